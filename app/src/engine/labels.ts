@@ -1,9 +1,9 @@
 // Sensitivity labels: how confidential a workbook is. Files carry a label in their custom properties,
 // where other programs may have put one of their own, too.
+import { isColor } from './core/colors.ts'
 import { type CustomProperty, customPropertiesOf } from './workbook/custom-properties.ts'
 import { isRecord } from './workbook/plain-data.ts'
 import type { ForeignRecord } from './workbook/records.ts'
-import { isColor } from './workbook/saved-style.ts'
 import type { Workbook } from './workbook/workbook.ts'
 
 export interface SensitivityLabel extends ForeignRecord {

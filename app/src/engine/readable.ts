@@ -1,5 +1,6 @@
 // Whether text can be read on a colour: the contrast of two colours, from 1 for the same to 21 for black on white.
-import { isColor, luminance } from './drawing/chart/palettes.ts'
+import { isColor } from './core/colors.ts'
+import { luminance } from './drawing/chart/palettes.ts'
 
 const BLACK = '#000000'
 const WHITE = '#ffffff'

@@ -1,5 +1,6 @@
 // Cell addresses: the size of a sheet, A1 texts and the number that stands for a position.
 import type { Rect } from '../types.ts'
+import { inApostrophes } from './texts.ts'
 
 export const MAX_ROWS = 1_048_576
 export const MAX_COLS = 16_384
@@ -60,5 +61,5 @@ export function quoteSheet(name: string): string {
   // Sheets of other workbooks have the number of theirs in front.
   const own = name.replace(/^\[\d+\]/, '')
   const bare = /^[A-Za-z_][A-Za-z0-9_.]*$/.test(own) && !/^[A-Za-z]{1,3}\d+$/.test(own)
-  return bare || (own === '' && name !== '') ? name : `'${name.replaceAll("'", "''")}'`
+  return bare || (own === '' && name !== '') ? name : inApostrophes(name)
 }

@@ -1,5 +1,8 @@
 // Colours as red, green and blue, and colours between two others.
 
+/** Whether a value is a colour as workbooks keep them: "#" and six digits. */
+export const isColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
+
 /** Red, green and blue, 0 to 255, of a colour such as "#63be7b", with or without its "#"; black for any other text. */
 export function hex(color: string): readonly [r: number, g: number, b: number] {
   const digits = /^#?([\da-f]{6})/i.exec(color)?.[1] ?? '000000'

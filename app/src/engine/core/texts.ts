@@ -9,3 +9,9 @@ export const counted = (count: number, one: string, several = `${one}s`): string
 
 /** The regular expression that finds just this text. */
 export const literalPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+
+/** A text in quotation marks, as formulas, macros and delimited files hold it. */
+export const inQuotes = (text: string): string => `"${text.replaceAll('"', '""')}"`
+
+/** A name in apostrophes, as formulas hold those of sheets and tables. */
+export const inApostrophes = (name: string): string => `'${name.replaceAll("'", "''")}'`

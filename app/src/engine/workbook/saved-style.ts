@@ -2,6 +2,7 @@
 // because printed pages and tooltips put them into style sheets.
 
 import { BORDER_STYLES } from '../border-lines.ts'
+import { isColor } from '../core/colors.ts'
 import { PATTERNS } from '../fills.ts'
 import type { BorderSide, Style } from '../types.ts'
 import { isRecord } from './plain-data.ts'
@@ -12,7 +13,6 @@ type Check = (value: unknown) => boolean
 const isText: Check = value => typeof value === 'string'
 const isFlag: Check = value => typeof value === 'boolean'
 const isNumber: Check = value => typeof value === 'number' && Number.isFinite(value)
-export const isColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
 const isColorIfAny: Check = value => value === undefined || value === null || isColor(value)
 
 const isOneOf =

@@ -1,5 +1,6 @@
 // What is usable of the records that features keep on a sheet. Files may be damaged anywhere, or made
 // to do damage: each test and reader here takes what makes sense and leaves out the rest.
+import { isColor } from '../core/colors.ts'
 import { type Pivot, type PivotData, pivotOf } from '../data/pivot/records.ts'
 import type { Chart } from '../drawing/records.ts'
 import { uniqueColumnNames } from '../tables/index.ts'
@@ -30,7 +31,7 @@ import type {
   Validation,
   WatchRecord,
 } from './records.ts'
-import { isColor, savedStyle } from './saved-style.ts'
+import { savedStyle } from './saved-style.ts'
 
 const isTextIfAny = (data: unknown): boolean => data === undefined || isText(data)
 /** A limit of a rule: a number, or a text that may be a formula. */

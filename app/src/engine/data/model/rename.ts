@@ -1,5 +1,6 @@
 // Has the data model follow tables, columns and measures that get another name: relationships, formulas, and the pivot
 // tables, slicers and timelines over the model. Formulas are changed word by word; texts and comments stay.
+import { inApostrophes } from '../../core/texts.ts'
 import { forEachSlicer, modelNames, renamePivotFields } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { modelField } from '../pivot/records.ts'
@@ -31,15 +32,17 @@ function rewritten(text: string, rewrite: Rewrite): string {
   return result + text.slice(end)
 }
 
-const KEYWORDS = new Set(['VAR', 'RETURN', 'NOT', 'IN', 'TRUE', 'FALSE'])
+/** Words with a meaning of their own in formulas of the model. */
+export const KEYWORDS: ReadonlySet<string> = new Set(['VAR', 'RETURN', 'NOT', 'IN', 'TRUE', 'FALSE'])
 const isKeyword = ({ kind, text }: Token): boolean => kind === 'id' && KEYWORDS.has(text.toUpperCase())
 const isVariable = (name: string, all: readonly Token[]): boolean =>
   all.some(
     (token, i) => token.text.toUpperCase() === 'VAR' && token.kind === 'id' && isSameName(all[i + 1]?.text ?? '', name),
   )
 
-const writtenTable = (name: string): string =>
-  /^[A-Z_]\w*$/i.test(name) && !KEYWORDS.has(name.toUpperCase()) ? name : `'${name.replaceAll("'", "''")}'`
+/** The name of a table as formulas of the model hold it, in apostrophes where it needs them. */
+export const writtenTable = (name: string): string =>
+  /^[A-Z_]\w*$/i.test(name) && !KEYWORDS.has(name.toUpperCase()) ? name : inApostrophes(name)
 const bracketed = (name: string): string => `[${name.replaceAll(']', ']]')}]`
 
 /** A formula after tables got other names; `renamed` gives the new name of a table, or null where it keeps its own. */
@@ -64,7 +67,7 @@ export const renameInExpr = (text: string, oldName: string, newName: string): st
 export function qualifyColumns(text: string, table: string, isColumn: (name: string) => boolean): string {
   return rewritten(text, (token, at, all) => {
     const isIt = token.kind === 'br' && tableBefore(at, all) === null && isColumn(token.text.trim())
-    return isIt ? `'${table.replaceAll("'", "''")}'${text.slice(token.from, token.to)}` : null
+    return isIt ? `${inApostrophes(table)}${text.slice(token.from, token.to)}` : null
   })
 }
 

@@ -1,9 +1,7 @@
 // References of a chart's record with usable values.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import type { SheetRef } from '../../types.ts'
-
-export const isIndex = (value: unknown, limit: number): value is number =>
-  typeof value === 'number' && Number.isInteger(value) && value >= 0 && value < limit
+import { isIndex } from '../../workbook/plain-data.ts'
 
 const isCell = (cell: unknown): cell is [number, number] =>
   Array.isArray(cell) && isIndex(cell[0], MAX_ROWS) && isIndex(cell[1], MAX_COLS)

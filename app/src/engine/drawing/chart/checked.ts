@@ -1,14 +1,16 @@
 // A chart record with every field usable. Records come from any file and any version of the program, so
 // painting, menus and dialogs ask here instead of looking at the record's own fields.
+import { isColor } from '../../core/colors.ts'
 import { MAX_ROWS } from '../../core/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
+import { isIndex } from '../../workbook/plain-data.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../records.ts'
 import { type AxesRules, axesOf } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
-import { checkedRef, isIndex, isObject } from './checked-references.ts'
+import { checkedRef, isObject } from './checked-references.ts'
 import { canHaveTrends, type Trend, trendsOf } from './checked-trends.ts'
-import { isColor, paletteColors } from './palettes.ts'
+import { paletteColors } from './palettes.ts'
 import { CX_TYPES, isChartType } from './variants.ts'
 
 export type SeriesKind = 'column' | 'line' | 'area'

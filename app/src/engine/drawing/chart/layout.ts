@@ -1,5 +1,6 @@
 // Lays a chart out: title and legend take their room, the chart's type fills the rest.
 
+import { isColor } from '../../core/colors.ts'
 import type { Chart, ChartType } from '../records.ts'
 import { layBarsAndLines, signOf } from './bars-and-lines.ts'
 import { layBoxes } from './box-chart.ts'
@@ -17,7 +18,7 @@ import {
 } from './frame.ts'
 import { layFunnel } from './funnel.ts'
 import { layHistogram } from './histogram.ts'
-import { isColor, visibleOn } from './palettes.ts'
+import { visibleOn } from './palettes.ts'
 import { layPie, pieEntries } from './pie.ts'
 import { layRadar } from './radar.ts'
 import { layScatter } from './scatter.ts'

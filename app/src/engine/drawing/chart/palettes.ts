@@ -34,8 +34,6 @@ export function paletteColors(key: string | undefined, theme: Theme): readonly s
   return extended((key !== undefined && Object.hasOwn(PALETTES, key) && PALETTES[key]) || PALETTES[DEFAULT_PALETTE]!)
 }
 
-export const isColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
-
 /** How bright a colour is to the eye, 0 to 1. */
 export function luminance(color: string): number {
   const [r = 0, g = 0, b = 0] = hex(color).map(channel => {

@@ -1,11 +1,11 @@
 // Sparklines: the shape of a row of numbers in a single cell. What lies where is worked out here, in pixels of the
 // cell at any zoom.
+import { isColor } from '../../core/colors.ts'
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ReadCells, readCells } from '../chart/cells.ts'
 import { checkedRef } from '../chart/checked-references.ts'
-import { isColor } from '../chart/palettes.ts'
 import { cornersOf, pieces } from '../chart/paths.ts'
 import type { Sparkline } from '../records.ts'
 

@@ -1,6 +1,7 @@
 // Formulas of .xls files. They are stored as tokens, operands before their operators, and become the text that
 // packages would hold: the same reader takes it from there.
 import { colToName, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { inApostrophes, inQuotes } from '../../core/texts.ts'
 import type { CellValue } from '../../types.ts'
 import { XLS_FUNCS } from './functions.ts'
 import { Damage, errorText, Fields, readItem } from './records.ts'
@@ -94,8 +95,6 @@ const SINGLE = 11
 /** A call of a function that is named, not numbered. */
 const NAMED = 255
 
-const inQuotes = (text: string): string => `"${text.replaceAll('"', '""')}"`
-
 function numberText(value: number): string {
   if (!Number.isFinite(value)) throw new Damage('A number that is none.')
   return String(value)
@@ -105,10 +104,8 @@ const BARE = /^[A-Za-z_][\w.]*$/
 const LIKE_CELL = /^(?:[A-Za-z]{1,3}\d+|R\d*C\d*)$/i
 
 const isBare = (name: string): boolean => BARE.test(name) && !LIKE_CELL.test(name)
-const quoted = (name: string): string => `'${name.replaceAll("'", "''")}'`
-
 /** A sheet's name as it stands in front of "!". */
-export const quoteSheet = (name: string): string => (isBare(name) ? name : quoted(name))
+export const quoteSheet = (name: string): string => (isBare(name) ? name : inApostrophes(name))
 
 /** What stands in front of a reference to another sheet; empty where none is meant. */
 export function refName({ places, books, sheets: own }: FormulaBook, place: number): string {
@@ -124,7 +121,7 @@ export function refName({ places, books, sheets: own }: FormulaBook, place: numb
   if (name === undefined) return '#REF!'
   const other = last !== first ? sheets[last] : undefined
   const named = start + (other === undefined ? name : `${name}:${other}`)
-  return `${!start && isBare(name) && isBare(other ?? name) ? named : quoted(named)}!`
+  return `${!start && isBare(name) && isBare(other ?? name) ? named : inApostrophes(named)}!`
 }
 
 interface Corner {

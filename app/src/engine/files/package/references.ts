@@ -1,6 +1,7 @@
 // A1 texts as package parts write them: the `ref` and `sqref` of elements, and the formulas of names
 // that stand for areas.
 import { addr, MAX_COLS, MAX_ROWS, nameToCol, rangeToString } from '../../core/index.ts'
+import { inApostrophes } from '../../core/texts.ts'
 import type { Rect, SheetRect } from '../../types.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 
@@ -55,13 +56,10 @@ function cut(r1: number, c1: number, r2: number, c2: number): Rect | null {
 
 export const encodeRange = ({ r1, c1, r2, c2 }: Rect): string => rangeToString(r1, c1, r2, c2)
 
-/** A sheet's name as it stands in the formulas of names: always in quotes. */
-export const quoted = (name: string): string => `'${name.replaceAll("'", "''")}'`
-
 /** An area in a name's formula: the sheet in quotes, and "$" before every row and column. */
 export function absoluteArea(sheet: string, { r1, c1, r2, c2 }: Rect): string {
   const start = addr(r1, c1, true, true)
-  return `${quoted(sheet)}!${r1 === r2 && c1 === c2 ? start : `${start}:${addr(r2, c2, true, true)}`}`
+  return `${inApostrophes(sheet)}!${r1 === r2 && c1 === c2 ? start : `${start}:${addr(r2, c2, true, true)}`}`
 }
 
 /** The areas of a list such as 'Sales, EU'!$A$1,Sheet2!$B$2: cut at commas outside quotes and brackets. */

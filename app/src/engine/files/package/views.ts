@@ -1,6 +1,7 @@
 // Custom views: named ways of looking at the workbook. Files spread each over the workbook part, every sheet's part
 // and hidden names, and tie them together by a number. Workbooks with tables are saved without them.
 import { addr, colToName, MAX_COLS, nameToCol } from '../../core/index.ts'
+import { inApostrophes } from '../../core/texts.ts'
 import type { AutoFilter, Rect } from '../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup } from '../../workbook/page-setup.ts'
 import type { CustomView, ForeignRecord, SheetLook } from '../../workbook/records.ts'
@@ -11,7 +12,7 @@ import type { BookFeature, BookReading, PackageWriting, SheetFeature, SheetWriti
 import { filterColumnsXml } from './filter-columns.ts'
 import { readCriteria, rowsHiddenBy } from './filters.ts'
 import { isOn } from './reading.ts'
-import { decodeRange, decodeRef, encodeRange, quoted, splitAreas, splitSheet } from './references.ts'
+import { decodeRange, decodeRef, encodeRange, splitAreas, splitSheet } from './references.ts'
 import { printParts, readPrint, readTitles, titlesFormula } from './sheet/print.ts'
 import { frozenBy, frozenPane, zoomOf } from './sheet/view.ts'
 
@@ -58,7 +59,7 @@ export function runs(list: readonly number[]): [first: number, last: number][] {
 const absRange = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1, true, true)}:${addr(r2, c2, true, true)}`
 
 function linesText(sheet: string, list: readonly number[] | undefined, nameOf: (i: number) => string): string {
-  const areas = runs(list ?? []).map(([first, last]) => `${quoted(sheet)}!$${nameOf(first)}:$${nameOf(last)}`)
+  const areas = runs(list ?? []).map(([first, last]) => `${inApostrophes(sheet)}!$${nameOf(first)}:$${nameOf(last)}`)
   const text = areas.join(',')
   return text.length < LONGEST_NAME ? text : ''
 }
@@ -112,7 +113,7 @@ function lookXml(
   )
   const named = (what: string, text: string): string =>
     text && tag('definedName', { name: zName(guid, what), localSheetId: String(index), hidden: 1 }, escText(text))
-  const place = `${quoted(sheet.name)}!`
+  const place = `${inApostrophes(sheet.name)}!`
   const names =
     named('Rows', rows) +
     named('Cols', cols) +

@@ -1,5 +1,6 @@
 // Joining values to one text.
 import { ERR, isErr, type XLError } from '../../core/index.ts'
+import { inQuotes } from '../../core/texts.ts'
 import { def, eachArg, flag, MAX_TEXT, numberIfGiven, takes, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { text } from './characters.ts'
@@ -52,12 +53,10 @@ def(
   { min: 3 },
 )
 
-const quoted = (s: string): string => `"${s.replaceAll('"', '""')}"`
-
 /** A value as text, and in quotation marks when it is a text itself. */
 function bothForms(v: Value): { plain: string; strict: string } | XLError {
   const plain = text(v)
-  return isErr(plain) ? plain : { plain, strict: typeof v === 'string' ? quoted(v) : plain }
+  return isErr(plain) ? plain : { plain, strict: typeof v === 'string' ? inQuotes(v) : plain }
 }
 
 def(

@@ -25,7 +25,7 @@ import type { Search } from './range/finding.ts'
 import { XRange } from './range/range.ts'
 import { type Reference, resolveText } from './references.ts'
 import { RowEdits } from './row-edits.ts'
-import { toMacro } from './values.ts'
+import { resultToMacro } from './values.ts'
 
 /** What a macro copied, for the pastes that follow. */
 export interface MacroClip {
@@ -189,7 +189,7 @@ export class ExcelOM {
       return ERR.NAME
     }
     this.fresh()
-    return toMacro(this, evaluate(tree, new CellContext(this.wb, sheet, 0, 0)), true)
+    return resultToMacro(this, evaluate(tree, new CellContext(this.wb, sheet, 0, 0)), true)
   }
 
   // ---- changes ----

@@ -14,11 +14,11 @@ export function valueToMacro(value: Value): MacroValue {
 }
 
 /** The result of a formula as a macro holds it. References become ranges where they are wanted, else values. */
-export function toMacro(om: ExcelOM, value: Value, asRange: boolean): MacroValue {
+export function resultToMacro(om: ExcelOM, value: Value, asRange: boolean): MacroValue {
   if (value instanceof RangeRef) {
     const { sheet, r1, c1, r2, c2 } = value
     if (asRange) return om.range(sheet, [{ r1, c1, r2, c2 }])
-    return value.isCell ? valueToMacro(value.value(0, 0)) : toMacro(om, value.toMatrix(), false)
+    return value.isCell ? valueToMacro(value.value(0, 0)) : resultToMacro(om, value.toMatrix(), false)
   }
   if (!(value instanceof Matrix)) return valueToMacro(value)
   if (value.rows === 1 && value.cols === 1) return valueToMacro(value.get(0, 0))

@@ -8,7 +8,7 @@ import { EMPTY, type MacroArgs, type MacroValue, type Runtime, VArray, VObject }
 import { err1004, noSuch } from './model-object.ts'
 import { XRange } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
-import { argNode, refNodes, toMacro, valueToMacro } from './values.ts'
+import { argNode, refNodes, resultToMacro, valueToMacro } from './values.ts'
 
 /** Functions whose result is a reference, which macros get as a range. */
 const GIVE_REFERENCES: ReadonlySet<string> = new Set(['INDEX', 'OFFSET', 'INDIRECT'])
@@ -70,7 +70,7 @@ export function callWorksheetFunction(
   if (result instanceof Matrix && result.rows === 1 && result.cols > 1) {
     return VArray.from1D(result.data[0]!.map(valueToMacro), 1)
   }
-  return toMacro(om, result, GIVE_REFERENCES.has(name))
+  return resultToMacro(om, result, GIVE_REFERENCES.has(name))
 }
 
 export class XWorksheetFunction extends VObject {

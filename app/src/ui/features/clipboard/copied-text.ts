@@ -1,5 +1,6 @@
 // Cells as other programs take them from the clipboard: tab-separated text, and a table with its formats.
 import { numToText } from '../../../engine/core/index.ts'
+import { inQuotes } from '../../../engine/core/texts.ts'
 import { areaOf } from '../../../engine/edit/rects.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -33,7 +34,7 @@ function textOf(sheet: Sheet, r: number, c: number, style: Style): string {
   return typeof shown.value === 'number' && shown.fmt === 'General' ? numToText(shown.value) : shown.text
 }
 
-const field = (text: string): string => (/[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+const field = (text: string): string => (/[\t\n"]/.test(text) ? inQuotes(text) : text)
 
 /** Alignments that other programs know by the same name. */
 const ALIGNMENTS: ReadonlySet<string | undefined> = new Set(['left', 'center', 'right', 'justify'])

@@ -1,6 +1,6 @@
 // The box for formulas of the data model: coloured, with the names that fit what is being typed, and a line below it
 // that says what is wrong or what comes out.
-import { modelFor } from '../../../engine/data/model/index.ts'
+import { KEYWORDS, modelFor, writtenTable } from '../../../engine/data/model/index.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import { CodeBox } from '../../widgets/code-box.ts'
 import type { Colorer, Token } from '../../widgets/code-colors.ts'
@@ -10,7 +10,6 @@ import { el } from '../../widgets/index.ts'
 
 // ---- colours ----
 
-const KEYWORDS = new Set(['VAR', 'RETURN', 'NOT', 'IN', 'TRUE', 'FALSE'])
 const PARTS =
   /(?<com>(?:--|\/\/).*|\/\*.*?(?:\*\/|$))|(?<str>"(?:[^"]|"")*(?:"|$))|(?<name>'(?:[^']|'')*(?:'|$)|\[(?:[^\]]|\]\])*(?:\]|$))|(?<num>(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)|(?<word>[\w.\u00c0-\uffff]+)/gi
 
@@ -57,12 +56,9 @@ const TYPED = /(?:[a-z_'][\w' ]*(?:\[[\w ]*)?|\[[\w ]*)$/i
 const LONGEST_NAME = 200
 const MOST_NAMES = 8
 
-/** A table as formulas write it. */
-const tableWord = (name: string): string => (/^[a-z_]\w*$/i.test(name) ? name : `'${name.replaceAll("'", "''")}'`)
-
 function modelWords(wb: Workbook): Completion[] {
   const tables = modelFor(wb).allTables.flatMap(({ name, cols }) => {
-    const word = tableWord(name)
+    const word = writtenTable(name)
     return [
       { label: word, icon: 'table' },
       ...cols.map(column => ({ label: `${word}[${column.replaceAll(']', ']]')}]`, icon: 'textToCols' })),

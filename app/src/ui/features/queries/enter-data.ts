@@ -1,4 +1,5 @@
 // The Enter Data dialog: a small table typed or pasted as text, one row a line.
+import { inQuotes } from '../../../engine/core/texts.ts'
 import {
   detectDelimiter,
   maxLen,
@@ -33,7 +34,7 @@ function sourceOf(text: string, hasNames: boolean): SourceOf<'blank'> {
 const textOf = ({ cols = [], rows = [] }: SourceOf<'blank'>): string =>
   // One column has no tab that would tell where its values end.
   cols.length === 1
-    ? [cols, ...rows].map(([value]) => `"${(value ?? '').replaceAll('"', '""')}"`).join('\n')
+    ? [cols, ...rows].map(([value]) => inQuotes(value ?? '')).join('\n')
     : toDelimited([cols, ...rows], '\t').replaceAll('\r\n', '\n')
 
 /** Asks for data, beginning with what a query has; null when cancelled. */

@@ -1,5 +1,5 @@
 // Reading what a query begins with.
-import { messageOf } from '../../../core/texts.ts'
+import { inQuotes, messageOf } from '../../../core/texts.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { type DatabaseAnswer, type Failure, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
 import { QueryError, type QuerySource, type QueryTable, type SourceKind, type SourceOf } from '../records.ts'
@@ -14,7 +14,7 @@ export * from './web-page.ts'
 export * from './workbook.ts'
 
 /** A name as SQL takes it. */
-export const quotedName = (name: string): string => `"${name.replaceAll('"', '""')}"`
+export const quotedName = (name: string): string => inQuotes(name)
 
 const answered = <T extends DatabaseAnswer | WebAnswer>(answer: T | Failure): T => {
   if ('error' in answer) throw new QueryError(answer.error)

@@ -1,5 +1,6 @@
 // The cells that a map shows, written as a text that names their sheet. It follows rows, columns and the sheet's name.
 import { parseArea, rangeToString } from '../../../core/index.ts'
+import { inApostrophes } from '../../../core/texts.ts'
 import type { Rect } from '../../../types.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { DrawingObject } from '../../records.ts'
@@ -22,7 +23,7 @@ export function parseMapRef(text: unknown): MapCells | null {
 /** Always quotes the sheet, as all maps do. */
 export function mapRefText({ sheet, rect: { r1, c1, r2, c2 } }: MapCells): string {
   const cells = rangeToString(r1, c1, r2, c2)
-  return sheet === null ? cells : `'${sheet.replaceAll("'", "''")}'!${cells}`
+  return sheet === null ? cells : `${inApostrophes(sheet)}!${cells}`
 }
 
 /** Gives the maps among some objects the cells that a function puts in the place of theirs; null leaves them. */

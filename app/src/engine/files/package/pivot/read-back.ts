@@ -1,5 +1,6 @@
 // Writes pivot tables back as they were read: with names, places and numbers as they are in the new file.
 import { foldCase } from '../../../core/index.ts'
+import { inApostrophes } from '../../../core/texts.ts'
 import {
   controlsAmong,
   type Pivot,
@@ -141,7 +142,7 @@ function renamedFields({ wb }: Pick<PackageWriting, 'wb'>, cache: XmlNode, { tab
 const withNames = (formula: string, renamed: ReadonlyMap<string, string>): string =>
   formula.replace(/"[^"]*"|'((?:[^']|'')*)'|[\p{L}_][\p{L}\p{N}_.]*/gu, (word, quoted: string | undefined) => {
     const name = renamed.get(quoted?.replaceAll("''", "'") ?? word)
-    return name === undefined ? word : `'${name.replaceAll("'", "''")}'`
+    return name === undefined ? word : inApostrophes(name)
   })
 
 function cacheText(out: PackageWriting, cache: KeptCache, { sheet, src }: ReadBackTable): string {

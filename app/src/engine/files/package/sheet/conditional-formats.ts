@@ -1,6 +1,7 @@
 // Conditional formats. Their order is their priority. Three icon sets are newer than the format and stand in an
 // extension of it.
 import { addr, parseInput } from '../../../core/index.ts'
+import { inQuotes } from '../../../core/texts.ts'
 import { moveNameAst } from '../../../parser/index.ts'
 import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../rules/icon-sets.ts'
 import { mapConditionFormulas } from '../../../rules/rule-formulas.ts'
@@ -130,8 +131,6 @@ function writtenFor(rule: ConditionalFormat, from: CellPlace, to: CellPlace): Co
 // ---- writing ----
 
 const formulaXml = (text: string): string => (text === '' ? '' : tag('formula', {}, escText(text)))
-const inQuotes = (text: string): string => `"${text.replaceAll('"', '""')}"`
-
 /** A limit as a formula: a number, a formula or a text. Without one, cells are compared with nothing. */
 function limitOf(value: number | string | undefined, names: NameLookup): string {
   if (value === undefined) return inQuotes('')

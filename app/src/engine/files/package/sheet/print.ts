@@ -1,6 +1,7 @@
 // Print settings: paper, margins, scaling, headers and footers, print area and titles. Custom views keep the same
 // elements.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { inApostrophes } from '../../../core/texts.ts'
 import { chosenAreas, PRINT_AREAS } from '../../../pages/printed-area.ts'
 import type { Rect } from '../../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
@@ -9,7 +10,7 @@ import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf, keptXml, pageSaid, textsSaid } from '../kept/sheet.ts'
 import { isOn } from '../reading.ts'
-import { absoluteArea, decodeRange, quoted, splitAreas, splitSheet } from '../references.ts'
+import { absoluteArea, decodeRange, splitAreas, splitSheet } from '../references.ts'
 
 /** Papers by their number in files. */
 export const PAPER2: ReadonlyMap<number, string> = new Map([
@@ -173,7 +174,7 @@ export function readTitles(formula: string): { titleRows?: string; titleCols?: s
 export const titlesFormula = (sheet: string, { titleCols, titleRows }: PageSetup): string =>
   [titleCols, titleRows]
     .filter(Boolean)
-    .map(range => `${quoted(sheet)}!${range}`)
+    .map(range => `${inApostrophes(sheet)}!${range}`)
     .join(',')
 
 /** The areas that a name's formula lists. */

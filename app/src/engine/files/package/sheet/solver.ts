@@ -2,15 +2,15 @@
 // names of the workbook.
 import { modelOf } from '../../../analysis/solver/model.ts'
 import { solverToNames } from '../../../analysis/solver/names.ts'
+import { inApostrophes } from '../../../core/texts.ts'
 import { esc, tag } from '../../../xml.ts'
 import type { SheetFeature } from '../features.ts'
-import { quoted } from '../references.ts'
 
 export const solver: SheetFeature = {
   writeNames({ sheet, index }) {
     const model = sheet.solver && modelOf(sheet.solver)
     if (!model || !(model.obj || model.vars)) return ''
-    return solverToNames(model, quoted(sheet.name))
+    return solverToNames(model, inApostrophes(sheet.name))
       .map(([name, text]) => tag('definedName', { name, localSheetId: index, hidden: true }, esc(text)))
       .join('')
   },

@@ -1,5 +1,6 @@
 // Rules for what may be typed into cells.
 import { parseInput } from '../../../core/index.ts'
+import { inQuotes } from '../../../core/texts.ts'
 import { moveNameAst } from '../../../parser/index.ts'
 import { mapValidationFormulas } from '../../../rules/rule-formulas.ts'
 import type { Rect } from '../../../types.ts'
@@ -54,7 +55,7 @@ function limitOf(value: number | string | undefined, names: NameLookup): string 
 }
 
 function formulasOf({ type, op, v1, v2, source = '', formula = '' }: Validation, names: NameLookup): string[] {
-  if (type === 'list') return [source.startsWith('=') ? safeF(source, names) : `"${source.replaceAll('"', '""')}"`]
+  if (type === 'list') return [source.startsWith('=') ? safeF(source, names) : inQuotes(source)]
   if (type === 'custom') return [safeF(formula, names)]
   if (!COMPARES.has(type)) return []
   return op === 'between' || op === 'notBetween' ? [limitOf(v1, names), limitOf(v2, names)] : [limitOf(v1, names)]

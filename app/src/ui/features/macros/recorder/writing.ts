@@ -1,11 +1,12 @@
 // How macros write down what they work with: texts, colours and cells.
 import { addr, colToName, MAX_COLS, MAX_ROWS } from '../../../../engine/core/index.ts'
+import { inQuotes } from '../../../../engine/core/texts.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
 
 /** A text as a literal. Line breaks can't stand in one: they are joined to its parts. */
 export function textLiteral(text: string): string {
-  const parts = text.split(/\r\n|\r|\n/).map(part => (part === '' ? '' : `"${part.replaceAll('"', '""')}"`))
+  const parts = text.split(/\r\n|\r|\n/).map(part => (part === '' ? '' : inQuotes(part)))
   return parts.map((part, i) => (i === 0 ? part : `vbLf${part && ` & ${part}`}`)).reduce(joined) || '""'
 }
 const joined = (before: string, next: string): string => (before === '' ? next : `${before} & ${next}`)
