@@ -59,7 +59,9 @@ const operations = {
     const edges = { top: top.checked, left: left.checked, bottom: bottom.checked, right: right.checked }
     const define = (): number | false => defineNames(wb, namesFromLabels(sheet, range, edges)) || false
     const count = app.act('Create Names', WORKBOOK, define)
-    if (count !== undefined) toast(`${count || 0} ${count === 1 ? 'name' : 'names'} created.`)
+    if (count === undefined) return
+    toast(`${count || 0} ${count === 1 ? 'name' : 'names'} created.`)
+    app.tellOthersLeft()
   },
 }
 type CreateNames = typeof operations
