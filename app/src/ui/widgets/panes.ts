@@ -57,6 +57,12 @@ const operations = {
     pane.element.remove()
     pane.onClose?.()
   },
+  /** Closes a pane whose user is done with it: the keyboard belongs to the cells again. */
+  leavePane(this: App, id: string): void {
+    this.closePane(id)
+    this.grid.canvas.focus()
+    this.refreshUI()
+  },
   isPaneOpen(this: App, id: string): boolean {
     return panes.has(id)
   },

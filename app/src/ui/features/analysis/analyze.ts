@@ -150,9 +150,7 @@ const operations = {
     if (this._aiModels === null) void this.askForModels()
   },
   closeAnalyzePane(this: App): void {
-    this.closePane(PANE)
-    this.grid.canvas.focus()
-    this.refreshUI()
+    this.leavePane(PANE)
   },
 
   /** The list at the active cell, or in the selection; without its title and its total. */

@@ -64,5 +64,5 @@ export function installObjects(app: typeof App): void {
   )
 }
 
-export { drawObject, setExtraDraw } from './paint/index.ts'
+export { drawObject } from './paint/index.ts'
 export { setShapeFont, setThemeEffects, shapeFont } from './paint/theme.ts'

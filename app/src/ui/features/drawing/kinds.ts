@@ -50,10 +50,9 @@ export interface Kind<O extends Drawn = Drawn> {
 
   /**
    * Paints it into a box of the context, where `scale` pixels make one at 100% zoom. For kinds that turn, the context
-   * is turned, mirrored and scaled already: the box begins at 0 and the scale is 1. Without this, the painter that was
-   * given to `setExtraDraw` does it, and before there is one, a frame with the caption.
+   * is turned, mirrored and scaled already: the box begins at 0 and the scale is 1.
    */
-  paint?(context: CanvasRenderingContext2D, o: O, box: Box, scale: number, viewer: Viewer): void
+  paint(context: CanvasRenderingContext2D, o: O, box: Box, scale: number, viewer: Viewer): void
   /** Paints it as lines and letters on paper, which is sharper than the picture that others are there. */
   print?(context: PaintContext, o: O, box: Box, viewer: Viewer): void
   /** Whether `print` can paint this one; all without. */

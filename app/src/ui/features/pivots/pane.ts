@@ -31,9 +31,7 @@ const operations = {
   /** Closes the pane as its user does: it stays closed until he opens it again. */
   closePivotPane(this: App): void {
     this.pivotPaneHidden = true
-    this.closePane(PANE)
-    this.grid.canvas.focus()
-    this.refreshUI()
+    this.leavePane(PANE)
   },
   togglePivotPane(this: App): void {
     if (this.isPaneOpen(PANE)) {

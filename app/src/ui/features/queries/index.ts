@@ -96,9 +96,7 @@ const operations = {
     else void this.openQueriesPane()
   },
   closeQueriesPane(this: App): void {
-    this.closePane(PANE)
-    this.grid.canvas.focus()
-    this.refreshUI()
+    this.leavePane(PANE)
   },
 }
 type Queries = typeof operations

@@ -17,9 +17,7 @@ const operations = {
   ...state,
 
   closeXmlSource(this: App): void {
-    this.closePane(PANE)
-    this.grid.canvas.focus()
-    this.refreshUI()
+    this.leavePane(PANE)
   },
 }
 type Xml = typeof operations

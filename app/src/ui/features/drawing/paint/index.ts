@@ -1,18 +1,9 @@
 // Paints a chart or object on any canvas: the sheet, paper, saved pictures and thumbnails. Whatever a record holds,
 // painting it must not fail.
-import type { FeatureObject } from '../../../../engine/drawing/records.ts'
 import type { Box } from '../../../../engine/drawing/shape/boxes.ts'
 import { type Drawn, kindOf, type Viewer } from '../kinds.ts'
-import { paintStandIn } from './stand-in.ts'
 
 type Context = CanvasRenderingContext2D
-
-/** Paints the objects whose kind has no painter of its own. */
-export type ExtraDraw = (context: Context, object: FeatureObject, box: Box, scale: number, viewer: Viewer) => void
-let extraDraw: ExtraDraw = paintStandIn
-export function setExtraDraw(draw: ExtraDraw | null): void {
-  extraDraw = draw ?? paintStandIn
-}
 
 /** Records that could not be painted: told once, not at every frame. */
 const failed = new WeakSet<Drawn>()
@@ -26,8 +17,7 @@ export function drawObject(ctx: Context, o: Drawn, box: Box, scale: number, view
   const kind = kindOf(o)
   ctx.save()
   try {
-    if (!kind.paint) extraDraw(ctx, o as FeatureObject, box, scale, viewer)
-    else if (kind.turns) {
+    if (kind.turns) {
       const [w, h] = [box.w / scale, box.h / scale]
       ctx.translate(box.x + box.w / 2, box.y + box.h / 2)
       if (o.rot) ctx.rotate((Number(o.rot) * Math.PI) / 180)

@@ -1,5 +1,4 @@
-// What objects look like that nothing paints yet or that no feature knows: a frame with their caption, so that nobody
-// clicks into something unseen.
+// What records look like that no feature knows: a frame with their caption, so that nobody clicks into something unseen.
 import type { Box } from '../../../../engine/drawing/shape/boxes.ts'
 import { FONT_FALLBACK } from '../../../sheet/grid/fonts.ts'
 import type { Drawn } from '../kinds.ts'
