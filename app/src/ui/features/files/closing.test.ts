@@ -114,3 +114,12 @@ test('a recovery copy remembers what saving over its file takes away', async () 
   assert.notEqual(app.wb, wb)
   assert.deepEqual(app.wb.importWarnings, ['A map was left out.'])
 })
+
+test('a recovery copy has the macro project with its forms, as the file had it', async () => {
+  const { app, copies } = fakeHost()
+  const raw = Uint8Array.of(1, 2, 3)
+  app.wb.vba = { name: 'VBAProject', id: null, locked: false, dirty: false, modules: [], raw }
+  type(app, 'work')
+  await app.keepCopy()
+  assert.equal(JSON.parse(copies.get(app.recoverId)!.text).vba.rawB64, raw.toBase64())
+})

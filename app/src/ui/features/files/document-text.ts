@@ -1,6 +1,7 @@
 // The document as the text of a file, made in short steps between which the window paints and takes keys. With a
 // password the text is an envelope that only the password opens: nothing else leaves the window.
 import { pause } from '../../../engine/files/platform.ts'
+import { vbaToData } from '../../../engine/workbook/macro-project.ts'
 import { OutdatedText, RecordText } from '../../../engine/workbook/record-text.ts'
 import type { App } from '../../app.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
@@ -33,6 +34,8 @@ export async function sendDocument<T>(
   for (let tried = 1; ; tried++) {
     const text = new RecordText(app.wb)
     if (!plain) nativeRecord(app, text.data)
+    // The designs of forms are only in the project's own bytes, which end with the window.
+    else if (app.wb.vba) text.data.vba = vbaToData(app.wb.vba, true)
     Object.assign(text.data, more)
     const listen: RecordText['beforeChange'] = cells => text.beforeChange(cells)
     app.undo.listeners.add(listen)
