@@ -1,4 +1,5 @@
-// Every command and menu of the program, and the ribbon's contextual tabs. They are there from the start, also those whose features are not.
+// Every command and menu of the program, and the ribbon's contextual tabs. They are there from the start; the code
+// behind many of them loads later.
 import { addContextTabs } from '../frame/ribbon/context-tabs.ts'
 import { addCommands, addMenus, type CommandRow, type MenuRow } from '../window/commands.ts'
 import * as analysis from './analysis/commands.ts'

@@ -53,7 +53,7 @@ export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = ne
   ['ArrowRight', [0, 1]],
 ])
 
-/** What a shortcut does: the id of a command, or something of its own. What is not there does nothing. */
+/** What a shortcut does: the id of a command, or something of its own. */
 export type KeyCommand = string | Call | ((app: App, press: Press) => void)
 
 export function run(app: App, command: KeyCommand, press: Press): void {
