@@ -5,6 +5,7 @@ import { around, type Box, inCircle, union } from '../../../engine/drawing/shape
 import { type OrderStep, reorder } from '../../../engine/drawing/shape/order.ts'
 import { placementOf } from '../../../engine/drawing/shape/placement.ts'
 import { groupObjects, ungroup } from '../../../engine/edit/objects/grouping.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
@@ -31,12 +32,12 @@ const ALIGN_LABELS: { readonly [to in Alignment]: string } = {
 }
 
 /** What an object covers of the sheet, turned as it is. */
-const coverOf = (app: App, o: DrawingObject): Box => around(placeOf(app.sheet, o), o.rot)
+const coverOf = (sheet: Sheet, o: DrawingObject): Box => around(placeOf(sheet, o), o.rot)
 
-function moveTo(app: App, o: DrawingObject, cover: Box, x: number, y: number): void {
-  const place = placementOf(o, placeOf(app.sheet, o))
+function moveTo(sheet: Sheet, o: DrawingObject, cover: Box, x: number, y: number): void {
+  const place = placementOf(o, placeOf(sheet, o))
   const moved = { ...place, x: place.x + x - cover.x, y: place.y + y - cover.y }
-  applyPlacement(app.sheet, o, moved, isLineObject(o) ? 0 : 1)
+  applyPlacement(sheet, o, moved, isLineObject(o) ? 0 : 1)
 }
 
 /** Writes a turn or mirror mark; what is not turned or mirrored has none. */
@@ -66,7 +67,7 @@ const operations = {
   /** Lines the selected objects up with the outermost of them; a single one with its cell. */
   alignObjs(this: App, to: Alignment): void {
     const selected = this.selectedObjs()
-    const covers = new Map(selected.map(o => [o.id, coverOf(this, o)]))
+    const covers = new Map(selected.map(o => [o.id, coverOf(this.sheet, o)]))
     if (covers.size < 2) {
       toast('Select two or more objects to line them up.')
       return
@@ -83,14 +84,14 @@ const operations = {
         middle: [own.x, all.y + (all.h - own.h) / 2],
         bottom: [own.x, all.y + all.h - own.h],
       }
-      moveTo(this, o, own, ...places[to])
+      moveTo(this.sheet, o, own, ...places[to])
     })
   },
   /** Leaves as much room between each two neighbours of the selected objects. */
   distributeObjs(this: App, axis: 'x' | 'y'): void {
     const size = axis === 'x' ? 'w' : 'h'
     const items = this.selectedObjs()
-      .map(o => ({ id: o.id, cover: coverOf(this, o) }))
+      .map(o => ({ id: o.id, cover: coverOf(this.sheet, o) }))
       .sort((a, b) => a.cover[axis] - b.cover[axis])
     if (items.length < 3) {
       toast('Select three or more objects to space them evenly.')
@@ -108,7 +109,7 @@ const operations = {
       const place = places.get(o.id)
       if (!place) return
       const { cover, at: to } = place
-      moveTo(this, o, cover, axis === 'x' ? to : cover.x, axis === 'y' ? to : cover.y)
+      moveTo(this.sheet, o, cover, axis === 'x' ? to : cover.x, axis === 'y' ? to : cover.y)
     })
   },
   toggleSnap(this: App): void {

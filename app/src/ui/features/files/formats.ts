@@ -33,7 +33,7 @@ interface TextFormat extends ReadableFormat {
   read: Reader<TextFile>
 }
 interface PackedFormat extends ReadableFormat {
-  read?: Reader<PackedFile>
+  read: Reader<PackedFile>
 }
 
 // ---- reading ----
@@ -72,9 +72,7 @@ export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedForma
 
 export async function readFile(app: App, file: OpenedFile, box: OpeningBox | null): Promise<Workbook> {
   if ('text' in file) return READERS[file.kind].read(app, file, box)
-  const { name, read } = READERS[file.kind]
-  if (!read) throw new FileError(`Quintabel can't open files of the type "${name}" (.${extensionOf(file.path)}) yet.`)
-  return read(app, file, box)
+  return READERS[file.kind].read(app, file, box)
 }
 
 /** More warnings than this don't fit a message. */
@@ -110,9 +108,7 @@ export function noticeOf(wb: Workbook, kind: OpenedFile['kind']): { text: string
 
 /** The file types of the Open dialog. */
 export function openFilters(): FileFilter[] {
-  const types = Object.values(READERS)
-    .filter(({ read }) => read)
-    .map(({ name, extensions }) => ({ name, extensions }))
+  const types = Object.values(READERS).map(({ name, extensions }) => ({ name, extensions }))
   const all = { name: 'All Spreadsheets', extensions: types.flatMap(({ extensions }) => extensions) }
   return [all, ...types, { name: 'All Files', extensions: ['*'] }]
 }
@@ -140,7 +136,7 @@ interface WritableFormat {
   /** As the Save dialog lists it. */
   name: string
   extensions: string[]
-  write?: Writer
+  write: Writer
 }
 
 /** Writes the active sheet as delimited text; a file that was opened keeps its signs. */
@@ -187,18 +183,12 @@ export function writerFor(path: string): Writer {
       `Quintabel can't save files in the ${refused} format. Save it as an Excel Workbook (.xlsx) instead. Excel and Quintabel both open .xlsx files.`,
     )
   }
-  const format = WRITERS.find(({ extensions }) => extensions.includes(extension))
-  if (!format) return writeNative
-  if (!format.write) {
-    throw new FileError(`Quintabel can't save files of the type "${format.name}" (.${extension}) yet.`)
-  }
-  return format.write
+  return WRITERS.find(({ extensions }) => extensions.includes(extension))?.write ?? writeNative
 }
 
 /** Whether a file of that name can be written back in its own format. */
 export const canWrite = (path: string): boolean =>
-  WRITERS.some(({ extensions, write }) => write && extensions.includes(extensionOf(path)))
+  WRITERS.some(({ extensions }) => extensions.includes(extensionOf(path)))
 
 /** The file types of the Save dialog. */
-export const saveFilters = (): FileFilter[] =>
-  WRITERS.filter(({ write }) => write).map(({ name, extensions }) => ({ name, extensions }))
+export const saveFilters = (): FileFilter[] => WRITERS.map(({ name, extensions }) => ({ name, extensions }))

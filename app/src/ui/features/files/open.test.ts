@@ -142,29 +142,29 @@ test('a file that cannot be read leaves the workbook as it was and says why', as
   }
 })
 
-test('a reader plugs in with its notices; a format without one is not offered, and says so', async t => {
-  const { app, disk, picks } = fakeHost()
-  disk.set('/Old.xls', { kind: 'xls', base64: '' })
-  const own = READERS.xls.read!
-  t.after(() => {
-    READERS.xls.read = own
-  })
-  delete READERS.xls.read
+test('the Open dialog offers all spreadsheets together, then type by type', () => {
+  const [all, ...types] = openFilters()
+  assert.equal(all!.extensions.join(' '), 'quinta xlsx xlsm xltx xltm xls csv txt tsv')
   assert.deepEqual(
-    openFilters().map(({ name }) => name),
+    types.map(({ name }) => name),
     [
-      'All Spreadsheets',
       'Quintabel Workbook',
       'Excel Workbook',
+      'Excel 97-2003 Workbook',
       'CSV (Comma delimited)',
       'Text (Tab delimited)',
       'All Files',
     ],
   )
-  picks.push('/Old.xls')
-  await app.open()
-  assert.deepEqual(messagesOf(app), [`Quintabel can't open files of the type "Excel 97-2003 Workbook" (.xls) yet.`])
+})
 
+test('notices of a reader are shown, and a reader that was cancelled says nothing', async t => {
+  const { app, disk } = fakeHost()
+  disk.set('/Old.xls', { kind: 'xls', base64: '' })
+  const own = READERS.xls.read
+  t.after(() => {
+    READERS.xls.read = own
+  })
   READERS.xls.read = async () => {
     const wb = new Workbook()
     notesOf(wb).warnings = ['Charts were left out.']
@@ -174,7 +174,7 @@ test('a reader plugs in with its notices; a format without one is not offered, a
   assert.deepEqual([app.fileName, app.filePath, app.saveAsExt], ['Old.xls', null, '.xlsx'])
   mock.timers.tick(300)
   assert.match(
-    messagesOf(app)[1] ?? '',
+    messagesOf(app)[0] ?? '',
     /your \.xls file is not changed\.\n\nA few things were changed:\n\n• Charts were left out\.$/,
   )
 
@@ -182,7 +182,7 @@ test('a reader plugs in with its notices; a format without one is not offered, a
     throw new FileError('This file needs a password.', 'cancel')
   }
   await app.openPath('/Old.xls')
-  assert.equal(messagesOf(app).length, 2)
+  assert.equal(messagesOf(app).length, 1)
 })
 
 test('a window with work in it sends everything to a new one', async () => {
