@@ -1,6 +1,7 @@
 // Lessons on the tools for lists and numbers: from PivotTables to Evaluate Formula.
 import type { Pivot } from '../../../../engine/data/pivot/records.ts'
 import type { SlicerModel } from '../../../../engine/data/slicers/index.ts'
+import { objectsOf } from '../../../../engine/drawing/shape/order.ts'
 import type { App } from '../../../app.ts'
 import { $, $$ } from '../../../widgets/index.ts'
 import { marked } from '../../../widgets/marks.ts'
@@ -189,6 +190,11 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'While the slicer is selected, its own tab changes its colors and columns. PivotTables can have slicers too, and a **Timeline** for dates.',
+        show: async pointer => {
+          const { x, y } = pointer.drawn(objectsOf(pointer.app.sheet).find(({ kind }) => kind === 'slicer'))
+          await pointer.clickAt({ x: x + 24, y: y + 14 })
+          await pointer.pause(1500)
+        },
       },
     ],
   },
@@ -381,6 +387,14 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: '**Alt+F11** shows the code that was recorded. To keep macros in a file for other programs, save it as **.xlsm**.',
+        show: async pointer => {
+          await pointer.command('view', 'viewMacros')
+          await pointer.fill('Macro name', 'TidyUp')
+          await pointer.button('Edit')
+          await pointer.until(() => $('.surface'), 'the code')
+          await pointer.pause(3000)
+          await pointer.button('Close', () => $('.surface'))
+        },
       },
     ],
   },

@@ -47,6 +47,8 @@ const roundPoint = ({ x, y }: { x: number; y: number }, rx: number, ry: number, 
   return { x: x + rx * Math.cos(angle) * (1 + 0.03 * Math.sin(i / 5)), y: y + ry * Math.sin(angle) }
 }
 
+/** A color of the first theme, by the name that palettes give it. */
+const ORANGE = '#ed7d31'
 const BUBBLE = 'Speech Bubble: Rounded Rectangle'
 const isSmartArt = (o: DrawingObject): boolean => o.kind === 'pic' && o.rich?.type === 'smartart'
 const SMARTART = 'Choose a SmartArt Graphic'
@@ -142,6 +144,13 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Drag a shape to move it, its corners to size it, and its round handle to turn it. The **Shape Format** tab changes its colors.',
+        show: async pointer => {
+          await pointer.clickAt(
+            centreOf(pointer.drawn(objectsOf(pointer.app.sheet).find(({ kind }) => kind === 'icon'))),
+          )
+          await pointer.command('shapeFormat', 'shapeFill')
+          await pointer.pick(ORANGE)
+        },
       },
     ],
   },
