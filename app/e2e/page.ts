@@ -65,7 +65,13 @@ export async function openPage({ start = '', before, width = 1400, height = 900 
   if (before) await page.addInitScript(before)
   await page.goto(`${ORIGIN}?${start}`)
   // The clock stands still, and with it what loads by itself.
-  if (errors.length === 0) await page.evaluate(() => app.loadRest())
+  if (errors.length === 0) {
+    await page.evaluate(isPlain => {
+      // On a busy computer the hint for newcomers would come in the middle of a test.
+      if (isPlain) app.settings.learnTip = true
+      return app.loadRest()
+    }, !before)
+  }
   if (errors.length > 0) throw new Error(`The page failed: ${errors.join('\n')}`)
   return page
 }
