@@ -61,6 +61,12 @@ test('the Filter command gives and takes the buttons', () => {
   app.toggleFilter()
   assert.deepEqual(app.sheet.filter, { ...rect('B1:C5'), criteria: {} })
 
+  const below = appWithRows(...LIST, 'Team|City', 'Red|Bern')
+  below.doCreateTable(rect('A1:C5'), true, null)
+  below.selectCell(6, 0)
+  below.toggleFilter()
+  assert.deepEqual(below.sheet.filter, { ...rect('A6:C7'), criteria: {} })
+
   const blank = appWithRows()
   blank.toggleFilter()
   assert.deepEqual(messagesOf(blank), ['Select a cell in a range of data, then try again.'])

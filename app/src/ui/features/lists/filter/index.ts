@@ -11,7 +11,7 @@ import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { besideCells } from '../../../window/undo/index.ts'
-import { dataArea } from '../data-area.ts'
+import { besideTables, dataArea } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
 
 const NO_DATA = 'Select a cell in a range of data, then try again.'
@@ -62,7 +62,8 @@ const operations = {
       this.toggleTableProp('showFilter')
       return
     }
-    const area = sheet.filter ? null : dataArea(this)
+    const data = sheet.filter ? null : dataArea(this)
+    const area = data && besideTables(sheet, data, { r, c })
     if (!sheet.filter && !area) {
       void this.dialogs.alert(NO_DATA)
       return
