@@ -63,6 +63,17 @@ for (const path of ['/d/Plan.quinta', '/d/Plan.xlsx']) {
   })
 }
 
+test('a copy that cannot have the password says so', async () => {
+  const fake = asking()
+  fake.app.filePassword = 'Grüße'
+  type(fake, 'a secret of ours')
+  fake.picks.push('/d/Plan.xlsx', '/d/Plan.csv')
+  await fake.app.saveAs()
+  assert.deepEqual(fake.notices, [])
+  await fake.app.saveAs()
+  assert.deepEqual(fake.notices, ["Plan.csv opens without the password: files of its kind can't have one."])
+})
+
 test('recovery copies need the password, too', async () => {
   const host = asking()
   const { app, copies } = host

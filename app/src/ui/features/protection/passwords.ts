@@ -153,4 +153,16 @@ export function installPasswords(app: typeof App): void {
         this.updateTitle()
       },
   )
+  wrap(
+    app,
+    'writeTo',
+    previous =>
+      async function (path, request) {
+        const isWritten = await previous.call(this, path, request)
+        if (isWritten && this.filePassword !== null && !LOCKABLE.test(path)) {
+          toast(`${fileNameOf(path)} opens without the password: files of its kind can't have one.`, 7000)
+        }
+        return isWritten
+      },
+  )
 }
