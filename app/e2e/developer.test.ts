@@ -62,3 +62,21 @@ test('properties of sheets and objects are changed in one dialog, and undone', a
   await page.keyboard.press('Enter')
   assert.equal(await page.evaluate(() => app.wb.props.author), 'Ada')
 })
+
+test('View Code of a control goes to its event procedure, which is made once', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(async () => {
+    const anchor = { r: 1, c: 1, dx: 0, dy: 0 }
+    const button = {
+      ...{ kind: 'control' as const, id: 'b', name: 'CommandButton1', anchor, w: 96, h: 28 },
+      control: { type: 'commandbutton', activeX: true },
+    }
+    app.sheet.objects.push(button)
+    await app.viewControlCode(button)
+    await app.viewControlCode(button)
+  })
+  await page.locator('.vbe option', { hasText: 'CommandButton1_Click' }).waitFor({ state: 'attached' })
+  const code = await page.evaluate(() => app.vbaModules().find(({ name }) => name === app.sheet.codeName)?.code)
+  assert.equal(code, 'Private Sub CommandButton1_Click()\n    \nEnd Sub\n')
+})

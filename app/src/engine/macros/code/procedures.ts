@@ -1,5 +1,6 @@
 // Procedures in the text of a module: where each begins and ends, adding one and taking one out. It works line by line,
 // so that it does for code that is half written, too.
+import { literalPattern } from '../../core/texts.ts'
 
 /** A procedure as it stands in the code. Lines count from 0. */
 export interface ProcedureText {
@@ -66,4 +67,12 @@ export function removeProc(code: string, name: string): string {
 export function appendSub(code: string, name: string): string {
   const before = code.trimEnd()
   return `${before && `${before}\n\n`}Sub ${name}()\n\nEnd Sub`
+}
+
+/** The code with a procedure for an event, and the number of its first inner line, from 1. */
+export function withProcedure(code: string, procedure: string): { code: string; line: number } {
+  const heading = new RegExp(`\\bSub\\s+${literalPattern(procedure)}\\s*\\(`, 'i')
+  const before = code.trimEnd()
+  const now = heading.test(code) ? code : `${before}${before ? '\n\n' : ''}Private Sub ${procedure}()\n    \nEnd Sub\n`
+  return { code: now, line: now.split('\n').findIndex(line => heading.test(line)) + 2 }
 }

@@ -141,16 +141,7 @@ const operations = {
   async viewControlCode(this: App, o: ControlObject): Promise<void> {
     const sheet = this.sheetOfObj(o)
     await this.connectMacros()
-    await this.viewCodeForSheet()
-    const module = this.vbaModules().find(({ name }) => name === sheet.codeName)
-    if (!module) return
-    const procedure = `${o.name}_${EVENTS[behaves(o)] ?? 'Click'}`
-    if (!new RegExp(`\\bSub\\s+${procedure}\\s*\\(`, 'i').test(module.code)) {
-      const before = module.code.trimEnd()
-      module.code = `${before}${before ? '\n\n' : ''}Private Sub ${procedure}()\n    \nEnd Sub\n`
-      this.vbaChanged()
-    }
-    await this.openVbe({ module: module.name, proc: procedure, caretInside: true })
+    this.viewEventCode(sheet, `${o.name}_${EVENTS[behaves(o)] ?? 'Click'}`)
   },
 }
 type ControlDialog = typeof operations

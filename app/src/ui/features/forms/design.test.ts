@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { withProcedure } from '../../../engine/macros/code/procedures.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
-import { FormDesign, renamedIn, withProcedure } from './design.ts'
+import { FormDesign, renamedIn } from './design.ts'
 
 const newDesign = (): FormDesign => new FormDesign({ name: 'UserForm1' } as MacroModule)
 

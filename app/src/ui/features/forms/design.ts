@@ -184,11 +184,3 @@ export class FormDesign {
 /** The code with the event procedures of a control under its new name. */
 export const renamedIn = (code: string, from: string, to: string): string =>
   code.replace(new RegExp(`\\b(Sub\\s+)${literalPattern(from)}(?=_)`, 'gi'), (_, sub: string) => sub + to)
-
-/** The code with a procedure for an event, and the number of its first inner line, from 1. */
-export function withProcedure(code: string, procedure: string): { code: string; line: number } {
-  const heading = new RegExp(`\\bSub\\s+${literalPattern(procedure)}\\s*\\(`, 'i')
-  const before = code.trimEnd()
-  const now = heading.test(code) ? code : `${before}${before ? '\n\n' : ''}Private Sub ${procedure}()\n    \nEnd Sub\n`
-  return { code: now, line: now.split('\n').findIndex(line => heading.test(line)) + 2 }
-}

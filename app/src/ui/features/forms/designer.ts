@@ -1,6 +1,7 @@
 // The designer of user forms, which stands in the code editor in the place of the code: a toolbox, the form with its
 // controls, and their properties beside.
 import { pictureIn } from '../../../engine/drawing/controls.ts'
+import { withProcedure } from '../../../engine/macros/code/procedures.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { extend } from '../../compose.ts'
@@ -9,7 +10,7 @@ import { el } from '../../widgets/index.ts'
 import { canAdd, renameTo } from '../macros/code-editor/modules.ts'
 import type { Vbe } from '../macros/code-editor/window.ts'
 import { letters, pictured } from './controls.ts'
-import { CAPTIONED, type Designed, FormDesign, renamedIn, snap, TOOLBOX, typeNameOf, withProcedure } from './design.ts'
+import { CAPTIONED, type Designed, FormDesign, renamedIn, snap, TOOLBOX, typeNameOf } from './design.ts'
 
 const NOTE =
   'This form was designed in Excel. Changes you make here are used when Quintabel runs the form; Excel keeps its own copy of the design.'

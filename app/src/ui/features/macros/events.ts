@@ -8,6 +8,7 @@ import {
   runHandlers,
 } from '../../../engine/macros/calls/events.ts'
 import { hasProc } from '../../../engine/macros/code/index.ts'
+import { withProcedure } from '../../../engine/macros/code/procedures.ts'
 import type { ArgumentItem, Coroutine, MacroValue } from '../../../engine/macros/language/index.ts'
 import type { EventName, FiredEvent } from '../../../engine/macros/objects/index.ts'
 import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
@@ -147,9 +148,9 @@ const operations = {
     const low = sheet.codeName?.toLowerCase()
     const module = project.modules.find(({ kind, name }) => kind === 'document' && name.toLowerCase() === low)
     if (!module) return
-    if (!hasProc(module.code, procedure)) {
-      const before = module.code.trimEnd()
-      module.code = `${before && `${before}\n\n`}Private Sub ${procedure}()\n    \nEnd Sub\n`
+    const { code } = withProcedure(module.code, procedure)
+    if (code !== module.code) {
+      module.code = code
       this.vbaChanged()
     }
     void this.openVbe({ module: module.name, proc: procedure, caretInside: true })
