@@ -19,6 +19,7 @@ import {
   stack,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { COMPARISONS } from '../../window/messages.ts'
 import { limitOf, type NewRule, PERIODS } from './rule.ts'
 
 export interface RulePane {
@@ -38,16 +39,6 @@ const CONDITIONS = [
   ['noBlanks', 'No Blanks'],
   ['errors', 'Errors'],
   ['noErrors', 'No Errors'],
-] as const
-const COMPARISONS = [
-  ['between', 'between'],
-  ['notBetween', 'not between'],
-  ['eq', 'equal to'],
-  ['ne', 'not equal to'],
-  ['gt', 'greater than'],
-  ['lt', 'less than'],
-  ['ge', 'greater than or equal to'],
-  ['le', 'less than or equal to'],
 ] as const
 const TEXT_TESTS = [
   ['contains', 'containing'],

@@ -7,6 +7,7 @@ import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { chk, chosenIn, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
+import { COMPARISONS } from '../../window/messages.ts'
 
 const TYPES = [
   ['any', 'Any value'],
@@ -17,16 +18,6 @@ const TYPES = [
   ['time', 'Time'],
   ['textLength', 'Text length'],
   ['custom', 'Custom'],
-] as const
-const OPERATORS = [
-  ['between', 'between'],
-  ['notBetween', 'not between'],
-  ['eq', 'equal to'],
-  ['ne', 'not equal to'],
-  ['gt', 'greater than'],
-  ['lt', 'less than'],
-  ['ge', 'greater than or equal to'],
-  ['le', 'less than or equal to'],
 ] as const
 const STYLES = [
   ['stop', 'Stop'],
@@ -61,7 +52,7 @@ function settingsOf(dialogs: Dialogs, rule: Partial<Rule>): Pane & { type: HTMLS
     return [element, box]
   }
   const type = sel(TYPES, rule.type ?? 'any')
-  const operator = sel(OPERATORS, rule.op ?? 'between')
+  const operator = sel(COMPARISONS, rule.op ?? 'between')
   const [first, firstBox] = formulaField(typedLimit(rule.type, rule.v1))
   const [second, secondBox] = formulaField(typedLimit(rule.type, rule.v2))
   const [source, sourceBox] = formulaField(rule.source, 'e.g. Yes,No,Maybe or =$A$1:$A$5')
