@@ -6,10 +6,13 @@ import type { CellValue, Node } from '../types.ts'
 export class ReadFormula {
   tree: Node
   result: CellValue | undefined
+  /** The cell above has the same formula, and `tree` is how it reads this many rows further up. */
+  readonly down: number
 
-  constructor(tree: Node, result: CellValue | undefined) {
+  constructor(tree: Node, result: CellValue | undefined, down = 0) {
     this.tree = tree
     this.result = result
+    this.down = down
   }
 }
 

@@ -3,7 +3,7 @@
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
 import { MAX_COLS } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
-import { isKept, parseSaved, printSaved } from '../parser/index.ts'
+import { isKept, parseSaved, printSaved, shiftAst } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Style } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
@@ -237,7 +237,10 @@ function* loadBlock(
     if (style !== EMPTY_STYLE || sheet.layerStyle(r, c)) cell.style = style
     const content = contents[i]!
     if (content instanceof ReadFormula) {
-      cell.f = bindImplicit(content.tree, sheet, r, c)
+      const { tree, down } = content
+      const above = down > 0 ? sheet.getCell(r - 1, c)?.formula : null
+      if (above) cell.formula = above
+      else cell.f = bindImplicit(down > 0 ? shiftAst(tree, down, 0) : tree, sheet, r, c)
       cell.dirty = true
       if (content.result !== undefined) results?.set(cell, content.result)
     } else cell.value = content

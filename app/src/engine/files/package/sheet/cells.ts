@@ -15,6 +15,7 @@ import { decodeRange } from '../references.ts'
 import { detached } from '../strings.ts'
 import { readWords } from '../styles/words.ts'
 import { dataTableFrom } from './data-tables.ts'
+import { FilledDown } from './filled-down.ts'
 import { type FormulaAttributes, NOWHERE, OUTSIDE, type RawCell, type RowVisitor } from './scan.ts'
 import { readRow } from './sizes.ts'
 
@@ -81,6 +82,8 @@ export class CellReader implements RowVisitor {
   private readonly stylePlaces = new Map<number, number>()
   private readonly worded = new Map<string, number>()
   private readonly shared = new Map<string, Master>()
+  /** By columns. */
+  private readonly filled = new Map<number, FilledDown>()
   private columnStyles: ReadonlySet<number> = new Set()
   private readonly mayNameTables: { r: number; c: number; formula: ReadFormula }[] = []
   private rowStyle = -1
@@ -231,6 +234,10 @@ export class CellReader implements RowVisitor {
     }
     if (f === '' && t !== 'shared') return null
     const isArray = t === 'array'
+    const result = isArray || cm || value === null ? undefined : value
+    const isPlain = t === '' && !cm
+    const above = isPlain ? this.filled.get(c) : undefined
+    if (above?.goesOn(r, f)) return new ReadFormula(above.tree, result, r - above.first)
     const read = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
     if (!read) return null
     const { tree, isLost } = read
@@ -242,7 +249,8 @@ export class CellReader implements RowVisitor {
       return formula
     }
     if (area) this.arrays.push({ r, c, area, dynamic: cm })
-    const formula = new ReadFormula(tree, isArray || cm || value === null ? undefined : value)
+    if (isPlain) this.filled.set(c, new FilledDown(r, f, tree))
+    const formula = new ReadFormula(tree, result)
     if (f.includes('[') || t === 'shared') this.mayNameTables.push({ r, c, formula })
     return formula
   }

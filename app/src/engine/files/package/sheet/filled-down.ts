@@ -1,0 +1,69 @@
+// Formulas that were filled down a column. Most formulas of large files say what the one above them says, with row
+// numbers that are one higher: to see that takes far less than to parse them.
+import { MAX_ROWS } from '../../../core/index.ts'
+import type { Node } from '../../../types.ts'
+
+/** Texts, names of sheets, words with their "$", and single signs. */
+const TOKENS = /"(?:[^"]|"")*"|'(?:[^']|'')*'|[\w$.]+|[^]/g
+/** A reference to a cell whose row moves along. */
+const MOVING = /^(\$?([A-Za-z]{1,3}))([1-9]\d*)$/
+/** What this doesn't follow: tables and other workbooks, spilled areas, whole rows, and areas that grow. */
+const HARD = /[[\]#@\\\u0080-\uffff]|(?:^|[^\w$.])\$?\d+:|:\$?\d|\$\d+:\$?[a-z]+\d|[a-z]\d+:\$?[a-z]+\$/i
+/** The last column; a longer or later name is no column. */
+const LAST = 'XFD'
+const isColumn = (name: string): boolean => name.length < LAST.length || name.toUpperCase() <= LAST
+
+/** A formula's text, cut around the row numbers that change from cell to cell; null when that can't be told. */
+function partsOf(text: string): (string | number)[] | null {
+  if (HARD.test(text)) return null
+  const parts: (string | number)[] = ['']
+  const say = (words: string): void => {
+    parts[parts.length - 1] += words
+  }
+  for (const { 0: token, index } of text.matchAll(TOKENS)) {
+    const next = text[index + token.length]
+    const found = next === '(' || next === '!' ? null : MOVING.exec(token)
+    if (!found || !isColumn(found[2]!) || Number(found[3]) > MAX_ROWS) {
+      say(token)
+      continue
+    }
+    say(found[1]!)
+    parts.push(Number(found[3]), '')
+  }
+  return parts
+}
+
+/** The formula that the cells of a column had last, from the first cell that has it. */
+export class FilledDown {
+  readonly tree: Node
+  /** Its first row, and its last one so far. */
+  readonly first: number
+  last: number
+  private readonly text: string
+  private parts: readonly (string | number)[] | null | undefined = undefined
+
+  constructor(r: number, text: string, tree: Node) {
+    this.first = r
+    this.last = r
+    this.text = text
+    this.tree = tree
+  }
+
+  /** Whether the cell below the last one goes on with it. */
+  goesOn(r: number, text: string): boolean {
+    if (r !== this.last + 1) return false
+    if (this.parts === undefined) this.parts = partsOf(this.text)
+    if (this.parts === null) return false
+    const down = r - this.first
+    let at = 0
+    for (const part of this.parts) {
+      if (typeof part === 'number' && part + down > MAX_ROWS) return false
+      const own = typeof part === 'string' ? part : String(part + down)
+      if (!text.startsWith(own, at)) return false
+      at += own.length
+    }
+    if (at !== text.length) return false
+    this.last = r
+    return true
+  }
+}
