@@ -220,6 +220,12 @@ export function esc(value: unknown): string {
   )
 }
 
+/** A value as the inside of an element, where quotes mean nothing and need no escape. */
+export function escInside(value: unknown): string {
+  const text = esc(value)
+  return text.includes('&quot;') ? text.replaceAll('&quot;', '"') : text
+}
+
 /** A value as the inside of a double-quoted attribute, where readers turn plain line feeds and tabs into blanks. */
 export function escAttribute(value: unknown): string {
   const text = esc(value)

@@ -239,7 +239,7 @@ function* loadBlock(
     if (content instanceof ReadFormula) {
       const { tree, down } = content
       const above = down > 0 ? sheet.getCell(r - 1, c)?.formula : null
-      if (above) cell.formula = above
+      if (above?.fitsAt(r)) cell.formula = above
       else cell.f = bindImplicit(down > 0 ? shiftAst(tree, down, 0) : tree, sheet, r, c)
       cell.dirty = true
       if (content.result !== undefined) results?.set(cell, content.result)

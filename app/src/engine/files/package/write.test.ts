@@ -63,7 +63,7 @@ test('cells are written by what they hold', async () => {
     ['=1+1', '<c r="A1"><f>1+1</f><v>2</v></c>'],
     ['=1>2', '<c r="A1" t="b"><f>1&gt;2</f><v>0</v></c>'],
     ['=1/0', '<c r="A1" t="e"><f>1/0</f><v>#DIV/0!</v></c>'],
-    ['="_x0041_"', '<c r="A1" t="str"><f>&quot;_x0041_&quot;</f><v>_x005F_x0041_</v></c>'],
+    ['="_x0041_"', '<c r="A1" t="str"><f>"_x0041_"</f><v>_x005F_x0041_</v></c>'],
     ['=IFNA(1,2)', '<c r="A1"><f>_xlfn.IFNA(1,2)</f><v>1</v></c>'],
     ['=LAMBDA(x,x)', '<c r="A1" t="e"><f>_xlfn.LAMBDA(_xlpm.x,_xlpm.x)</f><v>#VALUE!</v></c>'],
     ['=ROUND(2.6)', '<c r="A1"><f>ROUND(2.6,0)</f><v>3</v></c>'],
@@ -200,7 +200,7 @@ test('what a file cannot hold is left out of it, and told', async () => {
   assert.match(parts.get('xl/sharedStrings.xml')!, /<t>x{32767}<\/t>/)
   const rows = rowsOf(parts)
   assert.match(rows, /<c r="A2"><v>0<\/v><\/c>.*<c r="A3"><v>7<\/v>.*<row r="9" ht="409"/)
-  assert.match(rows, /<f>\(&quot;a{255}&quot;&amp;&quot;a{45}&quot;\)<\/f>/)
+  assert.match(rows, /<f>\("a{255}"&amp;"a{45}"\)<\/f>/)
   assert.match(parts.get('xl/styles.xml')!, /formatCode="0;0;0;0".*<sz val="409"/)
   assert.match(parts.get('docProps/core.xml')!, /W3CDTF">20\d\d-[\d:T-]+Z<\/dcterms:created>/)
   assert.match(parts.get('docProps/custom.xml')!, /<vt:lpwstr>A 12</)

@@ -5,7 +5,7 @@ import type { CellValue, Rect, Style } from '../../../types.ts'
 import type { Cell } from '../../../workbook/cell.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { internStyle } from '../../../workbook/style.ts'
-import { esc, escText } from '../../../xml.ts'
+import { esc, escInside, escText } from '../../../xml.ts'
 import { ByteText } from '../byte-text.ts'
 import { fileFormula, fitsFile, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'
@@ -155,7 +155,7 @@ class RowWriter {
       out.spills = true
       text.add(` cm="1"><f t="array" ref="${area ? encodeRange(area) : addr(cell.r, cell.c)}">`)
     } else text.add('><f>')
-    text.add(esc(file.text))
+    text.add(escInside(file.text))
     text.add('</f>')
     this.value(value)
     text.add('</c>')

@@ -84,6 +84,8 @@ export class CellReader implements RowVisitor {
   private readonly shared = new Map<string, Master>()
   /** By columns. */
   private readonly filled = new Map<number, FilledDown>()
+  /** The shared formula that the cells of a column had last, as its first cell there reads it. */
+  private readonly sharing = new Map<number, { si: string; tree: Node; first: number; last: number }>()
   private columnStyles: ReadonlySet<number> = new Set()
   private readonly mayNameTables: { r: number; c: number; formula: ReadFormula }[] = []
   private rowStyle = -1
@@ -238,6 +240,11 @@ export class CellReader implements RowVisitor {
     const isPlain = t === '' && !cm
     const above = isPlain ? this.filled.get(c) : undefined
     if (above?.goesOn(r, f)) return new ReadFormula(above.tree, result, r - above.first)
+    const sharing = t === 'shared' && f === '' ? this.sharing.get(c) : undefined
+    if (sharing?.si === si && sharing.last === r - 1) {
+      sharing.last = r
+      return new ReadFormula(sharing.tree, result, r - sharing.first)
+    }
     const read = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
     if (!read) return null
     const { tree, isLost } = read
@@ -250,6 +257,7 @@ export class CellReader implements RowVisitor {
     }
     if (area) this.arrays.push({ r, c, area, dynamic: cm })
     if (isPlain) this.filled.set(c, new FilledDown(r, f, tree))
+    else if (t === 'shared' && !hasSref(tree)) this.sharing.set(c, { si, tree, first: r, last: r })
     const formula = new ReadFormula(tree, result)
     if (f.includes('[') || t === 'shared') this.mayNameTables.push({ r, c, formula })
     return formula
