@@ -24,14 +24,14 @@ const bold = (r2: number, c2: number): number =>
     app.setSelection({ r1: 0, c1: 0, r2, c2 })
     app.toggleStyle('bold')
   }, empty)
-expect('make column A bold, against 200,000 cells', bold(LAST_ROW, 0) / bold(199, 999), 1)
+expect('make column A bold, against 200,000 cells', bold(LAST_ROW, 0) / bold(199, 999), 0.1)
 
 const sheet = filled(50_000, 10)
 const colorSheet = time(() => {
   sheet.setSelection({ r1: 0, c1: 0, r2: LAST_ROW, c2: LAST_COL })
   sheet.applyStyle({ fill: '#ffff00' }, 'Fill Color')
 })
-expect('colour a sheet of 50,000 cells', colorSheet, 100, ' ms')
+expect('colour a sheet of 50,000 cells', colorSheet, 25, ' ms')
 expect('cells stored for it', sheet.sheet.cells.size - 50_000, 0, '')
 
 const borders = time(app => {
@@ -39,7 +39,7 @@ const borders = time(app => {
   app.applyBorder('outside')
   app.applyBorder('all')
 }, empty)
-expect('draw borders around and in 200,000 cells', borders, 500, ' ms')
+expect('draw borders around and in 200,000 cells', borders, 210, ' ms')
 
 // ---- sizes ----
 
@@ -64,14 +64,14 @@ const fitRows = time(
     return app
   },
 )
-expect('fit 20,000 rows of a sheet with a format in its last column', fitRows, 250, ' ms')
+expect('fit 20,000 rows of a sheet with a format in its last column', fitRows, 30, ' ms')
 
 const hideRest = time(app => {
   app.setSelection({ r1: 50, c1: 0, r2: LAST_ROW, c2: LAST_COL })
   app.hideRows()
   app.doUndo()
 }, empty)
-expect('hide the million rows below the data, and undo it', hideRest, 1000, ' ms')
+expect('hide the million rows below the data, and undo it', hideRest, 150, ' ms')
 
 const dragRows = empty()
 dragRows.setSelection({ r1: 50, c1: 0, r2: LAST_ROW, c2: LAST_COL })
@@ -79,7 +79,7 @@ dragRows.previewRowHeight(60, 30)
 expect(
   'a step of dragging the height of a million rows',
   time(() => dragRows.previewRowHeight(60, 31)),
-  16,
+  2,
   ' ms',
 )
 
@@ -103,4 +103,19 @@ const shifting = time(
   app => app.shiftCells({ r1: 5, c1: 0, r2: 6, c2: 0 }, 'down', true),
   () => filled(100_000, 10),
 )
-expect('insert two cells above 10,000', shifting, 250, ' ms')
+expect('insert two cells above 10,000', shifting, 60, ' ms')
+
+// ---- many cells at once ----
+
+const CELLS = 400_000
+const list = (): App => {
+  const app = filled(CELLS, 4)
+  app.setSelection({ r1: 0, c1: 0, r2: CELLS / 4 - 1, c2: 3 })
+  // A window has the index of filled cells.
+  app.sheet.filled()
+  return app
+}
+const filling = time(() => void filled(CELLS, 4))
+expect('clear 400,000 cells, against filling them', time(app => app.clearAll(), list) / filling, 2)
+const unlike = time(app => app.removeDuplicates(app.range, [0, 1], false), list)
+expect('look for duplicates in 100,000 rows, against filling them', unlike / filling, 1.7)

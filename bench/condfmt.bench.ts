@@ -51,4 +51,4 @@ const times = await withPage(page =>
 )
 
 expect('a frame while scrolling under 20 rules, against one rule that draws as much', times.ruled / times.plain, 1.5)
-expect('the first frame after an edit of 100,000 cells under 20 rules', times.first, 60, ' ms')
+expect('the first frame after an edit of 100,000 cells under 20 rules', times.first, 10, ' ms')

@@ -62,7 +62,7 @@ const times = await withPage(page =>
   }),
 )
 
-expect('a frame while scrolling a million rows, against a bare canvas', times.top / times.bare, 2.5)
+expect('a frame while scrolling a million rows, against a bare canvas', times.top / times.bare, 2.4)
 expect('a frame at row 900,000, against row 10', times.deep / times.top, 1.5)
-expect('one frame', times.deep, 16, ' ms')
-expect('a frame of 12,000 filled cells at 25%, against a bare canvas', times.far / times.bareFar, 3)
+expect('one frame', times.deep, 2, ' ms')
+expect('a frame of 12,000 filled cells at 25%, against a bare canvas', times.far / times.bareFar, 2.8)

@@ -53,13 +53,13 @@ const packing = await quickest(() => deflateRaw(bytes))
 const reading = await quickest(() => readXlsx(large))
 const wb = await readXlsx(large)
 const writing = await quickest(() => writeXlsx(wb))
-expect('read 1,000,000 cells, against unpacking them', reading / unpacking, 6)
-expect('write 1,000,000 cells, against packing them', writing / packing, 4)
+expect('read 1,000,000 cells, against unpacking them', reading / unpacking, 5.5)
+expect('write 1,000,000 cells, against packing them', writing / packing, 3)
 
 const readMiddle = await quickest(() => readXlsx(middle))
 expect('read 100,000 cells, against ten times 10,000', readMiddle / (await quickest(() => readXlsx(small))) / 10, 1.5)
 // A table of a million cells no longer fits the processor's cache.
-expect('read 1,000,000 cells, against ten times 100,000', reading / readMiddle / 10, 3)
+expect('read 1,000,000 cells, against ten times 100,000', reading / readMiddle / 10, 1.7)
 
 const reports: unknown[] = []
 await readXlsx(large, { progress: report => reports.push(report) })
@@ -79,7 +79,11 @@ const shared = await packageOf(
   ),
 )
 const readSingle = await quickest(() => readXlsx(single))
-expect('read 200,000 shared formulas, against single ones', (await quickest(() => readXlsx(shared))) / readSingle, 0.8)
+expect(
+  'read 200,000 shared formulas, against ones that were filled down',
+  (await quickest(() => readXlsx(shared))) / readSingle,
+  1.6,
+)
 
 // Each formula of a long chain weighs 300 cells.
 const chain = Array.from({ length: 37_500 }, (_, r) =>
@@ -102,4 +106,4 @@ const styled = (formats: number): Workbook => {
 }
 const [some, many] = [5000, 10_000].map(styled)
 const few = await quickest(() => writeXlsx(some!))
-expect('write 10,000 formats, against 5,000', (await quickest(() => writeXlsx(many!))) / few, 2.4)
+expect('write 10,000 formats, against 5,000', (await quickest(() => writeXlsx(many!))) / few, 2.1)

@@ -4,11 +4,11 @@ import { MAX_ROWS } from '../../../core/index.ts'
 import type { Node } from '../../../types.ts'
 
 /** Texts, names of sheets, words with their "$", and single signs. */
-const TOKENS = /"(?:[^"]|"")*"|'(?:[^']|'')*'|[\w$.]+|[^]/g
+const TOKENS = /"(?:[^"]|"")*"|'(?:[^']|'')*'|[\w$.]+|[\s\S]/g
 /** A reference to a cell whose row moves along. */
 const MOVING = /^(\$?([A-Za-z]{1,3}))([1-9]\d*)$/
 /** What this doesn't follow: tables and other workbooks, spilled areas, whole rows, and areas that grow. */
-const HARD = /[[\]#@\\\u0080-\uffff]|(?:^|[^\w$.])\$?\d+:|:\$?\d|\$\d+:\$?[a-z]+\d|[a-z]\d+:\$?[a-z]+\$/i
+const HARD = /[\][#@\\\u0080-\uffff]|(?:^|[^\w$.])\$?\d+:|:\$?\d|\$\d+:\$?[a-z]+\d|[a-z]\d+:\$?[a-z]+\$/i
 /** The last column; a longer or later name is no column. */
 const LAST = 'XFD'
 const isColumn = (name: string): boolean => name.length < LAST.length || name.toUpperCase() <= LAST
