@@ -19,15 +19,15 @@ function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
 }
 /**
  * The command that has the text as its name comes first; what has no use where the user is, such as a PivotTable's
- * commands away from one, comes last.
+ * commands away from one, comes last, and not at all beside one of the same name.
  */
 function commandsFor(app: App, text: string): readonly RibbonCommand[] {
   const name = text.trim().toLowerCase()
   const place = ({ label, enabled }: RibbonCommand): number =>
     enabled?.() === false ? 2 : label.toLowerCase() === name ? 0 : 1
-  return fitting(app, text)
-    .toSorted((a, b) => place(a) - place(b))
-    .slice(0, MOST_HITS)
+  const hits = fitting(app, text).toSorted((a, b) => place(a) - place(b))
+  const names = new Map(hits.toReversed().map(hit => [hit.label, hit]))
+  return hits.filter(hit => place(hit) < 2 || names.get(hit.label) === hit).slice(0, MOST_HITS)
 }
 
 /** Milliseconds after which the list closes when the box loses the focus. */
@@ -52,6 +52,7 @@ export function buildTellMe(app: App): void {
           class: 'menuRow',
           role: 'option',
           'aria-selected': String(i === at),
+          title: hit.tip,
           html: `<span class="menuMark">${icon(hit.icon)}</span><span class="menuLabel">${esc(hit.label)}</span>`,
           ...mark('command', hit.id),
           // Before the box loses the focus.
