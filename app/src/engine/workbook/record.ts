@@ -137,10 +137,11 @@ export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData =
 
 // ---- reading ----
 
-/** Work that pauses now and then, and what comes of it. */
-type Steps<T> = Generator<undefined, T>
+/** Work that pauses now and then, telling how many cells it loaded since, and what comes of it. */
+type Steps<T> = Generator<number, T>
 
-function atOnce<T>(steps: Steps<T>): T {
+/** Does in one go what may pause. */
+export function atOnce<T>(steps: Steps<T>): T {
   let step = steps.next()
   while (!step.done) step = steps.next()
   return step.value
@@ -186,14 +187,18 @@ function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, save
   }
 }
 
-function loadCells(
+/** Cells that are loaded between two pauses. */
+const CELLS_A_STEP = 5000
+
+function* loadCells(
   sheet: Sheet,
   data: SheetData,
   styles: readonly (Style | undefined)[],
   results?: SavedResults,
-): void {
+): Steps<void> {
   const asTyped = new Set(Array.isArray(data.asTyped) ? data.asTyped : [])
-  for (const entry of data.cells) {
+  for (const [i, entry] of data.cells.entries()) {
+    if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield CELLS_A_STEP
     if (!Array.isArray(entry)) continue
     const r = entry[0]
     const c = entry[1]
@@ -218,9 +223,6 @@ function loadCells(
   }
 }
 
-/** Cells that are loaded between two pauses. */
-const CELLS_A_STEP = 50_000
-
 function* loadBlock(
   sheet: Sheet,
   { keys, styles: places, contents }: CellBlock,
@@ -228,7 +230,7 @@ function* loadBlock(
   results?: SavedResults,
 ): Steps<void> {
   for (let i = 0; i < keys.length; i++) {
-    if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield
+    if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield CELLS_A_STEP
     const key = keys[i]!
     const c = key % MAX_COLS
     const r = (key - c) / MAX_COLS
@@ -262,7 +264,7 @@ function* loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: 
   const styles = Array.isArray(data.styles) ? data.styles.map(savedStyle) : []
   loadFields(sheet, data, styles)
   if (isRecord(data.sel)) sheet.savedSel = copyOf(data.sel)
-  loadCells(sheet, data, styles, results)
+  yield* loadCells(sheet, data, styles, results)
   if (data.block) yield* loadBlock(sheet, data.block, styles, results)
   return sheet
 }
@@ -302,8 +304,15 @@ function iterativeOf(data: unknown): Workbook['iterative'] {
   }
 }
 
-/** Builds the workbook of a record with pauses, at which the window may paint. */
-export function* deserializing(data: WorkbookData): Steps<Workbook> {
+/** How many cells a sheet's record holds; damaged ones have none. */
+const cellsIn = (data: SheetData): number =>
+  isRecord(data) && Array.isArray(data.cells) ? data.cells.length + (data.block?.keys.length ?? 0) : 0
+
+/**
+ * Builds the workbook of a record with pauses, at which the window may paint. Each tells the share of the cells that is
+ * loaded; after the last, which gives 1, the formulas are calculated.
+ */
+export function* deserializing(data: WorkbookData): Generator<number, Workbook> {
   if (!isRecord(data) || !Array.isArray(data.sheets)) throw new Error('This workbook is damaged: it has no sheets.')
   const wb = new Workbook()
   wb.iterative = iterativeOf(data.iterative)
@@ -311,11 +320,19 @@ export function* deserializing(data: WorkbookData): Steps<Workbook> {
   loadBookFields(wb, data)
   const results: SavedResults | undefined = data.useCached === true ? new Map() : undefined
   if (data.sheets.length > 0) wb.sheets = []
-  for (const sheet of data.sheets) yield* loadSheetInto(wb, sheet, wb.sheets.length, results)
+  const total = data.sheets.reduce((sum, sheet) => sum + cellsIn(sheet), 0)
+  let loaded = 0
+  for (const sheet of data.sheets) {
+    for (const cells of loadSheetInto(wb, sheet, wb.sheets.length, results)) {
+      loaded += cells
+      if (loaded < total) yield loaded / total
+    }
+  }
   returnShared(wb.sheets, data.pictures)
   for (const name of Array.isArray(data.names) ? data.names : []) loadName(wb, name)
   wb.calcMode = data.calcMode === 'manual' ? 'manual' : 'auto'
   wb.activeIndex = isIndex(data.active, wb.sheets.length) ? data.active : 0
+  yield 1
   wb.fullRecalc(results)
   return wb
 }

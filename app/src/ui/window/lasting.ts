@@ -1,6 +1,7 @@
 // Commands that last on a large sheet. The window says what it does before such a one begins, and takes it back when
 // the person gives up meanwhile: a press on Cancel arrives once the command has ended.
 import { areaOf } from '../../engine/edit/rects.ts'
+import { pause } from '../../engine/files/platform.ts'
 import type { App } from '../app.ts'
 import { coverWindow } from '../widgets/busy.ts'
 
@@ -8,6 +9,29 @@ import { coverWindow } from '../widgets/busy.ts'
 const MANY = 200_000
 /** Bytes that undo keeps of a cell at least, when a step changed it. */
 const BYTES = 10
+
+/** Milliseconds that work in slices holds the window at most. */
+const SLICE = 40
+
+/**
+ * Does work that pauses now and then, in slices between which the window paints and hears the person. `report` gets the
+ * share that is done, 1 always; it gives up by throwing.
+ */
+export async function inSlices<T>(
+  work: Generator<number, T>,
+  report: (done: number) => Promise<void> | undefined,
+): Promise<T> {
+  let since = performance.now()
+  for (;;) {
+    const step = work.next()
+    if (step.done) return step.value
+    const isDue = performance.now() - since >= SLICE
+    if (!isDue && step.value < 1) continue
+    if (isDue) await pause()
+    await report(step.value)
+    since = performance.now()
+  }
+}
 
 /** Runs a change of so many cells. Many cover the window meanwhile; for few it runs at once. */
 export function whileCovered<T>(app: App, text: string, cells: number, change: () => T): T | Promise<T> {

@@ -7,8 +7,10 @@ import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { installUpdating } from '../updates/index.ts'
 import { sendDocument } from './document-text.ts'
+import { codeOf } from './file-error.ts'
 import { watchTyping } from './load.ts'
 import { readNative } from './native.ts'
+import { openingBox } from './opening-box.ts'
 
 const MINUTE = 60_000
 /** Windows that open together have claimed their copies by then. */
@@ -132,7 +134,8 @@ const operations = {
     const copy = id ? await this.api.recoverLoad(id) : null
     if (!copy) return false
     const shown = name || copy.name
-    const wb = await readNative(this, copy.text, shown)
+    const box = await openingBox(this, { kind: 'quinta', path: shown, text: copy.text })
+    const wb = await readNative(this, copy.text, shown, box).finally(() => box?.close())
     if (typedSince()) {
       await this.api.newWindow(`restore:${id}|${path ?? ''}|${shown}`)
       return true
@@ -168,9 +171,11 @@ const operations = {
         await this.api.newWindow(`restore:${id}||${recovered}`)
         continue
       }
-      await this.restoreCopy(id, null, recovered).catch(() =>
-        this.dialogs.alert(`Quintabel couldn't open the recovered copy of "${name}".`),
-      )
+      await this.restoreCopy(id, null, recovered).catch(failure => {
+        // Who gave up finds the copy again under File → Info.
+        if (codeOf(failure) === 'cancel') return
+        return this.dialogs.alert(`Quintabel couldn't open the recovered copy of "${name}".`)
+      })
     }
   },
 }

@@ -43,7 +43,7 @@ const TOO_LONG =
 
 async function readText(app: App, { path, kind, text }: TextFile, box: OpeningBox | null): Promise<Workbook> {
   if (looksNative(text)) {
-    const wb = await readNative(app, text, fileNameOf(path))
+    const wb = await readNative(app, text, fileNameOf(path), box)
     notesOf(wb).untitled = true
     return wb
   }
@@ -62,7 +62,7 @@ export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedForma
     quinta: {
       name: 'Quintabel Workbook',
       extensions: ['quinta'],
-      read: (app, { text, path }) => readNative(app, text, fileNameOf(path)),
+      read: (app, { text, path }, box) => readNative(app, text, fileNameOf(path), box),
     },
     xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'], read: readPacked },
     xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'], read: readPacked },

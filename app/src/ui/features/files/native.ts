@@ -1,12 +1,14 @@
 // The program's own files: the saved record of the workbook with what the window adds to it, as JSON,
 // inside an envelope when the document has a password. The host compresses it.
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
-import { vbaToData, type WorkbookData } from '../../../engine/workbook/record.ts'
+import { deserializing, vbaToData, type WorkbookData } from '../../../engine/workbook/record.ts'
 import { copySelection } from '../../../engine/workbook/selection.ts'
-import { Workbook } from '../../../engine/workbook/workbook.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
+import { inSlices } from '../../window/lasting.ts'
 import { loadModel } from '../data-model/index.ts'
 import { notesOf } from './load-notes.ts'
+import type { OpeningBox } from './opening-box.ts'
 
 /** The saved workbook as the program's own files hold it. */
 export interface NativeRecord extends WorkbookData {
@@ -34,8 +36,11 @@ function parse(text: string): unknown {
   }
 }
 
-/** Builds the workbook of a native file's text, asking for the password when it has one. `name` is the file's. */
-export async function readNative(app: App, text: string, name: string): Promise<Workbook> {
+/**
+ * Builds the workbook of a native file's text, asking for the password when it has one. `name` is the file's; with a
+ * box the window shows how far it is.
+ */
+export async function readNative(app: App, text: string, name: string, box: OpeningBox | null): Promise<Workbook> {
   let data = parse(text)
   let password: string | undefined
   if (!isRecord(data) || data['app'] !== 'Quintabel') throw new Error(FOREIGN)
@@ -43,7 +48,9 @@ export async function readNative(app: App, text: string, name: string): Promise<
   if (opened) ({ data, password } = opened)
   if (!isWorkbookData(data)) throw new Error('The file is damaged or incomplete.')
   if (data.model) await loadModel()
-  const wb = Workbook.deserialize(data)
+  const wb = await inSlices(deserializing(data), done =>
+    box?.progress(done < 1 ? { sheet: 1, sheets: 1, done } : { phase: 'calc' }),
+  )
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
   if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')
   if (password !== undefined) notesOf(wb).password = password

@@ -7,6 +7,8 @@ import { messagesOf } from '../../testing/headless.ts'
 import { FileError } from './file-error.ts'
 import { openFilters, READERS } from './formats.ts'
 import { notesOf } from './load-notes.ts'
+import { readNative } from './native.ts'
+import type { OpeningProgress } from './opening-box.ts'
 
 mock.timers.enable({ apis: ['setTimeout'] })
 
@@ -281,4 +283,22 @@ test('restart forms open the kept copy as unsaved work, or the file when there i
       : []
     assert.deepEqual(messagesOf(app), told)
   }
+})
+
+test('a native file loads in steps that tell how far it is, and ends where the person gives up', async () => {
+  const { app } = fakeHost()
+  const { wb, sheet } = app
+  wb.batch(() => {
+    for (let r = 0; r < 12_000; r++) wb.setInput(sheet, r, 0, r === 0 ? '1' : `=A${r}+1`)
+  })
+  const text = JSON.stringify(wb.serialize())
+  const reports: OpeningProgress[] = []
+  const box = { progress: async (report: OpeningProgress) => void reports.push(report), goOn() {}, close() {} }
+  const read = await readNative(app, text, 'Long.quinta', box)
+  assert.equal(JSON.stringify(read.serialize()), text)
+  assert.equal(read.sheets[0]!.getValue(11_999, 0), 12_000)
+  assert.deepEqual(reports.at(-1), { phase: 'calc' })
+
+  const givingUp = { ...box, progress: () => Promise.reject(new FileError('Opening was cancelled.', 'cancel')) }
+  await assert.rejects(readNative(app, text, 'Long.quinta', givingUp), { message: 'Opening was cancelled.' })
 })
