@@ -1,10 +1,10 @@
 // Opening and writing text files of 10,000, 100,000 and 1,000,000 rows, and taking over a workbook whose
 // rows must be fitted to their text.
-import { toDelimited } from '../app/src/engine/files/text/delimited.ts'
 import { typeText } from '../app/src/engine/files/text/read.ts'
 import { COMMAS } from '../app/src/engine/files/text/signs.ts'
-import { textRows } from '../app/src/engine/files/text/write.ts'
+import { writingText } from '../app/src/engine/files/text/write.ts'
 import { type Sheet, Workbook } from '../app/src/engine/index.ts'
+import { atOnce } from '../app/src/engine/workbook/record.ts'
 import { fitTallRows } from '../app/src/ui/sheet/fitting/rows.ts'
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { expect, time } from './measure.ts'
@@ -28,7 +28,7 @@ expect('open 100,000 rows, against ten times 10,000', opening[1]! / opening[0]! 
 expect('open 1,000,000 rows, against ten times 100,000', opening[2]! / opening[1]! / 10, 3)
 
 const sheets = texts.map(open)
-const writing = sheets.map(sheet => time(() => toDelimited(textRows(sheet), ',')))
+const writing = sheets.map(sheet => time(() => atOnce(writingText(sheet, COMMAS))))
 expect('write 1,000,000 rows, against ten times 100,000', writing[2]! / writing[1]! / 10, 3)
 
 const app = headlessApp()

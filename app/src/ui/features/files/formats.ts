@@ -1,10 +1,8 @@
 // The kinds of files that the window reads and writes. A format plugs in by giving its row a reader or a
 // writer; a row without one is not offered in any dialog, and says so when such a file comes all the same.
 import type { FileFilter, FileToWrite, OpenedFile } from '../../../../bridge.ts'
-import { toDelimited } from '../../../engine/files/text/delimited.ts'
 import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
 import { COMMAS, TABS, type TextSigns } from '../../../engine/files/text/signs.ts'
-import { textRows } from '../../../engine/files/text/write.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
@@ -14,6 +12,7 @@ import type { OpeningBox } from './opening-box.ts'
 import { packageWriter } from './packages.ts'
 import { readPacked } from './packed.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
+import { sheetText } from './text-writing.ts'
 
 type TextFile = Extract<OpenedFile, { text: string }>
 export type PackedFile = Extract<OpenedFile, { base64: string }>
@@ -142,10 +141,10 @@ interface WritableFormat {
 /** Writes the active sheet as delimited text; a file that was opened keeps its signs. */
 const textWriter =
   (usual: TextSigns, bom: boolean): Writer =>
-  async ({ wb, sheet }, path) => {
+  async (app, path) => {
+    const { wb, sheet } = app
     const { textFile } = notesOf(wb)
-    const { separator, decimal } = textFile?.path === path ? textFile.signs : usual
-    const text = toDelimited(textRows(sheet, decimal), separator)
+    const text = await sheetText(app, textFile?.path === path ? textFile.signs : usual)
     const type = extensionOf(path).toUpperCase()
     const oneSheet = `Only the active sheet ("${sheet.name}") was saved. ${type} files hold one sheet.`
     return { text, bom, notices: wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : [] }

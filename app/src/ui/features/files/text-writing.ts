@@ -1,0 +1,33 @@
+// A sheet as the text of a file. A large one is written in slices, under a cover that keeps the sheet as it is.
+import type { TextSigns } from '../../../engine/files/text/signs.ts'
+import { writingText } from '../../../engine/files/text/write.ts'
+import { atOnce } from '../../../engine/workbook/record.ts'
+import type { App } from '../../app.ts'
+import { coverWindow } from '../../widgets/busy.ts'
+import { inSlices } from '../../window/lasting.ts'
+import { FileError } from './file-error.ts'
+
+/** Sheets with more cells than these take long enough to be felt. */
+const MANY = 200_000
+
+/** The active sheet as delimited text; gives up with a `FileError` when the person does. */
+export async function sheetText(app: App, signs: TextSigns): Promise<string> {
+  const { sheet } = app
+  if (sheet.cells.size <= MANY) return atOnce(writingText(sheet, signs))
+  let isCancelled = false
+  const cover = coverWindow(app, `Saving "${sheet.name}"…`, () => {
+    isCancelled = true
+  })
+  try {
+    await cover.painted()
+    const { stamp } = sheet
+    const text = await inSlices(writingText(sheet, signs), async done => {
+      if (isCancelled) throw new FileError('Saving was cancelled.', 'cancel')
+      cover.fill(done)
+    })
+    // What changes by itself, such as data that is refreshed, may have come between two slices.
+    return sheet.stamp === stamp ? text : atOnce(writingText(sheet, signs))
+  } finally {
+    cover.close()
+  }
+}
