@@ -64,7 +64,7 @@ export async function openPage({ start = '', before, width = 1400, height = 900 
   await page.clock.install()
   if (before) await page.addInitScript(before)
   await page.goto(`${ORIGIN}?${start}`)
-  // The clock stands still, and with it what loads by itself.
+  // What loads by itself while nothing happens would come in the middle of a test.
   if (errors.length === 0) {
     await page.evaluate(isPlain => {
       // On a busy computer the hint for newcomers would come in the middle of a test.

@@ -47,6 +47,20 @@ test('dialogs are answered by keyboard, and nothing behind them hears it', async
   assert.equal(await page.locator('body.heard').count(), 0)
 })
 
+test('whoever is quicker than the dialog keeps writing in the field of his choice', async () => {
+  const page = await openPage()
+  const typed = await page.evaluate(async () => {
+    const boxes = ['first', 'second'].map(id => Object.assign(document.createElement('input'), { id }))
+    const body = document.createElement('div')
+    body.append(...boxes)
+    app.dialogs.modal('Quick', body)
+    boxes[1]!.focus()
+    await new Promise(resolve => setTimeout(resolve, 50))
+    return document.activeElement?.id
+  })
+  assert.equal(typed, 'second')
+})
+
 test('keys go to the dialog on top; a button that answers false keeps its dialog open', async () => {
   const page = await openPage()
   await ask(page, () => app.dialogs.confirm('First'))

@@ -236,7 +236,10 @@ export class Dialogs {
     addEventListener('keydown', onKey, true)
     this.stack.push(open)
     byId('dialogs').append(mask)
-    setTimeout(() => focusFirst(body, footer), 20)
+    setTimeout(() => {
+      // Whoever is in a field already keeps writing there.
+      if (!box.contains(document.activeElement)) focusFirst(body, footer)
+    }, 20)
     return { close, promise, dlg: box, body }
   }
 
