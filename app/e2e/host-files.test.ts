@@ -23,6 +23,7 @@ test('files are read as what their extension says', async () => {
   const refused = 'This file is not a valid Excel workbook, or it is password-protected.'
   const cases: [string, string | Buffer, object][] = [
     ['Book.XLSX', 'PK..', { kind: 'xlsx', base64: base64('PK..') }],
+    ['sent.xlsx', '\r\nPK..', { kind: 'xlsx', base64: base64('\r\nPK..') }],
     ['secret.xlsx', compound, { kind: 'xlsx', base64: base64(compound) }],
     ['fake.xlsm', 'hello', { error: refused }],
     ['old.xls', 'hello', { kind: 'xls', base64: base64('hello') }],

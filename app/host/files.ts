@@ -56,6 +56,9 @@ const GZIP = [0x1f, 0x8b]
 
 const beginsWith = (bytes: Uint8Array, ...start: number[]): boolean => start.every((byte, i) => bytes[i] === byte)
 
+/** Whether a file begins with a blank, a line end or the mark of UTF-8. */
+const isBlank = ([first = 0]: Uint8Array): boolean => [9, 10, 13, 32, 0xef].includes(first)
+
 const isPackage = (extension: string): boolean => /^xl[st][xm]$/.test(extension)
 
 async function firstBytes(path: string): Promise<Buffer> {
@@ -72,8 +75,9 @@ function kindOf(extension: string, start: Uint8Array): FoundFile['kind'] {
   // The program's own files, whatever they are called.
   if (beginsWith(start, ...GZIP)) return 'quinta'
   if (isPackage(extension)) {
-    // A workbook with a password is a compound file, which the page asks the password for.
-    if (beginsWith(start, 0x50, 0x4b) || beginsWith(start, 0xd0, 0xcf, 0x11, 0xe0)) return 'xlsx'
+    // A workbook with a password is a compound file, which the page asks the password for. Some web pages send
+    // blank lines before a package.
+    if (beginsWith(start, 0x50, 0x4b) || beginsWith(start, 0xd0, 0xcf, 0x11, 0xe0) || isBlank(start)) return 'xlsx'
     throw new Error('This file is not a valid Excel workbook, or it is password-protected.')
   }
   if (extension === 'xls' || extension === 'quinta' || extension === 'csv') return extension

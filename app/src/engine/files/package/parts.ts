@@ -49,7 +49,7 @@ function isFinished(bytes: Uint8Array): boolean {
   const start = /<([\p{L}_][^\s/>]*)/u.exec(head)
   const last = bytes.lastIndexOf(LT)
   const end = utf8Text(bytes.subarray(last)).replace(/[\s\0]+$/, '')
-  if (!start || /^<[!?]/.test(end)) return true
+  if (!start || /^<[!?]|(?:--|\?)>$/.test(end)) return true
   if (end.startsWith('</')) return end.endsWith('>') && end.slice(2, -1).trim() === start[1]
   // An element without content ends with its own tag, which is then the last one.
   return end.endsWith('/>') && end.startsWith(start[0]) && last === bytes.indexOf(LT, start.index)

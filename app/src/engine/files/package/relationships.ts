@@ -21,6 +21,14 @@ export function resolveTarget(path: string, target: string): string {
   return steps.join('/')
 }
 
+/** The path from one part to another, as relationships give it. */
+export function relativeTo(from: string, to: string): string {
+  const [a, b] = [from.split('/').slice(0, -1), to.split('/')]
+  let shared = 0
+  while (shared < a.length && a[shared] === b[shared]) shared++
+  return '../'.repeat(a.length - shared) + b.slice(shared).join('/')
+}
+
 /** Reads the relationships part of the part at `path`. */
 export function readRelationships(path: string, xml: string | null): Relationships {
   const rels = new Map<string, Relationship>()

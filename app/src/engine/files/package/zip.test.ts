@@ -72,6 +72,9 @@ test('archives of other programs open: comments, folders, large numbers, names t
   assert.deepEqual([...read.keys()], ['a.xml'])
   assert.deepEqual(read.get('a.xml'), data)
   await assert.rejects(readZip(new Uint8Array(archive.length + 65_600)), /no zip directory/)
+  // Some web pages send blank lines first.
+  const sent = [...utf8Bytes('\r\n\r\n'), ...(await writeZip([{ name: 'a.xml', data }]))]
+  assert.deepEqual((await readZip(Uint8Array.from(sent))).get('a.xml'), data)
 })
 
 test('damaged and hostile archives fail with a sentence', async () => {

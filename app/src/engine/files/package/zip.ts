@@ -160,6 +160,8 @@ const LONGEST_COMMENT = 65_535
 interface Directory {
   count: number
   offset: number
+  /** How many bytes stand before the archive: blank lines of a web page, or a program that unpacks it. */
+  before: number
 }
 
 function findDirectory(view: DataView): Directory {
@@ -169,10 +171,15 @@ function findDirectory(view: DataView): Directory {
     const count = view.getUint16(at + 10, true)
     const offset = view.getUint32(at + 16, true)
     const isLarge = offset === 0xffffffff || count === 0xffff
-    if (!isLarge || at < 20 || view.getUint32(at - 20, true) !== END64_LOCATOR) return { count, offset }
+    if (!isLarge || at < 20 || view.getUint32(at - 20, true) !== END64_LOCATOR) {
+      const start = at - view.getUint32(at + 12, true)
+      const isMoved = start > offset && view.getUint32(start, true) === CENTRAL
+      return { count, offset, before: isMoved ? start - offset : 0 }
+    }
     const end64 = Number(view.getBigUint64(at - 12, true))
     if (end64 + 56 > view.byteLength) throw new Error(NO_ARCHIVE)
-    return { count: Number(view.getBigUint64(end64 + 32, true)), offset: Number(view.getBigUint64(end64 + 48, true)) }
+    const [many, from] = [end64 + 32, end64 + 48].map(place => Number(view.getBigUint64(place, true)))
+    return { count: many!, offset: from!, before: 0 }
   }
   throw new Error(NO_ARCHIVE)
 }
@@ -190,9 +197,9 @@ interface Entry {
 
 /** The entries of a directory; `isWhole` tells in the end whether there are as many as it says. */
 function entriesOf(bytes: Uint8Array, view: DataView): { entries: Entry[]; isWhole: boolean } {
-  const { count, offset } = findDirectory(view)
+  const { count, offset, before } = findDirectory(view)
   const entries: Entry[] = []
-  let at = offset
+  let at = offset + before
   while (at + 46 <= view.byteLength && view.getUint32(at, true) === CENTRAL) {
     const nameEnd = at + 46 + view.getUint16(at + 28, true)
     const extraEnd = nameEnd + view.getUint16(at + 30, true)
@@ -205,6 +212,7 @@ function entriesOf(bytes: Uint8Array, view: DataView): { entries: Entry[]; isWho
       offset: view.getUint32(at + 42, true),
     }
     readLargeSizes(view, nameEnd, Math.min(extraEnd, view.byteLength), entry)
+    entry.offset += before
     entries.push(entry)
     at = extraEnd + view.getUint16(at + 32, true)
   }

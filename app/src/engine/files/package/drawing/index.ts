@@ -24,7 +24,7 @@ import { cutOut, namespacesAt } from '../kept/text.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
 import { applicationOf } from '../properties.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
-import { RelationshipList } from '../relationships.ts'
+import { RelationshipList, relativeTo } from '../relationships.ts'
 import {
   absoluteAnchorXml,
   anchorXml,
@@ -208,7 +208,7 @@ class DrawingWriter implements DrawingWriting {
     if (kept) {
       const isNewer = /chartex/i.test(kept.part.type)
       const path = out.kept.add(kept.part, kept.text)
-      const target = `../${path.slice('xl/'.length)}`
+      const target = relativeTo(this.path, path)
       const rel = this.rels.add(isNewer ? CHART_EX : 'chart', target)
       if (isNewer) return this.anchor(chart, corners, newerChart(chart, id, name, rel))
       const frame = chartFrame(chart, id, name, C, tag('c:chart', { 'xmlns:c': C, 'r:id': rel }))

@@ -10,6 +10,7 @@ import { escAttribute, HDR, kid, kids, parse, tag, type XmlNode } from '../../..
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { isOwnItem } from '../own-items.ts'
 import { type Relationship, type Relationships, relationshipOf } from '../reading.ts'
+import { relativeTo } from '../relationships.ts'
 import { stylesSaid } from '../styles/keep.ts'
 import { StylePools } from '../styles/pools.ts'
 import { addressOf, NO_ADDRESS, pathOfAddress } from '../workbook-part.ts'
@@ -203,7 +204,7 @@ export function linksXml({ wb, kept, rels }: PackageWriting): string {
           known.find(({ n }) => n === i + 1),
         )
       : part
-    const path = kept.add(now).slice('xl/'.length)
+    const path = relativeTo('xl/workbook.xml', kept.add(now))
     return [tag('externalReference', { 'r:id': rels.add('externalLink', path) })]
   })
   return links.length > 0 ? tag('externalReferences', {}, links.join('')) : ''

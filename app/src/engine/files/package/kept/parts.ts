@@ -2,7 +2,7 @@
 // get a free name when the workbook is saved.
 import type { KeptElement, KeptPart, KeptRelationship } from '../../../workbook/kept.ts'
 import type { PackageReading, Relationships } from '../reading.ts'
-import { RelationshipList } from '../relationships.ts'
+import { RelationshipList, relativeTo } from '../relationships.ts'
 import type { PackageWriting } from '../writing.ts'
 import type { PackedData } from '../zip.ts'
 
@@ -62,14 +62,6 @@ export function keepElement(book: PackageReading, xml: string, rels: Relationshi
 }
 
 // ---- writing ----
-
-/** The path from one part to another, as relationships give it. */
-function relativeTo(from: string, to: string): string {
-  const [a, b] = [from.split('/').slice(0, -1), to.split('/')]
-  let shared = 0
-  while (shared < a.length && a[shared] === b[shared]) shared++
-  return '../'.repeat(a.length - shared) + b.slice(shared).join('/')
-}
 
 /** Adds kept parts to a package that is written, each once however many refer to it. */
 export class KeptParts {

@@ -4,7 +4,7 @@ import { EPOCH, MS_DAY } from '../../../core/index.ts'
 import type { Slicer, Timeline } from '../../../data/pivot/index.ts'
 import { tag } from '../../../xml.ts'
 import type { BookFeature, PackageWriting, SheetFeature, SheetWriting } from '../features.ts'
-import { RelationshipList } from '../relationships.ts'
+import { RelationshipList, relativeTo } from '../relationships.ts'
 import { type ControlKind, EXT, slicersPartXml, timelinesPartXml, X14, X15 } from './control-xml.ts'
 import { importPivots } from './import.ts'
 import { type ControlJob, numFmtIdOf, planPivots } from './jobs.ts'
@@ -12,6 +12,8 @@ import { type ControlJob, numFmtIdOf, planPivots } from './jobs.ts'
 const TYPES = 'application/vnd.openxmlformats-officedocument.spreadsheetml.'
 const OFFICE_2007 = 'http://schemas.microsoft.com/office/2007/relationships/'
 const OFFICE_2011 = 'http://schemas.microsoft.com/office/2011/relationships/'
+
+const WORKBOOK = 'xl/workbook.xml'
 
 const jobsOf = ({ pivotJobs }: PackageWriting, kind: ControlKind): ControlJob[] =>
   [...pivotJobs.controls.values()].filter(job => job.kind === kind)
@@ -24,7 +26,7 @@ function pivotTables({ out, index, rels }: SheetWriting): string {
     if (tabId === index + 1) rels.add('pivotTable', `../pivotTables/pivotTable${n}.xml`)
   }
   for (const { tabId, path } of out.pivotJobs.back.tables) {
-    if (tabId === index + 1) rels.add('pivotTable', `../${path.slice('xl/'.length)}`)
+    if (tabId === index + 1) rels.add('pivotTable', relativeTo('xl/worksheets/sheet1.xml', path))
   }
   return ''
 }
@@ -94,7 +96,7 @@ function addParts(out: PackageWriting): void {
   for (const { path, xml, kind } of controls.values()) {
     out.addPart(path, xml, `application/vnd.ms-excel.${kind === 'timeline' ? 'timeline' : 'slicer'}Cache+xml`)
   }
-  for (const { path } of back.caches) out.rels.add('pivotCacheDefinition', path.slice('xl/'.length))
+  for (const { path } of back.caches) out.rels.add('pivotCacheDefinition', relativeTo(WORKBOOK, path))
   const slicers = [...controls.values()].filter(({ kind }) => kind !== 'timeline')
   for (const job of slicers) out.rels.add(`${OFFICE_2007}slicerCache`, targetOf(job))
   for (const job of jobsOf(out, 'timeline')) out.rels.add(`${OFFICE_2011}timelineCache`, targetOf(job))
@@ -127,7 +129,7 @@ export const pivotTablesAndSlicers: BookFeature = {
       const caches = [
         ...own.map(({ n }) => ({ cacheId: n, path: `xl/pivotCache/pivotCacheDefinition${n}.xml` })),
         ...back.caches,
-      ].map(({ cacheId, path }) => tag('pivotCache', { cacheId, 'r:id': relTo(out, path.slice('xl/'.length)) }))
+      ].map(({ cacheId, path }) => tag('pivotCache', { cacheId, 'r:id': relTo(out, relativeTo(WORKBOOK, path)) }))
       return caches.length > 0 ? tag('pivotCaches', {}, caches.join('')) : ''
     },
     'x14:slicerCaches': out => cacheList(out, 'pivot', EXT.wbSlicers, 'x14:slicerCaches', 'x14:slicerCache'),

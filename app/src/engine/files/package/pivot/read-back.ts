@@ -16,7 +16,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import { esc, kid, kids, markedText, parse, tag, tagEnd, unx, type XmlNode } from '../../../xml.ts'
 import { TextEdits } from '../kept/text.ts'
 import { encodeRange } from '../references.ts'
-import { RelationshipList } from '../relationships.ts'
+import { RelationshipList, relativeTo } from '../relationships.ts'
 import type { PackageWriting } from '../writing.ts'
 import { saidBy } from './read-controls.ts'
 import { sourceIn } from './read-pivot.ts'
@@ -223,7 +223,7 @@ export function addReadBack(out: PackageWriting, tables: readonly ReadBackTable[
     const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.pivotTable+xml'
     const path = out.kept.add({ path: 'xl/pivotTables/pivotTable1.xml', type }, tableText(out, table, cache.cacheId))
     const rels = new RelationshipList()
-    rels.add('pivotCacheDefinition', `../${cache.path.slice('xl/'.length)}`)
+    rels.add('pivotCacheDefinition', relativeTo(path, cache.path))
     out.addRelationships(path, rels)
     parts.tables.push({ id: table.id, tabId: table.tabId, path, name: table.name })
   }
