@@ -37,7 +37,7 @@ const hasComma = /(?:^|[;"\n])\s*[-+]?\d+,(?:\d{1,2}|\d{4,})\s*(?:[;"\r\n%]|$)/
 const hasPoint = /(?:^|[;"\n])\s*[-+]?\d+\.(?:\d{1,2}|\d{4,})\s*(?:[;"\r\n%]|$)/
 
 /** The decimal sign between semicolons: the comma, unless numbers such as 1,234.56 or 2.5 say otherwise. */
-const decimalOf = (text: string): '.' | ',' =>
+export const decimalOf = (text: string): '.' | ',' =>
   isGrouped.test(text) || (!hasComma.test(text) && hasPoint.test(text)) ? '.' : ','
 
 /**

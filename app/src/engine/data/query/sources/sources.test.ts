@@ -36,6 +36,7 @@ test('the delimiter is the one that cuts the lines alike', () => {
     ['a;b\n"1,5, x";2\n3;4', ';'],
     ['a\tb,c\nd\te', '\t'],
     ['sep=;\na,b;c\nd,e', ';'],
+    ['Sales, March\n\nTown;Sum;Tax\nAlby;1,5;0,2\nBrand;2,5;0,3\nTotal;4,0', ';'],
   ]
   for (const [text, delimiter] of cases) assert.equal(detectDelimiter(text), delimiter, text)
 })
@@ -66,6 +67,23 @@ test('numbers with decimal commas become numbers; texts with commas stay', () =>
     ['-1,234.50 €', '1,234.00'],
     ['2.00 EUR', '5.25'],
   ])
+})
+
+test('titles, totals and notes around a table do not hide how its numbers and dates are written', () => {
+  const text =
+    'Sales\n\nDay;Sum;Units;Note\n3.1.2026;12,5;1.148;1,5\n\n31.1.2026;1.000,00;9;soon\nTotal;1.012,50;1.157\nAll in EUR'
+  const table = finish(textTable(text))
+  assert.ok(isDayFirst(table))
+  assert.deepEqual(withDayFirst(table).rows.slice(2), [
+    ['Day', 'Sum', 'Units', 'Note'],
+    ['2026-01-03', '12.5', '1,148', '1,5'],
+    [null, null, null, null],
+    ['2026-01-31', '1,000.00', '9', 'soon'],
+    ['Total', '1,012.50', '1,157', null],
+    ['All in EUR', null, null, null],
+  ])
+  const points = finish(textTable('Version;Units\n1.250;1,250\n2.5;3'))
+  assert.deepEqual(points.rows[1], ['1.250', '1,250'])
 })
 
 test('a file that writes the day first does so in all its dates', () => {

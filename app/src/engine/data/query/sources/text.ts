@@ -3,10 +3,10 @@
 
 import { parseInput } from '../../../core/index.ts'
 import { textIn } from '../../../files/platform.ts'
-import { COMMAS, signsOf, withPoint } from '../../../files/text/signs.ts'
+import { decimalOf, withPoint } from '../../../files/text/signs.ts'
 import type { CellValue } from '../../../types.ts'
 import { finish, type Work } from '../environment.ts'
-import type { QueryTable } from '../records.ts'
+import type { QueryRow, QueryTable } from '../records.ts'
 import { numberedColumns } from '../steps/table.ts'
 import { parseIso } from '../values.ts'
 
@@ -64,7 +64,17 @@ export function firstLines(text: string, count: number): string[] {
 /** Some programs name the delimiter in a first line of its own, as in "sep=;". */
 const NAMED_DELIMITER = /^"?sep=(.)"?(?:\r?\n|\r|$)/i
 
-/** The character that cuts the first lines of a text into equally many fields. */
+/** How often the most frequent of some numbers of fields occurs, and that number; one field is no cut. */
+function usualCount(counts: readonly number[]): { lines: number; fields: number } {
+  const usual = { lines: 0, fields: 0 }
+  for (const fields of new Set(counts)) {
+    const lines = counts.filter(count => count === fields).length
+    if (fields > 1 && lines > usual.lines) Object.assign(usual, { lines, fields })
+  }
+  return usual
+}
+
+/** The character that cuts most of the first lines into equally many fields: a title may stand above them. */
 export function detectDelimiter(text: string): string {
   const named = NAMED_DELIMITER.exec(text)?.[1]
   if (named) return named
@@ -72,10 +82,9 @@ export function detectDelimiter(text: string): string {
   let best = ','
   let bestScore = 0
   for (const delimiter of DELIMITERS) {
-    const counts = lines.map(line => parseCsv(line, delimiter)[0]?.length ?? 0)
-    const [first = 0] = counts
-    const score = 100 * counts.filter(count => count === first).length + first
-    if (first < 2 || score <= bestScore) continue
+    const usual = usualCount(lines.map(line => parseCsv(line, delimiter)[0]?.length ?? 0))
+    const score = 100 * usual.lines + usual.fields
+    if (score <= bestScore) continue
     best = delimiter
     bestScore = score
   }
@@ -184,26 +193,46 @@ function pointed(field: string): string | null {
   return typed === null ? null : before + typed + after
 }
 
-/** Whether a column below its header holds numbers with decimal commas, such as 12,5, and nothing else. */
-function hasDecimalCommas(rows: readonly CellValue[][], c: number): boolean {
-  let isSure = false
-  for (let r = 1; r < rows.length; r++) {
-    const field = rows[r]![c]
-    if (typeof field !== 'string' || field.trim() === '') continue
-    if (pointed(field) === null) return false
-    // 1,500 could be either; 12,5 is sure.
-    isSure ||= field.includes(',') && typeof parseInput(field).value !== 'number'
+/**
+ * Tells whether the fields of a column are all of a kind, between the header and the end of a table: titles may stand
+ * above and notes below, and its last row may begin with a word such as "Total".
+ */
+function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: string) => boolean) => boolean {
+  const isFull = (row: QueryRow): boolean => row.filter(value => value !== null).length >= 0.6 * row.length
+  const first = rows.findIndex(isFull) + 1
+  const last = rows.findLastIndex(isFull)
+  const firstFilled = rows[last]?.findIndex(value => value !== null)
+  return (c, isOfKind) => {
+    for (let r = first; r <= last; r++) {
+      const field = rows[r]![c]
+      if (typeof field !== 'string' || field.trim() === '' || isOfKind(field)) continue
+      if (r < last || r === first || c !== firstFilled || /\d/.test(field)) return false
+    }
+    return true
   }
-  return isSure
 }
+
+/** 1,500 could be either; 12,5 surely has a decimal comma. */
+const isSurelyComma = (field: CellValue | undefined): boolean =>
+  typeof field === 'string' &&
+  field.includes(',') &&
+  pointed(field) !== null &&
+  typeof parseInput(field).value !== 'number'
 
 /** Delimited text as a table. Numbers that are written with decimal commas get points, as everywhere in the program. */
 export function* textTable(text: string, delimiter = detectDelimiter(text)): Work<QueryTable> {
   const table = rowsTable(yield* csvRows(text.replace(NAMED_DELIMITER, ''), delimiter))
-  if (delimiter !== ';' || signsOf(text, COMMAS).decimal !== ',') return table
+  if (delimiter === ',' || decimalOf(text) !== ',') return table
   const rows = table.rows as CellValue[][]
+  const isAll = columnTest(rows)
+  const places: number[] = []
   for (let c = 0; c < table.cols.length; c++) {
-    if (!hasDecimalCommas(rows, c)) continue
+    if (isAll(c, field => pointed(field) !== null)) places.push(c)
+    yield
+  }
+  // One such column tells how to read the others: 1.500 is a thousand and a half there.
+  if (!places.some(c => rows.some(row => isSurelyComma(row[c])))) return table
+  for (const c of places) {
     for (const row of rows) {
       const field = row[c]
       if (typeof field === 'string') row[c] = pointed(field) ?? field
@@ -235,12 +264,9 @@ function dayFirstDate(field: string): string | null {
 
 /** The columns that hold dates with the day first below their header, and nothing else. */
 function dayFirstColumns({ cols, rows }: QueryTable): number[] {
-  const isDateOrBlank = (field: CellValue | undefined): boolean =>
-    field === null || (typeof field === 'string' && dayFirstDate(field) !== null)
-  return cols.flatMap((_, c) => {
-    const isOfDates = rows.every((row, r) => r === 0 || isDateOrBlank(row[c]))
-    return isOfDates && rows.some((row, r) => r > 0 && row[c] !== null) ? [c] : []
-  })
+  const isAll = columnTest(rows)
+  const isDate = (field: CellValue | undefined): boolean => typeof field === 'string' && dayFirstDate(field) !== null
+  return cols.flatMap((_, c) => (isAll(c, isDate) && rows.some(row => isDate(row[c])) ? [c] : []))
 }
 
 /** Whether a text file writes dates with the day first: some of them can't be read otherwise. */
