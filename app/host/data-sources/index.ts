@@ -14,6 +14,8 @@ const MAX_AS_TEXT = (0x1fffffe8 - 1000) * (3 / 4)
 
 const TOO_BIG = { error: 'This file is too big for Quintabel to read (over 512 MB).' }
 
+const NO_FILE = { error: 'This is a folder or a device, not a file.' }
+
 /** The data sources of queries. */
 export function dataSources(host: Host): Handlers {
   let folder = host.folders.documents
@@ -43,7 +45,10 @@ export function dataSources(host: Host): Handlers {
     },
     async dataRead(_, path) {
       try {
-        const { size, mtimeMs } = await stat(path)
+        const found = await stat(path)
+        // Devices and pipes may never end.
+        if (!found.isFile()) return NO_FILE
+        const { size, mtimeMs } = found
         if (size > Math.min(MAX_FILE, MAX_AS_TEXT)) return TOO_BIG
         return { base64: (await readFile(path)).toString('base64'), size, mtime: mtimeMs }
       } catch (failure) {

@@ -63,6 +63,13 @@ test('every failure is a sentence', async () => {
     ['example.com', { error: 'That is not a web address. It should start with http:// or https://' }],
     ['ftp://example.com', { error: 'Only web addresses that start with http:// or https:// can be used.' }],
     ['file:///etc/hosts', { error: 'Only web addresses that start with http:// or https:// can be used.' }],
+    [
+      `http://me:secret@127.0.0.1:${port}/`,
+      {
+        error:
+          "Addresses with a user name or password can't be used. Leave them out, or save the file and get its data from there.",
+      },
+    ],
     [`${site}/gone`, { error: 'The web site answered "404 Not Found".', status: 404 }],
     [`${site}/odd`, { error: 'The web site answered "599 error".', status: 599 }],
     [`${site}/never`, { error: late }],

@@ -45,6 +45,13 @@ export async function fetchAddress(text: string, limit: number = LIMIT): Promise
   if (!/^https?:$/.test(address.protocol)) {
     return { error: 'Only web addresses that start with http:// or https:// can be used.' }
   }
+  // They would stand in the workbook for everybody who gets it.
+  if (address.username || address.password) {
+    return {
+      error:
+        "Addresses with a user name or password can't be used. Leave them out, or save the file and get its data from there.",
+    }
+  }
   const stop = new AbortController()
   const timer = setTimeout(() => stop.abort(new DOMException('Too late', 'TimeoutError')), limit)
   try {

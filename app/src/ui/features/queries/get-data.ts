@@ -42,6 +42,7 @@ import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { enterData } from './enter-data.ts'
 import { type NavigatorItem, navigator, type Picked, sourceDialog } from './navigator.ts'
+import { choosePlace, chooseSource } from './places.ts'
 import { Preview } from './preview.ts'
 import { wasStopped } from './running.ts'
 
@@ -206,6 +207,7 @@ const NO_TABLES =
 
 async function fromWeb(app: App, address: string): Promise<Picked | null> {
   const url = /^https?:\/\//i.test(address.trim()) ? address.trim() : `https://${address.trim()}`
+  choosePlace(url)
   const answer = await app.queryBusy(`Reading ${url}...`, ({ env }) => env.fetchUrl(url))
   if ('error' in answer) {
     await app.dialogs.alert(answer.error, 'From Web')
@@ -299,7 +301,9 @@ const FLOWS = { text: fromText, workbook: fromWorkbook, json: fromJson, web: fro
 
 async function pickSource(app: App, kind: keyof typeof FLOWS, given?: string): Promise<Picked | null> {
   const source = given ?? (kind === 'web' ? await askAddress(app) : await pickFile(app, kind))
-  return source ? FLOWS[kind](app, source) : null
+  if (!source) return null
+  choosePlace(source)
+  return FLOWS[kind](app, source)
 }
 
 /** The source of a text that writes dates with the day first; null where that is settled, and for other sources. */
@@ -327,6 +331,7 @@ const operations = {
 
   /** A query over a source, with the steps that find its headers and types. Not part of the workbook yet; null when the source can't be read, and the user was told. */
   async newQuery(this: App, name: string, source: QuerySource): Promise<Query | null> {
+    chooseSource(source)
     try {
       return await this.queryBusy('Reading the data...', async ({ env }) => {
         const table = await sourceTable(this.wb, { source }, env)

@@ -8,6 +8,7 @@ import type { MenuItems } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import type { RecentSource } from '../../window/options.ts'
 import type { QueryEditor } from './editor/window.ts'
+import { chooseSource } from './places.ts'
 
 export const PANE = 'queries'
 
@@ -43,7 +44,10 @@ function offerRefresh(app: App): void {
     title: 'SECURITY WARNING',
     text: `This workbook refreshes ${what} from ${whose} when it opens. That has been turned off.`,
     button: 'Enable Content',
-    run: () => void app.refreshQueries(app.wb.queries.filter(({ id }) => ids.has(id))),
+    run: () => {
+      for (const { source } of app.wb.queries) chooseSource(source)
+      void app.refreshQueries(app.wb.queries.filter(({ id }) => ids.has(id)))
+    },
   })
 }
 

@@ -112,3 +112,41 @@ test('a table without room is refused and its query keeps the reason; a connecti
     [['b', { to: 'none' }, undefined]],
   )
 })
+
+test('a received workbook reads nothing outside this computer before its user agrees', async () => {
+  const app = await withFiles({ '//far/a.csv': 'N\n1', '//mine/b.csv': 'N\n2', 'c.csv': 'N\n3' })
+  const paths: string[] = []
+  const { dataRead } = app.api
+  app.api.dataRead = path => {
+    paths.push(path)
+    return dataRead(path)
+  }
+  const questions: string[] = []
+  let agrees = false
+  app.dialogs.confirm = async text => {
+    questions.push(text)
+    return agrees
+  }
+  await loaded(app, 'b', { kind: 'text', path: '//mine/b.csv' })
+  app.wb.queries.push(
+    ...['//far/a.csv', 'c.csv'].map(
+      (path): Query => ({
+        id: path,
+        name: path,
+        source: { kind: 'text', path },
+        steps: [],
+        load: { to: 'table' },
+      }),
+    ),
+  )
+  paths.length = 0
+  await app.refreshAllData()
+  assert.deepEqual(paths, ['//mine/b.csv', 'c.csv'])
+  assert.match(app.findQuery('//far/a.csv')!.error!, /You chose not to read/)
+  agrees = true
+  await app.refreshAllData()
+  await app.refreshAllData()
+  assert.equal(paths.filter(path => path === '//far/a.csv').length, 2)
+  assert.equal(questions.length, 2)
+  assert.match(questions[1]!, /from other computers:\n\n\/\/far\/a\.csv\n\n/)
+})

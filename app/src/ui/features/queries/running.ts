@@ -9,6 +9,7 @@ import { coverWindow } from '../../widgets/busy.ts'
 import type { WaitingChange } from '../../window/act.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { readFile } from '../files/formats.ts'
+import { mayRead } from './places.ts'
 
 /** What runs while the window is covered. */
 export interface Busy {
@@ -42,20 +43,30 @@ async function readWorkbook(app: App, path: string, wait: Wait): Promise<Workboo
 
 function envOf(app: App, wait: Wait, rest?: () => Promise<void>): QueryEnv {
   const { api } = app
+  const allowed = async (place: string): Promise<void> => {
+    if (await mayRead(app, place)) return
+    throw rest ? new Stopped() : new QueryError(`You chose not to read ${place}.`)
+  }
   return {
     ...(rest && { pause: rest }),
     async readBytes(path) {
+      await allowed(path)
       const answer = await wait(api.dataRead(path))
       if (!answer || 'error' in answer) throw new QueryError(answer?.error ?? `Quintabel couldn't read ${path}.`)
       return Uint8Array.fromBase64(answer.base64)
     },
-    readWorkbook: path => readWorkbook(app, path, wait),
+    async readWorkbook(path) {
+      await allowed(path)
+      return readWorkbook(app, path, wait)
+    },
     async fetchUrl(url): Promise<WebAnswer | Failure> {
+      await allowed(url)
       const answer = await wait(api.dataFetch(url))
       if (!answer || 'error' in answer) return { error: answer?.error ?? "Quintabel couldn't reach that address." }
       return { bytes: Uint8Array.fromBase64(answer.base64), contentType: answer.contentType, url: answer.url }
     },
     async sqlite(path, sql) {
+      await allowed(path)
       const answer = await wait(api.dataSqlite({ path, sql }))
       if (!answer) return { error: 'The database could not be read.' }
       return 'cut' in answer && answer.cut ? { error: MORE_ROWS } : answer

@@ -21,6 +21,7 @@ import { icon } from '../../../widgets/icons/index.ts'
 import { el, toast } from '../../../widgets/index.ts'
 import { Surface } from '../../../widgets/surface.ts'
 import { queryIcon } from '../managing.ts'
+import { chooseSource } from '../places.ts'
 import { renameColumn } from './columns.ts'
 import { Draft } from './draft.ts'
 import { dialogOf } from './editing.ts'
@@ -202,6 +203,7 @@ export class QueryEditor {
   async editSource(): Promise<void> {
     const source = await askSource(this)
     if (!source) return
+    chooseSource(source)
     this.draft.source = source
     this.edit.changed = true
     await this.readAgain()
