@@ -12,7 +12,7 @@ const FORMULAS: readonly (readonly [what: string, formula: string, most: number]
 const RUNS = 9
 
 for (const [what, formula, most] of FORMULAS) {
-  const times = await withPage(async page => {
+  const [first, next] = await withPage(async page => {
     await page.evaluate(formula => {
       const { wb, sheet } = app
       wb.batch(() => {
@@ -39,12 +39,16 @@ for (const [what, formula, most] of FORMULAS) {
         app.setSelection({ r1: 3, c1: 1, r2: 3, c2: 1 })
         app.wb.finishResults()
       })
-      await page.keyboard.type(String(run))
-      await page.keyboard.press('Enter')
+      for (const key of [run, run + 1]) {
+        await page.keyboard.type(String(key))
+        await page.keyboard.press('Enter')
+      }
       await page.waitForTimeout(300)
     }
-    return page.evaluate(() => performance.getEntriesByName('enter').map(({ duration }) => duration))
+    const times = await page.evaluate(() => performance.getEntriesByName('enter').map(({ duration }) => duration))
+    if (times.length < 2 * RUNS) throw new Error('Not every Enter was painted.')
+    return [0, 1].map(nth => Math.min(...times.filter((_, i) => i % 2 === nth)))
   })
-  if (times.length < RUNS) throw new Error('Not every Enter was painted.')
-  expect(`Enter beside 100,000 ${what}, to the painted frame`, Math.min(...times), most, ' ms')
+  expect(`Enter beside 100,000 ${what}, to the painted frame`, first!, most, ' ms')
+  expect('the next entry, right after it', next!, most, ' ms')
 }

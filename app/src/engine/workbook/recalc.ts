@@ -7,7 +7,7 @@ import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { indexAll } from './indexing.ts'
 import { markDirtyFrom } from './marking.ts'
-import { leave } from './slices.ts'
+import { joinLeft, leave } from './slices.ts'
 import { applySpill } from './spill.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -301,7 +301,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   }
   for (const blocked of arraysWithoutRoom(wb, rects)) wb.pendingDirty(blocked)
   // A new formula may close a circle, which people are told of at once.
-  const mayLeave = wb.mayLeave && !force && wb._extraDirty.size === 0 && wb.circles.size === 0
+  const isOrdinary = !force && wb._extraDirty.size === 0 && wb.circles.size === 0
   for (const cell of wb._extraDirty) count(cell)
   wb._extraDirty.clear()
 
@@ -313,8 +313,11 @@ export function recalc(wb: Workbook, force: boolean): void {
   const cells = markDirtyFrom(rects)
   for (const cell of changed) cells.push(cell)
   forgetCircles(wb)
-  wb.left = mayLeave ? leave(wb, cells) : null
-  if (!wb.left) computeAll(wb, cells)
+  if (wb.entering) joinLeft(wb, wb.entering, cells, isOrdinary && rects.length <= 1 + changed.length)
+  else {
+    wb.left = wb.mayLeave && isOrdinary ? leave(wb, cells) : null
+    if (!wb.left) computeAll(wb, cells)
+  }
   wb.circular ??= [...wb.circles].at(-1) ?? null
   wb.emit({ type: 'calc' })
 }

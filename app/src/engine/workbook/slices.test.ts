@@ -1,5 +1,6 @@
 // What is calculated in slices, with reads and further edits in between, must equal what is calculated at once:
-// also where edits close circles, have arrays come and go, and move what formulas refer to.
+// also where edits close circles, have arrays come and go, and move what formulas refer to, and where entries follow
+// each other before the formulas of the first are computed.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../core/index.ts'
@@ -20,6 +21,9 @@ const ROWS = 400
 const INPUTS = 8
 const COLUMNS = 5
 
+/** What is typed now and then in place of a number. */
+const LITERALS: readonly CellValue[] = [null, 'text', true]
+
 /** Formulas of a row: some can close a circle, give an array or find what they read by themselves. */
 const FORMULAS: readonly ((row: number, other: number) => string)[] = [
   row => `=A${1 + (row % INPUTS)}+ROW()`,
@@ -32,11 +36,14 @@ const FORMULAS: readonly ((row: number, other: number) => string)[] = [
   (row, other) => `=IF(A2=A3,E${other},C${row})`,
 ]
 
-/** Makes the same edits in slices and at once; gives how many of them left anything for later. */
-function editBoth(seed: number, edits: number): number {
+/**
+ * Makes the same edits at once, in slices, and in slices that further entries don't wait for; gives how many edits left
+ * anything for later, and how many entries did not wait.
+ */
+function editAll(seed: number, edits: number): { left: number; joined: number } {
   const random = randomNumbers(seed)
-  const books = [new Workbook(), new Workbook()] as const
-  const [sliced, atOnce] = books
+  const books = [new Workbook(), new Workbook(), new Workbook()] as const
+  const [atOnce, sliced, joining] = books
   const write = (wb: Workbook, r: number, c: number, text: CellValue) => wb.setInput(wb.sheets[0]!, r, c, text)
   const formulaAt = (r: number): string => FORMULAS[random(FORMULAS.length)]!(r + 1, 1 + random(ROWS))
   const filled = Array.from({ length: ROWS * (COLUMNS - 1) }, (_, i) => {
@@ -53,39 +60,54 @@ function editBoth(seed: number, edits: number): number {
   }
   const done: string[] = []
   let left = 0
+  let joined = 0
   for (let i = 0; i < edits; i++) {
     const isFormula = random(12) === 0
     const r = isFormula ? random(ROWS) : random(INPUTS)
     const c = isFormula ? 1 + random(COLUMNS - 1) : 0
-    const text = isFormula ? formulaAt(r) : random(8)
+    const text = isFormula ? formulaAt(r) : (LITERALS[random(40)] ?? random(8))
     done.push(`${addr(r, c)} ${text}`)
     write(atOnce, r, c, text)
     sliced.soon(() => write(sliced, r, c, text))
     if (sliced.left) left++
+    const waiting = joining.left
+    if (isFormula) joining.soon(() => write(joining, r, c, text))
+    else joining.enter(joining.sheets[0]!, r, c, () => write(joining, r, c, text))
+    if (waiting && joining.left === waiting) joined++
     for (let slice = random(4) * random(60); slice > 0; slice--) {
-      sliced.continueResults(0)
-      if (slice % 7 === 0) sliced.sheets[0]!.getValue(random(ROWS), random(COLUMNS))
+      const [row, col] = [random(ROWS), random(COLUMNS)]
+      for (const wb of [sliced, joining]) {
+        wb.continueResults(0)
+        if (slice % 7 === 0) wb.sheets[0]!.getValue(row, col)
+      }
     }
     if (i % 5 < 4) continue
-    sliced.finishResults()
+    for (const wb of books) wb.finishResults()
     for (let at = 0; at < ROWS * (COLUMNS + 4); at++) {
       const [row, col] = [at % ROWS, Math.floor(at / ROWS)]
-      const [value, expected] = books.map(wb => wb.sheets[0]!.getValue(row, col))
-      assert.equal(value, expected, `seed ${seed}: ${addr(row, col)} after ${done.slice(-6).join('; ')}`)
+      const [expected, ...values] = books.map(wb => wb.sheets[0]!.getValue(row, col))
+      const where = `seed ${seed}: ${addr(row, col)} after ${done.slice(-6).join('; ')}`
+      assert.deepEqual(values, [expected, expected], where)
     }
   }
-  return left
+  return { left, joined }
 }
 
 test('results in slices are those of calculating at once', () => {
   let left = 0
-  for (let seed = 1; seed <= 6; seed++) left += editBoth(seed, 40)
+  let joined = 0
+  for (let seed = 1; seed <= 6; seed++) {
+    const count = editAll(seed, 40)
+    left += count.left
+    joined += count.joined
+  }
   assert.ok(left > 30, `only ${left} edits left anything for later`)
+  assert.ok(joined > 30, `only ${joined} entries did not wait`)
 })
 
 test('circles and arrays that turn up in the middle give what they give at once', () => {
-  const books = [new Workbook(), new Workbook()] as const
-  const [sliced, atOnce] = books
+  const books = [new Workbook(), new Workbook(), new Workbook()] as const
+  const [sliced, atOnce, joining] = books
   const special = [
     '=IF(A1=7,D3+1,A1)',
     '=IF(A1>5,D2+1,2)',
@@ -106,17 +128,27 @@ test('circles and arrays that turn up in the middle give what they give at once'
     Array.from({ length: 60 }, (_, i) => wb.sheets[0]!.getValue(i % 15, 3 + Math.floor(i / 15)))
   const random = randomNumbers(3)
   let again = 0
+  let joined = 0
   for (let i = 0; i < 200; i++) {
     const n = 1 + random(7)
     atOnce.setInput(atOnce.sheets[0]!, 0, 0, n)
     sliced.soon(() => sliced.setInput(sliced.sheets[0]!, 0, 0, n))
+    joining.enter(joining.sheets[0]!, 0, 0, () => joining.setInput(joining.sheets[0]!, 0, 0, n))
     const isLeft = sliced.left !== null
-    for (let reads = random(4); reads > 0; reads--) sliced.sheets[0]!.getValue(1 + random(9), 3)
+    for (let reads = random(4); reads > 0; reads--) {
+      const row = 1 + random(9)
+      for (const wb of [sliced, joining]) wb.sheets[0]!.getValue(row, 3)
+    }
     sliced.continueResults(0)
     sliced.finishResults()
     if (isLeft && (sliced.circular || sliced.sheets[0]!.spills.size > 0)) again++
     assert.deepEqual(shown(sliced), shown(atOnce), `edit ${i}: ${n}`)
     assert.equal(sliced.circular?.r, atOnce.circular?.r)
+    if (i % 3 < 2) continue
+    if ((joining.left?.length ?? 0) > 1) joined++
+    joining.finishResults()
+    assert.deepEqual(shown(joining), shown(atOnce), `edit ${i}, after others: ${n}`)
+    assert.equal(joining.circular?.r, atOnce.circular?.r)
   }
-  assert.ok(again > 10)
+  assert.ok(again > 10 && joined > 10)
 })

@@ -2,20 +2,44 @@
 // the rest computed bit by bit. Every cell is computed before it is read, so nobody meets an old result. What circles
 // and new arrays give depends on the order of computing: where one turns up, all is put back and computed at once.
 import { Matrix, type Pieces } from '../core/index.ts'
+import type { CellValue } from '../types.ts'
 import type { Cell } from './cell.ts'
-import { computeAll, computeCell } from './recalc.ts'
-import { clearSpill } from './spill.ts'
+import { dropIfBare } from './input.ts'
+import { computeAll, computeCell, finishResults } from './recalc.ts'
+import type { Sheet } from './sheet.ts'
+import { clearSpill, spillsHitBy } from './spill.ts'
 import type { Workbook } from './workbook.ts'
 
 /** Fewer formulas are computed at once. */
 const MANY = 1000
+/** After this many entries in a row, what they have left is computed first. */
+const MOST_EDITS = 1000
 
-/** The formulas that an edit has left for later, with the results that they had before it. */
-export interface LeftCells {
+/** A cell that an edit gives a literal, and does nothing else. */
+export interface Entry {
+  readonly sheet: Sheet
+  readonly r: number
+  readonly c: number
+  readonly before: CellValue
+}
+
+/** The formulas that one edit has left for later, with the results that they had before it. */
+interface LeftByEdit {
   readonly cells: Pieces<Cell>
   readonly before: readonly Cell['result'][]
   /** Place of the first one that may still have to be computed. */
   next: number
+  /** What was entered while formulas of earlier edits were left, to do it again after these. */
+  readonly entry: (Entry & { readonly after: CellValue }) | null
+}
+
+/** What edits have left for later, in their order. */
+export type LeftCells = LeftByEdit[]
+
+const resultsOf = (cells: Pieces<Cell>): Cell['result'][] => {
+  const results = new Array<Cell['result']>(cells.length)
+  for (let i = 0; i < cells.length; i++) results[i] = cells.at(i).result
+  return results
 }
 
 /** Leaves formulas that have just been marked for later, where that can't change a result; null where it can. */
@@ -26,13 +50,9 @@ export function leave(wb: Workbook, cells: Pieces<Cell>): LeftCells | null {
     wb.circles.size === 0 &&
     wb.sheets.every(({ blockedSpills }) => blockedSpills.size === 0)
   if (cells.length < MANY || !isOrdinary) return null
-  const before = new Array<Cell['result']>(cells.length)
-  for (let i = 0; i < cells.length; i++) {
-    const { result } = cells.at(i)
-    if (result instanceof Matrix) return null
-    before[i] = result
-  }
-  return { cells, before, next: 0 }
+  const before = resultsOf(cells)
+  if (before.some(result => result instanceof Matrix)) return null
+  return [{ cells, before, next: 0, entry: null }]
 }
 
 /** Whether a circle or an array has turned up since the formulas were left. */
@@ -42,19 +62,80 @@ const isDisturbed = (wb: Workbook): boolean =>
   wb._extraDirty.size > 0 ||
   wb.sheets.some(({ blockedSpills }) => blockedSpills.size > 0)
 
-/** Computes everything at once, from the results before the edit on. */
-function startAgain(wb: Workbook, { cells, before }: LeftCells): void {
+/** Computes everything as if nothing had been left: each edit's formulas at once, before the next edit. */
+function startAgain(wb: Workbook, left: LeftCells): void {
+  for (const { cells, before, entry } of left.toReversed()) {
+    for (let i = 0; i < cells.length; i++) {
+      const cell = cells.at(i)
+      // An array that was only marked still has its area.
+      if (!(before[i] instanceof Matrix)) clearSpill(cell)
+      cell.result = before[i]!
+      cell.dirty = false
+      cell.sheet.dropValueCache(cell)
+    }
+    if (entry) putValue(entry, entry.before)
+  }
   wb.circles.clear()
   wb.circular = null
-  for (let i = 0; i < cells.length; i++) {
-    const cell = cells.at(i)
-    clearSpill(cell)
-    cell.result = before[i]!
-    cell.dirty = true
-    cell.sheet.dropValueCache(cell)
-  }
+  const { mayLeave } = wb
+  wb.mayLeave = false
+  const [{ cells }, ...later] = left as [LeftByEdit, ...LeftByEdit[]]
+  for (let i = 0; i < cells.length; i++) cells.at(i).dirty = true
   computeAll(wb, cells)
   wb.circular ??= [...wb.circles].at(-1) ?? null
+  for (const { entry } of later) {
+    if (!entry) continue
+    putValue(entry, entry.after)
+    wb._changed(entry.sheet, entry.r, entry.c, entry.r, entry.c)
+    finishResults(wb, false)
+  }
+  wb.mayLeave = mayLeave
+}
+
+/** Gives a cell another literal value for the formulas that read it; its text stays. */
+function putValue({ sheet, r, c }: Entry, value: CellValue): void {
+  const cell = sheet.ensureCell(r, c)
+  sheet.dropColCache(c, c, r)
+  cell.value = value
+  dropIfBare(cell)
+}
+
+/** Whether formulas can stay left while a cell gets a literal. */
+function mayJoin(wb: Workbook, sheet: Sheet, r: number, c: number): boolean {
+  const isIdle = wb.batchDepth === 0 && wb.depth === 0 && !wb.entering
+  return (
+    wb.left !== null &&
+    wb.left.length < MOST_EDITS &&
+    isIdle &&
+    wb.calcMode === 'auto' &&
+    !wb.iterative.enabled &&
+    !isDisturbed(wb) &&
+    !sheet.getCell(r, c)?.formula &&
+    spillsHitBy(sheet, { r1: r, c1: c, r2: r, c2: c }).length === 0
+  )
+}
+
+/** Runs an edit that only gives a cell a literal. What earlier ones have left stays left, where that can't change a result. */
+export function enter<T>(wb: Workbook, sheet: Sheet, r: number, c: number, edit: () => T): T {
+  if (!mayJoin(wb, sheet, r, c)) return edit()
+  wb.entering = { sheet, r, c, before: sheet.getCell(r, c)?.value ?? null }
+  try {
+    return edit()
+  } finally {
+    wb.entering = null
+  }
+}
+
+/** Adds the formulas marked by an entry to those that are left. */
+export function joinLeft(wb: Workbook, entering: Entry, cells: Pieces<Cell>, isOrdinary: boolean): void {
+  const left = wb.left!
+  const { sheet, r, c } = entering
+  const before = resultsOf(cells)
+  left.push({ cells, before, next: 0, entry: { ...entering, after: sheet.getCell(r, c)?.value ?? null } })
+  if (isOrdinary && !isDisturbed(wb) && !before.some(result => result instanceof Matrix)) return
+  wb.left = null
+  wb.entering = null
+  startAgain(wb, left)
 }
 
 /** Computes formulas that were left for later, for about this many milliseconds. True when none is left. */
@@ -62,10 +143,11 @@ export function continueResults(wb: Workbook, milliseconds: number): boolean {
   const { left } = wb
   if (!left || wb.depth > 0) return true
   const end = Date.now() + milliseconds
-  const { cells } = left
-  while (left.next < cells.length && !isDisturbed(wb)) {
-    computeCell(wb, cells.at(left.next++))
-    if (Date.now() >= end) return false
+  for (const edit of left) {
+    while (edit.next < edit.cells.length && !isDisturbed(wb)) {
+      computeCell(wb, edit.cells.at(edit.next++))
+      if (Date.now() >= end) return false
+    }
   }
   wb.left = null
   if (isDisturbed(wb)) startAgain(wb, left)
@@ -75,7 +157,7 @@ export function continueResults(wb: Workbook, milliseconds: number): boolean {
   return true
 }
 
-/** Computes all formulas that were left for later. */
+/** Computes all formulas that were left for later, unless an entry goes on that leaves them so. */
 export function finishLeft(wb: Workbook): void {
-  if (wb.left) continueResults(wb, Number.POSITIVE_INFINITY)
+  if (wb.left && !wb.entering) continueResults(wb, Number.POSITIVE_INFINITY)
 }

@@ -34,7 +34,7 @@ import * as record from './record.ts'
 import type { ForeignRecord, ObjectRecord, SparklineRecord, WorkbookProps } from './records.ts'
 import { Sheet } from './sheet.ts'
 import * as sheets from './sheets.ts'
-import type { LeftCells } from './slices.ts'
+import type { Entry, LeftCells } from './slices.ts'
 import * as slices from './slices.ts'
 import { spillsHitBy } from './spill.ts'
 import * as structure from './structure.ts'
@@ -118,8 +118,10 @@ export class Workbook {
   depth = 0
   /** Edited cells are noted by whoever edits them. */
   isNoted = false
-  /** Formulas that the last entry has left for later. */
+  /** Formulas that the last entries have left for later. */
   left: LeftCells | null = null
+  /** The entry that is under way while they stay left. */
+  entering: Entry | null = null
   /** The recalculation of the edit that is under way may leave formulas for later. */
   mayLeave = false
   /** While it is a list, every formula that has been computed is noted in it: after those that it reads. */
@@ -314,6 +316,13 @@ export class Workbook {
     } finally {
       this.mayLeave = before
     }
+  }
+  /**
+   * The same for an edit that only gives one cell a literal, as typing does. It doesn't wait for what earlier ones have
+   * left, either.
+   */
+  enter<T>(sheet: Sheet, r: number, c: number, edit: () => T): T {
+    return this.soon(() => slices.enter(this, sheet, r, c, edit))
   }
   /** Computes formulas that were left for later, for about this many milliseconds. True when none is left. */
   continueResults(milliseconds: number): boolean {

@@ -41,6 +41,7 @@ test('an entry that very many formulas depend on has them computed soon, and com
 
   enter('3')
   enter('4')
+  assert.equal(last.dirty, true, 'the second entry waits for nothing either')
   app.doUndo()
   wb.finishResults()
   assert.equal(last.result, 3 * (rows - 1))

@@ -166,7 +166,10 @@ const operations = {
     const plan = isPlain ? planFor(this, sheet, home, text) : null
     const { circular } = wb
     try {
-      wb.soon(() => this.undo.run('Typing', scopeOf(sheet, plan, home, targets), () => store(this, entry, plan)))
+      const run = (): void =>
+        this.undo.run('Typing', scopeOf(sheet, plan, home, targets), () => store(this, entry, plan))
+      if (isPlain && !plan && !isFormulaText(text)) wb.enter(sheet, r, c, run)
+      else wb.soon(run)
       this.computeRest()
     } catch (failure) {
       // An entry that is repeated on grouped sheets fails as a whole.
