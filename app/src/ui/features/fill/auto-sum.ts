@@ -14,15 +14,18 @@ const isNumber = (sheet: Sheet, r: number, c: number): boolean =>
 
 const refTo = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
 
-/** The numbers that a total in a cell most likely means: the nearest ones above, else those directly to the left. */
-function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
+/** The nearest numbers above a cell, when nothing else stands between. */
+function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const filled = sheet.filled().column(c)
   const above = filled[lowerBound(filled, r) - 1] ?? -1
-  if (isNumber(sheet, above, c)) {
-    let top = above
-    while (isNumber(sheet, top - 1, c)) top--
-    return { r1: top, c1: c, r2: above, c2: c }
-  }
+  if (!isNumber(sheet, above, c)) return null
+  let top = above
+  while (isNumber(sheet, top - 1, c)) top--
+  return { r1: top, c1: c, r2: above, c2: c }
+}
+
+/** The numbers directly to the left of a cell. */
+function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   if (!isNumber(sheet, r, c - 1)) return null
   let left = c - 1
   while (isNumber(sheet, r, left - 1)) left--
@@ -32,7 +35,8 @@ function numbersBeside(sheet: Sheet, r: number, c: number): Rect | null {
 /** Opens an edit with a total, its reference selected so that pointing at cells replaces it. */
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
-  const numbers = numbersBeside(sheet, sel.active.r, sel.active.c)
+  const { r, c } = sel.active
+  const numbers = numbersAbove(sheet, r, c) ?? numbersLeft(sheet, r, c)
   const reference = numbers ? app.typedReference(refTo(numbers), sel.active) : ''
   if (!editor.begin({ initial: `=${name}(${reference})` })) return
   const start = name.length + 2
@@ -44,6 +48,21 @@ interface Total {
   r: number
   c: number
   of: Rect
+}
+
+/** Totals for a blank row below numbers, or for a blank column to their right: one in each cell that has some. */
+function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
+  const { r1, c1, r2, c2 } = area
+  if ((r1 !== r2 && c1 !== c2) || sheet.iterValues(area).length > 0) return []
+  const numbers = r1 === r2 ? numbersAbove : numbersLeft
+  const totals: Total[] = []
+  for (let r = r1; r <= r2; r++) {
+    for (let c = c1; c <= c2; c++) {
+      const of = numbers(sheet, r, c)
+      if (of) totals.push({ r, c, of })
+    }
+  }
+  return totals
 }
 
 /** Totals of a block: at the end of a single row, else of each column in the blank last row or below. */
@@ -67,7 +86,9 @@ const operations = {
       propose(this, name)
       return
     }
-    const totals = totalsOf(sheet, this.clipRange(this.range))
+    const range = this.clipRange(this.range)
+    const inBlanks = totalsInBlanks(sheet, range)
+    const totals = inBlanks.length > 0 ? inBlanks : totalsOf(sheet, range)
     const [first, last] = [totals[0]!, totals.at(-1)!]
     if (first.r >= MAX_ROWS || first.c >= MAX_COLS) return
     const area = { r1: first.r, c1: first.c, r2: last.r, c2: last.c }
