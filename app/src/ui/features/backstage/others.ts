@@ -33,7 +33,7 @@ export const savePage = (view: Backstage): HTMLElement =>
 export const exportPage = (view: Backstage): HTMLElement =>
   cards(
     format(view, 'print', 'PDF Document', 'The pages of the active sheet, as they would be printed.', '.pdf'),
-    format(view, 'fromWeb', 'Web Page', 'The active sheet as a page for any browser.', '.html'),
+    format(view, 'web', 'Web Page', 'The active sheet as a page for any browser.', '.html'),
     format(view, 'csv', 'CSV (Comma delimited)', 'The values of the active sheet, for other programs.', '.csv'),
     format(
       view,
