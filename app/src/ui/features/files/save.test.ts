@@ -177,6 +177,19 @@ test('a far-off format or value does not fill the file with commas', async () =>
   assert.deepEqual([written[0]?.text, written[1]?.text?.length], [',x', 2 + 500_000 * 2 + 16_384])
 })
 
+test('Save As suggests the format that the workbook is kept in', async () => {
+  const { app, picks } = fakeHost()
+  const suggested: unknown[] = []
+  const { saveDialog } = app.api
+  app.api.saveDialog = async options => {
+    suggested.push(options?.defaultPath)
+    return saveDialog(options)
+  }
+  picks.push('/d/Budget.xlsx', '/d/List.csv', '/d/Copy.quinta')
+  for (let i = 0; i < 4; i++) await app.saveAs()
+  assert.deepEqual(suggested, ['Book1.quinta', 'Budget.xlsx', 'List.quinta', 'Copy.quinta'])
+})
+
 test('a name that cannot be kept is an export', async () => {
   const { app, picks, written, notices } = await savedBook()
   type(app, 0, 0, '5')

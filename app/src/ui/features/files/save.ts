@@ -150,6 +150,9 @@ async function writeDocument(app: App, path: string, request: Writing): Promise<
   return false
 }
 
+/** What a workbook is kept in: people who share a package want its copies to be packages, too. */
+const ownFormat = ({ filePath }: App): string => KEEPS_ALL.exec(filePath ?? '')?.[0] ?? '.quinta'
+
 const operations = {
   ...state,
 
@@ -242,7 +245,7 @@ const operations = {
   /** Asks where to save; `extension` (with its dot) and a name other than the document's are suggested. */
   async saveAs(this: App, extension?: string, name?: string): Promise<boolean> {
     if (!(await this.readyToLeave())) return false
-    const suggested = (name ?? withoutExtension(this.fileName)) + (extension ?? this.saveAsExt ?? '.quinta')
+    const suggested = (name ?? withoutExtension(this.fileName)) + (extension ?? this.saveAsExt ?? ownFormat(this))
     const path = await this.api.saveDialog({ defaultPath: suggested, filters: saveFilters() })
     if (!path) return false
     const lose = path === this.filePath ? await mayLose(this, path) : 'yes'
