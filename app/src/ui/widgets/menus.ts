@@ -35,6 +35,8 @@ export interface MenuOptions {
   parentLeft?: number
   /** What screen readers call the menu. */
   label?: string | null
+  /** Label of the choice that the keyboard begins at. */
+  startAt?: string | undefined
 }
 
 /** Pixels kept free between a menu and the window's edges. */
@@ -97,7 +99,7 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   document.body.append(menu)
   openMenus.push(menu)
   place(menu, x, y, level > 0 ? options.parentLeft : undefined)
-  if (level === 0) takeFocus(menu)
+  if (level === 0) takeFocus(menu, options.startAt)
   setTimeout(watch)
   return menu
 }
@@ -121,15 +123,17 @@ export function showMenuBelow(
   below.open = anchor
 }
 
-/** Whoever opens a menu with a key pressed on a button or in a box begins at its first choice. */
-function takeFocus(menu: HTMLElement): void {
+/** Whoever opens a menu with a key pressed on a button or in a box begins at its first choice, unless it names one. */
+function takeFocus(menu: HTMLElement, startAt?: string): void {
   const { activeElement } = document
   opener = activeElement instanceof HTMLElement ? activeElement : null
   typed.text = ''
   below.open = null
   const byKey = opener?.matches(':is(button, input):focus-visible')
   const first = byKey ? $(CHOICES, menu) : null
-  ;(first ?? menu).focus({ preventScroll: true })
+  const start = startAt ? $$(CHOICES, menu).find(choice => nameOf(choice) === startAt) : undefined
+  if (start) goTo(start)
+  else (first ?? menu).focus({ preventScroll: true })
 }
 
 function place(menu: HTMLElement, x: number, y: number, parentLeft: number | undefined): void {

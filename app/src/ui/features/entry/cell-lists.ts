@@ -25,9 +25,10 @@ function belowCell(app: App): { x: number; y: number; width: number } {
   return { x: canvas.x + x, y: canvas.y + y + h, width: w }
 }
 
-function openBelow(app: App, items: MenuItems, minWidth = 0): void {
+/** Opens a list below the active cell; the keyboard begins at what the cell holds. */
+function openBelow(app: App, items: MenuItems, startAt: string | undefined, minWidth = 0): void {
   const { x, y, width } = belowCell(app)
-  showMenu(items, x, y, { minWidth: Math.max(width, minWidth) })
+  showMenu(items, x, y, { minWidth: Math.max(width, minWidth), startAt })
 }
 
 /** Enters texts into the active cell when they are picked. */
@@ -84,13 +85,15 @@ const operations = {
         ({ id, label }): Offer => ({ label, checked: id === current, does: call('setColumnTotal', t, i, id) }),
       )
       const more: Offer = { label: 'More Functions...', does: dialog('insertFunction') }
-      openBelow(this, offered(this, [...functions, { sep: true }, more]), TOTALS_WIDTH)
-    } else openBelow(this, picks(this, this.validationItems(rule)))
+      const { label } = TOTAL_FNS.find(({ id }) => id === current) ?? {}
+      openBelow(this, offered(this, [...functions, { sep: true }, more]), label, TOTALS_WIDTH)
+    } else openBelow(this, picks(this, this.validationItems(rule)), this.editor.editText(r, c))
   },
   /** Offers the texts that stand above and below the active cell. */
   pickFromList(this: App): void {
     const texts = textsInColumn(this)
-    openBelow(this, texts.length > 0 ? picks(this, texts) : [{ label: '(nothing to pick)', disabled: true }])
+    const items = texts.length > 0 ? picks(this, texts) : [{ label: '(nothing to pick)', disabled: true }]
+    openBelow(this, items, this.editor.editText(this.sel.active.r, this.sel.active.c))
   },
 }
 type CellLists = typeof operations
