@@ -104,7 +104,7 @@ test('text takes the gridlines of the blank cells it runs over, up to the next v
   assert.deepEqual(filled, [GRID, RED, RED])
 })
 
-test('text of cells that are scrolled away runs into view; that of frozen cells stays with them', async () => {
+test('text of cells that are scrolled away runs into view; a title in a frozen column is not cut off', async () => {
   // Of row 1 only the gridline under the text is left; row 2 has all of them.
   const places: [number, number][] = [
     [91, 22],
@@ -115,7 +115,7 @@ test('text of cells that are scrolled away runs into view; that of frozen cells 
   const left: Scene['cells'] = [[0, 1, long]]
   assert.deepEqual(await colors({ cells: left, sheet: { view: { top: 0, left: 3 } } }, places), [WHITE, WHITE, GRID])
   const frozen = { freeze: { rows: 0, cols: 2 }, view: { top: 0, left: 2 } }
-  assert.deepEqual(await colors({ sheet: frozen }, [[219, 22]]), [GRID])
+  assert.deepEqual(await colors({ sheet: frozen }, [[219, 22]]), [WHITE])
   const far: Scene['cells'] = [[1, 30, long, { hAlign: 'right' }]]
   const right = { freeze: { rows: 0, cols: 0 }, view: { top: 0, left: 8 } }
   const edge: [number, number] = [28 + 21 * 64 - 1, 42]

@@ -151,3 +151,18 @@ test('a text picked from a list is stored as it is', async () => {
   assert.deepEqual(await page.locator('.menuRow').allInnerTexts(), ['-None-'])
   await page.keyboard.press('Escape')
 })
+
+test('rows of an opened file make room for text that is larger than they are', async () => {
+  const heights = await page.evaluate(async () => {
+    const wb = new (app.wb.constructor as new () => typeof app.wb)()
+    const [sheet] = wb.sheets
+    for (const [r, size] of [10, 12, 24].entries()) {
+      wb.setInput(sheet!, r, 0, 'Country')
+      wb.setStyle(sheet!, r, 0, { size })
+    }
+    sheet!.defaultRowH = 17
+    await app.loadWorkbook(wb)
+    return [0, 1, 2].map(r => app.sheet.rowHeight(r))
+  })
+  assert.deepEqual(heights, [17, 22, 42])
+})

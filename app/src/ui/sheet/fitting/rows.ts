@@ -102,8 +102,8 @@ export function fitRows(app: App, sheet: Sheet, range: Rect): void {
 /** In a new workbook, at most this many stored cells are looked at and this many rows measured per sheet. */
 const MOST_SEEN = 200_000
 const MOST_MEASURED = 5000
-/** Text up to this size, in points, fits the rows of a new sheet. */
-const FITTING_SIZE = 12
+/** Text of one line may lack this many pixels of the room that it would get. */
+const SPARE = 2
 
 /** Gives rows with large or wrapped text the height that it needs, where they have none of their own. */
 export function fitTallRows(app: App, sheet: Sheet): void {
@@ -112,7 +112,8 @@ export function fitTallRows(app: App, sheet: Sheet): void {
   for (const { r, style, hasInput } of sheet.cells.values()) {
     if (++seen > MOST_SEEN || rows.size === MOST_MEASURED) break
     if (!style || !hasInput || sheet.rowHeights.has(r)) continue
-    if (style.wrap || (style.size ?? 0) > FITTING_SIZE) rows.add(r)
+    const { wrap, size } = style
+    if (wrap || (size !== undefined && heightOfLines(1, size) > sheet.defaultRowH + SPARE)) rows.add(r)
   }
   const columns = columnsToMeasure(sheet)
   for (const r of rows) {

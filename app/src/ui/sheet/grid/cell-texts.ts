@@ -38,9 +38,9 @@ interface TextEntry {
 /** The next columns to the left (-1) or right (1) of a pane that may hold texts which run into it. */
 function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 | -1): LayoutCol[] {
   const edge = step < 0 ? cols[0]! : cols.at(-1)!
-  // Frozen columns keep their texts, and take none.
-  if (!layout || layout.pl || (edge.frozen && !edge.split)) return []
-  const end = step < 0 ? layout.fc - 1 : Math.min(MAX_COLS, sheet.usedBounds().c2 + 1)
+  if (!layout || layout.pl) return []
+  // A title in a frozen column runs on behind the line, as it did before somebody froze the column.
+  const end = step < 0 ? -1 : Math.min(MAX_COLS, sheet.usedBounds().c2 + 1)
   const beside: LayoutCol[] = []
   let x = step < 0 ? edge.x : edge.x + edge.w
   for (let c = edge.c + step; (end - c) * step > 0 && beside.length < BESIDE; c += step) {
