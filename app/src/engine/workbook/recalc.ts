@@ -322,15 +322,18 @@ export function recalc(wb: Workbook, force: boolean): void {
   wb.emit({ type: 'calc' })
 }
 
-/** Indexes every formula again and computes everything, but for saved results that still hold. */
-export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): void {
+/**
+ * Indexes every formula again and computes everything. Right after loading, formulas that aren't dirty have the
+ * results of their file: those stay wherever they still hold.
+ */
+export function fullRecalc(wb: Workbook, hasResults = false): void {
   wb.calcDay = localDay()
   const formulas = indexAll(wb)
-  for (const cell of formulas) cell.dirty = true
+  if (!hasResults) for (const cell of formulas) cell.dirty = true
   for (const sheet of wb.sheets) sheet.dropAllCache()
   wb.pendingRects = []
   wb.allStale = false
-  if (saved && saved.size > 0) takeSaved(formulas, saved)
+  if (hasResults) doubtResults(formulas)
   if (wb.calcMode === 'manual') {
     for (const cell of formulas) if (cell.dirty) wb.pendingDirty(cell)
     wb.needsCalc = true
@@ -343,17 +346,15 @@ export function fullRecalc(wb: Workbook, saved?: ReadonlyMap<Cell, CellValue>): 
   wb.emit({ type: 'calc' })
 }
 
-/** Keeps saved results wherever nothing they depend on must be computed. */
-function takeSaved(formulas: readonly Cell[], saved: ReadonlyMap<Cell, CellValue>): void {
+/** Marks the loaded results that depend on something that must be computed. */
+function doubtResults(formulas: readonly Cell[]): void {
   const toCompute: SheetRect[] = []
   for (const cell of formulas) {
-    const result = saved.get(cell)
-    if (result === undefined || typeof result === 'object' || cell.volatile) {
-      toCompute.push(cellRect(cell))
-      continue
+    if (cell.volatile) {
+      cell.dirty = true
+      cell.result = null
     }
-    cell.result = result
-    cell.dirty = false
+    if (cell.dirty) toCompute.push(cellRect(cell))
   }
   markDirtyFrom(toCompute)
 }

@@ -8,7 +8,7 @@ import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Style } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
 import { Cell } from './cell.ts'
-import { type CellBlock, ReadFormula } from './cell-block.ts'
+import type { CellBlock } from './cell-block.ts'
 import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { isShortest } from './input-text.ts'
@@ -147,8 +147,12 @@ export function atOnce<T>(steps: Steps<T>): T {
   return step.value
 }
 
-/** The formulas of a record whose results came along, with these. */
-type SavedResults = Map<Cell, CellValue>
+/** Gives a formula the result that came along with it. Errors are computed again. */
+function takeResult(cell: Cell, saved: CellValue | undefined): void {
+  if (saved === undefined || typeof saved === 'object') return
+  cell.result = saved
+  cell.dirty = false
+}
 
 /** Makes a cell the formula that its input says; what does not parse stays text. */
 function loadFormula(cell: Cell, input: string): void {
@@ -194,7 +198,7 @@ function* loadCells(
   sheet: Sheet,
   data: SheetData,
   styles: readonly (Style | undefined)[],
-  results?: SavedResults,
+  hasResults = false,
 ): Steps<void> {
   const asTyped = new Set(Array.isArray(data.asTyped) ? data.asTyped : [])
   for (const [i, entry] of data.cells.entries()) {
@@ -218,16 +222,16 @@ function* loadCells(
     if (isBlank) continue
     if (isFormulaInput(input, numFmt)) {
       loadFormula(cell, input)
-      if (results && cell.formula && entry[4] !== undefined) results.set(cell, entry[4])
+      if (hasResults && cell.formula) takeResult(cell, entry[4])
     } else loadLiteral(cell, input, numFmt, entry[4])
   }
 }
 
 function* loadBlock(
   sheet: Sheet,
-  { keys, styles: places, contents }: CellBlock,
+  { keys, styles: places, contents, formulas }: CellBlock,
   styles: readonly (Style | undefined)[],
-  results?: SavedResults,
+  hasResults = false,
 ): Steps<void> {
   for (let i = 0; i < keys.length; i++) {
     if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield CELLS_A_STEP
@@ -235,17 +239,18 @@ function* loadBlock(
     const c = key % MAX_COLS
     const r = (key - c) / MAX_COLS
     const cell = new Cell(sheet, r, c)
-    const style = styles[places[i]!]
+    const place = places[i]!
+    const style = place < 0 ? undefined : styles[place]
     if (style !== EMPTY_STYLE || sheet.layerStyle(r, c)) cell.style = style
-    const content = contents[i]!
-    if (content instanceof ReadFormula) {
-      const { tree, down } = content
+    const formula = formulas[i]!
+    if (formula) {
+      const down = r - formula.r
       const above = down > 0 ? sheet.getCell(r - 1, c)?.formula : null
       if (above?.fitsAt(r)) cell.formula = above
-      else cell.f = bindImplicit(down > 0 ? shiftAst(tree, down, 0) : tree, sheet, r, c)
+      else cell.f = bindImplicit(shiftAst(formula.tree, down, 0), sheet, r, c)
       cell.dirty = true
-      if (content.result !== undefined) results?.set(cell, content.result)
-    } else cell.value = content
+      if (hasResults) takeResult(cell, contents[i])
+    } else cell.value = contents[i] ?? null
     sheet.cells.add(cell)
   }
 }
@@ -253,7 +258,7 @@ function* loadBlock(
 /** Sheet numbers of damaged records may be too large to count on from. */
 const MAX_UID = 2 ** 50
 
-function* loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: SavedResults): Steps<Sheet> {
+function* loadSheetInto(wb: Workbook, data: SheetData, index: number, hasResults = false): Steps<Sheet> {
   if (!isRecord(data) || !Array.isArray(data.cells))
     throw new Error('A sheet of this workbook is damaged: it has no cells.')
   const name = typeof data.name === 'string' && data.name && !wb.getSheet(data.name) ? data.name : wb.uniqueSheetName()
@@ -264,8 +269,8 @@ function* loadSheetInto(wb: Workbook, data: SheetData, index: number, results?: 
   const styles = Array.isArray(data.styles) ? data.styles.map(savedStyle) : []
   loadFields(sheet, data, styles)
   if (isRecord(data.sel)) sheet.savedSel = copyOf(data.sel)
-  yield* loadCells(sheet, data, styles, results)
-  if (data.block) yield* loadBlock(sheet, data.block, styles, results)
+  yield* loadCells(sheet, data, styles, hasResults)
+  if (data.block) yield* loadBlock(sheet, data.block, styles, hasResults)
   return sheet
 }
 
@@ -318,12 +323,12 @@ export function* deserializing(data: WorkbookData): Generator<number, Workbook> 
   wb.iterative = iterativeOf(data.iterative)
   wb.props = propsOf(data.props)
   loadBookFields(wb, data)
-  const results: SavedResults | undefined = data.useCached === true ? new Map() : undefined
+  const hasResults = data.useCached === true
   if (data.sheets.length > 0) wb.sheets = []
   const total = data.sheets.reduce((sum, sheet) => sum + cellsIn(sheet), 0)
   let loaded = 0
   for (const sheet of data.sheets) {
-    for (const cells of loadSheetInto(wb, sheet, wb.sheets.length, results)) {
+    for (const cells of loadSheetInto(wb, sheet, wb.sheets.length, hasResults)) {
       loaded += cells
       if (loaded < total) yield loaded / total
     }
@@ -333,7 +338,7 @@ export function* deserializing(data: WorkbookData): Generator<number, Workbook> 
   wb.calcMode = data.calcMode === 'manual' ? 'manual' : 'auto'
   wb.activeIndex = isIndex(data.active, wb.sheets.length) ? data.active : 0
   yield 1
-  wb.fullRecalc(results)
+  wb.fullRecalc(hasResults)
   return wb
 }
 

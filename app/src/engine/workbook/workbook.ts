@@ -299,10 +299,10 @@ export class Workbook {
     slices.finishLeft(this)
     recalculation.finishResults(this, force)
   }
-  /** Computes every formula, but for saved results that still hold. */
-  fullRecalc(saved?: ReadonlyMap<Cell, CellValue>): void {
+  /** Computes every formula; with `hasResults` all but those that were loaded with a result that still holds. */
+  fullRecalc(hasResults = false): void {
     slices.finishLeft(this)
-    recalculation.fullRecalc(this, saved)
+    recalculation.fullRecalc(this, hasResults)
   }
   /**
    * Runs an edit that people wait for: where very many formulas depend on it, these are left for later, and each is

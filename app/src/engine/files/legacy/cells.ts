@@ -3,7 +3,7 @@
 import { areaOf, KC, KEY, KR, MAX_COLS, XLError } from '../../core/index.ts'
 import { isKept, keep, keptFormula, mapAst } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
-import { CellBlock, type CellContent, ReadFormula } from '../../workbook/cell-block.ts'
+import { CellBlock, ReadFormula } from '../../workbook/cell-block.ts'
 import type { DataTable } from '../../workbook/records.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import { EMPTY_STYLE, internStyle } from '../../workbook/style.ts'
@@ -97,9 +97,9 @@ export class CellReader {
     return true
   }
 
-  private add(r: number, c: number, xf: number, content: CellContent): void {
+  private add(r: number, c: number, xf: number, value: CellValue): void {
     const style = this.placeOf(r, c, xf)
-    if (c < MAX_COLS && (content !== null || style >= 0)) this.block.add(r, c, style, content)
+    if (c < MAX_COLS && (value !== null || style >= 0)) this.block.add(r, c, style, value)
   }
 
   /** The style of a cell; a plain one where that of its row, column or sheet would show through. */
@@ -278,9 +278,9 @@ export class CellReader {
       return null
     }
     const tree = this.treeOf(text, isArray)
-    const formula = new ReadFormula(tree ?? this.kept(r, c, text, this.constant(saved, xf)), undefined)
+    const formula = new ReadFormula(r, tree ?? this.kept(r, c, text, this.constant(saved, xf)))
     if (tree && text.includes('#') && !(saved instanceof XLError)) this.doubtful.push({ r, c, saved })
-    this.add(r, c, xf, formula)
+    if (c < MAX_COLS) this.block.add(r, c, this.placeOf(r, c, xf), undefined, formula)
     return formula
   }
 
@@ -324,7 +324,7 @@ export class CellReader {
 
   /** Brings the cells into the order that sheets expect. Of two at one place the last counts. */
   finish(): CellBlock {
-    const { keys, styles, contents } = this.block
+    const { keys, styles, contents, formulas } = this.block
     for (const { lost } of this.groups.values()) {
       if (lost) lost.formula.tree = keep(keptFormula(lost.formula.tree), lost.rows)
     }
@@ -334,14 +334,14 @@ export class CellReader {
     const sorted = new CellBlock()
     for (const key of [...last.keys()].sort((a, b) => a - b)) {
       const i = last.get(key)!
-      sorted.add(KR(key), KC(key), styles[i]!, contents[i]!)
+      sorted.add(KR(key), KC(key), styles[i]!, contents[i], formulas[i])
     }
     return sorted
   }
 
   /** Arrays fill their cells by themselves: constants that stand there would be in their way. */
   private emptyArrays(): void {
-    const { keys, styles, contents } = this.block
+    const { keys, styles, contents, formulas } = this.block
     const covered = new Map<number, RowSet>()
     for (const { area } of this.arrays) {
       for (let c = area.c1; c <= area.c2; c++) {
@@ -350,7 +350,7 @@ export class CellReader {
     }
     if (covered.size === 0) return
     this.block.keep(i => {
-      const isFilled = !(contents[i] instanceof ReadFormula) && covered.get(KC(keys[i]!))?.has(KR(keys[i]!))
+      const isFilled = formulas[i] === null && covered.get(KC(keys[i]!))?.has(KR(keys[i]!))
       if (isFilled) contents[i] = null
       return !isFilled || styles[i]! >= 0
     })

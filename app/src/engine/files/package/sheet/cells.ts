@@ -1,7 +1,7 @@
 // Reads the cells of a worksheet into the sheet's record: values, formats, and formulas as people see
 // them, with the results that the file saved.
 import { areaOf, dateToSerial, ERROR_CODES, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { keep, keptFormula, mapSrefs, print, shiftAst } from '../../../parser/index.ts'
+import { isKept, keep, keptFormula, mapSrefs, print, shiftAst } from '../../../parser/index.ts'
 import { hasSref, inTable } from '../../../tables/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../../types.ts'
 import { CellBlock, ReadFormula } from '../../../workbook/cell-block.ts'
@@ -85,7 +85,7 @@ export class CellReader implements RowVisitor {
   /** By columns. */
   private readonly filled = new Map<number, FilledDown>()
   /** The shared formula that the cells of a column had last, as its first cell there reads it. */
-  private readonly sharing = new Map<number, { si: string; tree: Node; first: number; last: number }>()
+  private readonly sharing = new Map<number, { si: string; formula: ReadFormula; last: number }>()
   private columnStyles: ReadonlySet<number> = new Set()
   private readonly mayNameTables: { r: number; c: number; formula: ReadFormula }[] = []
   private rowStyle = -1
@@ -157,9 +157,8 @@ export class CellReader implements RowVisitor {
     // Dates that are written out count from nowhere.
     const own = value === null || raw.t === 'd' ? value : this.constant(value, style)
     const formula = raw.f === undefined ? null : this.formula(r, c, raw, own)
-    if (formula) this.block.add(r, c, style, formula)
-    else if (own !== null) this.block.add(r, c, style, own)
-    else if (style >= 0) this.block.add(r, c, style, null)
+    if (formula) this.block.add(r, c, style, hasResult(raw, formula) ? (own ?? undefined) : undefined, formula)
+    else if (own !== null || style >= 0) this.block.add(r, c, style, own)
   }
 
   /** The style of a cell; a plain one where that of its row, column or sheet would show through. */
@@ -175,18 +174,17 @@ export class CellReader implements RowVisitor {
 
   /** The style of a cell with the formats of single words in its text, or with the picture that it holds. */
   private withWords(style: number, { t, n, f, vm, v, words: inline }: RawCell): number {
+    if (f !== undefined) return style
     // Without a style of its own a cell shows that of the sheet, which it must not hide now.
-    const base = this.styles[style] ?? this.data.allStyle
-    if (vm > 0 && t === 'e' && f === undefined) {
-      return this.styles.push(internStyle({ ...base, rich: vm })!) - 1
-    }
-    const xml = f !== undefined ? undefined : t === 's' ? this.context.formatted.get(n) : inline && detached(inline)
+    const base = (): Style | undefined => (style < 0 ? undefined : this.styles[style]) ?? this.data.allStyle
+    if (vm > 0 && t === 'e') return this.styles.push(internStyle({ ...base(), rich: vm })!) - 1
+    const xml = t === 's' ? this.context.formatted.get(n) : inline && detached(inline)
     if (xml === undefined) return style
     const key = `${style}|${inline ?? n}`
     let place = this.worded.get(key)
     if (place === undefined) {
       const words = readWords(xml, (inline ? v && detached(v) : this.context.sst[n]) ?? '', this.context.color)
-      place = this.styles.push(internStyle({ ...base, words }) ?? EMPTY_STYLE) - 1
+      place = this.styles.push(internStyle({ ...base(), words }) ?? EMPTY_STYLE) - 1
       this.worded.set(key, place)
     }
     return place
@@ -236,14 +234,13 @@ export class CellReader implements RowVisitor {
     }
     if (f === '' && t !== 'shared') return null
     const isArray = t === 'array'
-    const result = isArray || cm || value === null ? undefined : value
     const isPlain = t === '' && !cm
     const above = isPlain ? this.filled.get(c) : undefined
-    if (above?.goesOn(r, f)) return new ReadFormula(above.tree, result, r - above.first)
+    if (above?.goesOn(r, f)) return above.formula
     const sharing = t === 'shared' && f === '' ? this.sharing.get(c) : undefined
     if (sharing?.si === si && sharing.last === r - 1) {
       sharing.last = r
-      return new ReadFormula(sharing.tree, result, r - sharing.first)
+      return sharing.formula
     }
     const read = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
     if (!read) return null
@@ -251,14 +248,14 @@ export class CellReader implements RowVisitor {
     const area = isArray ? decodeRange(ref) : null
     if (isLost) {
       this.noteKept(r, c, tree)
-      const formula = new ReadFormula(keep(tree, value), value ?? undefined)
+      const formula = new ReadFormula(r, keep(tree, value))
       if (area) this.arrays.push({ r, c, area, dynamic: true, kept: formula })
       return formula
     }
     if (area) this.arrays.push({ r, c, area, dynamic: cm })
-    if (isPlain) this.filled.set(c, new FilledDown(r, f, tree))
-    else if (t === 'shared' && !hasSref(tree)) this.sharing.set(c, { si, tree, first: r, last: r })
-    const formula = new ReadFormula(tree, result)
+    const formula = new ReadFormula(r, tree)
+    if (isPlain) this.filled.set(c, new FilledDown(f, formula))
+    else if (t === 'shared' && !hasSref(tree)) this.sharing.set(c, { si, formula, last: r })
     if (f.includes('[') || t === 'shared') this.mayNameTables.push({ r, c, formula })
     return formula
   }
@@ -327,15 +324,12 @@ export class CellReader implements RowVisitor {
     const { keys, contents } = this.block
     const places = new Map(keys.map((key, i) => [key, i]))
     for (const { r, c, area, kept: formula } of kept) {
-      const valueAt = (row: number, col: number): CellValue => {
-        const content = contents[places.get(KEY(row, col)) ?? -1] ?? null
-        return content instanceof ReadFormula ? (content.result ?? null) : content
-      }
+      const valueAt = (row: number, col: number): CellValue => contents[places.get(KEY(row, col)) ?? -1] ?? null
       const rows = Array.from({ length: area.r2 - r + 1 }, (_, i) =>
         Array.from({ length: area.c2 - c + 1 }, (__, j) => valueAt(r + i, c + j)),
       )
       formula!.tree = keep(keptFormula(formula!.tree), rows)
-      formula!.result = undefined
+      contents[places.get(KEY(r, c))!] = undefined
     }
   }
 
@@ -362,5 +356,9 @@ export class CellReader implements RowVisitor {
     })
   }
 }
+
+/** Whether the saved value of a formula is its result. One of an array says too little, unless it can't be calculated. */
+const hasResult = ({ cm, formula }: RawCell, { tree }: ReadFormula): boolean =>
+  !(cm || formula?.t === 'array') || isKept(tree)
 
 const PLAIN_FORMULA: FormulaAttributes = { t: '', ref: '', si: '' }

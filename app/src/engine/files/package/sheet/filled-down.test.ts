@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { ReadFormula } from '../../../workbook/cell-block.ts'
 import { FilledDown } from './filled-down.ts'
+
+const FORMULA = new ReadFormula(4, { t: 'num', v: 0 })
 
 test('a formula goes on in the next row when only its moving rows are one higher', () => {
   const cases: [text: string, below: string, goesOn: boolean][] = [
@@ -23,7 +26,7 @@ test('a formula goes on in the next row when only its moving rows are one higher
     ['SUM(A1#)', 'SUM(A2#)', false],
   ]
   for (const [text, below, goesOn] of cases) {
-    assert.equal(new FilledDown(4, text, { t: 'num', v: 0 }).goesOn(5, below), goesOn, text)
+    assert.equal(new FilledDown(text, FORMULA).goesOn(5, below), goesOn, text)
   }
-  assert.equal(new FilledDown(4, 'A1', { t: 'num', v: 0 }).goesOn(6, 'A3'), false)
+  assert.equal(new FilledDown('A1', FORMULA).goesOn(6, 'A3'), false)
 })

@@ -1,7 +1,7 @@
 // Formulas that were filled down a column. Most formulas of large files say what the one above them says, with row
 // numbers that are one higher: to see that takes far less than to parse them.
 import { MAX_ROWS } from '../../../core/index.ts'
-import type { Node } from '../../../types.ts'
+import type { ReadFormula } from '../../../workbook/cell-block.ts'
 
 /** Texts, names of sheets, words with their "$", and single signs. */
 const TOKENS = /"(?:[^"]|"")*"|'(?:[^']|'')*'|[\w$.]+|[\s\S]/g
@@ -35,18 +35,16 @@ function partsOf(text: string): (string | number)[] | null {
 
 /** The formula that the cells of a column had last, from the first cell that has it. */
 export class FilledDown {
-  readonly tree: Node
-  /** Its first row, and its last one so far. */
-  readonly first: number
-  last: number
+  readonly formula: ReadFormula
+  /** Its last row so far. */
+  private last: number
   private readonly text: string
   private parts: readonly (string | number)[] | null | undefined = undefined
 
-  constructor(r: number, text: string, tree: Node) {
-    this.first = r
-    this.last = r
+  constructor(text: string, formula: ReadFormula) {
+    this.last = formula.r
     this.text = text
-    this.tree = tree
+    this.formula = formula
   }
 
   /** Whether the cell below the last one goes on with it. */
@@ -54,7 +52,7 @@ export class FilledDown {
     if (r !== this.last + 1) return false
     if (this.parts === undefined) this.parts = partsOf(this.text)
     if (this.parts === null) return false
-    const down = r - this.first
+    const down = r - this.formula.r
     let at = 0
     for (const part of this.parts) {
       if (typeof part === 'number' && part + down > MAX_ROWS) return false
