@@ -47,7 +47,7 @@ export function internStyle(style: StylePatch | null | undefined): Style | undef
 }
 
 /** Formatting of letters: setting it for a cell replaces that of its single words. */
-const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'underline', 'color'] as const
+export const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'underline', 'color'] as const
 
 /** The shared record of a style with some formatting changed; undefined when nothing is left. */
 export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | undefined {

@@ -11,6 +11,8 @@ export class VbaError implements Error {
   readonly number: number
   line: number | undefined
   module: string | undefined
+  /** What Err.Raise named as the place that it comes from. */
+  source = 'VBAProject'
   /** Number 0 is for errors that have only a text. */
   constructor(number: number, description: string, line?: number) {
     this.message = description

@@ -17,6 +17,11 @@ test('operators', () => {
     ['?IsNull(Null + 1); IsNull(1 = Null)', 'TrueTrue'],
     ['?"abc" Like "a*"; "a1" Like "a#"; "b" Like "[!a]"; "ABC" Like "abc"; "[x" Like "[x"', 'TrueTrueTrueFalseTrue'],
     ['?&HFFFF; &HFFFF&; &H10000; &O777; 1.5E3; .5', '-1  65535  65536  511  1500  0.5 '],
+    [
+      'On Error Resume Next: Err.Raise 5, "Mine", "x": ?Err.Source: x = 1 / 0: ?Err.Source; Null',
+      'Mine',
+      'VBAProjectNull',
+    ],
     ['?0.1 + 0.2; 1 / 3; 1E-07; 100000000000000', ' 0.3  0.333333333333333  1E-07  100000000000000 '],
   ])
 })

@@ -8,6 +8,7 @@
 // Each object's file is imported only here, so the core classes know none of them.
 import type { VObject } from '../language/index.ts'
 import type { XApplication } from './application.ts'
+import { XOutline } from './book/outline.ts'
 import type { XWorkbook } from './book/workbook.ts'
 import type { XWorksheet } from './book/worksheet.ts'
 import { type OldKind, XOldShapes, XShapes } from './drawings/shapes.ts'
@@ -54,6 +55,7 @@ export const OF_WORKSHEET: Members<XWorksheet> = members<XWorksheet>({
   pictures: oldShapes('Pictures'),
   drawingobjects: oldShapes('DrawingObjects'),
   ...controlCollections,
+  outline: { read: ({ om, sheet }) => new XOutline(om, sheet) },
   pagesetup: { read: ({ om, sheet }) => new XPageSetup(om, sheet) },
 })
 

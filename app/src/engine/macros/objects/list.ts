@@ -1,5 +1,5 @@
 // A fixed list of objects: what macros get where the program has a few things, or none, of a kind.
-import type { MacroArgs, MacroValue, Runtime } from '../language/index.ts'
+import type { MacroArgs, MacroResult, MacroValue, Runtime } from '../language/index.ts'
 import { VObject } from '../language/index.ts'
 import { arg, fail, noSuch, num } from './model-object.ts'
 
@@ -19,7 +19,7 @@ export class XListOf extends VObject {
   override get typeName(): string {
     return this.kind
   }
-  override get(name: string, args: MacroArgs, rt: Runtime): MacroValue {
+  override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
     if (name === 'count') return this.list.length
     if (name === 'item') return this.defaultGet(args, rt)
     throw noSuch(this.kind, name)

@@ -473,3 +473,43 @@ test('a function that calls Volatile is computed at every calculation', () => {
   wb.setInput(sheet!, 5, 5, 1)
   assert.equal(sheet!.getValue(0, 0), 2)
 })
+
+test('array formulas are read in the notation that they are written in', () => {
+  const list = { A2: 'x', B2: 3, C2: 2, A3: 'y', B3: 5, C3: 4 }
+  check([
+    [list, '[D1].FormulaArray = "=SUM(B2:B3*C2:C3)": ? [D1], [D1].Formula', '26 =SUM(B2:B3*C2:C3)'],
+    [list, '[D1].FormulaArray = "=SUM(R[1]C[-2]:R3C2*R2C3:R3C3)": ? [D1].Formula', '=SUM(B2:$B$3*$C$2:$C$3)'],
+    [list, 'a = [TRANSPOSE(B2:B3)]: b = [{1,2;3,4}]: ? UBound(a), a(2), b(2, 1)', '2 5 3'],
+  ])
+})
+
+test('some letters of a cell are changed without the others', () => {
+  const bold = '? [A1].Characters(1, 1).Font.Bold, [A1].Characters(7, 1).Font.Bold, [A1].Font.Bold'
+  check([
+    [{ A1: 'Hello world' }, `[A1].Characters(7, 5).Font.Bold = True: ${bold}`, 'False True False'],
+    [
+      { A1: 'Hello world' },
+      `[A1].Characters(7, 5).Font.Bold = True: [A1].Characters(1, 5).Text = "Happy": ? [A1]: ${bold}`,
+      'Happy world|False True False',
+    ],
+    [{ A1: 'Hello world' }, '[A1].Characters(6, 6).Delete: ? [A1], [A1].Characters.Count', 'Hello 5'],
+    [{ A1: 1234 }, '[A1].Characters(1, 2).Font.Bold = True: ? [A1].Font.Bold, [A1].Characters(2, 2).Text', 'True 23'],
+  ])
+})
+
+test('settings that macros switch on their way', () => {
+  check([
+    [{}, 'Sheets.Add: Application.DisplayAlerts = False: ActiveWindow.SelectedSheets.Delete: ? Sheets.Count', '1'],
+    [
+      {},
+      'Names.Add "Top", RefersToR1C1:="=Sheet1!R1C2": ? Names("Top").RefersTo, Names("Top").RefersToR1C1',
+      '=Sheet1!$B$1 =Sheet1!R1C2',
+    ],
+    [
+      {},
+      'Rows("2:3").Group: ActiveSheet.Outline.ShowLevels RowLevels:=1: ? Rows(3).Hidden: ActiveSheet.Outline.ShowLevels 2: ? Rows(3).Hidden',
+      'True|False',
+    ],
+    [{}, 'ActiveWorkbook.BuiltinDocumentProperties("Title") = "Plan": ? ThisWorkbook.Title', 'Plan'],
+  ])
+})

@@ -18,10 +18,14 @@ export function resultToMacro(om: ExcelOM, value: Value, asRange: boolean): Macr
   if (value instanceof RangeRef) {
     const { sheet, r1, c1, r2, c2 } = value
     if (asRange) return om.range(sheet, [{ r1, c1, r2, c2 }])
-    return value.isCell ? valueToMacro(value.value(0, 0)) : resultToMacro(om, value.toMatrix(), false)
+    return value.isCell
+      ? valueToMacro(value.value(0, 0))
+      : VArray.from2D(value.toMatrix().data.map(row => row.map(valueToMacro)))
   }
   if (!(value instanceof Matrix)) return valueToMacro(value)
   if (value.rows === 1 && value.cols === 1) return valueToMacro(value.get(0, 0))
+  // A single row is a list.
+  if (value.rows === 1) return VArray.from1D(value.data[0]!.map(valueToMacro), 1)
   return VArray.from2D(value.data.map(row => row.map(valueToMacro)))
 }
 

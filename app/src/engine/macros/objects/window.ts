@@ -1,6 +1,6 @@
 // The Window object. A workbook has one window, so each of these speaks of the sheet that is active at the moment.
 import type { Sheet } from '../../workbook/sheet.ts'
-import type { MacroArgs, MacroValue, Runtime } from '../language/index.ts'
+import type { MacroArgs, MacroResult, MacroValue, Runtime, VObject } from '../language/index.ts'
 import { XListOf } from './list.ts'
 import { isWholeCol, isWholeRow } from './measures.ts'
 import { arg, bool, type Member, type Members, ModelObject, members, num } from './model-object.ts'
@@ -88,17 +88,26 @@ const MEMBERS = members<XWindow>({
   caption: { read: ({ om }) => om.env.workbookName(), write: () => undefined },
   parent: { read: ({ om }) => om.app },
   application: { read: ({ om }) => om.app },
+  selectedsheets: { read: ({ om }) => new XSelectedSheets('Sheets', [om.sheetObj(om.activeSheet)]) },
   windowstate: fixed(-4137),
   visible: fixed(true),
   displayzeros: fixed(true),
   displayworkbooktabs: fixed(true),
   displayhorizontalscrollbar: fixed(true),
   displayverticalscrollbar: fixed(true),
+  displayoutline: fixed(true),
+  displayruler: fixed(true),
+  displaywhitespace: fixed(true),
+  displayrighttoleft: fixed(false),
+  enableresize: fixed(true),
   view: fixed(1),
+  gridlinecolor: { write: () => undefined },
+  gridlinecolorindex: fixed(-4105),
   tabratio: { write: () => undefined },
   split: { write: () => undefined },
   smallscroll: nothing,
   largescroll: nothing,
+  scrollworkbooktabs: nothing,
   activate: nothing,
   close: nothing,
 })
@@ -109,6 +118,19 @@ export class XWindow extends ModelObject {
   }
   override get members(): Members<ModelObject> {
     return MEMBERS
+  }
+}
+
+/** The sheet that is shown: macros select one at a time. What is asked of the selected sheets is asked of it. */
+class XSelectedSheets extends XListOf {
+  get #sheet(): VObject {
+    return this.list[0] as VObject
+  }
+  override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
+    return name === 'count' || name === 'item' ? super.get(name, args, rt) : this.#sheet.get(name, args, rt)
+  }
+  override set(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
+    return this.#sheet.set(name, args, value, rt)
   }
 }
 

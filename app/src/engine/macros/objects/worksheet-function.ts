@@ -1,14 +1,14 @@
 // Worksheet functions as macros call them: WorksheetFunction.Sum(...), which raises an error where the function gives
 // one, and Application.Sum(...), which returns it.
-import { ERR, isErr, Matrix, RangeRef } from '../../core/index.ts'
+import { ERR, isErr, RangeRef } from '../../core/index.ts'
 import { CellContext, callFunction } from '../../evaluate/index.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
 import type { Node, Value } from '../../types.ts'
-import { EMPTY, type MacroArgs, type MacroValue, type Runtime, VArray, VObject } from '../language/index.ts'
+import { EMPTY, type MacroArgs, type MacroValue, type Runtime, VObject } from '../language/index.ts'
 import { err1004, noSuch } from './model-object.ts'
 import { XRange } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
-import { argNode, refNodes, resultToMacro, valueToMacro } from './values.ts'
+import { argNode, refNodes, resultToMacro } from './values.ts'
 
 /** Functions whose result is a reference, which macros get as a range. */
 const GIVE_REFERENCES: ReadonlySet<string> = new Set(['INDEX', 'OFFSET', 'INDIRECT'])
@@ -66,9 +66,6 @@ export function callWorksheetFunction(
   if (strict && isErr(result)) {
     const shown = member[0]!.toUpperCase() + member.slice(1)
     throw err1004(`Unable to get the ${shown} property of the WorksheetFunction class`)
-  }
-  if (result instanceof Matrix && result.rows === 1 && result.cols > 1) {
-    return VArray.from1D(result.data[0]!.map(valueToMacro), 1)
   }
   return resultToMacro(om, result, GIVE_REFERENCES.has(name))
 }

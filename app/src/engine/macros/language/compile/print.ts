@@ -2,7 +2,7 @@
 import { toNumber, toStr } from '../convert.ts'
 import type { PrintItem } from '../parse/tree.ts'
 import type { Frame } from '../run/frame.ts'
-import type { MacroValue } from '../values.ts'
+import { type MacroValue, NULLV } from '../values.ts'
 import { type Body, read } from './body.ts'
 import { list } from './expressions.ts'
 
@@ -13,7 +13,7 @@ export function printed(b: Body, items: readonly PrintItem[], framed: boolean): 
     items.flatMap(item => ('e' in item && item.e ? [item.e] : [])),
   )
   const one = (v: MacroValue): string => {
-    const text = toStr(v, b.m)
+    const text = v === NULLV ? 'Null' : toStr(v, b.m)
     return framed && typeof v === 'number' ? `${v < 0 ? '' : ' '}${text} ` : text
   }
   return f => {

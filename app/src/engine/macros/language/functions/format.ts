@@ -28,7 +28,7 @@ const PAIRS: ReadonlyMap<string, readonly [string, string]> = new Map([
 ])
 
 /** Pieces of a code: quoted text, escapes, brackets, the marks of morning and afternoon, runs of one letter, the rest. */
-const PIECES = /"[^"]*"?|\\.?|\[[^\]]*\]?|AM\/PM|A\/P|([a-z])\1*|./gis
+const PIECES = /"[^"]*"?|\\.?|\[[^\]]*\]?|AM\/?PM|A\/P|([a-z])\1*|./gis
 const DATE_LETTERS = /^[ymdhnswqt]/i
 const PLACEHOLDERS = /^[0#?@]$/
 
@@ -41,6 +41,8 @@ interface Week {
 function dateLetter(piece: string, serial: number, { first, rule }: Week): string | null {
   const part = (interval: string): string => `"${datePart(interval, serial, first, rule)}"`
   switch (piece.toLowerCase()) {
+    case 'ampm':
+      return 'AM/PM'
     case 'n':
     case 'w':
     case 'ww':

@@ -106,6 +106,7 @@ test('formats', () =>
     ['Format(#1/15/2024 3:05:09 PM#, "yyyymmddhhnnss")', '20240115150509'],
     ['Format(#1/15/2024 3:05:09 PM#, "h:nn AM/PM \\m""in""")', '3:05 PM min'],
     ['Format(#3:05:00 PM#, "nn") & Format(#3:05:00 PM#, "h_n")', '0515_5'],
+    ['Format(#1/15/2024 3:05:09 PM#, "h:mm AMPM") & LenB("ab")', '3:05 PM4'],
     ['Format(#5/15/2024#, "q") & Format(#1/15/2024#, "ww") & Format(#2/1/2024#, "y")', '2332'],
     ['Format(#1/15/2024#, "Long Date") & Format("1/15/2024", "yyyy-mm-dd")', 'Monday, January 15, 20242024-01-15'],
     ['Format("12", "0.00") & Format("hello", ">") & Format("a", "@@")', '12.00helloaa'],

@@ -17,6 +17,10 @@ def('len', 'expression', ([x], rt) => {
   const v = scalar(x, rt)
   return v === NULLV ? NULLV : toStr(v).length
 })
+def('lenb', 'expression', ([x], rt) => {
+  const v = scalar(x, rt)
+  return v === NULLV ? NULLV : toStr(v).length * 2
+})
 def('left', 'string length', ([s, n], rt) => toStr(s, rt).slice(0, Math.max(0, toInt(n, rt))))
 def('right', 'string length', ([s, n], rt) => {
   const text = toStr(s, rt)

@@ -28,15 +28,18 @@ export class VErr extends VObject {
     }
     if (name !== 'raise') throw noProperty()
     const number = args[0] ?? args.named?.get('number')
+    const source = args.named?.get('source') ?? args[1]
     const description = args.named?.get('description') ?? args[2]
-    throw new VbaError(
+    const error = new VbaError(
       given(number) ? toInt(number, rt) : 0,
       given(description) ? toStr(description, rt) : 'Application-defined or object-defined error',
     )
+    if (given(source)) error.source = toStr(source, rt)
+    throw error
   }
   override set(name: string, _args: MacroArgs, value: MacroValue, rt: Runtime): void {
     if (name === 'number') this.#record.number = toInt(value, rt)
-    else if (name === 'description') this.#record.description = toStr(value, rt)
+    else if (name === 'description' || name === 'source') this.#record[name] = toStr(value, rt)
     else throw noProperty()
   }
   override defaultGet(): MacroValue {

@@ -230,7 +230,7 @@ export abstract class Machine {
     for (;;) {
       const handles = f.onError === 'next' || (f.onError === 'label' && !f.inHandler)
       if (handles) {
-        this.setErr(error.number, error.description, 'VBAProject')
+        this.setErr(error.number, error.description, error.source)
         this.err.label = place.label
         run.frame = f
         if (f.onError === 'next') f.pc = place.next

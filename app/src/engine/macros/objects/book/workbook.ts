@@ -29,6 +29,14 @@ const savedOrError = (saved: Promise<boolean>, member: string): MacroResult =>
     }),
   )
 
+/** What this program has no choice about; macros may set it without effect. */
+const fixed = (value: MacroValue): Member<XWorkbook> => ({ read: () => value, write: () => undefined })
+const property = (field: 'title' | 'author'): Member<XWorkbook> => ({
+  read: ({ om }) => om.wb.props[field] ?? '',
+  write({ om }, v, rt) {
+    om.wb.props[field] = str(v, rt)
+  },
+})
 const sheets: Member<XWorkbook> = { read: ({ om }) => new XSheets(om) }
 
 const MEMBERS = members<XWorkbook>({
@@ -80,6 +88,18 @@ const MEMBERS = members<XWorkbook>({
   },
   builtindocumentproperties: { read: ({ om }) => new XDocProps(om) },
   theme: { read: () => 0 },
+  title: property('title'),
+  author: property('author'),
+  date1904: fixed(false),
+  updatelinks: fixed(2),
+  updateremotereferences: fixed(false),
+  savelinkvalues: fixed(true),
+  precisionasdisplayed: fixed(false),
+  isaddin: fixed(false),
+  hasvbproject: fixed(true),
+  checkcompatibility: fixed(false),
+  hasroutingslip: fixed(false),
+  readonlyrecommended: fixed(false),
 })
 
 export class XWorkbook extends ModelObject {
@@ -169,6 +189,12 @@ class XDocProps extends ModelObject {
     return DOC_PROPS
   }
   override defaultGet(args: MacroArgs, rt: Runtime | null): MacroValue {
+    return this.#property(args, rt)
+  }
+  override defaultSet(args: MacroArgs, value: MacroValue, rt: Runtime): void {
+    this.#property(args, rt).defaultSet([], value, rt)
+  }
+  #property(args: MacroArgs, rt: Runtime | null): XDocProp {
     return new XDocProp(this.om.wb.props, PROPERTIES.get(str(arg(args, 0, 'index'), rt).toLowerCase()))
   }
 }

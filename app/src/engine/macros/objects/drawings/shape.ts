@@ -186,6 +186,8 @@ const MEMBERS = members<XShape>({
   },
   textframe: frame('textframe'),
   textframe2: frame('textframe2'),
+  hastextframe: { read: ({ record }) => (!isChart(record) && record.kind === 'shape' ? -1 : 0) },
+  haschart: { read: ({ record }) => (isChart(record) ? -1 : 0) },
   characters: { call: shape => new XTextRange(shape.om, textOwner(shape, 'characters'), shape.told) },
   caption: ofText('text'),
   text: ofText('text'),

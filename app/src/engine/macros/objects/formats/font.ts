@@ -1,10 +1,8 @@
-// The font of cells, and their text as characters.
+// The font of cells.
 import type { Style } from '../../../types.ts'
-import { type MacroValue, type Runtime, toStr } from '../../language/index.ts'
+import type { MacroValue, Runtime } from '../../language/index.ts'
 import { bgr, colorIndexHex, colorOrNone, nearestIndex, themeHex, tint } from '../colors.ts'
 import { bool, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
-import type { XRange } from '../range/range.ts'
-import { readRange, writeRange } from '../range/values.ts'
 import { AUTOMATIC, NONE } from './interior.ts'
 import type { StyleTarget } from './target.ts'
 
@@ -109,32 +107,5 @@ export class XFont extends ModelObject {
   }
   override get members(): Members<ModelObject> {
     return MEMBERS
-  }
-}
-
-// ---- characters ----
-
-const CHARACTERS = members<XCharacters>({
-  text: {
-    read: ({ range }) => toStr(readRange(range, false)),
-    write: ({ range }, v, rt) => writeRange(range, v, 'value', rt),
-  },
-  font: { read: ({ range }) => new XFont(range) },
-  count: { read: ({ range }) => toStr(readRange(range, false)).length },
-  parent: { read: ({ range }) => range },
-})
-
-/** The text of a cell. Its font is that of the whole cell. */
-export class XCharacters extends ModelObject {
-  readonly range: XRange
-  constructor(range: XRange) {
-    super(range.om)
-    this.range = range
-  }
-  override get typeName(): string {
-    return 'Characters'
-  }
-  override get members(): Members<ModelObject> {
-    return CHARACTERS
   }
 }

@@ -242,6 +242,7 @@ export const EDITING: Members<XRange> = members<XRange>({
   ungroup: group(-1),
   autofit: { call: autofit },
   calculate: { call: ({ om }) => om.calculate() },
+  dirty: { call: ({ om }) => om.noteChange() },
   texttocolumns: unsupported('Range.Texttocolumns'),
   consolidate: unsupported('Range.Consolidate'),
   goalseek: unsupported('Range.Goalseek'),

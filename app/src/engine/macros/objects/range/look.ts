@@ -7,7 +7,8 @@ import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { type MacroValue, NULLV, type Runtime } from '../../language/index.ts'
 import { XBorder, XBorders } from '../formats/borders.ts'
-import { XCharacters, XFont } from '../formats/font.ts'
+import { charactersOf } from '../formats/characters.ts'
+import { XFont } from '../formats/font.ts'
 import { XInterior } from '../formats/interior.ts'
 import { colPx, H_ALIGN, hAlignNumber, ptPx, pxChars, pxPt, V_ALIGN, vAlignNumber } from '../measures.ts'
 import { arg, bool, err1004, type Member, type Members, members, num, str } from '../model-object.ts'
@@ -125,7 +126,7 @@ const heightOf = (sheet: Sheet, { r1, r2 }: Readonly<Rect>): number =>
 export const LOOK: Members<XRange> = members<XRange>({
   font: { read: range => new XFont(range) },
   interior: { read: range => new XInterior(range) },
-  characters: { call: range => new XCharacters(range) },
+  characters: { call: charactersOf },
   borders: {
     call(range, args, rt) {
       const index = arg(args, 0, 'index')

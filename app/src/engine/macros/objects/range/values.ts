@@ -159,12 +159,16 @@ export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt
   return range.wrote()
 }
 
-/** Writes an array formula: it stands in the first cell and fills the others itself. */
+/** What only R1C1 notation has: distances in brackets, and cells by their numbers. C2:C5 and R2 are cells, too. */
+const R1C1 = /(?<![\w.$])(?:R(?:\d+|\[-?\d+\])?C(?:\d+|\[-?\d+\])?(?![\w.(])|[RC]\[-?\d+\])/i
+
+/** Writes an array formula: it stands in the first cell and fills the others itself. Both notations are taken. */
 function writeArrayFormula(range: XRange, given: MacroValue, rt: Runtime): MacroResult {
   const { sheet, first } = range
   for (const area of range.areas) clearInputs(sheet, area)
   const value = scalar(given, rt)
-  const text = typeof value === 'string' ? fromR1C1(value, first.r1, first.c1, true) : value
+  const isR1C1 = typeof value === 'string' && R1C1.test(value.replace(/"[^"]*"|'[^']*'/g, ''))
+  const text = isR1C1 ? fromR1C1(value, first.r1, first.c1, true) : value
   writeCell(sheet, first.r1, first.c1, text, rt)
   return range.wrote()
 }
@@ -220,6 +224,9 @@ export const VALUES: Members<XRange> = members<XRange>({
   formula2r1c1: formulaR1C1,
   formulaarray: { read: range => readInputs(range, text => text), write: writeArrayFormula },
   text: { read: textOf },
+  prefixcharacter: {
+    read: ({ sheet, first }) => (sheet.getCell(first.r1, first.c1)?.input?.startsWith("'") ? "'" : ''),
+  },
   hasformula: { read: hasFormula },
   hasarray: { read: ({ sheet, first }) => sheet.spillOwnerAt(first.r1, first.c1) !== null },
   hasspill: { read: ({ sheet, first }) => sheet.spills.has(KEY(first.r1, first.c1)) },

@@ -1,6 +1,6 @@
 // The workbook's defined names.
 import { quoteSheet } from '../../../core/index.ts'
-import { fromR1C1 } from '../../../r1c1.ts'
+import { fromR1C1, toR1C1 } from '../../../r1c1.ts'
 import { type DefinedName, nameFormulaAt, nameFormulaFrom, nameKey, shownNames } from '../../../workbook/names.ts'
 import { changeName } from '../../../workbook/rename-name.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
@@ -65,6 +65,17 @@ const NAME = members<XName>({
     write: (name, v, rt) => change(name, withoutSheet(str(v, rt)), name.defined.formula),
   },
   refersto: formula,
+  referstolocal: formula,
+  referstor1c1: {
+    read(name, rt) {
+      const { r, c } = home(name.om)
+      return toR1C1(formula.read!(name, rt) as string, r, c)
+    },
+    write(name, v, rt) {
+      const { r, c } = home(name.om)
+      change(name, name.defined.name, formulaOf(name.om, fromR1C1(str(v, rt), r, c), rt))
+    },
+  },
   value: formula,
   referstorange: {
     read({ om, defined }) {

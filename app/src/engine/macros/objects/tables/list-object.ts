@@ -91,6 +91,7 @@ const MEMBERS = members<XListObject>({
   displayname: name,
   range: { read: list => part(list, list.table, list.table) },
   databodyrange: { read: list => part(list, bodyOf(list.table), list.table) },
+  insertrowrange: { read: () => null },
   headerrowrange: {
     read(list) {
       const { header, r1 } = list.table
