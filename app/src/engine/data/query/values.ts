@@ -125,7 +125,7 @@ export function kindOf(value: CellValue | undefined): Kind | null {
 const MOST_KNOWN = 50_000
 
 /** The same function with a memory: columns of files repeat dates and words over and over. */
-function remembered<T>(read: (text: string) => T): (text: string) => T {
+export function remembered<T>(read: (text: string) => T): (text: string) => T {
   const known = new Map<string, T>()
   return text => {
     const before = known.get(text)

@@ -8,7 +8,7 @@ import type { CellValue } from '../../../types.ts'
 import { finish, type Work } from '../environment.ts'
 import type { QueryRow, QueryTable } from '../records.ts'
 import { numberedColumns } from '../steps/table.ts'
-import { parseIso } from '../values.ts'
+import { parseIso, remembered } from '../values.ts'
 
 // ---- encodings ----
 
@@ -262,10 +262,12 @@ function dayFirstDate(field: string): string | null {
   return parseIso(iso) && iso
 }
 
+type ReadDate = (field: string) => string | null
+
 /** The columns that hold dates with the day first below their header, and nothing else. */
-function dayFirstColumns({ cols, rows }: QueryTable): number[] {
+function dayFirstColumns({ cols, rows }: QueryTable, read: ReadDate): number[] {
   const isAll = columnTest(rows)
-  const isDate = (field: CellValue | undefined): boolean => typeof field === 'string' && dayFirstDate(field) !== null
+  const isDate = (field: CellValue | undefined): boolean => typeof field === 'string' && read(field) !== null
   return cols.flatMap((_, c) => (isAll(c, isDate) && rows.some(row => isDate(row[c])) ? [c] : []))
 }
 
@@ -275,16 +277,17 @@ export function isDayFirst(table: QueryTable): boolean {
     const [, day, separator] = DAY_FIRST.exec(String(field ?? '').trim()) ?? []
     return separator === '.' || Number(day) > 12
   }
-  return dayFirstColumns(table).some(c => table.rows.some(row => isSure(row[c])))
+  return dayFirstColumns(table, remembered(dayFirstDate)).some(c => table.rows.some(row => isSure(row[c])))
 }
 
 /** The table with such dates in the form that everything reads alike. */
 export function withDayFirst(table: QueryTable): QueryTable {
-  const places = dayFirstColumns(table)
+  const read = remembered(dayFirstDate)
+  const places = dayFirstColumns(table, read)
   if (places.length === 0) return table
   const rows = table.rows.map(row => {
     const copy = row.slice()
-    for (const c of places) copy[c] = (typeof row[c] === 'string' && dayFirstDate(row[c])) || row[c]!
+    for (const c of places) copy[c] = (typeof row[c] === 'string' && read(row[c])) || row[c]!
     return copy
   })
   return { ...table, rows }
