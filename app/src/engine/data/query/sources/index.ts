@@ -4,14 +4,16 @@ import type { Workbook } from '../../../workbook/workbook.ts'
 import { type DatabaseAnswer, type Failure, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
 import { QueryError, type QuerySource, type QueryTable, type SourceKind, type SourceOf } from '../records.ts'
 import { jsonTable, parseJson } from './json.ts'
-import { decodeText, detectDelimiter, rowsTable, textTable, withDayFirst } from './text.ts'
+import { decodeText, detectDelimiter, rowsTable, textTable } from './text.ts'
 import { encodingOfPage, htmlTables } from './web-page.ts'
 import { workbookItem } from './workbook.ts'
+import { withDayFirst } from './written.ts'
 
 export * from './json.ts'
 export * from './text.ts'
 export * from './web-page.ts'
 export * from './workbook.ts'
+export { isDayFirst, withDayFirst } from './written.ts'
 
 /** A name as SQL takes it. */
 export const quotedName = (name: string): string => inQuotes(name)

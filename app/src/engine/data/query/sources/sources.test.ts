@@ -5,9 +5,10 @@ import type { CellValue } from '../../../types.ts'
 import { finish } from '../environment.ts'
 import { autoSteps } from '../run.ts'
 import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
-import { decodeText, detectDelimiter, isDayFirst, parseCsv, textTable, withDayFirst } from './text.ts'
+import { decodeText, detectDelimiter, parseCsv, textTable } from './text.ts'
 import { encodingOfPage, htmlTables, unEnt } from './web-page.ts'
 import { workbookItem, workbookItems } from './workbook.ts'
+import { isDayFirst, withDayFirst } from './written.ts'
 
 test('bytes become text in the encoding that they are in', () => {
   const utf16 = (text: string): number[] =>
@@ -82,8 +83,17 @@ test('titles, totals and notes around a table do not hide how its numbers and da
     ['Total', '1,012.50', '1,157', null],
     ['All in EUR', null, null, null],
   ])
-  const points = finish(textTable('Version;Units\n1.250;1,250\n2.5;3'))
-  assert.deepEqual(points.rows[1], ['1.250', '1,250'])
+})
+
+test('between tabs and commas, only what is sure is a decimal comma', () => {
+  const cases: [text: string, second: string[]][] = [
+    ['Version;Units\n1.250;1,250\n2.5;3', ['1.250', '1,250']],
+    ['Sum\tUnits\n1.012,50\t1.148\n3,00\t9', ['1,012.50', '1,148']],
+    ['Sum\tWeight\tSizes\n12,50\t1.148\t1,2', ['12.50', '1.148', '1,2']],
+    ['Sum,Weight,Units\n"12,50",1.148,"1,500"', ['12.50', '1.148', '1,500']],
+    ['Sum,Sizes\n"1,200.50","1,2"', ['1,200.50', '1,2']],
+  ]
+  for (const [text, second] of cases) assert.deepEqual(finish(textTable(text)).rows[1], second, text)
 })
 
 test('a file that writes the day first does so in all its dates', () => {

@@ -1,0 +1,128 @@
+// Numbers and dates of text files as people write them in other countries: 1.234,5 and 31/12/2024. The whole column, or
+// the whole file, tells what a single field doesn't.
+import { parseInput } from '../../../core/index.ts'
+import { decimalOf, withPoint } from '../../../files/text/signs.ts'
+import type { CellValue } from '../../../types.ts'
+import type { Work } from '../environment.ts'
+import type { QueryRow, QueryTable } from '../records.ts'
+import { parseIso, remembered } from '../values.ts'
+
+/**
+ * Tells whether the fields of a column are all of a kind, between the header and the end of a table: titles may stand
+ * above and notes below, and its last row may begin with a word such as "Total".
+ */
+function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: string) => boolean) => boolean {
+  const isFull = (row: QueryRow): boolean => row.filter(value => value !== null).length >= 0.6 * row.length
+  const first = rows.findIndex(isFull) + 1
+  const last = rows.findLastIndex(isFull)
+  const firstFilled = rows[last]?.findIndex(value => value !== null)
+  return (c, isOfKind) => {
+    for (let r = first; r <= last; r++) {
+      const field = rows[r]![c]
+      if (typeof field !== 'string' || field.trim() === '' || isOfKind(field)) continue
+      if (r < last || r === first || c !== firstFilled || /\d/.test(field)) return false
+    }
+    return true
+  }
+}
+
+// ---- numbers ----
+
+const MONEY = /^(\p{Sc}\s?)?(.*?)(\s?\p{Sc}|\s[A-Z]{3})?$/su
+const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
+
+/** A number with a decimal comma as it is typed here, also an amount with its currency; null for any other text. */
+function pointed(field: string): string | null {
+  const plain = withPoint(field)
+  if (plain !== null) return plain
+  const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
+  const typed = withPoint(number.replace(SPACED_GROUP, '.'))
+  return typed === null ? null : before + typed + after
+}
+
+/** Between commas, a number with a decimal comma stands in quotes. */
+const QUOTED = /"[-+]?[\d.]*\d,\d\d"/
+
+/** Whether a text may hold numbers with decimal commas at all. */
+export const mayHaveCommas = (text: string, delimiter: string): boolean =>
+  delimiter === ',' ? QUOTED.test(text) : decimalOf(text) === ','
+
+/** Gives numbers with decimal commas points, in columns that hold nothing else. */
+export function* setPoints(rows: readonly CellValue[][], delimiter: string): Work<void> {
+  const isSemicolon = delimiter === ';'
+  // 1,500 could be either; 12,5 is sure. Where the comma isn't usual, 1,2 may be a list, and only 12,50 is sure.
+  const sign = isSemicolon ? /,/ : /,\d\d(?!\d)/
+  const isSure = (field: CellValue | undefined): boolean =>
+    typeof field === 'string' &&
+    sign.test(field) &&
+    pointed(field) !== null &&
+    typeof parseInput(field).value !== 'number'
+  const isAll = columnTest(rows)
+  const numbers: number[] = []
+  for (let c = 0; c < (rows[0]?.length ?? 0); c++) {
+    if (isAll(c, field => pointed(field) !== null)) numbers.push(c)
+    yield
+  }
+  const sure = numbers.filter(c => rows.some(row => isSure(row[c])))
+  // A sure column tells how to read the others: 1.500 is a thousand and a half there.
+  const isGrouped = (field: CellValue | undefined): boolean => typeof field === 'string' && /\.\d{3},\d/.test(field)
+  const tellsAll = sure.length > 0 && (isSemicolon || sure.some(c => rows.some(row => isGrouped(row[c]))))
+  for (const c of tellsAll ? numbers : sure) {
+    for (const row of rows) {
+      const field = row[c]
+      if (typeof field === 'string') row[c] = pointed(field) ?? field
+    }
+    yield
+  }
+}
+
+// ---- dates ----
+
+const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=\d\d.\d\d.)\d\d)(?: (\d\d:\d\d(?::\d\d)?))?$/
+
+/** Years of two digits up to this are of this century. */
+const LAST_SHORT_YEAR = 29
+const wholeYear = (year: string): string => {
+  if (year.length > 2) return year
+  return (Number(year) > LAST_SHORT_YEAR ? '19' : '20') + year
+}
+
+/** A date such as 31/12/2024 as 2024-12-31; null for any other text. */
+function dayFirstDate(field: string): string | null {
+  const parts = DAY_FIRST.exec(field.trim())
+  if (!parts) return null
+  const [, day = '', , month = '', year = '', time] = parts
+  const iso = `${wholeYear(year)}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time ? ` ${time}` : ''}`
+  return parseIso(iso) && iso
+}
+
+type ReadDate = (field: string) => string | null
+
+/** The columns that hold dates with the day first below their header, and nothing else. */
+function dayFirstColumns({ cols, rows }: QueryTable, read: ReadDate): number[] {
+  const isAll = columnTest(rows)
+  const isDate = (field: CellValue | undefined): boolean => typeof field === 'string' && read(field) !== null
+  return cols.flatMap((_, c) => (isAll(c, isDate) && rows.some(row => isDate(row[c])) ? [c] : []))
+}
+
+/** Whether a text file writes dates with the day first: some of them can't be read otherwise. */
+export function isDayFirst(table: QueryTable): boolean {
+  const isSure = (field: CellValue | undefined): boolean => {
+    const [, day, separator] = DAY_FIRST.exec(String(field ?? '').trim()) ?? []
+    return separator === '.' || Number(day) > 12
+  }
+  return dayFirstColumns(table, remembered(dayFirstDate)).some(c => table.rows.some(row => isSure(row[c])))
+}
+
+/** The table with such dates in the form that everything reads alike. */
+export function withDayFirst(table: QueryTable): QueryTable {
+  const read = remembered(dayFirstDate)
+  const places = dayFirstColumns(table, read)
+  if (places.length === 0) return table
+  const rows = table.rows.map(row => {
+    const copy = row.slice()
+    for (const c of places) copy[c] = (typeof row[c] === 'string' && read(row[c])) || row[c]!
+    return copy
+  })
+  return { ...table, rows }
+}
