@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../index.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { detectHeader, listAt, listBottom } from './lists.ts'
+import { detectHeader, listAt, listBottom, recordsAt } from './lists.ts'
 
 /** A sheet with rows of inputs from A1 on, fields separated by "|"; those in stars are bold. */
 function sheetOf(rows: readonly string[]): Sheet {
@@ -50,6 +50,11 @@ test('titles above the headers and totals below the records are no part of a lis
     const list = listAt(sheetOf(rows), 1, 0)!
     assert.deepEqual([list.r1, list.r2], [first, last], rows.join(' / '))
   }
+})
+
+test('what adds records up leaves out a total that is only typed', () => {
+  const sheet = sheetOf(['Item|Price', 'Pen|2', 'Ink|3', 'Grand total|5'])
+  assert.deepEqual([listAt(sheet, 1, 0)?.r2, recordsAt(sheet, 1, 0)?.r2], [3, 2])
 })
 
 test('a list grows with its records, not over a total', () => {

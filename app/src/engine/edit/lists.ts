@@ -146,6 +146,11 @@ export function listAt(sheet: Sheet, r: number, c: number): Rect | null {
   const region = currentRegion(sheet, r, c)
   return region && listIn(sheet, region)
 }
+/** The same for what adds records up. */
+export function recordsAt(sheet: Sheet, r: number, c: number): Rect | null {
+  const region = currentRegion(sheet, r, c)
+  return region && recordsIn(sheet, region)
+}
 
 /** The last row of a list with the records that were added below it since. */
 export const listBottom = (sheet: Sheet, list: Rect): number =>

@@ -65,28 +65,44 @@ const overlap = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w 
 const coverOf = ({ table, pivot }: SlicerTarget): Rect =>
   table ?? pivot.out ?? { r1: pivot.anchor.r, c1: pivot.anchor.c, r2: pivot.anchor.r, c2: pivot.anchor.c }
 
+/** What shows of a sheet, in its pixels, and where in it something goes that filters another sheet. */
+export interface Sight extends Box {
+  middle: { x: number; y: number }
+}
+
 /**
- * A free place for a new object right of what it filters, in pixels of the sheet; beginning at `elsewhere` when that
- * lies on another sheet.
+ * A free place for a new object right of what it filters: in sight if there is one, so that both can be seen, else one
+ * that is little beside it.
  */
-export function placeNear(
-  sheet: Sheet,
-  target: SlicerTarget,
-  w: number,
-  h: number,
-  elsewhere: { x: number; y: number },
-): Anchor {
+export function placeNear(sheet: Sheet, target: SlicerTarget, w: number, h: number, sight: Sight): Anchor {
   const { r1, c2 } = coverOf(target)
-  const base = target.sheet === sheet ? { x: widthBefore(sheet, c2 + 2), y: heightBefore(sheet, r1) } : elsewhere
+  const base = target.sheet === sheet ? { x: widthBefore(sheet, c2 + 2), y: heightBefore(sheet, r1) } : sight.middle
   const taken = [...sheet.charts, ...objectsOf(sheet)].filter(o => !o.hidden).map(o => chartAbs(sheet, o))
-  const edges = taken.map(box => box.x + box.w + GAP).filter(x => x > base.x)
-  const lefts = [...new Set([base.x, ...edges])].sort((a, b) => a - b)
-  for (let row = 0; row < ROWS; row++) {
-    const y = base.y + row * (h + GAP)
-    const x = lefts.find(x => !taken.some(box => overlap({ x, y, w, h }, box)))
-    if (x !== undefined) return anchorAt(sheet, x, y)
+  /** These and the places behind what is there, ascending. */
+  const places = (first: number[], ends: number[]): number[] => {
+    const behind = ends.map(end => end + GAP).filter(place => place > first[0]!)
+    return [...new Set([...first, ...behind])].sort((a, b) => a - b)
   }
-  return anchorAt(sheet, base.x + 2 * GAP, base.y + 2 * GAP)
+  const lefts = places(
+    [base.x],
+    taken.map(({ x, w }) => x + w),
+  )
+  /** The first free place of each row. */
+  const free = (tops: number[]): Box[] =>
+    tops.flatMap(y => {
+      const x = lefts.find(x => !taken.some(box => overlap({ x, y, w, h }, box)))
+      return x === undefined ? [] : [{ x, y, w, h }]
+    })
+  const rows = Array.from({ length: ROWS }, (_, row) => base.y + row * (h + GAP))
+  const tops = places(
+    rows,
+    taken.map(({ y, h }) => y + h),
+  )
+  const level = free(tops).filter(({ y }) => y >= sight.y && y + h <= sight.y + sight.h)
+  const seen = level.find(({ x }) => x >= sight.x && x + w <= sight.x + sight.w)
+  const [nearest] = level.sort((a, b) => a.x - b.x)
+  const { x, y } = seen ?? nearest ?? free(rows)[0] ?? { x: base.x + 2 * GAP, y: base.y + 2 * GAP }
+  return anchorAt(sheet, x, y)
 }
 
 // ---- records ----
@@ -140,14 +156,14 @@ export function addControls(
   sheet: Sheet,
   target: SlicerTarget,
   fields: readonly string[],
-  elsewhere: { x: number; y: number },
+  sight: Sight,
 ): DrawingObject[] {
   return fields.flatMap(field => {
     const { wb } = sheet
     const isTimeline = kind === 'timeline'
     if (isTimeline && !target.pivot) return []
     const made = isTimeline && target.pivot ? newTimeline(wb, target.pivot, field) : newSlicer(wb, target, field)
-    made.anchor = placeNear(sheet, target, made.w, made.h, elsewhere)
+    made.anchor = placeNear(sheet, target, made.w, made.h, sight)
     made.z = nextZ(sheet)
     objectsOf(sheet).push(made)
     return [made]

@@ -6,7 +6,16 @@ import { refilter } from '../../edit/filter/refilter.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 import { newPivot, type Slicer, type TimelineLevel } from '../pivot/index.ts'
-import { afterClick, afterDrag, criterionFor, daysText, periodsFor, slicerModel, uniqueName } from './index.ts'
+import {
+  afterClick,
+  afterDrag,
+  criterionFor,
+  daysText,
+  periodsFor,
+  placeNear,
+  slicerModel,
+  uniqueName,
+} from './index.ts'
 
 const SALES: CellValue[][] = [
   ['Region', 'Product', 'Units'],
@@ -127,4 +136,25 @@ test('a new slicer has a name that nothing in the workbook has', () => {
   }
   sheet.objects = [group, { ...slicer('y'), name: 'Region 1' }]
   assert.equal(uniqueName(wb, 'Region'), 'Region 2')
+})
+
+test('a new slicer comes beside what it filters, where both are in sight', () => {
+  const { sheet, table } = salesBook()
+  const sight = { x: 0, y: 0, w: 1000, h: 600, middle: { x: 0, y: 0 } }
+  const put = (w: number, h: number): number[] => {
+    const { r, c, dx, dy } = placeNear(sheet, { sheet, table }, w, h, sight)
+    const place = { x: c * 64 + dx, y: r * 20 + dy }
+    sheet.objects.push({ id: `${place.x},${place.y}`, kind: 'slicer', anchor: { r, c, dx, dy }, w, h })
+    return [place.x, place.y]
+  }
+  const places = [put(480, 288), put(184, 200), put(184, 200), put(430, 140), put(184, 500)]
+  const expected = [
+    [256, 0],
+    [748, 0],
+    [748, 212],
+    // Below the large one, not far to the right.
+    [256, 300],
+    [944, 0],
+  ]
+  assert.deepEqual(places, expected)
 })

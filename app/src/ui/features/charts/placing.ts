@@ -15,7 +15,7 @@ const BESIDE = 20
 const EDGE = 10
 
 /** The part of the sheet in sight, in pixels at 100% zoom. */
-function inSight({ grid, sheet }: App): Box {
+export function inSight({ grid, sheet }: App): Box {
   const { top, left } = grid.view
   const { layout, z } = grid
   const x = widthBefore(sheet, left)

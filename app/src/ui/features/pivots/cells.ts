@@ -1,9 +1,12 @@
 // What people do right on the cells of a pivot table: open the records behind a number, fold items, type other
 // captions and sort.
+import { foldCase } from '../../../engine/core/index.ts'
 import {
   captionAt,
   dressAt,
   drillRows,
+  fieldItems,
+  itemAt,
   type Pivot,
   type PivotPart,
   partAt,
@@ -28,6 +31,13 @@ function freshPart(app: App, pivot: Pivot, r: number, c: number): PivotPart | nu
   if (!part?.isOld) return part
   app.refreshPivot(pivot)
   return null
+}
+
+/** The field that a filter at the active cell means: that of its item or total, else the first one that has items. */
+function fieldHere(app: App, pivot: Pivot): string | undefined {
+  const { r, c } = app.sel.active
+  const part = partAt(app.sheet, pivot, r, c)
+  return (part && sortAt(pivot, part, false)?.field) ?? [...pivot.rows, ...pivot.cols, ...pivot.filters][0]
 }
 
 /** Takes a text typed into a pivot table's cell as that caption; false when the cell has none that can be replaced. */
@@ -111,6 +121,33 @@ export function installPivotCells(app: typeof App): void {
       else {
         this.updatePivot(pivot, 'Sort', changed => {
           changed.sort = { ...changed.sort, [how.field]: how.sort }
+        })
+      }
+    }
+  })
+  // Filters of the sheet would go on hiding the same rows when others stand there. Its own filter goes with the items.
+  wrap(app, 'toggleFilter', toggle => {
+    return function () {
+      const pivot = this.sheet.filter ? null : this.pivotHere()
+      const field = pivot && fieldHere(this, pivot)
+      if (!pivot) toggle.call(this)
+      else if (field === undefined) this.pivotWarning()
+      else void this.pivotItemFilter(pivot, field!)
+    }
+  })
+  wrap(app, 'filterBySelected', filter => {
+    return function () {
+      const { r, c } = this.sel.active
+      const pivot = this.pivotHere()
+      const part = pivot && partAt(this.sheet, pivot, r, c)
+      const item = part && itemAt(part)
+      if (!pivot) filter.call(this)
+      else if (!item) this.pivotWarning()
+      else {
+        const { field, label } = item
+        const others = fieldItems(this.wb, pivot, field).filter(other => foldCase(other) !== foldCase(label))
+        this.updatePivot(pivot, 'Filter', changed => {
+          changed.hidden = { ...changed.hidden, [field]: others }
         })
       }
     }

@@ -5,6 +5,7 @@ import {
   dataModel,
   findPivot,
   hiddenOf,
+  lostFields,
   nameOf,
   type Pivot,
   type PivotSource,
@@ -188,11 +189,16 @@ export class FieldsPane {
     const sought = this.search.value.toLowerCase()
     const rows = pivot.src.model ? this.modelRows(pivot, sought) : this.fieldRows(pivot, sought)
     const warning = source?.model?.warn
+    const lost = source ? lostFields(pivot, source) : []
     const left = rows.length - MOST_FIELDS
     list.replaceChildren(
       ...rows.slice(0, MOST_FIELDS).map(row => row()),
       ...(left > 0 ? [el('div', { class: 'muted' }, `and ${left.toLocaleString()} more: type to find them`)] : []),
     )
+    if (lost.length > 0) {
+      const names = lost.map(field => `"${nameOf(pivot, field)}"`).join(', ')
+      list.append(el('div', { class: 'caution' }, `The data has no column ${names} any more.`))
+    }
     if (warning) {
       const create = button('Create...', () => this.app.relationshipsDialog(), { class: 'link' })
       list.append(el('div', { class: 'caution' }, warning, ' ', create))

@@ -9,6 +9,7 @@ import {
   followPivot,
   followValues,
   type LeftPivot,
+  leftOutOf,
   newPivot,
   newPivotChart,
   noRoomFor,
@@ -32,6 +33,7 @@ import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
 import { installPivotAreas } from './areas.ts'
@@ -80,6 +82,11 @@ export async function mayWrite(app: App, { pivot, problem }: PivotPlan): Promise
 /** Tells of pivot tables that stayed as they were. */
 function tellLeft(app: App, left: readonly LeftPivot[]): void {
   if (left.length > 0) void app.dialogs.alert(left.map(({ pv, problem }) => noRoomFor(pv, problem)).join('\n'))
+}
+
+/** Says after a refresh what of their data pivot tables no longer show. */
+function tellLeftOut({ wb }: App, pivots: readonly PivotOnSheet[]): void {
+  for (const text of leftOutOf(wb, pivots)) toast(text, 8000)
 }
 
 const operations = {
@@ -195,7 +202,12 @@ const operations = {
   /** Lays a pivot table out again from what its source holds now; without one that at the active cell. */
   refreshPivot(this: App, pivot?: Pivot): void {
     const own = pivot ?? this.pivotHere()
-    if (own) this.updatePivot(own, 'Refresh')
+    if (!own) return
+    this.updatePivot(own, 'Refresh')
+    tellLeftOut(
+      this,
+      this.allPivots().filter(({ pv }) => pv.id === own.id),
+    )
   },
   /** The same for all of the workbook as one step; false when it has none. */
   refreshAllPivots(this: App): boolean {
@@ -204,6 +216,7 @@ const operations = {
     const changes = [...new Set(pivots.map(({ sheet }) => sheet))].map(sheet => ({ type: 'pivots' as const, sheet }))
     this.act('Refresh All', { ...WORKBOOK, changes }, () => this.layoutPivots(this.allPivots()))
     this.renderPivotPane()
+    tellLeftOut(this, this.allPivots())
     return true
   },
   /** Takes all fields out of the pivot table at the active cell. */

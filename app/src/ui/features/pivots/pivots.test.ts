@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { Pivot } from '../../../engine/data/pivot/index.ts'
+import { leftOutOf, type Pivot } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import type { MenuItem, MenuItems } from '../../widgets/index.ts'
@@ -197,4 +197,37 @@ test('the menu of its cells folds, hides and sums up', () => {
   assert.deepEqual(column(app, 0), ['Row Labels', 'East', 'West', 'Grand Total'])
   app.selectCell(30, 0)
   assert.equal(app.pivotEntry(), null)
+})
+
+test('filtering at its cells filters its items, not rows of the sheet', () => {
+  const { app } = withPivot()
+  app.selectCell(4, 0)
+  app.filterBySelected()
+  assert.deepEqual([app.sheet.filter, column(app, 0)], [null, ['Row Labels', 'West', 'Grand Total', null]])
+  const asked: string[] = []
+  app.pivotItemFilter = async (_, field) => void asked.push(field)
+  app.toggleFilter()
+  assert.deepEqual([app.sheet.filter, asked], [null, ['Region']])
+  app.selectCell(3, 1)
+  app.filterBySelected()
+  assert.match(messagesOf(app).join(), /can't change this part/)
+})
+
+test('what a pivot table leaves out of its data after a change is told', () => {
+  const { app, pivot } = withPivot()
+  const leftOut = (): string[] => leftOutOf(app.wb, app.allPivots())
+  const data = app.wb.sheets[1]!
+  const write = (r: number, row: (string | number)[]): void => {
+    for (const [c, v] of row.entries()) app.wb.setValue(data, r, c, v)
+  }
+  write(4, ['A remark'])
+  assert.deepEqual(leftOut(), [])
+  write(4, ['East', 'Tea', 1])
+  write(5, ['Total', '', 36])
+  write(0, ['Area'])
+  app.createPivot(pivot.src)
+  assert.deepEqual(leftOut(), [
+    "PivotTable2, PivotTable1: 1 row below the data isn't counted. Take in all rows with Change Data Source.",
+    'PivotTable1: the data has no column "Region" any more.',
+  ])
 })

@@ -3,6 +3,7 @@ import {
   addControls,
   dateFieldsOf,
   fieldsOf,
+  type Sight,
   type SlicerTarget,
   slicedColumn,
   slicedPivot,
@@ -13,6 +14,7 @@ import { extend } from '../../compose.ts'
 import { chk, field, group, inp, radios, remark, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { drawingsOf } from '../../window/undo/index.ts'
+import { inSight } from '../charts/placing.ts'
 import { sheetPoint } from '../drawing/scene.ts'
 
 const NO_SOURCE = "The PivotTable's source data is gone."
@@ -33,6 +35,7 @@ async function askFields(
   isOn = false,
 ): Promise<string[] | null> {
   const checks = fields.map(name => chk(name, isOn))
+  checks[0]?.[1].toggleAttribute('autofocus', true)
   const list = el(
     'div',
     { class: 'checkList fieldChoice' },
@@ -42,24 +45,25 @@ async function askFields(
   return fields.filter((_, i) => checks[i]![1].checked)
 }
 
-/** A place near the top of what shows of the sheet, for something this many pixels wide. */
-function placeInView({ grid, sheet }: App, w: number): { x: number; y: number } {
+/** What shows of the sheet, and a place near its top for something this many pixels wide. */
+function sightFor(app: App, w: number): Sight {
+  const { grid, sheet } = app
   const { hdrW, hdrH, W } = grid.layout ?? grid.computeLayout()
   const middle = hdrW + (W - hdrW) / 2
   const at = sheetPoint(grid, { x: Math.max(hdrW, middle - (w * grid.z) / 2), y: hdrH + 40 })
   const { r, c } = anchorAt(sheet, at.x, at.y)
-  return { x: widthBefore(sheet, c), y: heightBefore(sheet, r) }
+  return { ...inSight(app), middle: { x: widthBefore(sheet, c), y: heightBefore(sheet, r) } }
 }
 
 function insert(app: App, kind: 'slicer' | 'timeline', target: SlicerTarget, fields: readonly string[]): void {
   if (fields.length === 0) return
   const { sheet } = app
   const label = kind === 'slicer' ? 'Insert Slicer' : 'Insert Timeline'
-  const place = placeInView(app, kind === 'slicer' ? 184 : 430)
+  const sight = sightFor(app, kind === 'slicer' ? 184 : 430)
   const added = app.act(
     label,
     drawingsOf(sheet),
-    () => addControls(kind, sheet, target, fields, place),
+    () => addControls(kind, sheet, target, fields, sight),
     () => (kind === 'slicer' ? app.insertSlicerDialog() : app.insertTimelineDialog()),
   )
   if (!added) return

@@ -1,0 +1,42 @@
+// What pivot tables leave out because their data has changed: columns with another heading, and records below a range.
+import { recordsIn } from '../../edit/lists.ts'
+import { currentRegion } from '../../region.ts'
+import { isRect } from '../../workbook/plain-data.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import type { PivotOnSheet } from './lifecycle.ts'
+import { fieldCaption, type Pivot } from './records.ts'
+import { isBlank, type PivotHead, sourceHead } from './source.ts'
+
+/** The fields of a pivot table that its data no longer has. */
+export function lostFields({ rows, cols, filters, vals }: Pivot, { fields }: PivotHead): string[] {
+  const used = [...filters, ...cols, ...rows, ...vals.filter(({ measure }) => !measure).map(({ f }) => f)]
+  return [...new Set(used)].filter(field => !fields.includes(field))
+}
+
+/** How many records have come below the range that a pivot table reads. A remark in one cell is none. */
+function recordsBelow(wb: Workbook, { src }: Pivot): number {
+  const sheet = src.s === undefined ? null : wb.sheetByUid(src.s)
+  if (!sheet || !isRect(src)) return 0
+  const { r1, c1, r2, c2 } = src
+  let filled = 0
+  for (let c = c1; c <= c2; c++) if (!isBlank(sheet.getValue(r2 + 1, c))) filled++
+  const region = filled > 1 || (filled === 1 && c1 === c2) ? currentRegion(sheet, r2, c1) : null
+  return region && region.r2 > r2 ? recordsIn(sheet, { r1, c1, r2: region.r2, c2 }).r2 - r2 : 0
+}
+
+/** Says what pivot tables leave out, each thing once with the names of all that do. */
+export function leftOutOf(wb: Workbook, pivots: readonly PivotOnSheet[]): string[] {
+  const found = new Map<string, string[]>()
+  const add = (what: string, { name }: Pivot): void => void found.set(what, [...(found.get(what) ?? []), name])
+  for (const { pv } of pivots) {
+    const head = sourceHead(wb, pv)
+    if (!head) continue
+    for (const field of lostFields(pv, head)) add(`the data has no column "${fieldCaption(field)}" any more.`, pv)
+    const count = recordsBelow(wb, pv)
+    if (count > 0) {
+      const rows = count === 1 ? "1 row below the data isn't" : `${count.toLocaleString()} rows below the data aren't`
+      add(`${rows} counted. Take in all rows with Change Data Source.`, pv)
+    }
+  }
+  return Array.from(found, ([what, names]) => `${names.join(', ')}: ${what}`)
+}
