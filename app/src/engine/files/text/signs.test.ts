@@ -16,6 +16,9 @@ test('the first lines tell where a text is cut, and numbers which sign their dec
     ['1;2,3', ',.'],
     ['1;2', ';,'],
     ['', ',.'],
+    ['Sales of 2026\n\na;b\n1,5;2\n3;4', ';,'],
+    ['a;b\n0.500;1.250', ';.'],
+    ['a;b\n0,500;1,250', ';,'],
   ]
   for (const [text, signs] of cases) {
     const { separator, decimal } = signsOf(text, COMMAS)

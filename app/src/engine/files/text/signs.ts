@@ -33,8 +33,9 @@ function countsIn(text: string, signs: string): number[][] {
 }
 
 const isGrouped = /(?:^|[;"\n])\s*[-+]?\d{1,3}(?:,\d{3})+\.\d/
-const hasComma = /(?:^|[;"\n])\s*[-+]?\d+,(?:\d{1,2}|\d{4,})\s*(?:[;"\r\n%]|$)/
-const hasPoint = /(?:^|[;"\n])\s*[-+]?\d+\.(?:\d{1,2}|\d{4,})\s*(?:[;"\r\n%]|$)/
+// Three digits may be thousands, but not behind a 0.
+const hasComma = /(?:^|[;"\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?:[;"\r\n%]|$)/
+const hasPoint = /(?:^|[;"\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;"\r\n%]|$)/
 
 /** The decimal sign between semicolons: the comma, unless numbers such as 1,234.56 or 2.5 say otherwise. */
 export const decimalOf = (text: string): '.' | ',' =>
@@ -45,7 +46,9 @@ export const decimalOf = (text: string): '.' | ',' =>
  * usual for its kind of file does.
  */
 export function signsOf(text: string, usual: TextSigns): TextSigns {
-  const lines = countsIn(text, ';\t,')
+  const counted = countsIn(text, ';\t,')
+  // Titles above a table hold none of them.
+  const lines = counted.slice(counted.findIndex(counts => counts.some(count => count > 0)))
   const [first] = lines
   const cuts = (i: number): boolean => first![i]! > 0 && lines.every(counts => counts[i] === first![i])
   // A single line with commas, too, may be cut at either.
@@ -54,7 +57,7 @@ export function signsOf(text: string, usual: TextSigns): TextSigns {
   return cuts(1) ? TABS : usual
 }
 
-const NUMBER = /^([-+]?)(\d{1,3}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/
+const NUMBER = /^([-+]?)([1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/
 
 /** A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5; null for any other text. */
 export function withPoint(field: string): string | null {

@@ -64,10 +64,11 @@ export function* setPoints(rows: readonly CellValue[][], delimiter: string): Wor
     yield
   }
   const sure = numbers.filter(c => rows.some(row => isSure(row[c])))
-  // A sure column tells how to read the others: 1.500 is a thousand and a half there.
-  const isGrouped = (field: CellValue | undefined): boolean => typeof field === 'string' && /\.\d{3},\d/.test(field)
-  const tellsAll = sure.length > 0 && (isSemicolon || sure.some(c => rows.some(row => isGrouped(row[c]))))
-  for (const c of tellsAll ? numbers : sure) {
+  // A sure column tells how to read the others: 1.500 is a thousand and a half there. So it is between semicolons.
+  const holds = (c: number, sign: RegExp): boolean => rows.some(row => typeof row[c] === 'string' && sign.test(row[c]))
+  const tellsAll = sure.length > 0 && (isSemicolon || sure.some(c => holds(c, /\.\d{3},\d/)))
+  const changed = tellsAll ? numbers : isSemicolon ? numbers.filter(c => !holds(c, /\d,/)) : sure
+  for (const c of changed) {
     for (const row of rows) {
       const field = row[c]
       if (typeof field === 'string') row[c] = pointed(field) ?? field
