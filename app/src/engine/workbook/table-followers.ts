@@ -1,6 +1,7 @@
 // Records outside cells that go by the names of tables and columns: slicers, pivot tables, queries and
 // the data model.
 import type { Pivot } from '../data/pivot/records.ts'
+import type { TableLoad } from '../data/query/records.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { SheetRef, Table } from '../types.ts'
 import { keptReferences, pointReferences } from './chart-references.ts'
@@ -93,7 +94,21 @@ export function followTableName(wb: Workbook, oldName: string, newName: string):
   }
 }
 
-/** Has slicers, pivot tables and the data model follow a column's new name. */
+/** Has the query that fills a table know a column by its new name, or the next refresh would bring it a second time. */
+function renameLoaded(load: TableLoad, oldName: string, newName: string): void {
+  const { cols, types = {}, titles = {} } = load
+  const at = cols?.findIndex(name => isSame(name, oldName.toLowerCase())) ?? -1
+  if (!cols || at < 0) return
+  const now = (name: string): string => (name === cols[at] ? newName : name)
+  const given = Object.keys(titles).find(name => titles[name] === cols[at]) ?? cols[at]!
+  const others = Object.entries(titles).filter(([name]) => name !== given)
+  load.types = Object.fromEntries(Object.entries(types).map(([name, type]) => [now(name), type]))
+  load.titles = Object.fromEntries(given === newName ? others : [...others, [given, newName]])
+  load.cols = cols.map(now)
+  if (Object.keys(load.titles).length === 0) delete load.titles
+}
+
+/** Has slicers, pivot tables, queries and the data model follow a column's new name. */
 export function followColumnName(wb: Workbook, table: string, oldName: string, newName: string): void {
   wb.journal?.push({ table, column: oldName, now: newName })
   const old = oldName.toLowerCase()
@@ -111,6 +126,9 @@ export function followColumnName(wb: Workbook, table: string, oldName: string, n
     if (sourceOn(slicer, table) && isSame(String(src.col), old)) src.col = newName
     if (src.pivot !== undefined && pivots.has(src.pivot) && isSame(src.field, old)) src.field = newName
   })
+  for (const { load } of wb.queries) {
+    if (load?.to === 'table' && isSame(load.table, table.toLowerCase())) renameLoaded(load, oldName, newName)
+  }
   if (wb.model) modelNames.renameColumn(wb, table, oldName, newName)
 }
 

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
+import { noteRewrites, revertRewrites } from '../../snapshot/rewritten.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import type { FormulaChange } from '../../workbook/workbook.ts'
 import { finish } from './environment.ts'
 import { loadWork, planLoad, removeLoad } from './load.ts'
 import type { ColumnType, Query, QueryTable } from './records.ts'
@@ -78,6 +80,39 @@ test('a refreshed table keeps what people made of it', () => {
   ])
   removeLoad(wb, own)
   assert.deepEqual([sheet.tables, sheet.cells.size, String(home!.getValue(0, 0))], [[], 0, '#REF!'])
+})
+
+test('a refresh fills the same columns, also where the table gave them other names or people did', () => {
+  const wb = new Workbook()
+  const own = query('Units')
+  wb.queries = [own]
+  const cols: [string, ColumnType][] = [
+    ['id', 'whole'],
+    ['ID', 'whole'],
+    ['', 'whole'],
+  ]
+  const { sheet, table } = load(wb, own, result(cols, [1, 2, 3]))
+  wb.setInput(wb.sheets[0]!, 0, 0, '=SUM(Units[ID2])*100+SUM(Units[Column3])*10+SUM(Units[id])')
+  const notes: FormulaChange[] = []
+  noteRewrites(wb, notes, () => wb.renameTableColumn(table, 0, 'Code'))
+  wb.setStyle(sheet, 1, 1, { numFmt: '000' })
+
+  load(wb, own, result(cols, [4, 5, 6]))
+  assert.deepEqual(rowsOf(sheet), [
+    ['Code', 'ID2', 'Column3'],
+    [4, 5, 6],
+  ])
+  assert.equal(wb.sheets[0]!.getValue(0, 0), 564)
+  assert.equal(sheet.getStyle(1, 1).numFmt, '000')
+
+  revertRewrites(wb, notes)
+  assert.deepEqual(own.load, {
+    to: 'table',
+    sheet: sheet.uid,
+    table: 'Units',
+    cols: ['id', 'ID2', 'Column3'],
+    types: { id: 'whole', ID2: 'whole', Column3: 'whole' },
+  })
 })
 
 test('a result that has no room is refused before anything changes', () => {

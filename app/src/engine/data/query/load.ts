@@ -81,7 +81,10 @@ export function planLoad(wb: Workbook, query: Query, result: QueryTable): LoadPl
     )
   }
 
-  const queryNames = cols.map(col => col.name)
+  const titles = new Map(Object.entries((query.load?.to === 'table' && old && query.load.titles) || {}))
+  const queryNames = uniqueColumnNames(
+    uniqueColumnNames(cols.map(col => col.name)).map(given => titles.get(given) ?? given),
+  )
   const own = addedColumns(old, query, queryNames)
   const oldNames = old?.columns.map(column => lower(column.name)) ?? []
   const names = uniqueColumnNames([...queryNames, ...own.map(i => old!.columns[i]!.name)])
@@ -213,9 +216,11 @@ const CELLS_AT_ONCE = 30_000
 
 /** Writes the query's own cells over what stands there. */
 function* writeData(plan: LoadPlan, sheet: Sheet, firsts: readonly (Style | undefined)[]): Work<void> {
-  const { wb, cols, rows, from } = plan
+  const { wb, cols, rows, from, names } = plan
   const { r1, c1, r2 } = dataArea(plan)
-  const styles = cols.map((col, c) => styleOf(plan, col, from[c]! < 0 ? undefined : firsts[from[c]!]))
+  const styles = cols.map(({ type }, c) =>
+    styleOf(plan, { name: names[c]!, type }, from[c]! < 0 ? undefined : firsts[from[c]!]),
+  )
   // Without it, cells would only show the last line.
   const wrapped = styles.map(style => mergeStyle(style, { wrap: true }))
   const hasLines = (value: CellValue): boolean => typeof value === 'string' && value.includes('\n')
@@ -296,7 +301,7 @@ export interface Loaded {
 export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const { wb, query, cols, rows, old, names } = plan
   const sheet = plan.sheet ?? wb.addSheet(sheetNameFor(wb, query.name), wb.sheets.indexOf(after) + 1)
-  const before = query.load?.to === 'table' ? query.load.cols : undefined
+  const { cols: before, titles } = query.load?.to === 'table' ? query.load : {}
   const { firsts, lost } = old ? wb.later(() => renewTable(plan, sheet, old)) : { firsts: [], lost: 0 }
   const table = old ?? wb.later(() => newTable(plan, sheet))
   yield* writeData(plan, sheet, firsts)
@@ -305,6 +310,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const own = names.slice(0, cols.length)
   const types = own.map((name, i): [string, ColumnType] => [name, cols[i]!.type])
   query.load = { to: 'table', sheet: sheet.uid, table: table.name, cols: own, types: Object.fromEntries(types) }
+  if (old && titles) query.load.titles = titles
   query.rows = rows.length
   query.lastRefresh = new Date().toISOString()
   delete query.gone

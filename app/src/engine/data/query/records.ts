@@ -177,6 +177,8 @@ export interface TableLoad {
   /** The columns of the table that came from the query, and their types then. */
   cols?: string[]
   types?: { [column: string]: ColumnType }
+  /** Titles that people gave columns of the table since, by the names that the query gives them. */
+  titles?: { [column: string]: string }
 }
 
 export interface Query {
