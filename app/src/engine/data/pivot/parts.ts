@@ -6,7 +6,7 @@ import type { CellValue, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
 import { labeler } from './items.ts'
-import { type FieldSort, ofField, type Pivot, type PivotCaptions, type PivotLayout } from './records.ts'
+import { type FieldSort, ofField, type Pivot, type PivotCaptions, type PivotLayout, valCaption } from './records.ts'
 
 /** A cell of a pivot table as its last layout should have written it. */
 export interface PivotPart {
@@ -75,20 +75,37 @@ export function captionAt(pivot: Pivot, { cell: { kind, field, v } }: PivotPart)
   return kind === 'grandHead' && pivot.vals.length < 2 ? 'total' : null
 }
 
-/** The place in `vals` of the value field that a cell sums up; null for other cells. */
-export function valueAt({ vals }: Pivot, { cell: { r, c }, result }: PivotPart): number | null {
-  const hit = result.hitAt(r, c)
+/** The place in `vals` of the value field that a cell sums up or stands above; null for other cells. */
+export function valueAt({ vals }: Pivot, { cell: { r, c, kind, field }, result }: PivotPart): number | null {
+  const isAbove = (kind === 'colHead' && field === undefined) || kind === 'grandHead'
+  const hit = result.hitAt(isAbove ? result.h - 1 : r, c)
   const held = vals.filter(({ f, measure }) => measure || result.src.fields.includes(f))
   return hit && vals.indexOf(held[hit.vi]!)
 }
 
-/** How a field is sorted after a sorting command at a cell: by its labels, or by the totals that the cell is one of. */
+/** The place in `vals` of the value field whose name a cell shows; null for other cells. */
+export function namedValueAt(pivot: Pivot, part: PivotPart): number | null {
+  const { kind, v } = part.cell
+  const vi = kind === 'colHead' ? valueAt(pivot, part) : null
+  return vi !== null && v === valCaption(pivot.vals[vi]!) ? vi : null
+}
+
+/**
+ * How a field is sorted after a sorting command at a cell: by its labels, or by the totals that the cell is one of.
+ * Headings stand for the outermost items.
+ */
 export function sortAt(pivot: Pivot, part: PivotPart, desc: boolean): { field: string; sort: FieldSort } | null {
   const { cell, result } = part
+  const { rows, cols } = pivot
   const direction = desc ? { desc } : {}
   const hit = result.hitAt(cell.r, cell.c)
-  if (!hit) return cell.field === undefined ? null : { field: cell.field, sort: direction }
+  const v = valueAt(pivot, part)
+  if (v === null) {
+    const field =
+      cell.field ?? (cell.kind === 'rowCaption' ? rows[0] : cell.kind === 'colCaption' ? cols[0] : undefined)
+    return field === undefined ? null : { field, sort: direction }
+  }
   // The innermost items that stand in the cell's row; on the row of totals those of the columns.
-  const field = pivot.rows[Math.max(0, hit.rp.length - 1)] ?? pivot.cols[Math.max(0, hit.cp.length - 1)]
-  return field === undefined ? null : { field, sort: { v: valueAt(pivot, part)!, ...direction } }
+  const field = rows[Math.max(0, (hit?.rp.length ?? 0) - 1)] ?? cols[Math.max(0, (hit?.cp.length ?? 0) - 1)]
+  return field === undefined ? null : { field, sort: { v, ...direction } }
 }

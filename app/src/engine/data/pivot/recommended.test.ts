@@ -5,7 +5,11 @@ import type { CellValue } from '../../types.ts'
 import { pivotSource, recommendedPivots, recommendedTitle } from './index.ts'
 
 /** The titles of what is recommended for a list with these columns, each a function of the record. */
-function titles(columns: { [field: string]: (i: number) => CellValue }, records = 40): string[] {
+function titles(
+  columns: { [field: string]: (i: number) => CellValue },
+  records = 40,
+  adds?: (at: number) => boolean,
+): string[] {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
   for (const [c, [field, value]] of Object.entries(columns).entries()) {
@@ -14,7 +18,7 @@ function titles(columns: { [field: string]: (i: number) => CellValue }, records 
     if (field === 'Date') wb.setStyle(sheet, 1, c, { numFmt: 'm/d/yyyy' })
   }
   const r = { s: sheet.uid, r1: 0, c1: 0, r2: records, c2: Object.keys(columns).length - 1 }
-  return recommendedPivots(pivotSource(wb, { src: r })!).map(recommendedTitle)
+  return recommendedPivots(pivotSource(wb, { src: r })!, adds).map(recommendedTitle)
 }
 
 test('summaries suit the fields of a list', () => {
@@ -37,5 +41,8 @@ test('summaries suit the fields of a list', () => {
     'Count of Product by Product',
   ])
   assert.deepEqual(titles({ A: i => i, B: i => i }), ['Sum of A'])
+  // Numbers that only name something have no sum, unless there are no others.
+  const numbers = (adds: (at: number) => boolean) => titles({ Order: i => i, Amount: i => i }, 40, adds)
+  assert.deepEqual([numbers(at => at === 1), numbers(() => false)], [['Sum of Amount'], ['Sum of Order']])
   assert.deepEqual(titles({ Name: i => `n${i}`, Kind: i => (i % 2 ? 'a' : 'A') }, 100), [])
 })

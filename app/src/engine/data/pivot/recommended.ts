@@ -40,9 +40,14 @@ function suitedFields(source: PivotSource): Suited {
 
 const sum = (f: string): PivotValue => ({ f, fn: 'sum' })
 
-/** Up to ten pivot tables over a source, the likeliest first. */
-export function recommendedPivots(source: PivotSource): Recommended[] {
-  const { numbers, dates, categories } = suitedFields(source)
+/**
+ * Up to ten pivot tables over a source, the likeliest first. `adds` tells of a field's place whether its sum means
+ * something: without any that does, all numbers are taken.
+ */
+export function recommendedPivots(source: PivotSource, adds: (at: number) => boolean = () => true): Recommended[] {
+  const { numbers: all, dates, categories } = suitedFields(source)
+  const meant = all.filter(field => adds(source.fields.indexOf(field)))
+  const numbers = meant.length > 0 ? meant : all
   const [number] = numbers
   const [date] = dates
   const [first, second] = categories

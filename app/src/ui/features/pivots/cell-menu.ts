@@ -82,7 +82,7 @@ const sumBy = (value: PivotValue, fn: string): void => {
   value.fn = fn
 }
 
-function valueLines(app: App, pivot: Pivot, vi: number): readonly MenuLine[] {
+function valueLines(app: App, pivot: Pivot, vi: number, hasRecords: boolean): readonly MenuLine[] {
   const value = pivot.vals[vi]!
   const { fn = 'sum', show = 'normal', measure } = value
   const choices = (
@@ -99,7 +99,7 @@ function valueLines(app: App, pivot: Pivot, vi: number): readonly MenuLine[] {
   const remove = (): void => app.updatePivot(pivot, 'Remove Field', changed => void changed.vals.splice(vi, 1))
   const { r, c } = app.sel.active
   return [
-    { label: 'Show Details', does: call('pivotDrill', r, c) },
+    hasRecords && { label: 'Show Details', does: call('pivotDrill', r, c) },
     '-',
     !measure && { label: 'Summarize Values By', offers: choices(fn, functions, sumBy) },
     { label: 'Show Values As', offers: choices(show, SHOW_AS, showAs) },
@@ -113,7 +113,7 @@ function partLines(app: App, pivot: Pivot): readonly MenuLine[] {
   const part = partAt(app.sheet, pivot, r, c)
   if (!part) return []
   const vi = valueAt(pivot, part)
-  if (vi !== null) return valueLines(app, pivot, vi)
+  if (vi !== null) return valueLines(app, pivot, vi, part.result.hitAt(part.cell.r, part.cell.c) !== null)
   const item = itemAt(part)
   const { field } = part.cell
   return [

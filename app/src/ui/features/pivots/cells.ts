@@ -7,6 +7,7 @@ import {
   drillRows,
   fieldItems,
   itemAt,
+  namedValueAt,
   type Pivot,
   type PivotPart,
   partAt,
@@ -45,12 +46,17 @@ function typeCaption(app: App, { uid, r, c }: { uid: number; r: number; c: numbe
   const sheet = app.wb.sheetByUid(uid)
   const pivot = sheet && app.pivotAt(r, c, sheet)
   const part = pivot && partAt(sheet, pivot, r, c)
-  const name = part && captionAt(pivot, part)
-  if (!name) return false
+  if (!part) return false
+  const name = captionAt(pivot, part)
+  const vi = namedValueAt(pivot, part)
+  if (!name && vi === null) return false
   if (text === sheet.getValue(r, c)) return true
+  // Without a text of its own a caption is the usual one again.
+  const typed = text.trim() || undefined
   app.updatePivot(pivot, 'Typing', changed => {
-    // Without a text of its own the caption is the usual one again.
-    changed.captions = { ...changed.captions, [name]: text.trim() || undefined }
+    if (name) changed.captions = { ...changed.captions, [name]: typed }
+    else if (typed) changed.vals[vi!]!.name = typed
+    else delete changed.vals[vi!]!.name
   })
   return true
 }

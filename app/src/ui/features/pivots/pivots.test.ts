@@ -199,6 +199,37 @@ test('the menu of its cells folds, hides and sums up', () => {
   assert.equal(app.pivotEntry(), null)
 })
 
+test('the heading of a value field names it, sorts by it and has its settings', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Add Field', changed => changed.vals.push({ f: 'Sales', fn: 'min' }))
+  const { uid } = app.sheet
+  assert.equal(app.commitEdit({ uid, r: 2, c: 2 }, 'Least'), true)
+  app.selectCell(2, 2)
+  app.sortQuick(-1)
+  assert.deepEqual(
+    [column(app, 0), column(app, 2)],
+    [
+      ['Row Labels', 'East', 'West', 'Grand Total'],
+      ['Least', 10, 5, 5],
+    ],
+  )
+  const asked: number[] = []
+  app.valueFieldSettings = async (_, at) => void asked.push(at)
+  app.ribbon.exec('pvSettings')
+  app.selectCell(2, 0)
+  app.sortQuick(-1)
+  app.ribbon.exec('pvSettings')
+  assert.deepEqual(
+    [column(app, 0), asked],
+    [
+      ['Row Labels', 'West', 'East', 'Grand Total'],
+      [1, 0],
+    ],
+  )
+  app.commitEdit({ uid, r: 2, c: 2 }, '')
+  assert.equal(app.sheet.getValue(2, 2), 'Min of Sales')
+})
+
 test('filtering at its cells filters its items, not rows of the sheet', () => {
   const { app } = withPivot()
   app.selectCell(4, 0)

@@ -1,4 +1,5 @@
 // Recommended PivotTables: a few summaries that suit the list around the active cell, each with a preview of its numbers.
+import { profile } from '../../../engine/analysis/insights/index.ts'
 import {
   computePivot,
   type PivotCell,
@@ -71,7 +72,8 @@ const operations = {
       await dialogs.alert("There's no data below the header row to summarize.")
       return
     }
-    const found = recommendedPivots(source)
+    const { cols } = profile(source)
+    const found = recommendedPivots(source, at => cols[at]!.adds)
     if (found.length === 0) {
       await dialogs.alert("Quintabel couldn't find a summary to recommend. Use PivotTable to build one yourself.")
       return
