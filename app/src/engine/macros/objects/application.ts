@@ -17,6 +17,7 @@ import { intersect, rangeOn, union } from './book/ranges.ts'
 import { XSheets } from './book/sheets.ts'
 import { XWorkbook, XWorkbooks } from './book/workbook.ts'
 import {
+  allUnsupported,
   arg,
   bool,
   err1004,
@@ -196,7 +197,7 @@ const MEMBERS = members<XApplication>({
   international: { call: (_app, args, rt) => HABITS.get(num(arg(args, 0, 'index'), rt)) ?? 0 },
   username: { read: ({ om }) => om.env.userName() },
   path: folder,
-  defaultfilepath: folder,
+  defaultfilepath: { ...folder, write: () => undefined },
   application: own,
   parent: own,
 
@@ -269,6 +270,12 @@ const MEMBERS = members<XApplication>({
   inputbox: { call: inputBox },
   convertformula: { call: convertFormula },
   converformula: { call: convertFormula },
+  ...allUnsupported(
+    'Application',
+    `CommandBars Dialogs AddIns COMAddIns VBE Speech ExecuteExcel4Macro MacroOptions RegisterXLL DDEInitiate Charts
+    FindFormat ReplaceFormat`,
+  ),
+  filedialog: files,
   getopenfilename: files,
   getsaveasfilename: files,
   findfile: files,

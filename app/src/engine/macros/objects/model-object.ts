@@ -127,6 +127,9 @@ export const unsupported = (name: string): { call(): never } => ({
     throw err1004(`${name} isn't supported in Quintabel macros yet.`)
   },
 })
+/** Several of them, as entries of a class's table. */
+export const allUnsupported = (kind: string, names: string): { [name: string]: { call(): never } } =>
+  Object.fromEntries(names.split(/\s+/).map(name => [name.toLowerCase(), unsupported(`${kind}.${name}`)]))
 export const udfBlocked = (): VbaError =>
   err1004("A function used in a cell can't change the workbook (Application-defined or object-defined error).")
 export const noFiles = (): VbaError =>

@@ -10,7 +10,7 @@ import { callInstance, make } from '../run/members.ts'
 import type { ModuleCode, ProcedureEntry } from '../run/module.ts'
 import { Deferred, EMPTY, type MacroValue, MISSING } from '../values.ts'
 import { type Body, computed, kept, literal, type Operand, read, readAll, variable } from './body.ts'
-import { expr, indexInto, isPlain, keep, list, objectIn, refuse } from './expressions.ts'
+import { expr, indexInto, isPlain, keep, list, objectIn, refuse, unwrapped } from './expressions.ts'
 import type { Meaning } from './names.ts'
 
 const isGiven = (e: ExpressionNode): boolean => e.type !== 'named'
@@ -177,7 +177,7 @@ export function callMember(
   const { m } = b
   const meaning = withoutAnObject(b, e)
   if (meaning) return callMeaning(b, { type: 'name', name: e.raw, low: e.name, line: 0 }, meaning, nodes, isStatement)
-  const found = expr(b, e.obj)
+  const found = expr(b, unwrapped(e.obj))
   const object = nodes.every(a => isPlain(b, a)) ? found : keep(b, found)
   const args = argumentList(b, nodes)
   const at = isStatement ? -1 : b.temp()

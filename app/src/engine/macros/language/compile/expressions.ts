@@ -22,6 +22,9 @@ export function unbracketed(b: Body, e: ExpressionNode): ExpressionNode {
   return isDeclared ? { type: 'name', name: e.text, low, line: 0 } : e
 }
 
+/** What stands in parentheses, where an object is used: (New Dictionary).Count. Elsewhere they give its value. */
+export const unwrapped = (e: ExpressionNode): ExpressionNode => (e.type === 'paren' ? unwrapped(e.e) : e)
+
 /** An expression as an operand; steps that it needs are written. */
 export function expr(b: Body, written: ExpressionNode): Operand {
   const e = unbracketed(b, written)
@@ -51,7 +54,7 @@ export function expr(b: Body, written: ExpressionNode): Operand {
     case 'member':
       return callMember(b, e, [], false)
     case 'bang': {
-      const object = expr(b, e.obj)
+      const object = expr(b, unwrapped(e.obj))
       return computed(f => objectIn(read(object, f)).defaultGet([e.key], b.m) ?? EMPTY)
     }
     case 'bracket':
@@ -72,7 +75,7 @@ export function expr(b: Body, written: ExpressionNode): Operand {
       })
     }
     case 'typeof': {
-      const o = expr(b, e.e)
+      const o = expr(b, unwrapped(e.e))
       return computed(f => {
         const v = read(o, f)
         return v instanceof VObject && (e.cls === 'object' || v.typeName.toLowerCase() === e.cls)
@@ -81,7 +84,8 @@ export function expr(b: Body, written: ExpressionNode): Operand {
     case 'new':
       return makeObject(b, e.cls)
     case 'bin': {
-      const [left, right] = list(b, [e.a, e.b]) as [Operand, Operand]
+      const operands = e.op === 'is' ? [unwrapped(e.a), unwrapped(e.b)] : [e.a, e.b]
+      const [left, right] = list(b, operands) as [Operand, Operand]
       return operated(binary(e.op, left, right, b.m, b.code.textCompare), e.op, left, right)
     }
   }
@@ -239,7 +243,7 @@ function call(b: Body, e: Expression<'call'>): Operand {
   const { fn, args } = e
   if (fn.type === 'member') return callMember(b, fn, args, false)
   if (fn.type !== 'name') {
-    const [base, ...indexes] = list(b, [fn, ...args])
+    const [base, ...indexes] = list(b, [unwrapped(fn), ...args])
     return element(b, base!, indexes, fail.mismatch)
   }
   const meaning = b.names.meaning(fn.low)

@@ -10,7 +10,7 @@ import { readerOf, VInstance } from '../run/instance.ts'
 import { callInstance } from '../run/members.ts'
 import { type MacroValue, VDate, VObject } from '../values.ts'
 import { type Body, kept, type Operand, read, type Target } from './body.ts'
-import { expr, fieldRef, list } from './expressions.ts'
+import { expr, fieldRef, list, unwrapped } from './expressions.ts'
 import { again, rangeOf, unless } from './quick.ts'
 import { block } from './statements.ts'
 
@@ -91,7 +91,7 @@ export function forLoop(b: Body, s: Statement<'for'>): void {
 
 export function forEachLoop(b: Body, s: Statement<'foreach'>): void {
   const { m } = b
-  const coll = enumerated(b, expr(b, s.coll))
+  const coll = enumerated(b, expr(b, unwrapped(s.coll)))
   const { ref } = counter(b, s)
   const loop = b.loop()
   const behind: Target = { pc: 0 }

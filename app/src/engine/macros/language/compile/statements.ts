@@ -7,7 +7,7 @@ import { VObject } from '../values.ts'
 import { assign, erase, redim } from './assign.ts'
 import { type Body, type Operand, read, type Target } from './body.ts'
 import { callBuiltin, callMember, callName, readGlobal } from './calls.ts'
-import { expr, keep } from './expressions.ts'
+import { expr, keep, unwrapped } from './expressions.ts'
 import { fileStatement } from './files.ts'
 import { forEachLoop, forLoop, whileLoop } from './loops.ts'
 import { printed } from './print.ts'
@@ -52,7 +52,7 @@ function write(b: Body, s: StatementNode): void {
       assign(b, s.target, expr(b, s.value), false)
       return
     case 'set':
-      assign(b, s.target, expr(b, s.value), true)
+      assign(b, s.target, expr(b, unwrapped(s.value)), true)
       return
     case 'call':
       call(b, s)
@@ -196,7 +196,7 @@ function conditional(b: Body, { arms, els }: Statement<'if'>): void {
 function withBlock(b: Body, { obj, body }: Statement<'with'>): void {
   const outer = b.withObject
   // An error in the object that is passed over leads into the block, whose members then fail.
-  b.withObject = b.head(b.place.line, () => keep(b, expr(b, obj)))
+  b.withObject = b.head(b.place.line, () => keep(b, expr(b, unwrapped(obj))))
   block(b, body)
   b.withObject = outer
 }

@@ -11,7 +11,19 @@ import {
   waitFor,
 } from '../../language/index.ts'
 import { OF_WORKBOOK } from '../attached.ts'
-import { arg, bool, err1004, fail, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
+import {
+  allUnsupported,
+  arg,
+  bool,
+  err1004,
+  fail,
+  type Member,
+  type Members,
+  ModelObject,
+  members,
+  num,
+  str,
+} from '../model-object.ts'
 import { XWindows } from '../window.ts'
 import { checkPassword, passwordFields } from './protecting.ts'
 import { XSheets } from './sheets.ts'
@@ -88,6 +100,11 @@ const MEMBERS = members<XWorkbook>({
   },
   builtindocumentproperties: { read: ({ om }) => new XDocProps(om) },
   theme: { read: () => 0 },
+  ...allUnsupported(
+    'Workbook',
+    `PivotCaches Connections Queries Charts Styles LinkSources UpdateLink BreakLink ChangeLink ExportAsFixedFormat
+    PrintOut PrintPreview SendMail CustomDocumentProperties`,
+  ),
   title: property('title'),
   author: property('author'),
   date1904: fixed(false),

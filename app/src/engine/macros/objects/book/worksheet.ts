@@ -19,6 +19,7 @@ import { sheetControl } from '../drawings/sheet-control.ts'
 import { XListOf } from '../list.ts'
 import { colPx, pxChars, pxPt } from '../measures.ts'
 import {
+  allUnsupported,
   arg,
   bool,
   err1004,
@@ -148,6 +149,13 @@ function pasteHere(worksheet: XWorksheet, args: MacroArgs, rt: Runtime): MacroRe
   return paste(destination instanceof XRange ? destination : selectionOn(worksheet), mode)
 }
 
+/** Macros reach charts among the shapes. */
+class XChartObjects extends XListOf {
+  override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
+    return name === 'add' ? unsupported('ChartObjects.Add').call() : super.get(name, args, rt)
+  }
+}
+
 // ---- members ----
 
 const ignored: Member<XWorksheet>['write'] = () => undefined
@@ -241,7 +249,7 @@ const MEMBERS = members<XWorksheet>({
     },
   },
   standardheight: { read: ({ sheet }) => pxPt(sheet.defaultRowH) },
-  chartobjects: { read: () => new XListOf('ChartObjects', []) },
+  chartobjects: { read: () => new XChartObjects('ChartObjects', []) },
   enablecalculation: { read: () => true, write: ignored },
   enableformatconditionscalculation: { read: () => true, write: ignored },
   displaypagebreaks: { read: () => false, write: ignored },
@@ -253,6 +261,17 @@ const MEMBERS = members<XWorksheet>({
   scrollarea: { read: ({ sheet }) => sheet.scrollArea ?? '', write: ignored },
   enableautofilter: { read: () => false, write: ignored },
   enableoutlining: { read: () => false, write: ignored },
+  // A loop over the pivot tables of a sheet without any is fine.
+  pivottables: {
+    call({ sheet }) {
+      if (sheet.pivots.length > 0) throw err1004("Worksheet.PivotTables isn't supported in Quintabel macros yet.")
+      return new XListOf('PivotTables', [])
+    },
+  },
+  ...allUnsupported(
+    'Worksheet',
+    'QueryTables HPageBreaks VPageBreaks ResetAllPageBreaks ExportAsFixedFormat PivotTableWizard SetBackgroundPicture',
+  ),
   printout: unsupported('Worksheet.Printout'),
   printpreview: unsupported('Worksheet.Printpreview'),
   circleinvalid: nothing,

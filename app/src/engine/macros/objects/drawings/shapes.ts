@@ -15,7 +15,7 @@ import {
   VObject,
 } from '../../language/index.ts'
 import { ptPx } from '../measures.ts'
-import { arg, type Member, type Members, type ModelObject, members, num } from '../model-object.ts'
+import { allUnsupported, arg, type Member, type Members, type ModelObject, members, num } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { SheetObject } from '../sheet-object.ts'
 import { type Drawn, XShape } from './shape.ts'
@@ -187,6 +187,11 @@ const MEMBERS = members<XShapes>({
     },
   },
   selectall: { call: () => undefined },
+  ...allUnsupported(
+    'Shapes',
+    `AddChart AddChart2 AddPicture AddPicture2 AddLine AddConnector AddPolyline AddCurve AddTextEffect AddSmartArt
+    AddOLEObject BuildFreeform`,
+  ),
   parent: { read: ({ om, sheet }) => om.sheetObj(sheet) },
 })
 

@@ -22,7 +22,18 @@ import { clipToUsed } from '../cells.ts'
 import { colorIndexHex, hexOf } from '../colors.ts'
 import { putBorder } from '../formats/borders.ts'
 import { borderLook, isWholeCol, isWholeRow } from '../measures.ts'
-import { arg, bool, err1004, type Member, type Members, members, num, str, unsupported } from '../model-object.ts'
+import {
+  allUnsupported,
+  arg,
+  bool,
+  err1004,
+  type Member,
+  type Members,
+  members,
+  num,
+  str,
+  unsupported,
+} from '../model-object.ts'
 import type { XRange } from './range.ts'
 import { clearInputs } from './values.ts'
 
@@ -243,6 +254,10 @@ export const EDITING: Members<XRange> = members<XRange>({
   autofit: { call: autofit },
   calculate: { call: ({ om }) => om.calculate() },
   dirty: { call: ({ om }) => om.noteChange() },
+  ...allUnsupported(
+    'Range',
+    'CopyPicture ExportAsFixedFormat DisplayFormat DataSeries CopyFromRecordset Parse Justify',
+  ),
   texttocolumns: unsupported('Range.Texttocolumns'),
   consolidate: unsupported('Range.Consolidate'),
   goalseek: unsupported('Range.Goalseek'),

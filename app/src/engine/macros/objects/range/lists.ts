@@ -1,11 +1,12 @@
 // Lists of records: sorting, filtering, and taking out what is there twice.
-import { numbersFrom } from '../../../core/index.ts'
+import { numbersFrom, serialToDate } from '../../../core/index.ts'
 import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
 import { detectHeader } from '../../../edit/lists.ts'
 import { overlaps } from '../../../edit/rects.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
 import { type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
+import { formatValue, isDateFormat } from '../../../format/index.ts'
 import { currentRegion } from '../../../region.ts'
 import type { CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -15,6 +16,7 @@ import {
   type MacroValue,
   type Runtime,
   scalar,
+  toDate,
   VArray,
 } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
@@ -159,6 +161,27 @@ function criterionOf(args: MacroArgs, rt: Runtime): FilterCriterion | null {
   return { custom }
 }
 
+/** The texts of a column's dates in some years (0), months (1) or days (2): kind and date in turn. */
+function textsOfDates(sheet: Sheet, target: FilterTarget, c: number, groups: VArray, rt: Runtime): string[] {
+  const partsOf = (serial: number, kind: number): string => {
+    const { y, m, d } = serialToDate(serial)
+    return [y, m, d].slice(0, kind + 1).join(' ')
+  }
+  const wanted: { kind: number; parts: string }[] = []
+  for (let i = 0; i + 1 < groups.data.length; i += 2) {
+    const kind = num(groups.data[i], rt)
+    if (kind > 2) throw err1004(NOT_SUPPORTED)
+    wanted.push({ kind, parts: partsOf(toDate(groups.data[i + 1], rt).v, kind) })
+  }
+  const texts = new Set<string>()
+  for (const [r, , value] of sheet.iterValues({ r1: target.r1 + 1, c1: c, r2: filterBottom(sheet, target), c2: c })) {
+    const format = sheet.getStyle(r, c).numFmt
+    if (typeof value !== 'number' || !isDateFormat(format ?? '')) continue
+    if (wanted.some(({ kind, parts }) => partsOf(value, kind) === parts)) texts.add(formatValue(value, format).text)
+  }
+  return [...texts]
+}
+
 /** One text that a column is filtered by, as if it had been ticked in the column's list. */
 function listedValues(
   sheet: Sheet,
@@ -197,10 +220,17 @@ function autoFilter(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     const i = Math.round(num(field, rt))
     if (i < 1 || i > target.c2 - target.c1 + 1) throw err1004('AutoFilter method of Range class failed')
     if (table) table.showFilter = true
-    const criterion = listedValues(sheet, target, target.c1 + i - 1, criterionOf(args, rt), arg(args, 1, 'criteria1'))
+    const c = target.c1 + i - 1
+    let criterion = listedValues(sheet, target, c, criterionOf(args, rt), arg(args, 1, 'criteria1'))
+    const dates = arg(args, 3, 'criteria2')
+    if (dates instanceof VArray && num(arg(args, 2, 'operator') ?? 1, rt) === VALUES) {
+      om.fresh()
+      const { values = [], blanks = false } = criterion ?? {}
+      criterion = { values: [...values, ...textsOfDates(sheet, target, c, dates, rt)], blanks }
+    }
     const criteria = { ...target.criteria }
-    if (criterion) criteria[target.c1 + i - 1] = criterion
-    else delete criteria[target.c1 + i - 1]
+    if (criterion) criteria[c] = criterion
+    else delete criteria[c]
     target.criteria = criteria
   }
   om.refilter(sheet)
