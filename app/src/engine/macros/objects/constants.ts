@@ -61,7 +61,7 @@ xlSrcExternal 0 xlSrcRange 1 xlSrcXml 2 xlSrcQuery 3 xlSrcModel 4 xlRangeValueDe
 xlTotalsCalculationNone 0 xlTotalsCalculationSum 1 xlTotalsCalculationAverage 2 xlTotalsCalculationCount 3 xlTotalsCalculationCountNums 4 xlTotalsCalculationMin 5 xlTotalsCalculationMax 6 xlTotalsCalculationStdDev 7 xlTotalsCalculationVar 8 xlTotalsCalculationCustom 9
 xlDelimited 1 xlFixedWidth 2 xlDoubleQuote 1 xlSingleQuote 2 xlTextQualifierDoubleQuote 1 xlTextQualifierSingleQuote 2 xlTextQualifierNone -4142
 xlGeneralFormat 1 xlTextFormat 2 xlMDYFormat 3 xlDMYFormat 4 xlYMDFormat 5 xlMYDFormat 6 xlDYMFormat 7 xlYDMFormat 8 xlSkipColumn 9 xlEMDFormat 10 xlMSDOS 3 xlMacintosh 1 xlWindows 2
-xlSum -4157 xlCount -4112 xlCountNums -4114 xlAverage -4106 xlMax -4136 xlMin -4139 xlProduct -4149 xlStDev -4155 xlStDevP -4156 xlVar -4164 xlVarP -4165 xlUnknown 1000 xlDistinctCount 11
+xlSum -4157 xlCount -4112 xlCountNums -4113 xlAverage -4106 xlMax -4136 xlMin -4139 xlProduct -4149 xlStDev -4155 xlStDevP -4156 xlVar -4164 xlVarP -4165 xlUnknown 1000 xlDistinctCount 11
 xlDatabase 1 xlExternal 2 xlConsolidation 3 xlScenario 4 xlPivotTable -4148
 xlHidden 0 xlRowField 1 xlColumnField 2 xlPageField 3 xlDataField 4 xlCompactRow 0 xlTabularRow 1 xlOutlineRow 2 xlRepeatLabels 2 xlDoNotRepeatLabels 1 xlAtTop 1 xlAtBottom 2
 xlPivotTableVersion10 1 xlPivotTableVersion11 2 xlPivotTableVersion12 3 xlPivotTableVersion14 4 xlPivotTableVersion15 5 xlPivotTableVersionCurrent -1 xlMissingItemsDefault -1 xlMissingItemsNone 0
@@ -70,10 +70,19 @@ xlScreen 1 xlPrinter 2 xlPicture -4147 xlBitmap 2 xlMoveAndSize 1 xlMove 2 xlFre
 xlCopy 1 xlCut 2 xlDefault -4143 xlWait 2 xlIBeam 3 xlNorthwestArrow 1 xlInterrupt 1 xlDisabled 0 xlErrorHandler 2
 xlNoSelection -4142 xlNoRestrictions 0 xlUnlockedCells 1 xlSummaryAbove 0 xlSummaryBelow 1 xlSummaryOnLeft -4131 xlSummaryOnRight -4152
 xlCountryCode 1 xlCountrySetting 2 xlDecimalSeparator 3 xlThousandsSeparator 4 xlListSeparator 5 xlDateSeparator 17 xlTimeSeparator 18 xlDateOrder 32 xl24HourClock 33 xlCurrencyCode 25
+xlYearCode 19 xlMonthCode 20 xlDayCode 21 xlHourCode 22 xlMinuteCode 23 xlSecondCode 24 xlMonthLeadingZero 41 xlDayLeadingZero 42 xl4DigitYears 43 xlMDY 44 xlMetric 35
+xlAbove 0 xlBelow 1 xlReadWrite 2 xlReadOnly 3 xlPlaceholders 2 xlHide 3 xlDisplayShapes -4104 xlNoIndicator 0 xlCommentAndIndicator 1 xlCommentIndicatorOnly -1
+xlFilterAllDatesInPeriodQuarter1 17 xlFilterAllDatesInPeriodQuarter2 18 xlFilterAllDatesInPeriodQuarter3 19 xlFilterAllDatesInPeriodQuarter4 20 xlFilterAllDatesInPeriodJanuary 21 xlFilterAllDatesInPeriodFebruray 22 xlFilterAllDatesInPeriodMarch 23 xlFilterAllDatesInPeriodApril 24
+xlFilterAllDatesInPeriodMay 25 xlFilterAllDatesInPeriodJune 26 xlFilterAllDatesInPeriodJuly 27 xlFilterAllDatesInPeriodAugust 28 xlFilterAllDatesInPeriodSeptember 29 xlFilterAllDatesInPeriodOctober 30 xlFilterAllDatesInPeriodNovember 31 xlFilterAllDatesInPeriodDecember 32
+xlText -4158 xlSYLK 2 xlDIF 9 xlExcel5 39 xlExcel7 39 xlExcel9795 43 xlExcel4 33 xlDBF3 8 xlDBF4 11
+xlEntirePage 1 xlAllTables 2 xlSpecifiedTables 3 xlWebFormattingAll 1 xlWebFormattingRTF 2 xlWebFormattingNone 3 xlPrompt 0 xlConstant 1 xlRange 2 xlODBCQuery 1 xlWebQuery 4 xlOLEDBQuery 5 xlTextImport 6
 xlSourceWorkbook 0 xlSourceSheet 1 xlSourcePrintArea 2 xlSourceAutoFilter 3 xlSourceRange 4 xlSourceChart 5 xlSourcePivotTable 6 xlSourceQuery 7 xlHtmlStatic 0
 xlCmdCube 1 xlCmdSql 2 xlCmdTable 3 xlCmdDefault 4 xlCmdList 5 xlExcelLinks 1 xlLinkTypeExcelLinks 1 xlUpdateLinksNever 2 xlUpdateLinksAlways 3
 xlCategory 1 xlValue 2 xlSeriesAxis 3 xlPrimary 1 xlSecondary 2 xlMaximum 2 xlMinimum 4 xlCross 4 xlInside 2 xlOutside 3
 xlLegendPositionTop -4160 xlLegendPositionBottom -4107 xlLegendPositionLeft -4131 xlLegendPositionRight -4152 xlLegendPositionCorner 2
+xlTickMarkNone -4142 xlTickMarkInside 2 xlTickMarkOutside 3 xlTickMarkCross 4 xlAxisCrossesAutomatic -4105 xlAxisCrossesMinimum 4 xlAxisCrossesMaximum 2 xlAxisCrossesCustom -4114
+xlLocationAsNewSheet 1 xlLocationAsObject 2 xlLocationAutomatic 3 xlNotPlotted 1 xlZero 2 xlInterpolated 3 xlDataLabelsShowNone -4142 xlDataLabelsShowValue 2 xlDataLabelsShowPercent 3 xlDataLabelsShowLabel 4 xlDataLabelsShowLabelAndPercent 5
+xlBoth 1 xlPlusValues 2 xlMinusValues 3 xlCap 1 xlNoCap 2 xlErrorBarTypeCustom -4114 xlErrorBarTypeFixedValue 1 xlErrorBarTypePercent 2 xlErrorBarTypeStDev -4155 xlErrorBarTypeStError 4
 xlTickLabelPositionNone -4142 xlTickLabelPositionLow -4134 xlTickLabelPositionHigh -4127 xlTickLabelPositionNextToAxis 4 xlLow -4134 xlHigh -4127 xlNextToAxis 4
 xlArea 1 xlLine 4 xlPie 5 xlColumnClustered 51 xlColumnStacked 52 xlColumnStacked100 53 xl3DColumn -4100 xl3DColumnClustered 54 xl3DColumnStacked 55 xlBarClustered 57 xlBarStacked 58 xlBarStacked100 59 xl3DBarClustered 60
 xlLineStacked 63 xlLineStacked100 64 xlLineMarkers 65 xlLineMarkersStacked 66 xl3DLine -4101 xlPieExploded 69 xl3DPie -4102 xlPieOfPie 68 xlBarOfPie 71 xlDoughnut -4120 xlDoughnutExploded 80 xlAreaStacked 76 xlAreaStacked100 77 xl3DArea -4098
@@ -82,7 +91,7 @@ xlMarkerStyleNone -4142 xlMarkerStyleAutomatic -4105 xlMarkerStyleCircle 8 xlMar
 xlLabelPositionCenter -4108 xlLabelPositionAbove 0 xlLabelPositionBelow 1 xlLabelPositionLeft -4131 xlLabelPositionRight -4152 xlLabelPositionOutsideEnd 2 xlLabelPositionInsideEnd 3 xlLabelPositionInsideBase 4 xlLabelPositionBestFit 5
 xlPolynomial 3 xlExponential 5 xlLogarithmic -4133 xlPower 4 xlMovingAvg 6 xlScaleLinear -4132 xlScaleLogarithmic -4133 xlDays 0 xlMonths 1 xlYears 2
 xlButtonControl 0 xlCheckBox 1 xlDropDown 2 xlEditBox 3 xlGroupBox 4 xlLabel 5 xlListBox 6 xlOptionButton 7 xlScrollBar 8 xlSpinner 9 xlOn 1 xlOff -4146 xlMixed 2 xlExtended 3 xlSimple -4154
-xlFunction 1 xlCommand 2 xlOpenSource 3 xlAll -4104 xlFormats -4122 xlNotes -4144 xlDialogOpen 1 xlDialogSaveAs 5 xlDialogPrint 8 xlDialogPrinterSetup 9 xlDialogPrintPreview 222
+xlFunction 1 xlCommand 2 xlOpenSource 3 xlAll -4104 xlFormats -4122 xlNotes -4144 xlDialogOpen 1 xlDialogSaveAs 5 xlDialogPrint 8 xlDialogPrinterSetup 9 xlDialogPrintPreview 222 xlDialogPageSetup 7 xlDialogFont 26 xlDialogFormatNumber 42 xlDialogActivate 103 xlDialogEditColor 223
 
 msoTrue -1 msoFalse 0 msoCTrue 1 msoTriStateToggle -3 msoTriStateMixed -2
 msoShapeRectangle 1 msoShapeParallelogram 2 msoShapeTrapezoid 3 msoShapeDiamond 4 msoShapeRoundedRectangle 5 msoShapeOctagon 6 msoShapeIsoscelesTriangle 7 msoShapeRightTriangle 8 msoShapeOval 9 msoShapeHexagon 10 msoShapeCross 11
@@ -91,7 +100,7 @@ msoShapeRightArrow 33 msoShapeLeftArrow 34 msoShapeUpArrow 35 msoShapeDownArrow 
 msoTextOrientationHorizontal 1 msoTextOrientationUpward 2 msoTextOrientationDownward 3 msoTextOrientationVertical 5
 msoAlignLeft 1 msoAlignCenter 2 msoAlignRight 3 msoAlignJustify 4 msoAnchorTop 1 msoAnchorTopBaseline 2 msoAnchorMiddle 3 msoAnchorBottom 4 msoAnchorNone 1 msoAnchorCenter 2
 msoAlignLefts 0 msoAlignCenters 1 msoAlignRights 2 msoAlignTops 3 msoAlignMiddles 4 msoAlignBottoms 5
-msoAutoShape 1 msoCallout 2 msoChart 3 msoComment 4 msoFreeform 5 msoGroup 6 msoEmbeddedOLEObject 7 msoFormControl 8 msoLine 9 msoLinkedOLEObject 10 msoLinkedPicture 11 msoOLEControlObject 12 msoPicture 13 msoPlaceholder 14 msoTextEffect 15 msoTextBox 17 msoTable 19 msoInk 22 msoSlicer 25 msoGraphic 28
+msoAutoShape 1 msoCallout 2 msoChart 3 msoComment 4 msoFreeform 5 msoGroup 6 msoEmbeddedOLEObject 7 msoFormControl 8 msoLine 9 msoLinkedOLEObject 10 msoLinkedPicture 11 msoOLEControlObject 12 msoPicture 13 msoPlaceholder 14 msoTextEffect 15 msoTextBox 17 msoTable 19 msoInk 22 msoSmartArt 24 msoSlicer 25 msoGraphic 28 msoPropertyTypeNumber 1 msoPropertyTypeBoolean 2 msoPropertyTypeDate 3 msoPropertyTypeString 4 msoPropertyTypeFloat 5
 msoScaleFromTopLeft 0 msoScaleFromMiddle 1 msoScaleFromBottomRight 2 msoBringToFront 0 msoSendToBack 1 msoBringForward 2 msoSendBackward 3 msoFlipHorizontal 0 msoFlipVertical 1
 msoThemeColorDark1 1 msoThemeColorLight1 2 msoThemeColorDark2 3 msoThemeColorLight2 4 msoThemeColorAccent1 5 msoThemeColorAccent2 6 msoThemeColorAccent3 7 msoThemeColorAccent4 8 msoThemeColorAccent5 9 msoThemeColorAccent6 10 msoThemeColorHyperlink 11 msoThemeColorFollowedHyperlink 12
 msoThemeColorText1 13 msoThemeColorBackground1 14 msoThemeColorText2 15 msoThemeColorBackground2 16

@@ -497,6 +497,17 @@ test('some letters of a cell are changed without the others', () => {
   ])
 })
 
+test('a column is filtered by years, months and days', () => {
+  const list = { A1: 'Day', A2: '1/5/2024', A3: '2/9/2024', A4: '2/20/2024', A5: '2/9/2025' }
+  const shown = (dates: string): string =>
+    `[A1].AutoFilter 1, Operator:=xlFilterValues, Criteria2:=Array(${dates}): ? [SUBTOTAL(103,A2:A5)]`
+  check([
+    [list, shown('1, "2/28/2024"'), '2'],
+    [list, shown('0, "1/1/2024"'), '3'],
+    [list, shown('2, "2/9/2025", 2, "1/5/2024"'), '2'],
+  ])
+})
+
 test('settings that macros switch on their way', () => {
   check([
     [{}, 'Sheets.Add: Application.DisplayAlerts = False: ActiveWindow.SelectedSheets.Delete: ? Sheets.Count', '1'],

@@ -1,8 +1,8 @@
 // The text of Debug.Print and Print #.
-import { toNumber, toStr } from '../convert.ts'
+import { scalar, toNumber, toStr } from '../convert.ts'
 import type { PrintItem } from '../parse/tree.ts'
 import type { Frame } from '../run/frame.ts'
-import { type MacroValue, NULLV } from '../values.ts'
+import { type MacroValue, NULLV, VObject } from '../values.ts'
 import { type Body, read } from './body.ts'
 import { list } from './expressions.ts'
 
@@ -12,7 +12,8 @@ export function printed(b: Body, items: readonly PrintItem[], framed: boolean): 
     b,
     items.flatMap(item => ('e' in item && item.e ? [item.e] : [])),
   )
-  const one = (v: MacroValue): string => {
+  const one = (given: MacroValue): string => {
+    const v = given instanceof VObject ? scalar(given, b.m) : given
     const text = v === NULLV ? 'Null' : toStr(v, b.m)
     return framed && typeof v === 'number' ? `${v < 0 ? '' : ' '}${text} ` : text
   }

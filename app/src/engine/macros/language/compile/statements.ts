@@ -103,9 +103,11 @@ function write(b: Body, s: StatementNode): void {
       return
     case 'print': {
       const text = printed(b, s.items, true)
+      const last = s.items.at(-1)
+      const endsLine = !last || !('sep' in last)
       const next = b.here + 1
       b.emit(f => {
-        m.host.print?.(text(f))
+        m.print(text(f), endsLine)
         return next
       })
       return

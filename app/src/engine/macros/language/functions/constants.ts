@@ -3,7 +3,7 @@ import type { MacroValue } from '../values.ts'
 
 /** Names that count on from a first value. */
 const counted = (first: number, names: string): [string, number][] =>
-  names.split(' ').map((name, i) => [`vb${name}`, first + i])
+  names.split(/\s+/).map((name, i) => [`vb${name}`, first + i])
 
 const numbered = (pairs: Readonly<Record<string, number>>): [string, number][] =>
   Object.entries(pairs).map(([name, n]) => [`vb${name}`, n])
@@ -29,7 +29,7 @@ export const VBCONST: ReadonlyMap<string, MacroValue> = new Map<string, MacroVal
   ...numbered({ msgboxright: 524_288, msgboxrtlreading: 1_048_576 }),
   ...counted(1, 'ok cancel abort retry ignore yes no'),
   ...numbered({ true: -1, false: 0, usedefault: -2, modeless: 0, modal: 1 }),
-  ...counted(0, 'binarycompare textcompare'),
+  ...counted(-1, 'usecompareoption binarycompare textcompare databasecompare'),
   // Dates.
   ...counted(1, 'sunday monday tuesday wednesday thursday friday saturday'),
   ...numbered({ usesystemdayofweek: 0, usesystem: 0 }),
@@ -49,6 +49,16 @@ export const VBCONST: ReadonlyMap<string, MacroValue> = new Map<string, MacroVal
   ...numbered({ normal: 0, readonly: 1, hidden: 2, system: 4, volume: 8, directory: 16, archive: 32, alias: 64 }),
   ['vbobjecterror', -2_147_221_504],
   ...numbered({ method: 1, get: 2, let: 4, set: 8 }),
+  // Colours of the system, as forms and controls name them.
+  ...counted(
+    -2_147_483_648,
+    `scrollbars desktop activetitlebar inactivetitlebar menubar windowbackground windowframe menutext windowtext
+    titlebartext activeborder inactiveborder applicationworkspace highlight highlighttext buttonface buttonshadow
+    graytext buttontext inactivecaptiontext 3dhighlight 3ddkshadow 3dlight infotext infobackground`,
+  ),
+  ...numbered({ '3dface': -2_147_483_633, '3dshadow': -2_147_483_632 }),
+  // Windows of programs, for Shell.
+  ...numbered({ hide: 0, normalfocus: 1, minimizedfocus: 2, maximizedfocus: 3, normalnofocus: 4, minimizednofocus: 6 }),
   // Keys and mouse buttons, for forms.
   ...counted(1, 'leftbutton rightbutton'),
   ...numbered({ middlebutton: 4, shiftmask: 1, ctrlmask: 2, altmask: 4 }),

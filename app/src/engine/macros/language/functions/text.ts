@@ -10,8 +10,11 @@ export const intOr = (v: MacroValue | undefined, absent: number, rt: Runtime): n
   given(v) ? toInt(v, rt) : absent
 
 /** Whether the comparison that a caller asked for ignores case. */
-const isText = (v: MacroValue | undefined, absent: boolean, rt: Runtime): boolean =>
-  given(v) ? toInt(v, rt) === 1 : absent
+function isText(v: MacroValue | undefined, absent: boolean, rt: Runtime): boolean {
+  const asked = intOr(v, absent ? 1 : 0, rt)
+  // -1 leaves it to the module.
+  return asked === -1 ? rt.textCompare : asked === 1
+}
 
 def('len', 'expression', ([x], rt) => {
   const v = scalar(x, rt)

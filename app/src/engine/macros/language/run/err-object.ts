@@ -20,6 +20,8 @@ export class VErr extends VObject {
   }
   override get(name: string, args: MacroArgs, rt: Runtime): MacroValue {
     if (name === 'number' || name === 'description' || name === 'source') return this.#record[name]
+    if (name === 'helpfile') return ''
+    if (name === 'helpcontext' || name === 'lastdllerror') return 0
     if (name === 'clear') {
       this.#record.number = 0
       this.#record.description = ''

@@ -32,6 +32,8 @@ export abstract class Machine {
   active: Run | null = null
   /** Steps until the next time to hand over. Loops and calls count it down. */
   left: number = STEPS_A_TICK
+  /** What Debug.Print has written of a line that goes on: it ended with a semicolon or comma. */
+  #line = ''
 
   constructor(host: Host) {
     this.host = host
@@ -46,6 +48,16 @@ export abstract class Machine {
   }
   clearErr(): void {
     this.setErr(0, '', '')
+  }
+
+  print(text: string, endsLine: boolean): void {
+    this.#line += text
+    if (endsLine) this.#endLine()
+  }
+  #endLine(): void {
+    const line = this.#line
+    this.#line = ''
+    this.host.print?.(line)
   }
 
   // ---- what steps call ----
@@ -163,6 +175,8 @@ export abstract class Machine {
         }
         answer = undefined
         failure = null
+        // Whoever looks at a paused macro sees all that it printed.
+        if (this.#line !== '' && out !== TICK && !(out instanceof Deferred)) this.#endLine()
         try {
           answer = yield out
         } catch (reason) {
@@ -171,6 +185,7 @@ export abstract class Machine {
       }
     } finally {
       if (!ended) run.inner?.return(undefined)
+      if (this.#line !== '' && this.active === null) this.#endLine()
     }
   }
 

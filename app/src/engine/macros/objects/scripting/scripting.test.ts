@@ -49,7 +49,7 @@ test('regular expressions find, test and replace', () => {
     ],
     ['Set m = re.Execute("a1b22"): ? m.Count, m(0).FirstIndex, m(0).Value, m(0).SubMatches(0)', '1 1 1 1'],
     ['re.IgnoreCase = True: Set m = re.Execute("X")(0): ? m, IsEmpty(m.SubMatches(0)), m.SubMatches(1)', 'X True X'],
-    ['re.Global = True: re.Pattern = "x*": For Each m In re.Execute("ab"): ? m.FirstIndex;: Next', '0|1|2'],
+    ['re.Global = True: re.Pattern = "x*": For Each m In re.Execute("ab"): ? m.FirstIndex;: Next', '0 1 2'],
     [
       'On Error Resume Next: re.Pattern = "(": ? re.Test("a"): ? Err.Number, Err.Description',
       '5017 Syntax error in regular expression',
