@@ -54,7 +54,13 @@ const kinds: [kind: string, fillIn: (page: Page) => Promise<unknown>, rule: Part
   ],
   [
     'Use a formula to determine which cells to format',
-    page => page.locator('.refPicker input').fill('=A1>2'),
+    async page => {
+      // What can't be read would format nothing without a word.
+      await page.locator('.refPicker input').fill('=A1>')
+      await press(page, 'OK')
+      assert.equal(await page.locator('.complaint').count(), 1)
+      await page.locator('.refPicker input').fill('=A1>2')
+    },
     { type: 'formula', formula: '=A1>2', style: LIGHT_RED },
   ],
   [

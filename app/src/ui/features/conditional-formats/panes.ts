@@ -8,6 +8,7 @@ import { cfIconImg } from '../../sheet/painting/iconsets.ts'
 import {
   chk,
   colorField,
+  complain,
   field,
   fields,
   inp,
@@ -20,12 +21,15 @@ import {
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { COMPARISONS } from '../../window/messages.ts'
+import { mistakeIn } from '../entry/typed-text.ts'
 import { limitOf, type NewRule, PERIODS } from './rule.ts'
 
 export interface RulePane {
   element: HTMLElement
   /** The rule without its format. */
   build(): NewRule
+  /** Whether the rule can work; says below its field what is wrong. */
+  check?(): boolean
 }
 /** Makes the pane; `before` is the rule being edited. */
 export type PaneMaker = (app: App, before: ConditionalFormat | undefined) => RulePane
@@ -163,6 +167,12 @@ const byFormula: PaneMaker = (app, before) => {
       remark(`Write it for the top-left cell of the range (${addr(r1, c1)}); it adjusts for the other cells.`),
     ),
     build: () => ({ type: 'formula', formula: box.value }),
+    check() {
+      const formula = box.value.trim()
+      // Files may hold formulas that can't be read here; those stay as they are.
+      const mistake = formula === before?.formula ? null : mistakeIn(formula.startsWith('=') ? formula : `=${formula}`)
+      return mistake === null || complain(box, mistake)
+    },
   }
 }
 

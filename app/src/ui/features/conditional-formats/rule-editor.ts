@@ -43,7 +43,7 @@ const operations = {
     )
     const body = stack(el('b', null, 'Select a Rule Type:'), kinds.element, place)
     const title = before ? 'Edit Formatting Rule' : 'New Formatting Rule'
-    if (!(await this.form(title, body, { width: 640 }))) return
+    if (!(await this.form(title, body, { width: 640, check: () => pane.check?.() }))) return
     const rule: NewRule = { ...pane!.build(), ...(!kind.hasOwnLook && { style }) }
     if (onDone) onDone(rule)
     else app.cfAdd(rule)

@@ -1,8 +1,6 @@
 // The dialog that defines a name or edits one. Formulas are shown and taken as the active cell sees them.
 
 import { quoteSheet } from '../../../engine/core/index.ts'
-import { messageOf } from '../../../engine/core/texts.ts'
-import { parse } from '../../../engine/parser/index.ts'
 import { type DefinedName, nameFormulaAt, nameFormulaFrom, nameKey, validName } from '../../../engine/workbook/names.ts'
 import { changeName } from '../../../engine/workbook/rename-name.ts'
 import type { App } from '../../app.ts'
@@ -10,6 +8,7 @@ import { extend } from '../../compose.ts'
 import { complain, Dialogs, field, fields, inp, refPicker, sel } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
+import { mistakeIn } from '../entry/typed-text.ts'
 import { nameFromLabel } from './labels.ts'
 
 /** The name that the cell left of the selection gives it, or the one above it. */
@@ -17,16 +16,6 @@ function guess({ sheet, range: { r1, c1 } }: App): string {
   const left = c1 > 0 ? sheet.getValue(r1, c1 - 1) : null
   const label = left ?? (r1 > 0 ? sheet.getValue(r1 - 1, c1) : null)
   return typeof label === 'string' ? nameFromLabel(label) : ''
-}
-
-/** What is wrong with a formula; null when nothing is. */
-export function mistakeIn(formula: string): string | null {
-  try {
-    parse(formula)
-    return null
-  } catch (failure) {
-    return messageOf(failure)
-  }
 }
 
 const operations = {

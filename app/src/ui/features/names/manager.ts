@@ -10,7 +10,7 @@ import { extend } from '../../compose.ts'
 import { button, complain, Dialogs, field, fields, refPicker, rowList, stack } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
-import { mistakeIn } from './define.ts'
+import { mistakeIn } from '../entry/typed-text.ts'
 
 const HEADERS = ['Name', 'Value', 'Refers To', 'Scope', 'Comment']
 
