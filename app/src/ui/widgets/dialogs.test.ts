@@ -33,6 +33,12 @@ const questions: [what: string, question: () => Promise<unknown>, keys: string[]
     ['a', 'Enter', 'b', 'Tab', 'Enter'],
     'a\nb',
   ],
+  [
+    'Ctrl+Enter ends it',
+    () => app.dialogs.prompt('Note', '', '', { multiline: true }),
+    ['a', 'Enter', 'b', 'Control+Enter'],
+    'a\nb',
+  ],
 ]
 
 test('dialogs are answered by keyboard, and nothing behind them hears it', async () => {

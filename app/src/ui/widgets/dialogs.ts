@@ -157,7 +157,8 @@ function takeKey(event: KeyboardEvent, { box, footer, modeless, keys, close }: O
   if (event.key === 'Tab' && !modeless) keepTabInside(event, box)
   if (event.ctrlKey && event.key.startsWith('Page')) stepPane(box, event.key === 'PageDown' ? 1 : -1)
   const at = document.activeElement
-  const typing = at instanceof HTMLTextAreaElement || at instanceof HTMLButtonElement
+  // In a box of several lines Enter begins a new one; with Ctrl it ends the text.
+  const typing = at instanceof HTMLTextAreaElement ? !event.ctrlKey : at instanceof HTMLButtonElement
   const primary = $$('.primary', footer)[0]
   if (event.key !== 'Enter' || event.shiftKey || typing || !primary) return
   event.preventDefault()
