@@ -33,7 +33,12 @@ test('entries come back as they were, whatever their length and name', async () 
   assert.equal(view.getUint16(second + 8, true), 0)
   assert.equal(view.getUint16(second + 30 + 6 + 64 + 8, true), 8)
   assert.equal(view.getUint32(second + 14, true), platformCrc('x'.repeat(64)))
-  assert.equal(crc32(utf8Bytes(long.join(''))), platformCrc(long.join('')))
+  const all = utf8Bytes(long.join(''))
+  assert.equal(crc32(all), platformCrc(all))
+  for (let from = 0; from < 4; from++) {
+    for (let to = from; to < 40; to++)
+      assert.equal(crc32(all.subarray(from, to), 7), platformCrc(all.subarray(from, to), 7))
+  }
 })
 
 test('archives of other programs open: comments, folders, large numbers, names twice', async () => {

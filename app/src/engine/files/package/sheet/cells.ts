@@ -156,7 +156,7 @@ export class CellReader implements RowVisitor {
     const style = this.withWords(this.styleOf(raw.s, c), raw)
     // Dates that are written out count from nowhere.
     const own = value === null || raw.t === 'd' ? value : this.constant(value, style)
-    const formula = raw.f === undefined ? null : this.formula(r, c, raw, own)
+    const formula = raw.above ?? (raw.f === undefined ? null : this.formula(r, c, raw, own))
     if (formula) this.block.add(r, c, style, hasResult(raw, formula) ? (own ?? undefined) : undefined, formula)
     else if (own !== null || style >= 0) this.block.add(r, c, style, own)
   }
@@ -223,6 +223,12 @@ export class CellReader implements RowVisitor {
   }
 
   // ---- formulas ----
+
+  formulaAbove(key: number, text: string, from: number, to: number): ReadFormula | undefined {
+    const c = key % MAX_COLS
+    const above = this.filled.get(c)
+    return above?.goesOnIn((key - c) / MAX_COLS, text, from, to) ? above.formula : undefined
+  }
 
   /** The formula of a cell; one that can't be calculated keeps its value. Null when there is none. */
   private formula(r: number, c: number, raw: RawCell, value: CellValue): ReadFormula | null {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ReadFormula } from '../../../workbook/cell-block.ts'
+import { esc } from '../../../xml.ts'
 import { FilledDown } from './filled-down.ts'
 
 const FORMULA = new ReadFormula(4, { t: 'num', v: 0 })
@@ -27,6 +28,20 @@ test('a formula goes on in the next row when only its moving rows are one higher
   ]
   for (const [text, below, goesOn] of cases) {
     assert.equal(new FilledDown(text, FORMULA).goesOn(5, below), goesOn, text)
+    assert.equal(
+      new FilledDown(text, FORMULA).goesOnIn(5, `<f>${esc(below)}</f>`, 3, esc(below).length + 3),
+      goesOn,
+      text,
+    )
+  }
+  const inFile: [text: string, below: string, goesOn: boolean][] = [
+    ['IF(A1>1,"<&",B1)', 'IF(A2>1,"&lt;&amp;",B2)', true],
+    ['IF(A1>1,"<&",B1)', 'IF(A2&gt;1,"&lt;&amp;",B2)', true],
+    ['IF(A1>1,"<&",B1)', 'IF(A2&gt;1,&quot;&lt;&amp;&quot;,B2)', true],
+    ['A1="&gt;"', 'A2="&gt;"', false],
+  ]
+  for (const [text, below, goesOn] of inFile) {
+    assert.equal(new FilledDown(text, FORMULA).goesOnIn(5, below, 0, below.length), goesOn, below)
   }
   assert.equal(new FilledDown('A1', FORMULA).goesOn(6, 'A3'), false)
 })

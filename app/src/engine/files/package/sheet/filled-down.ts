@@ -1,7 +1,9 @@
 // Formulas that were filled down a column. Most formulas of large files say what the one above them says, with row
 // numbers that are one higher: to see that takes far less than to parse them.
 import { MAX_ROWS } from '../../../core/index.ts'
+import { isDigit } from '../../../parser/characters.ts'
 import type { ReadFormula } from '../../../workbook/cell-block.ts'
+import { esc, escInside } from '../../../xml.ts'
 
 /** Texts, names of sheets, words with their "$", and single signs. */
 const TOKENS = /"(?:[^"]|"")*"|'(?:[^']|'')*'|[\w$.]+|[\s\S]/g
@@ -14,7 +16,7 @@ const LAST = 'XFD'
 const isColumn = (name: string): boolean => name.length < LAST.length || name.toUpperCase() <= LAST
 
 /** A formula's text, cut around the row numbers that change from cell to cell; null when that can't be told. */
-function partsOf(text: string): (string | number)[] | null {
+function partsOf(text: string): Parts | null {
   if (HARD.test(text)) return null
   const parts: (string | number)[] = ['']
   const say = (words: string): void => {
@@ -33,13 +35,24 @@ function partsOf(text: string): (string | number)[] | null {
   return parts
 }
 
+type Parts = readonly (string | number)[]
+
+/** How programs write a text into a file. Some escape more signs than they must. */
+const WRITTEN: readonly ((text: string) => string)[] = [
+  escInside,
+  esc,
+  text => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;'),
+]
+
 /** The formula that the cells of a column had last, from the first cell that has it. */
 export class FilledDown {
   readonly formula: ReadFormula
   /** Its last row so far. */
   private last: number
   private readonly text: string
-  private parts: readonly (string | number)[] | null | undefined = undefined
+  private parts: Parts | null | undefined = undefined
+  /** The parts as this file has them; null before that is known. */
+  private written: Parts | null = null
 
   constructor(text: string, formula: ReadFormula) {
     this.last = formula.r
@@ -49,19 +62,50 @@ export class FilledDown {
 
   /** Whether the cell below the last one goes on with it. */
   goesOn(r: number, text: string): boolean {
-    if (r !== this.last + 1) return false
-    if (this.parts === undefined) this.parts = partsOf(this.text)
-    if (this.parts === null) return false
-    const down = r - this.formula.r
-    let at = 0
-    for (const part of this.parts) {
-      if (typeof part === 'number' && part + down > MAX_ROWS) return false
-      const own = typeof part === 'string' ? part : String(part + down)
-      if (!text.startsWith(own, at)) return false
-      at += own.length
-    }
-    if (at !== text.length) return false
-    this.last = r
-    return true
+    const parts = this.partsFor(r)
+    return parts !== null && this.reaches(r, isMoved(parts, r - this.formula.r, text, 0, text.length))
   }
+
+  /** The same for a text that stands between two places of a file. */
+  goesOnIn(r: number, file: string, from: number, to: number): boolean {
+    const parts = this.partsFor(r)
+    if (parts === null) return false
+    const down = r - this.formula.r
+    if (this.written) return this.reaches(r, isMoved(this.written, down, file, from, to))
+    for (const write of WRITTEN) {
+      const written = parts.map(part => (typeof part === 'string' ? write(part) : part))
+      if (!isMoved(written, down, file, from, to)) continue
+      this.written = written
+      return this.reaches(r, true)
+    }
+    return false
+  }
+
+  /** The parts to look for in a row; null when it isn't the next one, or where they can't be told. */
+  private partsFor(r: number): Parts | null {
+    if (r !== this.last + 1) return null
+    if (this.parts === undefined) this.parts = partsOf(this.text)
+    return this.parts
+  }
+
+  private reaches(r: number, isSame: boolean): boolean {
+    if (isSame) this.last = r
+    return isSame
+  }
+}
+
+/** Whether a text between two places says the parts, with rows that are this much higher. */
+function isMoved(parts: Parts, down: number, text: string, from: number, to: number): boolean {
+  let at = from
+  for (const part of parts) {
+    if (typeof part === 'string') {
+      if (!text.startsWith(part, at)) return false
+      at += part.length
+      continue
+    }
+    let row = 0
+    for (let code = text.charCodeAt(at); isDigit(code); code = text.charCodeAt(++at)) row = row * 10 + code - 48
+    if (row !== part + down || row > MAX_ROWS) return false
+  }
+  return at === to
 }

@@ -3,6 +3,7 @@
 // anything else in a row goes through the XML reader.
 import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { isDigit } from '../../../parser/characters.ts'
+import type { ReadFormula } from '../../../workbook/cell-block.ts'
 import { kid, kids, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
 import { xmlText } from '../../platform.ts'
 import { stringOf } from '../strings.ts'
@@ -28,6 +29,8 @@ export interface RawCell {
   /** Text of the formula; undefined without one. */
   f: string | undefined
   formula: FormulaAttributes | undefined
+  /** The formula of the cell above, when this cell goes on with it. */
+  above: ReadFormula | undefined
 }
 export const NOWHERE = -1
 export const OUTSIDE = -2
@@ -45,6 +48,8 @@ export interface RowVisitor {
   /** `r` is the row's number from 1, 0 when the file leaves it out; `attrs` may lack what says nothing. */
   row(r: number, attrs: ReadonlyMap<string, string>): void
   cell(cell: RawCell): void
+  /** The formula of the cell above, when the text between two places is the same one further down. */
+  formulaAbove(key: number, text: string, from: number, to: number): ReadFormula | undefined
 }
 
 // ---- the part around the rows ----
@@ -166,6 +171,7 @@ const cell: RawCell = {
   words: undefined,
   f: undefined,
   formula: undefined,
+  above: undefined,
 }
 
 /** Visits the cells of a row from its first child on; gives the place behind the row. */
@@ -174,7 +180,7 @@ function scanCells(text: string, at: number, visitor: RowVisitor): number {
     at = text.indexOf('<', at)
     if (at < 0) return -1
     if (text.charCodeAt(at + 1) === SLASH) return text.indexOf('<', at + 1)
-    const end = readPlainCell(text, at)
+    const end = readPlainCell(text, at, visitor)
     if (end > 0) {
       visitor.cell(cell)
       at = end
@@ -234,7 +240,7 @@ const KINDS = new Map(['s', 'n', 'b', 'e', 'd'].map(kind => [kind.charCodeAt(0),
  * Reads a cell that has no prefix and nothing but one formula and one value. Gives the place behind it;
  * 0 when the cell is of another form.
  */
-function readPlainCell(text: string, at: number): number {
+function readPlainCell(text: string, at: number, visitor: RowVisitor): number {
   if (text.charCodeAt(at + 1) !== 99 || text.charCodeAt(at + 2) > SPACE) return 0
   cell.key = NOWHERE
   cell.s = -1
@@ -246,6 +252,7 @@ function readPlainCell(text: string, at: number): number {
   cell.words = undefined
   cell.f = undefined
   cell.formula = undefined
+  cell.above = undefined
   let i = at + 3
   // Attributes as r="A1" s="5" t="s".
   let code = text.charCodeAt(i)
@@ -266,7 +273,7 @@ function readPlainCell(text: string, at: number): number {
   if (code === SLASH) return text.charCodeAt(i + 1) === GT ? i + 2 : 0
   i++
   if (text.charCodeAt(i + 1) === 102) {
-    i = readFormula(text, i)
+    i = readFormula(text, i, visitor)
     if (i === 0) return 0
   }
   if (text.startsWith('<v>', i)) {
@@ -280,7 +287,7 @@ function readPlainCell(text: string, at: number): number {
 }
 
 /** Reads the `f` element at a place; gives the place behind it, 0 when it is of another form. */
-function readFormula(text: string, at: number): number {
+function readFormula(text: string, at: number, visitor: RowVisitor): number {
   const start = text.indexOf('>', at)
   if (start > at + 2) {
     const tag = text.slice(at, start)
@@ -295,7 +302,8 @@ function readFormula(text: string, at: number): number {
   }
   const close = text.indexOf('<', start)
   if (start < 0 || !text.startsWith('</f>', close)) return 0
-  cell.f = unescapeXml(text.slice(start + 1, close))
+  if (cell.key >= 0 && !cell.formula) cell.above = visitor.formulaAbove(cell.key, text, start + 1, close)
+  cell.f = cell.above ? '' : unescapeXml(text.slice(start + 1, close))
   return close + 4
 }
 
@@ -337,6 +345,7 @@ function fillFrom(node: XmlNode, source: string): void {
   cell.words = inline && kids(inline, 'r').some(run => kid(run, 'rPr')) ? wordsIn(source, inline) : undefined
   cell.f = f && textOf(f)
   cell.formula = f && f.attrs.size > 0 ? formulaAttributes(f.attrs) : undefined
+  cell.above = undefined
 }
 
 const formulaAttributes = (attrs: ReadonlyMap<string, string>): FormulaAttributes => ({
