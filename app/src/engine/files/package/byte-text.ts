@@ -1,11 +1,17 @@
 // Text that is written straight into bytes. A worksheet of a million cells is some forty million
 // characters: as strings joined to strings they would cost more than everything else about saving.
+import { escText } from '../../xml.ts'
 import { encodeInto } from '../platform.ts'
 
 /** Bytes that are collected before a piece is complete. */
 const PIECE = 2 ** 18
 /** Longer texts are turned into bytes by the platform, shorter ones are quicker one by one. */
 const SHORT = 48
+
+/** Characters that an element holds as they are, by their codes: those that neither XML nor its readers give a meaning. */
+const IS_PLAIN = Uint8Array.from({ length: 128 }, (_, code) =>
+  /[^\0-\x1f&<>"_]/.test(String.fromCharCode(code)) ? 1 : 0,
+)
 
 export class ByteText {
   private bytes = new Uint8Array(PIECE * 2)
@@ -39,6 +45,26 @@ export class ByteText {
     this.at += encodeInto(text, bytes.subarray(this.at))
   }
 
+  /** Adds the text of a cell as the inside of an element. */
+  inside(text: string): void {
+    const { length } = text
+    if (length > SHORT) {
+      this.add(escText(text))
+      return
+    }
+    this.reserve(length)
+    const { bytes, at } = this
+    for (let i = 0; i < length; i++) {
+      const code = text.charCodeAt(i)
+      if (code > 127 || IS_PLAIN[code] === 0) {
+        this.add(escText(text))
+        return
+      }
+      bytes[at + i] = code
+    }
+    this.at += length
+  }
+
   /** Adds a number as the shortest text that reads back as the same number. */
   number(value: number): void {
     if (value >= 0 && value < 1e9 && Number.isInteger(value)) this.whole(value)
@@ -47,13 +73,17 @@ export class ByteText {
 
   private whole(value: number): void {
     this.reserve(10)
-    let digits = 1
-    for (let most = 10; value >= most; most *= 10) digits++
-    this.at += digits
-    for (let at = this.at - 1; digits > 0; digits--) {
-      const rest = value % 10
-      this.bytes[at--] = 48 + rest
-      value = (value - rest) / 10
+    // Whole numbers of 32 bits are divided much faster than others.
+    let rest = value | 0
+    let at = this.at
+    for (let left = rest; left >= 10; left = (left / 10) | 0) at++
+    this.at = at + 1
+    const { bytes } = this
+    for (; at >= 0; at--) {
+      const tenth = (rest / 10) | 0
+      bytes[at] = 48 + rest - tenth * 10
+      if (tenth === 0) return
+      rest = tenth
     }
   }
 

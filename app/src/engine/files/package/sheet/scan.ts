@@ -286,8 +286,20 @@ function readPlainCell(text: string, at: number, visitor: RowVisitor): number {
   return text.startsWith('</c>', i) ? i + 4 : 0
 }
 
+/** How nearly all programs begin a formula that stands elsewhere. */
+const SHARED = '<f t="shared" si="'
+
 /** Reads the `f` element at a place; gives the place behind it, 0 when it is of another form. */
 function readFormula(text: string, at: number, visitor: RowVisitor): number {
+  if (text.startsWith(SHARED, at)) {
+    const from = at + SHARED.length
+    const to = text.indexOf('"', from)
+    if (text.startsWith('"/>', to)) {
+      cell.f = ''
+      cell.formula = { t: 'shared', ref: '', si: text.slice(from, to) }
+      return to + 3
+    }
+  }
   const start = text.indexOf('>', at)
   if (start > at + 2) {
     const tag = text.slice(at, start)
