@@ -37,6 +37,7 @@ test('the delimiter is the one that cuts the lines alike', () => {
     ['a;b\n"1,5, x";2\n3;4', ';'],
     ['a\tb,c\nd\te', '\t'],
     ['sep=;\na,b;c\nd,e', ';'],
+    ['Teams\nAnn; Bo\nCy; Di', ','],
     ['Sales, March\n\nTown;Sum;Tax\nAlby;1,5;0,2\nBrand;2,5;0,3\nTotal;4,0', ';'],
   ]
   for (const [text, delimiter] of cases) assert.equal(detectDelimiter(text), delimiter, text)

@@ -62,12 +62,15 @@ export function firstLines(text: string, count: number): string[] {
 /** Some programs name the delimiter in a first line of its own, as in "sep=;". */
 const NAMED_DELIMITER = /^"?sep=(.)"?(?:\r?\n|\r|$)/i
 
-/** How often the most frequent of some numbers of fields occurs, and that number; one field is no cut. */
+/**
+ * How often the most frequent of some numbers of fields occurs, and that number. One field is no cut; nor are two below a
+ * line of one, for that is a list of texts with a sign inside.
+ */
 function usualCount(counts: readonly number[]): { lines: number; fields: number } {
   const usual = { lines: 0, fields: 0 }
   for (const fields of new Set(counts)) {
     const lines = counts.filter(count => count === fields).length
-    if (fields > 1 && lines > usual.lines) Object.assign(usual, { lines, fields })
+    if (fields > (counts[0]! > 1 ? 1 : 2) && lines > usual.lines) Object.assign(usual, { lines, fields })
   }
   return usual
 }
