@@ -4,6 +4,7 @@ import { Workbook } from '../../../index.ts'
 import type { CellValue } from '../../../types.ts'
 import { finish } from '../environment.ts'
 import { autoSteps } from '../run.ts'
+import { applyStep } from '../steps/index.ts'
 import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
 import { decodeText, detectDelimiter, parseCsv, textTable } from './text.ts'
 import { encodingOfPage, htmlTables, unEnt } from './web-page.ts'
@@ -202,4 +203,31 @@ test('tables of a workbook come with types, sheets with rows from A1 on', () => 
     { kind: 'sheet', name: sheet.name },
   ])
   assert.throws(() => workbookItem(wb, { table: 'Gone' }), /The table 'Gone' wasn't found\./)
+})
+
+test('a title, a header of dates or one "n/a" on a sheet makes no texts of its numbers, and no numbers of its dates', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const cells: CellValue[][] = [
+    ['Sales', null, 45292],
+    ['Day', 'Sum', 'Units'],
+    [45293, 1.5, 3],
+    [45294.5, 'n/a', 4],
+  ]
+  for (const [r, row] of cells.entries()) for (const [c, value] of row.entries()) wb.setValue(sheet, r, c, value)
+  for (const [r, c] of [
+    [0, 2],
+    [2, 0],
+    [3, 0],
+  ] as const)
+    wb.setStyle(sheet, r, c, { numFmt: 'd mmm' })
+  const read = workbookItem(wb, { sheet: sheet.name })
+  const [types] = autoSteps(read, () => '')
+  assert.deepEqual(types?.type === 'changeType' && types.cols, { Column1: 'text' })
+  assert.deepEqual(applyStep(read, types!, { wb, other: () => null }).rows, [
+    ['Sales', null, '1/1/2024'],
+    ['Day', 'Sum', 'Units'],
+    ['1/2/2024', 1.5, 3],
+    ['1/3/2024 12:00', 'n/a', 4],
+  ])
 })

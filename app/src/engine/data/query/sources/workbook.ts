@@ -6,7 +6,7 @@ import type { CellValue, Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { type BookPart, type ColumnType, QueryError, type QueryTable } from '../records.ts'
-import { isBlank, TypeFinder } from '../values.ts'
+import { isBlank, isMoment, shown, TypeFinder } from '../values.ts'
 import { rowsTable } from './text.ts'
 
 export interface BookItem {
@@ -43,6 +43,25 @@ function typeFromFormat(sheet: Sheet, r1: number, c: number, values: readonly Ce
   return code.includes('%') ? 'percent' : type
 }
 
+/** The text of a number that its cell shows as a date or time; null for other numbers. */
+function momentText(value: number, numFmt: string | undefined): string | null {
+  if (isTimeFormat(numFmt)) return value >= 0 && value < 1 ? shown(value, 'time') : null
+  return isDateFormat(numFmt) ? shown(value, Number.isInteger(value) ? 'date' : 'datetime') : null
+}
+
+/**
+ * Makes dates among texts, or above numbers, the texts that they show: their numbers would say nothing there. Headers
+ * often are such dates.
+ */
+function showDates(sheet: Sheet, r1: number, c: number, values: CellValue[], type: ColumnType): void {
+  if (isMoment(type)) return
+  const end = type === 'text' ? values.length : 1
+  for (let r = 0; r < end; r++) {
+    const value = values[r]
+    if (typeof value === 'number') values[r] = momentText(value, sheet.getStyle(r1 + r, c).numFmt) ?? value
+  }
+}
+
 /** Rows of columns that are all `length` long. */
 const rowsOf = (columns: readonly CellValue[][], length: number): CellValue[][] =>
   Array.from({ length }, (_, r) => columns.map(column => (isBlank(column[r]) ? null : column[r]!)))
@@ -55,11 +74,10 @@ function tableNamed(wb: Workbook, name: string, most: number): QueryTable {
   const r2 = Math.min(dataR2(table), r1 + most - 1)
   const length = Math.max(r2 - r1 + 1, 0)
   const columns = length > 0 ? readColumns(sheet, { r1, r2, c1: table.c1, c2: table.c2 }) : table.columns.map(() => [])
+  const types = columns.map((values, i) => typeFromFormat(sheet, r1, table.c1 + i, values))
+  for (const [i, values] of columns.entries()) showDates(sheet, r1, table.c1 + i, values, types[i]!)
   return {
-    cols: table.columns.map(({ name: column }, i) => ({
-      name: String(column),
-      type: typeFromFormat(sheet, r1, table.c1 + i, columns[i]!),
-    })),
+    cols: table.columns.map(({ name: column }, i) => ({ name: String(column), type: types[i]! })),
     rows: rowsOf(columns, length),
     typed: true,
   }
@@ -75,6 +93,7 @@ function sheetNamed(wb: Workbook, name: string, range: Rect | undefined, most: n
   const columns = readColumns(sheet, rect)
   // The first row may be one of headers.
   const formats = columns.map((values, c) => typeFromFormat(sheet, rect.r1 + 1, rect.c1 + c, values.slice(1)))
+  for (const [c, values] of columns.entries()) showDates(sheet, rect.r1, rect.c1 + c, values, formats[c]!)
   return { ...rowsTable(rowsOf(columns, rect.r2 - rect.r1 + 1)), formats }
 }
 

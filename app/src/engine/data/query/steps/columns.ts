@@ -27,6 +27,15 @@ export const demote = ({ cols, rows }: QueryTable): QueryTable => ({
 
 const ROWS_AT_ONCE = 16_384
 
+const isWord = (value: CellValue | undefined): boolean => typeof value === 'string' && /[^\s\d]/.test(value)
+
+/**
+ * Whether a column holds numbers and words. One "n/a" makes no texts of the numbers that a source gives: people calculate
+ * with them. Beside codes such as 007, they are codes.
+ */
+const isMixed = (rows: QueryTable['rows'], c: number): boolean =>
+  rows.some(row => typeof row[c] === 'number') && rows.some(row => isWord(row[c]))
+
 /** The types of columns, each found from all its values; of all columns without `places`. */
 export function* typesOf({ cols, rows }: QueryTable, places = cols.map((_, c) => c)): Work<ColumnType[]> {
   const finders = places.map(() => new TypeFinder())
@@ -39,7 +48,7 @@ export function* typesOf({ cols, rows }: QueryTable, places = cols.map((_, c) =>
     })
     yield
   }
-  return finders.map(({ type }) => type)
+  return finders.map(({ type }, i) => (type === 'text' && isMixed(rows, places[i]!) ? 'any' : type))
 }
 
 /** The step with types that somebody chose for some columns. Its other types are still as the data needs them. */
