@@ -12,6 +12,13 @@ interface DateGroup {
   m: number | null
   d: number | null
   by: string
+  /** Seconds from midnight, for groups of hours, minutes and seconds. */
+  time: number
+}
+/** A date in a cell, and how the cell shows it. */
+export interface ShownDate {
+  serial: number
+  text: string
 }
 interface FileComparison {
   op: string
@@ -65,11 +72,49 @@ export function customXml(op: string | null | undefined, value: string | null | 
   return tag('customFilter', { operator, val: op === 'eq' || op === 'ne' ? escWild(text) : text })
 }
 
-function criterionXml(criterion: FilterCriterion, colorDxf: (color: string) => number): string {
-  const { values, blanks, custom, top, avg, fill } = criterion
-  if (values) {
-    return tag('filters', { blank: blanks }, values.map(val => tag('filter', { val })).join(''))
+/** Seconds in the groups that are shorter than a day. */
+const SECONDS: ReadonlyMap<string, number> = new Map([
+  ['hour', 3600],
+  ['minute', 60],
+  ['second', 1],
+])
+const secondOfDay = (serial: number): number => Math.round((serial - Math.floor(serial)) * 86_400)
+
+/** The day of a date, with its time when it has one. */
+function dateXml(serial: number): string {
+  const { y: year, m: month, d: day } = serialToDate(serial)
+  const time = secondOfDay(serial)
+  const date = { year, month, day }
+  if (time === 0) return tag('dateGroupItem', { ...date, dateTimeGrouping: 'day' })
+  const clock = { hour: Math.floor(time / 3600), minute: Math.floor(time / 60) % 60, second: time % 60 }
+  return tag('dateGroupItem', { ...date, ...clock, dateTimeGrouping: 'second' })
+}
+
+/** Shown texts. Those of dates stand as dates: another program may show them in another way. */
+function valuesXml(values: readonly string[], dates: Iterable<ShownDate>): string {
+  const wanted = new Set(values)
+  const found = new Set<string>()
+  const serials = new Set<number>()
+  for (const { serial, text } of wanted.size > 0 ? dates : []) {
+    if (!wanted.has(text)) continue
+    found.add(text)
+    serials.add(serial)
   }
+  const texts = values.filter(text => !found.has(text)).map(val => tag('filter', { val }))
+  const items = new Set([...serials].sort((a, b) => a - b).map(dateXml))
+  return [...texts, ...items].join('')
+}
+
+/** What writing the filters of a sheet needs to know of it. */
+export interface FilterWriting {
+  colorDxf(color: string): number
+  /** The dates in a column below the filter's headers. */
+  dates(c: number): Iterable<ShownDate>
+}
+
+function criterionXml(c: number, criterion: FilterCriterion, { colorDxf, dates }: FilterWriting): string {
+  const { values, blanks, custom, top, avg, fill } = criterion
+  if (values) return tag('filters', { blank: blanks }, valuesXml(values, dates(c)))
   if (custom) {
     const second = customXml(custom.op2, custom.v2)
     const both = customXml(custom.op1, custom.v1) + second
@@ -81,9 +126,9 @@ function criterionXml(criterion: FilterCriterion, colorDxf: (color: string) => n
 }
 
 /** The `filterColumn` elements of a filter that begins at a column. */
-export const filterColumnsXml = (criteria: Criteria, c1: number, colorDxf: (color: string) => number): string =>
+export const filterColumnsXml = (criteria: Criteria, c1: number, writing: FilterWriting): string =>
   Object.entries(criteria)
-    .map(([column, criterion]) => [Number(column) - c1, criterionXml(criterion, colorDxf)] as const)
+    .map(([column, criterion]) => [Number(column) - c1, criterionXml(Number(column), criterion, writing)] as const)
     .filter(([colId, xml]) => colId >= 0 && xml !== '')
     .sort(([a], [b]) => a - b)
     .map(([colId, xml]) => tag('filterColumn', { colId: String(colId) }, xml))
@@ -118,6 +163,7 @@ function specOf(column: XmlNode): FilterColumnSpec {
       m: numberOrNull(attrs.get('month')),
       d: numberOrNull(attrs.get('day')),
       by: attrs.get('dateTimeGrouping') ?? '',
+      time: ['hour', 'minute', 'second'].reduce((time, name) => time * 60 + (Number(attrs.get(name)) || 0), 0),
     }))
     const values = kids(filters, 'filter').map(({ attrs }) => attrs.get('val') ?? '')
     return { colId, kind: 'values', blank: isOn(filters.attrs.get('blank')), values, dates }
@@ -176,11 +222,17 @@ export interface FilteredCell {
   text: string
 }
 
-/** Whether a date belongs to one of some groups of years, months or days. */
+/** Whether a date belongs to one of some groups of years, months, days or times. */
 function isInGroup(dates: readonly DateGroup[], serial: number): boolean {
   const { y, m, d } = serialToDate(serial)
+  const time = secondOfDay(serial)
+  const isAtTime = (group: DateGroup): boolean => {
+    const unit = SECONDS.get(group.by)
+    return unit === undefined || Math.floor(time / unit) === Math.floor(group.time / unit)
+  }
   return dates.some(
     group =>
+      isAtTime(group) &&
       group.y === y &&
       (group.m === null || group.by === 'year' || group.m === m) &&
       (group.d === null || group.by === 'year' || group.by === 'month' || group.d === d),

@@ -10,16 +10,18 @@ import type { AdvancedFilter } from '../../workbook/records.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { escText, kid, tag, type XmlNode } from '../../xml.ts'
-import type { BookFeature, BookReading, SheetFeature } from './features.ts'
+import type { BookFeature, BookReading, SheetFeature, SheetWriting } from './features.ts'
 import {
   criteriaFrom,
   type FilteredCell,
+  type FilterWriting,
   filterColumnsXml,
   readFilterColumns,
   sortFrom,
   sortStateXml,
 } from './filter-columns.ts'
 import { absoluteArea, decodeRange, encodeRange } from './references.ts'
+import { showsDay } from './sheet/cells.ts'
 
 const UNKNOWN = "Some filters use settings Quintabel doesn't have yet. The rows they hide were kept hidden."
 
@@ -28,6 +30,23 @@ function* cellsOf(sheet: Sheet, c: number, r1: number, r2: number): Generator<Fi
   for (const [r, , v] of sheet.iterValues({ r1, c1: c, r2, c2: c })) {
     const fmt = sheet.getStyle(r, c).numFmt
     yield { v, fmt, text: formatValue(v, fmt).text }
+  }
+}
+
+/** What the filters of a sheet are written with, of one that goes down to some row. */
+export function filterWriting({ sheet, out }: SheetWriting, { r1, r2 }: Pick<AutoFilter, 'r1' | 'r2'>): FilterWriting {
+  const daily = new Map<string | undefined, boolean>()
+  return {
+    colorDxf: color => out.styles.colorDxf(color),
+    *dates(c) {
+      for (const [r, , v] of sheet.iterValues({ r1: r1 + 1, c1: c, r2, c2: c })) {
+        if (typeof v !== 'number') continue
+        const fmt = sheet.getStyle(r, c).numFmt
+        let isDaily = daily.get(fmt)
+        if (isDaily === undefined) daily.set(fmt, (isDaily = showsDay(fmt)))
+        if (isDaily) yield { serial: v, text: formatValue(v, fmt).text }
+      }
+    },
   }
 }
 
@@ -138,10 +157,10 @@ export const autoFilter: SheetFeature = {
   // The name says again what the element says.
   readName: (data, name) => data.filter !== undefined && /^_xlnm\._filterdatabase$/i.test(name),
   write: {
-    autoFilter({ sheet, out }) {
-      const { filter } = sheet
+    autoFilter(writing) {
+      const { filter } = writing.sheet
       if (!filter) return ''
-      const columns = filterColumnsXml(filter.criteria, filter.c1, color => out.styles.colorDxf(color))
+      const columns = filterColumnsXml(filter.criteria, filter.c1, filterWriting(writing, filter))
       return tag('autoFilter', { ref: encodeRange(filter) }, columns + sortStateXml(filter))
     },
   },

@@ -29,7 +29,9 @@ const FORMULAS: [string, string][] = [
   ['SEQUENCE(3)*@A1:A9', '{_xlfn.SEQUENCE(3)*_xlfn.SINGLE(A1:A9)}'],
   ['@MyRange', '_xlfn.SINGLE(MyRange)'],
   ['@Area*2', 'Area*2'],
-  ['@Table1[Qty]', '_xlfn.SINGLE(Table1[Qty])'],
+  ['@Table1[Qty]', 'Table1[Qty]'],
+  ['Table1[Qty]*2', '{Table1[Qty]*2}'],
+  ['Table1[@Qty]*2', 'Table1[[#This Row],[Qty]]*2'],
   ['@(A1:A3)', '_xlfn.SINGLE((A1:A3))'],
   ['A1#', '{_xlfn.ANCHORARRAY(A1)}'],
   ["SUM('Sheet1 (2)'!A1#)", "{SUM(_xlfn.ANCHORARRAY('Sheet1 (2)'!A1))}"],
@@ -72,6 +74,8 @@ test('formulas from before arrays spilled take one cell of a range', () => {
     ['IF(A:A>0,B:B,Area)', 'IF(@A:A>0,@B:B,@Area)'],
     ['INDIRECT(A1)', '@INDIRECT(A1)'],
     ['OFFSET(A1,1,1)*2', 'OFFSET(A1,1,1)*2'],
+    ['Table1[Qty]*2', '@Table1[Qty]*2'],
+    ['INDEX(Table1[Qty],MATCH(A1,B:B,0))', 'INDEX(Table1[Qty],MATCH(A1,B:B,0))'],
     ['-(B1:B3)+1', '-(@B1:B3)+1'],
   ]
   for (const [stored, shown] of cases) assert.equal(print(legacyIntersect(parse(stored), names)), shown)

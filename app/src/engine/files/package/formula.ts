@@ -14,7 +14,7 @@ import {
   printFile,
   someNode,
 } from '../../parser/index.ts'
-import type { NameNode, Node } from '../../types.ts'
+import type { NameNode, Node, SrefNode } from '../../types.ts'
 import { GIVE_ARRAYS, SECOND_ARGUMENTS, TAKE_ARRAYS, XLFN, XLWS } from './future-functions.ts'
 
 /** What formulas see of the workbook's defined names. */
@@ -124,16 +124,26 @@ const COUNTING = new Set('MATCH XMATCH ROW ROWS COLUMN COLUMNS COUNTA'.split(' '
 
 const isPlace = (node: Node): boolean => (node.t === 'num' ? node.v >= 1 : node.t === 'fn' && COUNTING.has(node.name))
 
+const isOneColumn = ({ c1, c2 }: SrefNode): boolean => c1 !== undefined && (c2 === undefined || c2 === c1)
+
 /** Whether INDEX with these arguments finds one cell for sure. */
 function findsOneCell(args: readonly Node[]): boolean {
   const [area, ...places] = args
   if (!places.every(isPlace)) return false
   if (places.length > 1) return true
+  if (places.length > 0 && area?.t === 'sref') return isOneColumn(area)
   if (places.length === 0 || area?.t !== 'ref') return false
   return area.kind !== 'rows' && area.kind !== 'cols' ? area.c1 === area.c2 || area.r1 === area.r2 : area.c1 === area.c2
 }
 
-const isAreaRef = (node: Node): boolean => node.t === 'ref' && node.kind !== 'cell'
+/** Parts of a table that are one row. */
+const ROW_ITEMS = new Set(['#This Row', '#Headers', '#Totals'])
+
+/** Whether a reference names several cells. */
+function isAreaRef(node: Node): boolean {
+  if (node.t !== 'sref') return node.t === 'ref' && node.kind !== 'cell'
+  return !(isOneColumn(node) && node.items.length === 1 && ROW_ITEMS.has(node.items[0]!))
+}
 
 /**
  * The tree with "@" wherever a formula that is no array formula takes one cell of a range. A tree that
@@ -154,7 +164,8 @@ export function legacyIntersect(tree: Node, names: NameLookup = NO_NAMES): Node 
 function intersected(node: Node, names: NameLookup): Node | null {
   switch (node.t) {
     case 'ref':
-      return node.kind === 'cell' ? node : { t: 'at', a: node }
+    case 'sref':
+      return isAreaRef(node) ? { t: 'at', a: node } : node
     case 'name':
       return node.sheet === undefined && names.isArea(node.name) ? { t: 'at', a: node } : node
     case 'bin':
@@ -286,11 +297,10 @@ function printPrefixed(tree: Node, names: NameLookup): string {
 function isMany(node: Node, names: NameLookup): boolean {
   switch (node.t) {
     case 'ref':
-      return node.kind !== 'cell'
+    case 'sref':
+      return isAreaRef(node)
     case 'name':
       return names.isArea(node.name)
-    case 'sref':
-      return !node.items.includes('#This Row') || node.c1 !== node.c2
     case 'spill':
       return true
     case 'paren':

@@ -69,7 +69,9 @@ test('formulas come with their saved results, whichever way the file shares them
       '<row r="3"><c r="B3"><f t="shared" si="7"/><v>9</v></c><c r="C3" t="str"><f>IF(A1=1,"a","b")</f><v>z</v></c></row>' +
       // Errors and arrays are computed, whatever the file says.
       '<row r="4"><c r="A4" t="e"><f>A1+1</f><v>#N/A</v></c><c r="B4"><f t="array" ref="B4">SUM(A1:A2*2)</f><v>0</v></c></row>' +
-      '<row r="5"><c r="A5"><f>ABS(A1:A9)</f></c><c r="B5"><f>[1]Data!$A$1</f><v>77</v></c></row>',
+      '<row r="5"><c r="A5"><f>ABS(A1:A9)</f></c><c r="B5"><f>[1]Data!$A$1</f><v>77</v></c></row>' +
+      // The text may stand in a later cell.
+      '<row r="6"><c r="B6"><f t="shared" si="2"/><v>3</v></c><c r="C6"><f t="shared" ref="B6:C6" si="2">B1+1</f></c></row>',
   )
   assert.deepEqual(cell(wb, 'B2'), ['=A2*2+$A$1', 31])
   assert.deepEqual(cell(wb, 'B3'), ['9', 9])
@@ -78,6 +80,7 @@ test('formulas come with their saved results, whichever way the file shares them
   assert.deepEqual(cell(wb, 'B4'), ['=SUM(A1:A2*2)', 12])
   assert.equal(cell(wb, 'A5')[0], '=ABS(@A1:A9)')
   assert.deepEqual(cell(wb, 'B5'), ['=[1]Data!$A$1', 77])
+  assert.deepEqual(cell(wb, 'B6'), ['=A1+1', 3])
   assert.match(wb.importRemarks.join(), /Their last saved values were kept\.$/)
 })
 

@@ -10,7 +10,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { escText, kid, kids, tag, type XmlNode } from '../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting, SheetFeature, SheetWriting } from './features.ts'
 import { filterColumnsXml } from './filter-columns.ts'
-import { readCriteria, rowsHiddenBy } from './filters.ts'
+import { filterWriting, readCriteria, rowsHiddenBy } from './filters.ts'
 import { isOn } from './reading.ts'
 import { decodeRange, decodeRef, encodeRange, splitAreas, splitSheet } from './references.ts'
 import { printParts, readPrint, readTitles, titlesFormula } from './sheet/print.ts'
@@ -72,11 +72,12 @@ const whole = (setup: ForeignRecord | null | undefined): PageSetup => ({
 
 /** One sheet in one view: its element, and the names that say more. */
 function lookXml(
-  { sheet, index, out }: SheetWriting,
+  writing: SheetWriting,
   view: CustomView,
   guid: string,
   look: SheetLook,
 ): { xml: string; names: string } {
+  const { sheet, index } = writing
   const hasHidden = view.hidden !== false
   const hasPrint = view.print !== false
   const rows = hasHidden ? linesText(sheet.name, look.hiddenRows, r => String(r + 1)) : ''
@@ -89,7 +90,7 @@ function lookXml(
   const { r = 0, c = 0 } = look.sel?.active ?? {}
   const pane = isFrozen ? frozenPane(look.freeze) : null
   const print = printParts(setup)
-  const columns = filter ? filterColumnsXml(filter.criteria, filter.c1, color => out.styles.colorDxf(color)) : ''
+  const columns = filter ? filterColumnsXml(filter.criteria, filter.c1, filterWriting(writing, filter)) : ''
   const xml = tag(
     'customSheetView',
     {

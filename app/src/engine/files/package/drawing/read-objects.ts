@@ -49,6 +49,8 @@ export interface ReadObject {
 }
 
 const NO_PICTURE = 'A picture could not be read and was left out.'
+const LINKED_PICTURE =
+  "Some pictures are files of their own, which Quintabel doesn't open. The workbook keeps its links to them."
 export const FOREIGN_PICTURE =
   "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF). The file keeps them."
 const NO_OUTLINE = "Some freeform shapes use drawing formulas Quintabel can't follow and were opened as rectangles."
@@ -281,7 +283,8 @@ function cropFrom(fill: XmlNode | undefined): Pick<PictureObject, 'crop'> {
 
 function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): DrawingObject | null {
   const properties = kid(node, 'spPr')
-  const rel = kid(kid(node, 'blipFill'), 'blip')?.attrs.get('embed')
+  const blip = kid(kid(node, 'blipFill'), 'blip')?.attrs
+  const rel = blip?.get('embed')
   const path = reading.rels.get(rel ?? '')?.target
   if (path && /\.(?:emf|wmf|tiff?)$/i.test(path)) {
     reading.remarks.add(FOREIGN_PICTURE)
@@ -289,7 +292,8 @@ function pictureFrom(node: XmlNode, common: Common, reading: DrawingReading): Dr
   }
   const bytes = path ? reading.getBin(path) : null
   if (!path || !bytes) {
-    reading.warnings.add(NO_PICTURE)
+    if (!rel && blip?.has('link')) reading.remarks.add(LINKED_PICTURE)
+    else reading.warnings.add(NO_PICTURE)
     return null
   }
   const { line, lineW } = kid(properties, 'ln') ? lineOf(node, properties, reading) : {}

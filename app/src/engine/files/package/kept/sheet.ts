@@ -8,6 +8,7 @@ import { escAttribute, kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetElement, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 import { keptNote } from '../sheet/notes.ts'
+import { isLockedRange } from '../sheet/protection.ts'
 import { exactSizes } from '../sheet/sizes.ts'
 import { keepElement, keepPart, keepRelationships } from './parts.ts'
 import { cutOut, namespacesAt, TextEdits } from './text.ts'
@@ -133,6 +134,10 @@ function read(sheet: SheetReading): void {
     ) {
       elements.push(keep(node.name, node, [part, hyperlinks!], targets.get(KEY(first.r1, first.c1)) ?? ''))
     }
+  }
+  const ranges = kid(part, 'protectedRanges')
+  for (const node of kids(ranges, 'protectedRange')) {
+    if (isLockedRange(node)) elements.push(keep(node.name, node, [part, ranges!]))
   }
   const list = kid(part, 'extLst')
   for (const node of list?.children ?? []) {

@@ -82,6 +82,8 @@ export class CellReader implements RowVisitor {
   private readonly stylePlaces = new Map<number, number>()
   private readonly worded = new Map<string, number>()
   private readonly shared = new Map<string, Master>()
+  /** Formulas whose shared text comes later, at a cell further right or down. */
+  private readonly early: { r: number; c: number; si: string; formula: ReadFormula }[] = []
   /** By columns. */
   private readonly filled = new Map<number, FilledDown>()
   /** The shared formula that the cells of a column had last, as its first cell there reads it. */
@@ -249,7 +251,12 @@ export class CellReader implements RowVisitor {
       return sharing.formula
     }
     const read = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
-    if (!read) return null
+    if (!read) {
+      const formula = new ReadFormula({ t: 'str', v: '' }, result)
+      this.early.push({ r, c, si, formula })
+      this.mayNameTables.push({ r, c, formula })
+      return formula
+    }
     const { tree, isLost } = read
     const area = isArray ? decodeRange(ref) : null
     if (isLost) {
@@ -287,6 +294,24 @@ export class CellReader implements RowVisitor {
     const read = this.treeOf(text, false)
     this.shared.set(si, { ...read, r, c })
     return read
+  }
+
+  /** Gives early formulas their text; cells for which none came keep their values. */
+  private finishEarly(): void {
+    const orphans = new Set<unknown>()
+    for (const { r, c, si, formula } of this.early) {
+      const read = this.sharedTree(r, c, '', si)
+      if (read?.isLost) {
+        this.noteKept(r, c, read.tree)
+        formula.tree = keep(read.tree, formula.result ?? null)
+      } else if (read) formula.tree = read.tree
+      else orphans.add(formula)
+    }
+    if (orphans.size === 0) return
+    const { contents } = this.block
+    for (const [i, content] of contents.entries()) {
+      if (content instanceof ReadFormula && orphans.has(content)) contents[i] = content.result ?? null
+    }
   }
 
   /** Notes that a formula can't be calculated, and which cell of another workbook it shows. */
@@ -342,6 +367,7 @@ export class CellReader implements RowVisitor {
   /** Hands the cells over, without the saved values of those that array formulas fill by themselves. */
   finish(): void {
     this.data.block = this.block
+    this.finishEarly()
     if (this.arrays.length === 0) return
     this.keepArrays()
     const { keys, styles, contents } = this.block

@@ -331,6 +331,42 @@ test('what a file says of rows, columns and pages goes back', async () => {
   }
 })
 
+test('what asks for a password, filters of dates and rules for blanks go back as they were', async () => {
+  const day = (r: number, serial: number): string =>
+    `<row r="${r}"${r === 3 ? ' hidden="1"' : ''}><c r="A${r}" s="1"><v>${serial}</v></c></row>`
+  const parts = [
+    '<protectedRange sqref="B2:B4" name="Range1" password="CAFE"/>',
+    '<dateGroupItem year="2024" month="2" day="18" dateTimeGrouping="day"/>',
+    '<dateGroupItem year="2024" month="4" day="18" hour="12" minute="0" second="0" dateTimeGrouping="second"/>',
+    '<dataValidation type="whole" operator="equal" sqref="C2"><formula1>1</formula1></dataValidation>',
+  ] as const
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1"><c r="A1" t="str"><v>Day</v></c></row>${day(2, 45_340)}${day(3, 45_360)}${day(4, 45_400.5)}</sheetData><protectedRanges>${parts[0]}</protectedRanges><autoFilter ref="A1:A4"><filterColumn colId="0"><filters>${parts[1]}${parts[2]}</filters></filterColumn></autoFilter><dataValidations>${parts[3]}</dataValidations></worksheet>`,
+    'xl/styles.xml': '<styleSheet><cellXfs><xf numFmtId="0"/><xf numFmtId="22"/></cellXfs></styleSheet>',
+  })
+  const [sheet] = wb.sheets
+  assert.deepEqual([sheet!.allowRanges, [...sheet!.filteredRows]], [[], [2]])
+  sheet!.allowRanges = [{ title: 'Range1', range: { r1: 8, c1: 0, r2: 8, c2: 0 } }]
+  const saved = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!.replaceAll(/ xmlns(?::\w+)?="[^"]*"/g, '')
+  for (const part of parts) assert.ok(saved.includes(part), `${part} in ${saved}`)
+  assert.ok(saved.includes('<protectedRange sqref="A9" name="Range1_2"/>'), saved)
+})
+
+test('tables without buttons have none, and totals of their own stand in the table', async () => {
+  const hidden = [0, 1].map(id => `<filterColumn colId="${id}" hiddenButton="1"/>`).join('')
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><sheetData><row r="1"><c r="A1" t="str"><v>a</v></c><c r="B1" t="str"><v>b</v></c></row><row r="2"><c r="A2"><v>1</v></c><c r="B2"><f>T[[#This Row],[a]]*2</f><v>2</v></c></row><row r="3"><c r="B3"><f>MAX(T[b])</f><v>2</v></c></row></sheetData><tableParts><tablePart r:id="t"/></tableParts></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['t', 'table', '../tables/table1.xml']),
+    'xl/tables/table1.xml': `<table id="1" displayName="T" ref="A1:B3" totalsRowCount="1"><autoFilter ref="A1:B2">${hidden}</autoFilter><tableColumns><tableColumn id="1" name="a"/><tableColumn id="2" name="b" totalsRowFunction="custom"><totalsRowFormula>MAX(T[b])</totalsRowFormula></tableColumn></tableColumns></table>`,
+  })
+  assert.equal(wb.sheets[0]!.tables[0]!.showFilter, false)
+  const saved = await savedParts(wb)
+  const table = saved.get('xl/tables/table1.xml')!
+  assert.match(table, /name="b" totalsRowFunction="custom"><totalsRowFormula>MAX\(T\[b\]\)</)
+  assert.match(saved.get('xl/worksheets/sheet1.xml')!, /<c r="B2"><f>T\[\[#This Row\],\[a\]\]\*2<\/f>/)
+})
+
 test('clearing a filter shows all rows that it had hidden', async () => {
   const wb = await openParts({
     'xl/worksheets/sheet1.xml':

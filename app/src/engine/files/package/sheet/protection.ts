@@ -1,7 +1,8 @@
 // What a protected sheet still allows, its password's hash, and the ranges that anyone may edit.
 import type { AllowRange, SheetProtection } from '../../../workbook/records.ts'
-import { kid, kids, tag, type XmlAttributes } from '../../../xml.ts'
+import { kid, kids, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature } from '../features.ts'
+import { keptXml } from '../kept/sheet.ts'
 import { isOn } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 
@@ -69,10 +70,14 @@ export function sheetProtectionXml(record: SheetProtection): string {
   })
 }
 
-/** Names of ranges as files hold them: plain, and each only once. */
-function rangeNames(ranges: readonly AllowRange[]): string[] {
+/** A range that asks for a password, or for who you are, must not open to everyone: its file keeps it. */
+export const isLockedRange = ({ attrs }: XmlNode): boolean =>
+  attrs.has('password') || attrs.has('hashValue') || attrs.has('securityDescriptor')
+
+/** Names of ranges as files hold them: plain, and each only once, also among those of the elements in `others`. */
+function rangeNames(ranges: readonly AllowRange[], others: string): string[] {
   /** Names that are taken, with the last number put behind each. */
-  const taken = new Map<string, number>()
+  const taken = new Map(Array.from(others.matchAll(/\sname="([^"]*)"/g), ([, name = '']) => [name.toLowerCase(), 1]))
   return ranges.map(({ title }) => {
     const plain = String(title || 'Range').replace(/[^A-Za-z0-9_]/g, '_')
     let n = taken.get(plain.toLowerCase()) ?? 1
@@ -89,9 +94,9 @@ export const protection: SheetFeature = {
     const attrs = kid(part, 'sheetProtection')?.attrs
     if (attrs && isOn(attrs.get('sheet'))) data.protection = readSheetProtection(attrs)
     const ranges: AllowRange[] = []
-    for (const { attrs: own } of kids(kid(part, 'protectedRanges'), 'protectedRange')) {
-      // A range that asks for a password must not open to everyone.
-      if (own.has('password') || own.has('hashValue') || own.has('securityDescriptor')) continue
+    for (const node of kids(kid(part, 'protectedRanges'), 'protectedRange')) {
+      const { attrs: own } = node
+      if (isLockedRange(node)) continue
       const range = decodeRange((own.get('sqref') ?? '').split(' ')[0]!)
       if (range) ranges.push({ title: own.get('name') ?? 'Range', range })
     }
@@ -99,12 +104,14 @@ export const protection: SheetFeature = {
   },
   write: {
     sheetProtection: ({ sheet }) => (sheet.protection ? sheetProtectionXml(sheet.protection) : ''),
-    protectedRanges({ sheet }) {
-      const names = rangeNames(sheet.allowRanges)
+    protectedRanges(writing) {
+      const { sheet } = writing
+      const locked = keptXml(writing, 'protectedRange')
+      const names = rangeNames(sheet.allowRanges, locked)
       const ranges = sheet.allowRanges.map(({ range }, i) =>
         tag('protectedRange', { sqref: encodeRange(range), name: names[i] }),
       )
-      return ranges.length > 0 ? tag('protectedRanges', {}, ranges.join('')) : ''
+      return ranges.length > 0 || locked ? tag('protectedRanges', {}, ranges.join('') + locked) : ''
     },
   },
 }

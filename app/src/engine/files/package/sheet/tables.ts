@@ -5,6 +5,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { PackageWriting, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml, sortFrom, sortStateXml } from '../filter-columns.ts'
+import { filterWriting } from '../filters.ts'
 import { toExcelFormula } from '../formula.ts'
 import { keepPart } from '../kept/parts.ts'
 import { isOn, relationshipOf, type TableExtras } from '../reading.ts'
@@ -62,6 +63,10 @@ function columnsOf(root: XmlNode, width: number, st: StyleTables): TableColumn[]
   return columns.map((column, i) => ({ ...column, name: names[i]! }))
 }
 
+/** Tables whose buttons were switched off keep their filter, and every column says that it has no button. */
+const hidesButtons = (filter: XmlNode, width: number): boolean =>
+  kids(filter, 'filterColumn').filter(({ attrs }) => isOn(attrs.get('hiddenButton'))).length === width
+
 function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Table; extras: TableExtras } | null {
   const { attrs } = root
   const range = decodeRange(attrs.get('ref') ?? '')
@@ -80,7 +85,7 @@ function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Tabl
     bandCols: isOn(look?.get('showColumnStripes')),
     firstCol: isOn(look?.get('showFirstColumn')),
     lastCol: isOn(look?.get('showLastColumn')),
-    showFilter: filter !== undefined,
+    showFilter: filter !== undefined && !hidesButtons(filter, range.c2 - range.c1 + 1),
     criteria: {},
     ...(sort && { sort }),
     ...formatsOf(root, st),
@@ -154,11 +159,11 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
   const { name, total, label, calc } = column
   const c = table.c1 + i
   const formula = calc ? formulaAt(writing, sheet, table.r1 + Number(table.header), c) : ''
-  const totalFormula = table.totals && TOTALS.has(total) ? formulaAt(writing, sheet, table.r2, c) : ''
+  const totalFormula = table.totals ? formulaAt(writing, sheet, table.r2, c) : ''
   // What the part says of the total row must be what stands there: something else may have been typed since.
   const hasTotal = totalFormula !== ''
   const isLabelled = table.totals && !hasTotal && label !== undefined && sheet.getValue(table.r2, c) === label
-  const isCustom = hasTotal && !/^SUBTOTAL\(\d+,/.test(totalFormula)
+  const isCustom = hasTotal && !(TOTALS.has(total) && /^SUBTOTAL\(\d+,/.test(totalFormula))
   return tag(
     'tableColumn',
     {
@@ -177,7 +182,7 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
 function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQuery | null): string {
   const { header, totals, columns, style, name } = table
   const data = { ...table, r2: table.r2 - Number(totals) }
-  const criteria = filterColumnsXml(table.criteria, table.c1, color => writing.out.styles.colorDxf(color))
+  const criteria = filterColumnsXml(table.criteria, table.c1, filterWriting(writing, data))
   const filter = header && table.showFilter ? tag('autoFilter', { ref: encodeRange(data) }, criteria) : ''
   const flag = (on: boolean): string => (on ? '1' : '0')
   const inner = columns.map((column, i) => columnXml(writing, table, column, i, query?.fields[i]?.[1])).join('')

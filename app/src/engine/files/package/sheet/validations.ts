@@ -33,6 +33,7 @@ function ruleFrom(element: XmlNode): Omit<Validation, 'range'> | null {
     op: OPERATOR_FROM.get(attrs.get('operator') ?? '') ?? 'between',
     v1,
     v2,
+    ignoreBlank: isOn(attrs.get('allowBlank')),
     inCellDropdown: !isOn(attrs.get('showDropDown')),
     showInput: isOn(attrs.get('showInputMessage')),
     inputTitle: unx(attrs.get('promptTitle') ?? ''),
