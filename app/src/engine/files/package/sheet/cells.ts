@@ -83,7 +83,7 @@ export class CellReader implements RowVisitor {
   private readonly worded = new Map<string, number>()
   private readonly shared = new Map<string, Master>()
   /** Formulas whose shared text comes later, at a cell further right or down. */
-  private readonly early: { r: number; c: number; si: string; formula: ReadFormula }[] = []
+  private readonly early: { r: number; c: number; si: string; value: CellValue; formula: ReadFormula }[] = []
   /** By columns. */
   private readonly filled = new Map<number, FilledDown>()
   /** The shared formula that the cells of a column had last, as its first cell there reads it. */
@@ -252,8 +252,8 @@ export class CellReader implements RowVisitor {
     }
     const read = t === 'shared' ? this.sharedTree(r, c, f, si) : this.treeOf(f, isArray || cm)
     if (!read) {
-      const formula = new ReadFormula({ t: 'str', v: '' }, result)
-      this.early.push({ r, c, si, formula })
+      const formula = new ReadFormula(r, { t: 'str', v: '' })
+      this.early.push({ r, c, si, value, formula })
       this.mayNameTables.push({ r, c, formula })
       return formula
     }
@@ -298,19 +298,21 @@ export class CellReader implements RowVisitor {
 
   /** Gives early formulas their text; cells for which none came keep their values. */
   private finishEarly(): void {
-    const orphans = new Set<unknown>()
-    for (const { r, c, si, formula } of this.early) {
+    const orphans = new Set<ReadFormula | null>()
+    for (const { r, c, si, value, formula } of this.early) {
       const read = this.sharedTree(r, c, '', si)
       if (read?.isLost) {
         this.noteKept(r, c, read.tree)
-        formula.tree = keep(read.tree, formula.result ?? null)
+        formula.tree = keep(read.tree, value)
       } else if (read) formula.tree = read.tree
       else orphans.add(formula)
     }
     if (orphans.size === 0) return
-    const { contents } = this.block
-    for (const [i, content] of contents.entries()) {
-      if (content instanceof ReadFormula && orphans.has(content)) contents[i] = content.result ?? null
+    const { contents, formulas } = this.block
+    for (const [i, formula] of formulas.entries()) {
+      if (!orphans.has(formula)) continue
+      formulas[i] = null
+      contents[i] ??= null
     }
   }
 
