@@ -497,6 +497,16 @@ test('some letters of a cell are changed without the others', () => {
   ])
 })
 
+test('searching and replacing nothing means empty cells', () => {
+  const list = { A1: 'a', A2: 'b', B2: 1, A4: 'd' }
+  check([
+    [list, '? Columns(1).Find("").Row, Columns(1).Find("", [A3]).Row, [A1:A4].Find("", [A3]).Row', '3 5 3'],
+    [list, '? [A1:B4].Find("", SearchDirection:=xlPrevious).Address, [A1:A2].Find("") Is Nothing', '$B$4 True'],
+    [list, 'For i = 1 To 3: Columns(1).Find("", Cells(Rows.Count, 1)) = i: Next: ? [A3], [A5], [A6]', '1 2 3'],
+    [list, '[A1:C9].Replace "", "0": ? [A3] & [B1] & [B4], IsEmpty([C1]), IsEmpty([A5])', '000 True True'],
+  ])
+})
+
 test('a column is filtered by years, months and days', () => {
   const list = { A1: 'Day', A2: '1/5/2024', A3: '2/9/2024', A4: '2/20/2024', A5: '2/9/2025' }
   const shown = (dates: string): string =>

@@ -119,6 +119,32 @@ function textAt(sheet: Sheet, r: number, c: number, lookIn: number): string {
 }
 const plainText = (value: NonNullable<CellValue>): string => (isErr(value) ? value.code : String(value))
 
+/** The next empty cell behind a position; the areas are passed through like those of a search for a text. */
+function emptyCell(
+  sheet: Sheet,
+  areas: readonly Readonly<Rect>[],
+  home: number,
+  start: Position,
+  byCols: boolean,
+  backwards: boolean,
+): Position | null {
+  const step = backwards ? -1 : 1
+  for (let i = 0; i <= areas.length; i++) {
+    const { r1, c1, r2, c2 } = areas[(home + i * (backwards ? areas.length - 1 : 1)) % areas.length]!
+    const [rows, cols] = [r2 - r1 + 1, c2 - c1 + 1]
+    const [dr, dc] = [start[0] - r1, start[1] - c1]
+    const own = byCols ? dc * rows + dr : dr * cols + dc
+    const last = backwards ? 0 : rows * cols - 1
+    const to = i === areas.length ? own : last
+    for (let k = i === 0 ? own + step : rows * cols - 1 - last; (to - k) * step >= 0; k += step) {
+      const r = r1 + (byCols ? k % rows : Math.floor(k / cols))
+      const c = c1 + (byCols ? Math.floor(k / rows) : k % cols)
+      if (sheet.getValue(r, c) === null) return [r, c]
+    }
+  }
+  return null
+}
+
 /** The next cell that a search finds behind a cell, starting over at the end; that cell itself comes last. */
 function search(wanted: Search, after: XRange | null, backwards: boolean, rt: Runtime): XRange | null {
   const { range, lookIn, byCols, whole, matchCase } = wanted
@@ -128,13 +154,18 @@ function search(wanted: Search, after: XRange | null, backwards: boolean, rt: Ru
   const what = scalar(wanted.what, rt)
   const { test } = finder({ what: str(what, rt), matchEntire: whole, matchCase })
   const used = sheet.usedBounds()
-  if (used.r2 < 0) return null
-  const areas = range.isOneCell ? [used] : range.areas
+  const wantsEmpty = lookIn !== COMMENTS && str(what, rt) === ''
+  if (used.r2 < 0 && !wantsEmpty) return null
+  const areas = range.isOneCell && used.r2 >= 0 ? [used] : range.areas
   const start: Position = after ? [after.first.r1, after.first.c1] : [areas[0]!.r1, areas[0]!.c1]
   const home = Math.max(
     0,
     areas.findIndex(({ r1, c1, r2, c2 }) => start[0] >= r1 && start[0] <= r2 && start[1] >= c1 && start[1] <= c2),
   )
+  if (wantsEmpty) {
+    const empty = emptyCell(sheet, areas, home, start, byCols, backwards)
+    return empty && om.cellRange(sheet, empty[0], empty[1])
+  }
   const positionsIn = lookIn === COMMENTS ? notedCells : filledCells
   const step = backwards ? areas.length - 1 : 1
   for (let i = 0; i <= areas.length; i++) {
@@ -173,6 +204,22 @@ const findAgain =
 
 // ---- Replace ----
 
+/** Replacing nothing fills the empty cells of the used area. */
+function fillEmpty(range: XRange, by: string): MacroResult {
+  const { sheet, areas } = range
+  const used = sheet.usedBounds()
+  for (const area of areas) {
+    for (let r = Math.max(area.r1, used.r1); r <= Math.min(area.r2, used.r2); r++) {
+      for (let c = Math.max(area.c1, used.c1); c <= Math.min(area.c2, used.c2); c++) {
+        const merged = sheet.mergeAt(r, c)
+        const isHidden = merged !== null && (merged.r1 !== r || merged.c1 !== c)
+        if (!isHidden && sheet.getValue(r, c) === null) sheet.wb.setInput(sheet, r, c, by, { recalc: false })
+      }
+    }
+  }
+  return range.wrote() ?? true
+}
+
 function replace(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   const { om, sheet } = range
   const what = str(arg(args, 0, 'what'), rt)
@@ -184,6 +231,7 @@ function replace(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     matchCase: bool(arg(args, 4, 'matchcase') ?? false, rt),
   })
   om.fresh()
+  if (what === '') return by === '' ? true : fillEmpty(range, by)
   let changed = false
   for (const area of range.areas) {
     for (const [r, c] of [...filledCells(sheet, area, false, false, null)]) {
