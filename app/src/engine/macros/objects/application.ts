@@ -32,7 +32,7 @@ import {
 import { a1Text } from './range/address.ts'
 import { wholeSheet, XRange } from './range/range.ts'
 import { resolveText } from './references.ts'
-import { XWindow, XWindows } from './window.ts'
+import { WINDOW_PLACE, XWindow, XWindows } from './window.ts'
 import { callWorksheetFunction, isWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 
 const MANUAL = -4135
@@ -166,7 +166,6 @@ const flag = (field: 'screenUpdating' | 'displayAlerts' | 'enableEvents'): Membe
 })
 /** Settings that this program has no choice about; macros may set them without effect. */
 const fixed = (value: MacroValue): Member<XApplication> => ({ read: () => value, write: () => undefined })
-const ignored: Member<XApplication> = { write: () => undefined }
 const nothing: Member<XApplication> = { call: () => undefined }
 const calculate: Member<XApplication> = { call: ({ om }) => om.calculate() }
 const workbook: Member<XApplication> = { read: ({ om }) => new XWorkbook(om) }
@@ -297,12 +296,17 @@ const MEMBERS = members<XApplication>({
   displaystatusbar: fixed(true),
   displayfullscreen: fixed(true),
   displayscrollbars: fixed(true),
-  cursor: ignored,
-  asktoupdatelinks: ignored,
-  printcommunication: ignored,
-  enableanimations: ignored,
-  calculatebeforesave: ignored,
-  caption: ignored,
+  cursor: fixed(-4143),
+  asktoupdatelinks: fixed(true),
+  printcommunication: fixed(true),
+  enableanimations: fixed(true),
+  enablesound: fixed(false),
+  calculatebeforesave: fixed(true),
+  caption: fixed('Quintabel'),
+  activeprinter: fixed(''),
+  usercontrol: fixed(true),
+  hwnd: fixed(0),
+  ...WINDOW_PLACE,
   ready: fixed(true),
   calculationstate: fixed(0),
   standardfont: { read: ({ om }) => om.env.defaultFont().name, write: () => undefined },

@@ -46,6 +46,8 @@ export interface Env {
   /** Sheets came, went, moved, or were hidden or renamed. */
   structureChanged(sheet?: Sheet): void
   viewChanged(sheet: Sheet): void
+  /** In pixels. */
+  windowSize(): { readonly width: number; readonly height: number }
   /** The event procedures that the workbook has for an event, to run inside the macro; null without any. */
   fire(event: EventName, info: FiredEvent): Coroutine<MacroValue | undefined> | null
   /** Finds again which rows the sheet's filters hide. */

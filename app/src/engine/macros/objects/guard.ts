@@ -20,7 +20,7 @@ const CHANGES = words(
   addpicture addformcontrol addlabel addline addconnector apply refresh refreshall goto ontime quit sendkeys onkey undo
   modify unlist resize addcolorscale adddatabar addiconsetcondition setfirstpriority setlastpriority applyfilter setrange
   additem removeallitems follow adduniquevalues addtop10 addaboveaverage incrementleft incrementtop scalewidth scaleheight
-  zorder`,
+  zorder followhyperlink showlevels insertindent dirty`,
 )
 
 /** Raises an error where a function in a cell would change the workbook. The name of a default member is empty. */

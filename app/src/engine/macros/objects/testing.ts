@@ -47,6 +47,7 @@ export function envOf(wb: Workbook, printed: string[], told: string[], changes: 
     changed: (_sheet, _rect, kind = undefined) => void told.push(kind ?? 'cells'),
     structureChanged: () => void told.push('structure'),
     viewChanged: () => void told.push('view'),
+    windowSize: () => ({ width: 1200, height: 800 }),
     fire: () => null,
     refilter: sheet => refilter(sheet),
     autofit: (_sheet, axis, first, last) => void told.push(`fit ${axis} ${first} ${last}`),

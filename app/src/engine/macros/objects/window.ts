@@ -2,7 +2,7 @@
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime, VObject } from '../language/index.ts'
 import { XListOf } from './list.ts'
-import { isWholeCol, isWholeRow } from './measures.ts'
+import { isWholeCol, isWholeRow, pxPt } from './measures.ts'
 import { arg, bool, type Member, type Members, ModelObject, members, num } from './model-object.ts'
 import type { ExcelOM } from './root.ts'
 
@@ -59,7 +59,23 @@ const flag = (field: 'showGrid' | 'showHeadings'): Member<XWindow> => ({
 const fixed = (value: MacroValue): Member<XWindow> => ({ read: () => value, write: () => undefined })
 const nothing: Member<XWindow> = { call: () => undefined }
 
+const length = (side: 'width' | 'height'): Member<ModelObject> => ({
+  read: ({ om }) => pxPt(om.env.windowSize()[side]),
+  write: () => undefined,
+})
+const corner: Member<ModelObject> = { read: () => 0, write: () => undefined }
+/** Where the program stands, in points: forms are put in its middle. Its window can't be moved by macros. */
+export const WINDOW_PLACE: { readonly [name: string]: Member<ModelObject> } = {
+  left: corner,
+  top: corner,
+  width: length('width'),
+  height: length('height'),
+  usablewidth: length('width'),
+  usableheight: length('height'),
+}
+
 const MEMBERS = members<XWindow>({
+  ...WINDOW_PLACE,
   freezepanes: {
     read: ({ om }) => om.activeSheet.freeze.rows > 0 || om.activeSheet.freeze.cols > 0,
     write: freeze,
@@ -101,10 +117,19 @@ const MEMBERS = members<XWindow>({
   displayrighttoleft: fixed(false),
   enableresize: fixed(true),
   view: fixed(1),
-  gridlinecolor: { write: () => undefined },
+  gridlinecolor: fixed(0),
   gridlinecolorindex: fixed(-4105),
-  tabratio: { write: () => undefined },
-  split: { write: () => undefined },
+  tabratio: fixed(0.6),
+  split: {
+    read: ({ om }) => om.activeSheet.freeze.rows > 0 || om.activeSheet.freeze.cols > 0,
+    write: () => undefined,
+  },
+  index: { read: () => 1 },
+  windownumber: { read: () => 1 },
+  type: { read: () => 1 },
+  activatenext: nothing,
+  activateprevious: nothing,
+  scrollintoview: nothing,
   smallscroll: nothing,
   largescroll: nothing,
   scrollworkbooktabs: nothing,

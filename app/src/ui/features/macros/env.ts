@@ -181,6 +181,7 @@ function envOf(app: App): Env {
     openLink: address => void app.api.openExternal(address),
     quit: () => closeAfterwards(app),
 
+    windowSize: () => ({ width: innerWidth, height: innerHeight }),
     defaultFont: () => ({ name: app.options.fontName || 'Calibri', size: app.options.fontSize || 11 }),
     userName: () => app.options.userName || 'User',
     scrollTo(sheet, r, c) {

@@ -105,6 +105,7 @@ const MEMBERS = members<XWorkbook>({
     `PivotCaches Connections Queries Charts Styles LinkSources UpdateLink BreakLink ChangeLink ExportAsFixedFormat
     PrintOut PrintPreview SendMail CustomDocumentProperties`,
   ),
+  followhyperlink: { call: ({ om }, args, rt) => om.env.openLink(str(arg(args, 0, 'address'), rt)) },
   title: property('title'),
   author: property('author'),
   date1904: fixed(false),
@@ -115,7 +116,10 @@ const MEMBERS = members<XWorkbook>({
   isaddin: fixed(false),
   hasvbproject: fixed(true),
   checkcompatibility: fixed(false),
-  hasroutingslip: fixed(false),
+  haspassword: fixed(false),
+  multiuserediting: fixed(false),
+  protectwindows: fixed(false),
+  forcefullcalculation: fixed(false),
   readonlyrecommended: fixed(false),
 })
 

@@ -129,7 +129,7 @@ const paint = (name: string, isLine: boolean): Member<XShape> => ({
     return new XFillFormat(om, record, isLine, told)
   },
 })
-const ignored: Member<XShape> = { write: () => undefined }
+const fixed = (value: MacroValue): Member<XShape> => ({ read: () => value, write: () => undefined })
 const looks: Member<XShape> = { read: () => new XLooks() }
 /** The shape itself, as people get at it behind Selection. */
 const itself: Member<XShape> = { read: shape => shape }
@@ -243,10 +243,10 @@ const MEMBERS = members<XShape>({
   threed: looks,
   pictureformat: looks,
   adjustments: looks,
-  shapestyle: ignored,
-  placement: ignored,
-  locked: ignored,
-  lockaspectratio: ignored,
+  shapestyle: fixed(0),
+  placement: fixed(2),
+  locked: fixed(true),
+  lockaspectratio: fixed(0),
 })
 
 export class XShape extends SheetObject {

@@ -12,7 +12,7 @@ import {
 } from '../../../edit/blocks/index.ts'
 import { Formatter } from '../../../edit/formatter.ts'
 import { contains, holdsCell, overlaps } from '../../../edit/rects.ts'
-import { changeLevels } from '../../../outline.ts'
+import { changeLevels, setLevel } from '../../../outline.ts'
 import { clearConditions, clearValidations } from '../../../rules/placing.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
 import type { Rect } from '../../../types.ts'
@@ -249,6 +249,23 @@ export const EDITING: Members<XRange> = members<XRange>({
   addcomment: { call: addNote },
   addcommentthreaded: { call: addNote },
   borderaround: { call: borderAround },
+  insertindent: {
+    call(range, args, rt) {
+      const by = Math.round(num(arg(args, 0, 'insertamount'), rt))
+      range.format(({ indent = 0 }) => ({ indent: Math.min(250, Math.max(0, indent + by)) || null }))
+    },
+  },
+  // Rows that belong to no group have level 1.
+  outlinelevel: {
+    read: ({ sheet, first, isRows }) =>
+      1 + ((isRows ? sheet.rowLevels.get(first.r1) : sheet.colLevels.get(first.c1)) ?? 0),
+    write({ om, sheet, first, isRows }, v, rt) {
+      const level = Math.round(num(v, rt)) - 1
+      if (isRows) for (let r = first.r1; r <= first.r2; r++) setLevel(sheet, 'row', r, level)
+      else for (let c = first.c1; c <= first.c2; c++) setLevel(sheet, 'col', c, level)
+      om.changed(sheet, 'outline')
+    },
+  },
   group: group(1),
   ungroup: group(-1),
   autofit: { call: autofit },

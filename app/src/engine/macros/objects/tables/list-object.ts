@@ -92,6 +92,7 @@ const MEMBERS = members<XListObject>({
   range: { read: list => part(list, list.table, list.table) },
   databodyrange: { read: list => part(list, bodyOf(list.table), list.table) },
   insertrowrange: { read: () => null },
+  sourcetype: { read: () => 1 },
   headerrowrange: {
     read(list) {
       const { header, r1 } = list.table
