@@ -23,7 +23,7 @@ import { ownMember } from './forms/own-member.ts'
 import { formOf, loadedForms, XUserForm } from './forms/user-form.ts'
 import { guardCell } from './guard.ts'
 import { XListOf } from './list.ts'
-import { noFiles, str, udfBlocked } from './model-object.ts'
+import { noFiles, str, udfBlocked, unsupported } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
 import { XLooks } from './records/looks.ts'
 import type { ExcelOM } from './root.ts'
@@ -91,6 +91,10 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
       throw new VbaError(429, "Quintabel macros can't reach other programs (GetObject).")
     },
   ],
+  ...['ActiveChart', 'AddIns', 'Charts', 'CommandBars', 'Dialogs'].map((name): [string, () => Global] => [
+    name.toLowerCase(),
+    () => unsupported(name).call,
+  ]),
   ['getattr', () => refused],
   ['shell', () => refused],
   ['getsetting', () => refused],

@@ -518,6 +518,19 @@ test('a column is filtered by years, months and days', () => {
   ])
 })
 
+test('what macros cannot do is told when they try', () => {
+  for (const [line, told] of [
+    ['ActiveSheet.Shapes.AddChart2 201, xlLine', /^Shapes.AddChart2 isn't supported/],
+    ['Charts.Add', /^Charts isn't supported/],
+    ['ActiveSheet.ChartObjects("Chart 1").Activate', /charts can't be changed by macros/],
+    ['Application.FileDialog(msoFileDialogFolderPicker).Show', /can't use files/],
+  ] as const) {
+    assert.throws(() => printed({}, line), { message: told }, line)
+  }
+  // Sheets without pivot tables have none to go through.
+  check([[{}, 'For Each p In ActiveSheet.PivotTables: p.RefreshTable: Next: ? "done"', 'done']])
+})
+
 test('settings that macros switch on their way', () => {
   check([
     [{}, 'Sheets.Add: Application.DisplayAlerts = False: ActiveWindow.SelectedSheets.Delete: ? Sheets.Count', '1'],
@@ -531,6 +544,8 @@ test('settings that macros switch on their way', () => {
       'Rows("2:3").Group: ActiveSheet.Outline.ShowLevels RowLevels:=1: ? Rows(3).Hidden: ActiveSheet.Outline.ShowLevels 2: ? Rows(3).Hidden',
       'True|False',
     ],
+    [{}, 'Rows(2).OutlineLevel = 2: ? Rows(2).OutlineLevel, Rows(1).OutlineLevel', '2 1'],
+    [{}, 'x = Application.Left + Application.Width / 2: ? x > 0', 'True'],
     [{}, 'ActiveWorkbook.BuiltinDocumentProperties("Title") = "Plan": ? ThisWorkbook.Title', 'Plan'],
   ])
 })

@@ -19,6 +19,7 @@ import {
   list,
   objectIn,
   quickOffset,
+  refuse,
   unbracketed,
   variableOperand,
 } from './expressions.ts'
@@ -243,6 +244,11 @@ function toElement(b: Body, target: Expression<'call'>, value: Operand, isSet: b
     }
     if (meaning.is === 'local' || meaning.is === 'field') {
       toIndexed(b, variableOperand(b, meaning, fn.low), args, value, isSet)
+      return
+    }
+    if (meaning.is === 'builtin') {
+      const refusal = `Object required (text can't be changed in place by ${fn.name}(...) = in Quintabel macros)`
+      toDefault(b, refuse(new VbaError(424, refusal)), null, value, isSet)
       return
     }
     // Range("A1") = 5: the object that the call returns takes the value.

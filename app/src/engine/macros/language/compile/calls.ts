@@ -222,6 +222,13 @@ function callMeaning(
 
 // ---- names of the object model ----
 
+/** Statements of the language that are read as calls of procedures nobody wrote. */
+const HINTS: ReadonlyMap<string, string> = new Map([
+  ['gosub', " (jumps with GoSub and Return aren't supported in Quintabel macros: write a Sub of its own and call it)"],
+  ['lset', " (it isn't supported in Quintabel macros: use Left and Space)"],
+  ['rset', " (it isn't supported in Quintabel macros: use Right and Space)"],
+])
+
 /** Asks the object model for a name; `nodes` is null without an argument list. */
 export function readGlobal(
   b: Body,
@@ -233,12 +240,13 @@ export function readGlobal(
   const args = argumentList(b, nodes ?? [])
   const at = b.temp()
   const next = b.here + 1
+  const undefinedName = (): VbaError => new VbaError(35, `Sub or Function not defined: ${name}${HINTS.get(low) ?? ''}`)
   const unknown = (): MacroValue => {
     const module = m.moduleObject(low)
     if (module !== undefined) return module
-    if (isStatement && !nodes) throw new VbaError(35, `Sub or Function not defined: ${name}`)
+    if (isStatement && !nodes) throw undefinedName()
     if (b.code.explicit) throw new VbaError(0, `Variable not defined: ${name}`)
-    if (nodes) throw new VbaError(35, `Sub or Function not defined: ${name}`)
+    if (nodes) throw undefinedName()
     return EMPTY
   }
   b.emit((f: Frame) => {

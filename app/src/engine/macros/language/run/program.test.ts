@@ -185,6 +185,7 @@ test('what is refused fails where it is used, and the rest of the module runs', 
       ReDim places(2): places(1).x = 1: Debug.Print Err.Description
       Err.Clear: Call Timer1: Debug.Print Err.Description
       Err.Clear: GoSub later: Debug.Print Err.Number
+      s = "abc": Mid(s, 2, 1) = "x": Debug.Print Err.Number; s
       Error 9: Debug.Print Err.Number; Err.Description
     later:
     End Sub
@@ -197,6 +198,7 @@ test('what is refused fails where it is used, and the rest of the module runs', 
     types,
     'AddressOf is not supported.',
     ' 35 ',
+    ' 424 abc',
     ' 9 Subscript out of range',
   ])
 })

@@ -9,6 +9,7 @@ import {
   type RunningModule,
   type Runtime,
   scalar,
+  VbaError,
   type VObject,
   waitFor,
 } from '../../language/index.ts'
@@ -153,6 +154,9 @@ function pasteHere(worksheet: XWorksheet, args: MacroArgs, rt: Runtime): MacroRe
 class XChartObjects extends XListOf {
   override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
     return name === 'add' ? unsupported('ChartObjects.Add').call() : super.get(name, args, rt)
+  }
+  override defaultGet(): never {
+    throw new VbaError(9, "Subscript out of range (charts can't be changed by macros in Quintabel yet)")
   }
 }
 
