@@ -7,9 +7,12 @@ import type { Work } from '../environment.ts'
 import type { QueryRow, QueryTable } from '../records.ts'
 import { parseIso, remembered } from '../values.ts'
 
+/** For each word in a column, so many of its fields must be of the column's kind. */
+const FIELDS_A_WORD = 4
+
 /**
- * Tells whether the fields of a column are all of a kind, between the header and the end of a table: titles may stand
- * above and notes below, and its last row may begin with a word such as "Total".
+ * Tells whether a column holds fields of a kind, between the header and the end of a table: titles may stand above and
+ * notes below, and its last row may begin with "Total". A few words such as "n/a" don't count; anything with digits does.
  */
 function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: string) => boolean) => boolean {
   const isFull = (row: QueryRow): boolean => row.filter(value => value !== null).length >= 0.6 * row.length
@@ -17,12 +20,15 @@ function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: str
   const last = rows.findLastIndex(isFull)
   const firstFilled = rows[last]?.findIndex(value => value !== null)
   return (c, isOfKind) => {
+    let [fields, words] = [0, 0]
     for (let r = first; r <= last; r++) {
       const field = rows[r]![c]
-      if (typeof field !== 'string' || field.trim() === '' || isOfKind(field)) continue
-      if (r < last || r === first || c !== firstFilled || /\d/.test(field)) return false
+      if (typeof field !== 'string' || field.trim() === '') continue
+      if (isOfKind(field)) fields++
+      else if (/\d/.test(field)) return false
+      else if (r < last || r === first || c !== firstFilled) words++
     }
-    return true
+    return words * FIELDS_A_WORD <= fields
   }
 }
 
@@ -47,7 +53,7 @@ const QUOTED = /"[-+]?[\d.]*\d,\d\d"/
 export const mayHaveCommas = (text: string, delimiter: string): boolean =>
   delimiter === ',' ? QUOTED.test(text) : decimalOf(text) === ','
 
-/** Gives numbers with decimal commas points, in columns that hold nothing else. */
+/** Gives numbers with decimal commas points, in columns that hold hardly anything else. */
 export function* setPoints(rows: readonly CellValue[][], delimiter: string): Work<void> {
   const isSemicolon = delimiter === ';'
   // 1,500 could be either; 12,5 is sure. Where the comma isn't usual, 1,2 may be a list, and only 12,50 is sure.
@@ -99,7 +105,7 @@ function dayFirstDate(field: string): string | null {
 
 type ReadDate = (field: string) => string | null
 
-/** The columns that hold dates with the day first below their header, and nothing else. */
+/** The columns that hold dates with the day first below their header, and hardly anything else. */
 function dayFirstColumns({ cols, rows }: QueryTable, read: ReadDate): number[] {
   const isAll = columnTest(rows)
   const isDate = (field: CellValue | undefined): boolean => typeof field === 'string' && read(field) !== null
