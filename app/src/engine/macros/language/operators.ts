@@ -1,4 +1,5 @@
 // What the operators make of any two values. Code that runs often handles two numbers itself and comes here for the rest.
+import { VArray } from './array.ts'
 import { compare, scalar, toBool, toInt, toNumber, toStr } from './convert.ts'
 import { fail } from './errors.ts'
 import type { Runtime } from './host.ts'
@@ -86,6 +87,8 @@ function bits(op: 'and' | 'or' | 'xor', a: MacroValue, b: MacroValue): MacroValu
 
 export function not(v: MacroValue): MacroValue {
   if (typeof v === 'boolean') return !v
+  // People ask in this way whether an array has elements: (Not Not list) = 0.
+  if (v instanceof VArray) return v.data.length === 0 ? -1 : -2
   return v === NULLV ? NULLV : ~toInt(v)
 }
 

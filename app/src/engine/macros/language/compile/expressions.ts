@@ -6,6 +6,7 @@ import { fail, VbaError } from '../errors.ts'
 import { negate, not } from '../operators.ts'
 import type { Expression, ExpressionNode } from '../parse/tree.ts'
 import { ElementRef, type Frame, Slot, UNSET, type Variable } from '../run/frame.ts'
+import { VInstance } from '../run/instance.ts'
 import { make } from '../run/members.ts'
 import { EMPTY, type MacroArgs, type MacroValue, MISSING, VDate, VObject } from '../values.ts'
 import { binary } from './arithmetic.ts'
@@ -78,6 +79,7 @@ export function expr(b: Body, written: ExpressionNode): Operand {
       const o = expr(b, unwrapped(e.e))
       return computed(f => {
         const v = read(o, f)
+        if (v instanceof VInstance && v.mod.code.ast.interfaces.includes(e.cls)) return true
         return v instanceof VObject && (e.cls === 'object' || v.typeName.toLowerCase() === e.cls)
       })
     }

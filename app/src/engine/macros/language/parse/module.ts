@@ -3,6 +3,7 @@
 import { VbaSyntax } from '../errors.ts'
 import { withConditions } from './conditions.ts'
 import { asClause, declaration, enumeration, parameters } from './declarations.ts'
+import { typeWord } from './expressions.ts'
 import { Reader } from './reader.ts'
 import { block } from './statements.ts'
 import type { ModuleAst, ProcedureNode } from './tree.ts'
@@ -124,6 +125,7 @@ function readModule(p: Reader, name: string): ModuleAst {
     enums: [],
     types: [],
     letterTypes: p.letterTypes,
+    interfaces: [],
     foreign: [],
   }
   for (;;) {
@@ -133,7 +135,7 @@ function readModule(p: Reader, name: string): ModuleAst {
     if (p.isId('attribute')) p.skipLine()
     else if (p.eatId('option')) option(p, ast.options)
     else if (DEFAULT_TYPES.has(low)) letterTypes(p, DEFAULT_TYPES.get(low)!)
-    else if (p.eatId('implements')) p.skipLine()
+    else if (p.eatId('implements')) ast.interfaces.push(typeWord(p))
     else {
       const scope = SCOPES.has(low) ? p.next().low : undefined
       const keeps = p.eatId('static')

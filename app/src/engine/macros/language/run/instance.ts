@@ -39,11 +39,24 @@ export class VInstance extends VObject {
 export const unknownMember = (code: ModuleCode, name: string): VbaError =>
   new VbaError(438, `Object doesn't support this property or method (${code.name}.${name})`)
 
-/** The procedure that runs when a public member is read or called. */
-export function readerOf(code: ModuleCode, name: string): ProcedureEntry | null {
-  const entry = code.procs.get(`${name}:get`) ?? code.procs.get(name)
-  return entry && !entry.node.priv ? entry : null
+const anyReaderOf = ({ procs }: ModuleCode, name: string): ProcedureEntry | null =>
+  procs.get(`${name}:get`) ?? procs.get(name) ?? null
+
+type Find = (code: ModuleCode, name: string) => ProcedureEntry | null
+
+/** A public member; else what the class has for a member of one of its interfaces, which is private. */
+function memberOf(code: ModuleCode, name: string, find: Find): ProcedureEntry | null {
+  const own = find(code, name)
+  if (own && !own.node.priv) return own
+  for (const other of code.ast.interfaces) {
+    const entry = find(code, `${other}_${name}`)
+    if (entry) return entry
+  }
+  return null
 }
+
+/** The procedure that runs when a member is read or called. */
+export const readerOf = (code: ModuleCode, name: string): ProcedureEntry | null => memberOf(code, name, anyReaderOf)
 
 /** The procedure that runs when a property is assigned to, private or not. */
 export function anyWriterOf(code: ModuleCode, name: string, isObject: boolean): ProcedureEntry | null {
@@ -52,8 +65,6 @@ export function anyWriterOf(code: ModuleCode, name: string, isObject: boolean): 
   return (isObject ? (bySet ?? byLet) : (byLet ?? bySet)) ?? null
 }
 
-/** The procedure that runs when a public member is assigned to. */
-export function writerOf(code: ModuleCode, name: string, isObject: boolean): ProcedureEntry | null {
-  const entry = anyWriterOf(code, name, isObject)
-  return entry && !entry.node.priv ? entry : null
-}
+/** The procedure that runs when a member is assigned to. */
+export const writerOf = (code: ModuleCode, name: string, isObject: boolean): ProcedureEntry | null =>
+  memberOf(code, name, (own, member) => anyWriterOf(own, member, isObject))
