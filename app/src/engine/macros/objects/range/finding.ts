@@ -1,7 +1,8 @@
 // Finding cells: by what they hold, by what kind they are, and replacing texts in them.
-import { isErr, KC, KEY, KR } from '../../../core/index.ts'
+import { isErr, KC, KEY, KR, MAX_ROWS } from '../../../core/index.ts'
 import { finder } from '../../../edit/find/pattern.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
+import { filledEdge } from '../../../region.ts'
 import type { CellValue, Rect } from '../../../types.ts'
 import { lowerBound } from '../../../workbook/filled-rows.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -140,6 +141,10 @@ function emptyCell(
       const r = r1 + (byCols ? k % rows : Math.floor(k / cols))
       const c = c1 + (byCols ? Math.floor(k / rows) : k % cols)
       if (sheet.getValue(r, c) === null) return [r, c]
+      // Down a column at once to the end of its filled cells.
+      const next = r + step
+      const isInRun = cols === 1 && next >= 0 && next < MAX_ROWS && sheet.getValue(next, c) !== null
+      if (isInRun) k = filledEdge(sheet, r, c, step, 0).r - r1
     }
   }
   return null
