@@ -98,6 +98,9 @@ interface Contrast {
   aim: number
 }
 
+/** One decimal, cut off: what misses its aim by a little must not read as if it reached it. */
+const shownRatio = (ratio: number): string => (Math.floor(ratio * 10) / 10).toFixed(1)
+
 function contrastOf({ color = '#000000', fill = '#ffffff', size = 11, bold }: Style): Contrast | null {
   const [text, behind] = [color, fill].map(name => /^#?([\da-f]{6})$/i.exec(name)?.[1])
   if (!text || !behind) return null
@@ -135,7 +138,7 @@ function* faintText(sheet: Sheet): Generator<undefined, AccessibilityIssue[]> {
       kind: 'Warning',
       what: 'Hard-to-read text contrast',
       where: `${sheet.name}!${addr(r, c)}`,
-      fix: `The text and fill colors are too close (contrast ${contrast.ratio.toFixed(1)}:1; aim for ${contrast.aim}:1).`,
+      fix: `The text and fill colors are too close (contrast ${shownRatio(contrast.ratio)}:1; aim for ${contrast.aim}:1).`,
       uid: sheet.uid,
       at: { r, c },
     })

@@ -1,6 +1,6 @@
 // A month's budget: what was planned, what it came to, and what is left.
 import type { Workbook } from '../../../engine/index.ts'
-import { color, Draft, LOOKS, WHOLE_MONEY } from './draft.ts'
+import { Draft, LOOKS, MUTED, WHOLE_MONEY } from './draft.ts'
 
 const INCOME = [
   ['Salary', 3800, 3800],
@@ -66,8 +66,12 @@ export function budget(): Workbook {
   draft
     .put('G7', [['Where the money goes']])
     .style('G7:J7', LOOKS.head)
-    .chart('bar', 'clustered', 'B13:D24', 'G8', 440, 408, { title: null, legend: 'bottom' })
+    .chart('bar', 'clustered', 'B13:D24', 'G8', 440, 408, {
+      title: null,
+      legend: 'bottom',
+      alt: 'Planned and actual amount of each expense, side by side',
+    })
     .put('B27', [['Tinted cells are yours to fill in; everything else follows.']])
-    .style('B27', { italic: true, color: color('dk2', 0.4) })
+    .style('B27', { italic: true, color: MUTED })
   return draft.done()
 }

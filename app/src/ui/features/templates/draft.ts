@@ -31,11 +31,14 @@ const line = (role: ColorRole, tint: number, style: BorderEdge['style'] = 'thin'
   color: color(role, tint),
 })
 
+/** The colour of explanations: light enough to step back, and readable on white and on dark cells. */
+export const MUTED = color('dk2', 0.35)
+
 /** The looks that all templates share. */
 export const LOOKS = {
   // Without a colour of its own, it can be read on dark cells too.
   title: { size: 22, bold: true },
-  subtitle: { color: color('dk2', 0.4) },
+  subtitle: { color: MUTED },
   head: { bold: true, color: '#ffffff', fill: color('dk2'), vAlign: 'middle' },
   rows: { borders: { b: line('dk2', 0.8) }, vAlign: 'middle' },
   /** Cells that people fill in. */
@@ -43,7 +46,7 @@ export const LOOKS = {
   total: { bold: true, fill: color('lt2'), borders: { t: line('dk2', 0, 'medium') }, vAlign: 'middle' },
   /** A number that the page is about, and the word above it. */
   figure: { size: 18, bold: true, color: color('accent1', -0.25), hAlign: 'left' },
-  caption: { size: 10, color: color('dk2', 0.4), hAlign: 'left' },
+  caption: { size: 10, color: MUTED, hAlign: 'left' },
 } satisfies { [look: string]: StylePatch }
 
 /** A rectangle by its address, such as "B2:D9". */

@@ -70,6 +70,9 @@ export function expenses(): Workbook {
     .style(`H${FIRST}:H${end - 1}`, { numFmt: MONEY })
     .style(`I${FIRST}:I${end - 1}`, { numFmt: '0%' })
     .rule(`I${FIRST}:I${end - 1}`, { type: 'dataBar', color: color('accent1', 0.4), gradient: false })
-    .chart('doughnut', 'plain', `G${FIRST - 1}:H${end - 1}`, `G${end + 1}`, 330, 300, { title: null })
+    .chart('doughnut', 'plain', `G${FIRST - 1}:H${end - 1}`, `G${end + 1}`, 330, 300, {
+      title: null,
+      alt: 'Share of each kind of expense in the total',
+    })
   return draft.done()
 }

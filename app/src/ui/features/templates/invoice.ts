@@ -1,6 +1,6 @@
 // An invoice that adds itself up.
 import type { Workbook } from '../../../engine/index.ts'
-import { color, DAY, Draft, LOOKS, MONEY } from './draft.ts'
+import { color, DAY, Draft, LOOKS, MONEY, MUTED } from './draft.ts'
 
 const LINES = [
   ['Website design, home page', 1, 850],
@@ -20,7 +20,7 @@ export function invoice(): Workbook {
     .put('B2', [['12 Harbor Street, Springfield'], ['hello@yourcompany.example']])
     .style('B2:B3', LOOKS.subtitle)
     .put('E1', [['INVOICE']])
-    .style('E1', { size: 22, bold: true, color: color('accent1'), hAlign: 'right' })
+    .style('E1', { size: 22, bold: true, color: color('accent1', -0.1), hAlign: 'right' })
 
   draft
     .put('B6', [['Bill to'], ['Customer name'], ['Street and number'], ['City']])
@@ -63,12 +63,12 @@ export function invoice(): Workbook {
       ['Tax', '=ROUND(E27*E28,2)'],
       ['Total', '=E27+E29'],
     ])
-    .style('D27:D29', { color: color('dk2', 0.4) })
+    .style('D27:D29', { color: MUTED })
     .style('E27:E30', { numFmt: MONEY })
     .style('E28', LOOKS.input, { numFmt: '0.0%' })
     .style('D30:E30', LOOKS.total)
     .height(27, 30, 24)
     .put('B32', [['Thank you for your business. Please name the invoice number when you pay.']])
-    .style('B32', { italic: true, color: color('dk2', 0.4) })
+    .style('B32', { italic: true, color: MUTED })
   return draft.done()
 }

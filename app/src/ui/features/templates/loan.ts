@@ -83,7 +83,11 @@ export function loan(): Workbook {
     const months = `ROUND($C$5*12*${i}/${POINTS},0)`
     draft.put(`I${FIRST + i}`, [[`=EDATE($C$6,${months}-1)`, `=MAX(0,ROUND(-FV($C$4/12,${months},-$B$9,$C$3),2))`]])
   }
-  draft.chart('line', 'plain', `I${FIRST - 1}:J${end}`, 'E2', 366, 150, { title: 'Still owed', legend: 'none' })
+  draft.chart('line', 'plain', `I${FIRST - 1}:J${end}`, 'E2', 366, 150, {
+    title: 'Still owed',
+    legend: 'none',
+    alt: 'What is still owed falls to nothing by the last month',
+  })
   // The table behind the chart stays off the paper.
   draft.sheet.printArea = area('A1:G1048576')
   draft.sheet.freeze = { rows: FIRST - 1, cols: 0 }

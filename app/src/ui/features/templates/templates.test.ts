@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { isErr } from '../../../engine/core/index.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { layOutPages } from '../../../engine/pages/layout.ts'
+import { accessibilityIssues } from '../../../engine/review/accessibility.ts'
 import { area } from './draft.ts'
 import { buildTemplate, TEMPLATES } from './index.ts'
 
@@ -36,6 +37,9 @@ for (const { id } of TEMPLATES) {
       assert.ok(!isErr(value), `row ${r + 1}, column ${c + 1}`)
       return undefined
     })
+    // The calendar's title stands over several columns.
+    const issues = accessibilityIssues(wb).filter(({ what }) => what !== 'Merged cells')
+    assert.deepEqual(issues, [])
     const { colBreaks, rowBreaks } = layOutPages(sheet!)!
     assert.deepEqual([colBreaks.length, rowBreaks.length], [0, id === 'loan' ? 1 : 0])
     const { type, shows, value } = USES[id]!
