@@ -8,7 +8,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
-import { toast } from '../../widgets/index.ts'
+import { endHint, showHint } from '../../widgets/index.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 
 /** At most this many rows and columns are copied. */
@@ -42,13 +42,14 @@ const operations = {
     const merges = sheet.merges.filter(area => contains(source, area)).map(area => movedBy(area, -r1, -c1))
     this.painter = { styles, h, w, merges }
     this.grid.canvas.style.cursor = 'copy'
-    toast('Format Painter: select the cells to apply the formatting to.', 2500)
+    showHint('Format Painter: select the cells to apply the formatting to.', 2500)
   },
   /** Applies what the painter took up to the selection; it is empty then. */
   applyPainter(this: App): void {
     const { painter, sheet, range } = this
     if (!painter) return
     this.painter = null
+    endHint()
     this.grid.canvas.style.cursor = ''
     const { styles, h, w, merges } = painter
     const { r1, c1 } = range

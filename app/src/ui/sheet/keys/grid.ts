@@ -1,6 +1,7 @@
 // Shortcuts of the grid, while no cell is edited: moving about, editing, and commands on the selection.
 
 import type { App } from '../../app.ts'
+import { endHint } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
 import { ARROWS, finder, type KeyCommand, type Press, type Shortcuts } from './press.ts'
 
@@ -63,6 +64,7 @@ function openMenu(app: App): void {
 /** Ends copying, of cells or of formats. */
 function endCopy(app: App): void {
   if (app.clip) app.clip.active = false
+  if (app.painter) endHint()
   app.painter = null
   app.grid.invalidate()
 }
