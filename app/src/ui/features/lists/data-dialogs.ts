@@ -106,6 +106,7 @@ const operations = {
       return
     }
     const g = { ...target.g }
+    const selected = app.selSnapshot()
     app.setSelection(g, { ...app.sel.active })
 
     const [headers, hasHeaders] = chk('My data has headers', target.header)
@@ -138,7 +139,8 @@ const operations = {
       list,
     )
     const chosen = (): number[] => columns.filter(({ box }) => box.checked).map(({ column }) => column)
-    if (!(await this.form('Remove Duplicates', body, { check: () => chosen().length > 0 }))) return
+    const isSure = await this.form('Remove Duplicates', body, { check: () => chosen().length > 0 })
+    if (!isSure) return app.restoreSel(selected)
     await whileCovered(app, 'Removing duplicates…', app.sheet.cells.size, () =>
       app.removeDuplicates(g, chosen(), hasHeaders.checked),
     )

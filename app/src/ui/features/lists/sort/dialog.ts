@@ -35,6 +35,7 @@ const operations = {
     }
     const { g } = target
     const active = { ...app.sel.active }
+    const selected = app.selSnapshot()
     app.setSelection(g, active)
 
     const [headers, hasHeaders] = chk('My data has headers', target.header)
@@ -51,7 +52,7 @@ const operations = {
 
     const tools = el('div', { class: 'control' }, levels.buttons, el('span', { class: 'spring' }), headers)
     const body = stack(tools, levels.element, sentence('Options:', orientation, caseLabel))
-    if (!(await this.form('Sort', body, { width: 680 }))) return
+    if (!(await this.form('Sort', body, { width: 680 }))) return app.restoreSel(selected)
     const keys = levels.keys()
     if (keys.length === 0) return
     const { checked } = isCaseSensitive
