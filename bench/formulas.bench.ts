@@ -28,7 +28,7 @@ function edit(rows: number, formula: string): number {
 
 for (const [what, formula, most] of [
   ['totals of a group from a day on', 'SUMIFS(B:B,A:A,A#,C:C,">="&C#)', 9],
-  ['sums of what is left', 'SUM(B#:B$N)', 19],
+  ['sums of what is left', 'SUM(B#:B$N)', 13],
   ['the largest from each row on', 'MAX(B#:B$N)', 9],
   ['products up to each row', 'SUMPRODUCT(B$1:B#,C$1:C#)', 10],
   ['medians up to each row', 'MEDIAN(B$1:B#)', 13],

@@ -2,6 +2,7 @@
 // row of a plan, the largest number from each row on. Results are the same, to the last digit, as those of
 // going through each stretch from its beginning.
 import { recent, remembering } from '../core/index.ts'
+import { RoundedSums } from './rounded-sums.ts'
 
 /** What list[from] up to list[to], that one left out, comes to; null where there is no quicker way than to go through it. */
 export type StretchTotal<T> = (list: readonly number[], from: number, to: number) => T | null
@@ -46,8 +47,17 @@ interface FirstSums {
   /** The sum of all without their signs. */
   size: number
   groups: Group[]
+  rounded: RoundedSums
 }
-const firstSums = remembering((_: readonly number[]): FirstSums => ({ asked: 0, sums: [0], size: 0, groups: [] }))
+const firstSums = remembering(
+  (list: readonly number[]): FirstSums => ({
+    asked: 0,
+    sums: [0],
+    size: 0,
+    groups: [],
+    rounded: new RoundedSums(list),
+  }),
+)
 
 function isExact(about: FirstSums, list: readonly number[], to: number): boolean {
   const { sums } = about
@@ -67,10 +77,12 @@ interface Group {
   sums: readonly number[]
 }
 const GROUP = 8
+/** Numbers that a group goes through in the time of one detour of the other way. */
+const DETOUR = 1500
 
 /**
- * Goes through a list once for eight sums, which begin one place after the other. Rounding makes each sum depend on
- * where it began, so that none can be worked out from another.
+ * Goes through a list once for eight sums, which begin one place after the other: the quickest way for stretches that
+ * are not very long, and where sums stay small because numbers above and below zero make up for each other.
  */
 function groupSums(list: readonly number[], first: number, to: number): number[] {
   const starts = Array.from({ length: GROUP }, (_, i) => {
@@ -98,6 +110,8 @@ export const stretchSum: StretchTotal<number> = (list, from, to) => {
   const about = firstSums(list)
   if (to - from < 2 * GROUP || ++about.asked <= FEW) return null
   if (isExact(about, list, to)) return about.sums[to]! - about.sums[from]!
+  const { rounded } = about
+  if (to - from > DETOUR * (rounded.detours + 1)) return rounded.sum(from, to)
   const first = from - (from % GROUP)
   const { sums } = recent(
     about.groups,
