@@ -19,17 +19,43 @@ export type CellContent = CellValue | undefined
 
 /** Cells in the order in which the sheet will store them. One item per cell in each list. */
 export class CellBlock {
-  keys: number[] = []
+  // Lists of numbers with room for more cells than there are.
+  private allKeys = new Float64Array(64)
+  private allStyles = new Int32Array(64)
+  readonly contents: CellContent[] = []
+  readonly formulas: (ReadFormula | null)[] = []
+
+  get size(): number {
+    return this.contents.length
+  }
+  get keys(): Float64Array {
+    return this.allKeys.subarray(0, this.size)
+  }
   /** Places in the sheet's list of styles, -1 for none. */
-  styles: number[] = []
-  contents: CellContent[] = []
-  formulas: (ReadFormula | null)[] = []
+  get styles(): Int32Array {
+    return this.allStyles.subarray(0, this.size)
+  }
+
+  /** Where the cell of each key stands; of two with one key the last. */
+  places(): Map<number, number> {
+    return new Map(Array.from(this.keys, (key, i) => [key, i]))
+  }
 
   add(r: number, c: number, style: number, content: CellContent, formula: ReadFormula | null = null): void {
-    this.keys.push(KEY(r, c))
-    this.styles.push(style)
+    const { size } = this
+    if (size === this.allKeys.length) this.grow()
+    this.allKeys[size] = KEY(r, c)
+    this.allStyles[size] = style
     this.contents.push(content)
     this.formulas.push(formula)
+  }
+
+  private grow(): void {
+    const { allKeys, allStyles, size } = this
+    this.allKeys = new Float64Array(size * 2)
+    this.allKeys.set(allKeys)
+    this.allStyles = new Int32Array(size * 2)
+    this.allStyles.set(allStyles)
   }
 
   /** Takes out the cells that fail a test. */
@@ -43,6 +69,7 @@ export class CellBlock {
       contents[kept] = contents[i]
       formulas[kept++] = formulas[i]!
     }
-    for (const list of [keys, styles, contents, formulas]) list.length = kept
+    contents.length = kept
+    formulas.length = kept
   }
 }

@@ -311,7 +311,7 @@ function iterativeOf(data: unknown): Workbook['iterative'] {
 
 /** How many cells a sheet's record holds; damaged ones have none. */
 const cellsIn = (data: SheetData): number =>
-  isRecord(data) && Array.isArray(data.cells) ? data.cells.length + (data.block?.keys.length ?? 0) : 0
+  isRecord(data) && Array.isArray(data.cells) ? data.cells.length + (data.block?.size ?? 0) : 0
 
 /**
  * Builds the workbook of a record with pauses, at which the window may paint. Each tells the share of the cells that is

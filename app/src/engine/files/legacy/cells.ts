@@ -330,7 +330,7 @@ export class CellReader {
     }
     this.emptyArrays()
     if (keys.every((key, i) => i === 0 || key > keys[i - 1]!)) return this.block
-    const last = new Map(keys.map((key, i) => [key, i]))
+    const last = this.block.places()
     const sorted = new CellBlock()
     for (const key of [...last.keys()].sort((a, b) => a - b)) {
       const i = last.get(key)!

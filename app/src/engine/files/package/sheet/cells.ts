@@ -354,8 +354,8 @@ export class CellReader implements RowVisitor {
   private keepArrays(): void {
     const kept = this.arrays.filter(({ kept: formula, area }) => formula && areaOf(area) > 1)
     if (kept.length === 0) return
-    const { keys, contents } = this.block
-    const places = new Map(keys.map((key, i) => [key, i]))
+    const { contents } = this.block
+    const places = this.block.places()
     for (const { r, c, area, kept: formula } of kept) {
       const valueAt = (row: number, col: number): CellValue => contents[places.get(KEY(row, col)) ?? -1] ?? null
       const rows = Array.from({ length: area.r2 - r + 1 }, (_, i) =>

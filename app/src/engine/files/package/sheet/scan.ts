@@ -134,6 +134,7 @@ function nextRow(bytes: Uint8Array, from: number, end: number): number {
 }
 
 const SAYS_MORE = /ht=|hidden|outline|collapsed|customFormat/
+const ROW = '<row r="'
 
 /**
  * Tells a visitor of the rows and cells in a text of whole rows, from a place on and at most this many
@@ -141,8 +142,21 @@ const SAYS_MORE = /ht=|hidden|outline|collapsed|customFormat/
  */
 export function scanRows(text: string, from: number, visitor: RowVisitor, most: number): number {
   let at = text.indexOf('<', from)
+  /** What stood behind the number of a row that says nothing else: most rows have the same there. */
+  let usual = '"'
   while (at >= 0 && most > 0) {
     const end = tagEnd(text, at + 1)
+    if (text.startsWith(ROW, at)) {
+      let r = 0
+      let i = at + ROW.length
+      for (let code = text.charCodeAt(i); isDigit(code); code = text.charCodeAt(++i)) r = r * 10 + code - 48
+      if (end - i === usual.length && text.startsWith(usual, i)) {
+        most--
+        visitor.row(r, NO_ATTRIBUTES)
+        at = scanCells(text, end + 1, visitor)
+        continue
+      }
+    }
     const start = text.slice(at, end)
     if (!/^<(?:[^\s:>]+:)?row(?![^\s/])/.test(start)) {
       at = text.indexOf('<', end)
@@ -150,8 +164,10 @@ export function scanRows(text: string, from: number, visitor: RowVisitor, most: 
     }
     most--
     const plain = /^<row r="(\d+)"/.exec(start)
-    if (plain && !SAYS_MORE.test(start)) visitor.row(Number(plain[1]), NO_ATTRIBUTES)
-    else {
+    if (plain && !SAYS_MORE.test(start)) {
+      if (!start.endsWith('/')) usual = start.slice(plain[0].length - 1)
+      visitor.row(Number(plain[1]), NO_ATTRIBUTES)
+    } else {
       const { attrs } = parse(`${start}>`)
       visitor.row(Number(attrs.get('r') ?? 0), attrs)
     }
@@ -177,7 +193,7 @@ const cell: RawCell = {
 /** Visits the cells of a row from its first child on; gives the place behind the row. */
 function scanCells(text: string, at: number, visitor: RowVisitor): number {
   for (;;) {
-    at = text.indexOf('<', at)
+    if (text.charCodeAt(at) !== LT) at = text.indexOf('<', at)
     if (at < 0) return -1
     if (text.charCodeAt(at + 1) === SLASH) return text.indexOf('<', at + 1)
     const end = readPlainCell(text, at, visitor)
@@ -234,14 +250,37 @@ function numberAt(text: string, start: number, end: number): number {
 }
 
 /** Kinds of value by the code of their one letter. */
-const KINDS = new Map(['s', 'n', 'b', 'e', 'd'].map(kind => [kind.charCodeAt(0), kind]))
+const KINDS: (string | undefined)[] = []
+for (const kind of ['s', 'n', 'b', 'e', 'd']) KINDS[kind.charCodeAt(0)] = kind
+
+// The pieces of a cell are a few characters long: to look at each is quicker than to have a text searched.
+
+/** The next place of a character; the end of the text when there is none. */
+function placeOf(code: number, text: string, at: number): number {
+  while (text.charCodeAt(at) !== code && at < text.length) at++
+  return at
+}
+
+const C = 99
+const F = 102
+const V = 118
+
+/** Whether the start tag of an element with this letter as its name stands at a place, without attributes. */
+const begins = (letter: number, text: string, at: number): boolean =>
+  text.charCodeAt(at) === LT && text.charCodeAt(at + 1) === letter && text.charCodeAt(at + 2) === GT
+/** Whether its end tag stands there. */
+const ends = (letter: number, text: string, at: number): boolean =>
+  text.charCodeAt(at) === LT &&
+  text.charCodeAt(at + 1) === SLASH &&
+  text.charCodeAt(at + 2) === letter &&
+  text.charCodeAt(at + 3) === GT
 
 /**
  * Reads a cell that has no prefix and nothing but one formula and one value. Gives the place behind it;
  * 0 when the cell is of another form.
  */
 function readPlainCell(text: string, at: number, visitor: RowVisitor): number {
-  if (text.charCodeAt(at + 1) !== 99 || text.charCodeAt(at + 2) > SPACE) return 0
+  if (text.charCodeAt(at + 1) !== C || text.charCodeAt(at + 2) > SPACE) return 0
   cell.key = NOWHERE
   cell.s = -1
   cell.t = ''
@@ -259,12 +298,11 @@ function readPlainCell(text: string, at: number, visitor: RowVisitor): number {
   while (code !== GT && code !== SLASH) {
     if (text.charCodeAt(i + 1) !== EQUALS || text.charCodeAt(i + 2) !== QUOTE) return 0
     const start = i + 3
-    const close = text.indexOf('"', start)
-    if (close < 0) return 0
+    const close = placeOf(QUOTE, text, start)
     if (code === 114) cell.key = keyAt(text, start, close)
     else if (code === 115) cell.s = numberAt(text, start, close)
     else if (code === 116) {
-      cell.t = (close === start + 1 && KINDS.get(text.charCodeAt(start))) || text.slice(start, close)
+      cell.t = (close === start + 1 && KINDS[text.charCodeAt(start)]) || text.slice(start, close)
     } else return 0
     i = close + 1
     code = text.charCodeAt(i)
@@ -272,18 +310,18 @@ function readPlainCell(text: string, at: number, visitor: RowVisitor): number {
   }
   if (code === SLASH) return text.charCodeAt(i + 1) === GT ? i + 2 : 0
   i++
-  if (text.charCodeAt(i + 1) === 102) {
+  if (text.charCodeAt(i + 1) === F) {
     i = readFormula(text, i, visitor)
     if (i === 0) return 0
   }
-  if (text.startsWith('<v>', i)) {
-    const close = text.indexOf('<', i + 3)
-    if (!text.startsWith('</v>', close)) return 0
+  if (begins(V, text, i)) {
+    const close = placeOf(LT, text, i + 3)
+    if (!ends(V, text, close)) return 0
     if (cell.t === '' || cell.t === 's' || cell.t === 'n') cell.n = numberAt(text, i + 3, close)
     if (Number.isNaN(cell.n)) cell.v = unescapeXml(text.slice(i + 3, close))
     i = close + 4
   }
-  return text.startsWith('</c>', i) ? i + 4 : 0
+  return ends(C, text, i) ? i + 4 : 0
 }
 
 /** How nearly all programs begin a formula that stands elsewhere. */
@@ -293,7 +331,7 @@ const SHARED = '<f t="shared" si="'
 function readFormula(text: string, at: number, visitor: RowVisitor): number {
   if (text.startsWith(SHARED, at)) {
     const from = at + SHARED.length
-    const to = text.indexOf('"', from)
+    const to = placeOf(QUOTE, text, from)
     if (text.startsWith('"/>', to)) {
       cell.f = ''
       cell.formula = { t: 'shared', ref: '', si: text.slice(from, to) }
@@ -313,7 +351,7 @@ function readFormula(text: string, at: number, visitor: RowVisitor): number {
     }
   }
   const close = text.indexOf('<', start)
-  if (start < 0 || !text.startsWith('</f>', close)) return 0
+  if (start < 0 || !ends(F, text, close)) return 0
   if (cell.key >= 0 && !cell.formula) cell.above = visitor.formulaAbove(cell.key, text, start + 1, close)
   cell.f = cell.above ? '' : unescapeXml(text.slice(start + 1, close))
   return close + 4
