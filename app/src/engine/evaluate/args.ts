@@ -78,8 +78,8 @@ const element = (v: Value): Value => (v instanceof RangeRef && v.isCell ? v.valu
 const MOST_ELEMENTS = 25_000_000
 
 /**
- * An operation on two long columns, or on one and a single value, as a loop over plain lists; null for others.
- * `at` gives what stands below the shorter one.
+ * An operation on two or three long columns, or on some and single values, as a loop over plain lists; null for others.
+ * `at` gives what stands below the shortest one.
  */
 function alongColumns(
   values: readonly Value[],
@@ -87,17 +87,20 @@ function alongColumns(
   fn: (...values: Value[]) => Value,
   at: (r: number, c: number) => Value,
 ): Matrix | null {
-  if (values.length !== 2) return null
-  const [a, b] = values
-  const left = a instanceof Matrix ? a.column : null
-  const right = b instanceof Matrix ? b.column : null
-  if ((a instanceof Matrix && !left) || (b instanceof Matrix && !right)) return null
-  const both = Math.min(left?.length ?? rows, right?.length ?? rows)
+  if (values.length !== 2 && values.length !== 3) return null
+  if (values.some(v => v instanceof Matrix && !v.column)) return null
+  const [a, b, c] = values
+  const [left, right, third] = values.map(v => (v instanceof Matrix ? v.column : null))
+  const all = Math.min(left?.length ?? rows, right?.length ?? rows, third?.length ?? rows)
   const results: Value[] = []
-  if (left && right) for (let r = 0; r < both; r++) results.push(element(fn(left[r], right[r])))
-  else if (left) for (let r = 0; r < both; r++) results.push(element(fn(left[r], b)))
-  else if (right) for (let r = 0; r < both; r++) results.push(element(fn(a, right[r])))
-  for (let r = both; r < rows; r++) results.push(at(r, 0))
+  if (values.length === 3) {
+    for (let r = 0; r < all; r++) {
+      results.push(element(fn(left ? left[r] : a, right ? right[r] : b, third ? third[r] : c)))
+    }
+  } else if (left && right) for (let r = 0; r < all; r++) results.push(element(fn(left[r], right[r])))
+  else if (left) for (let r = 0; r < all; r++) results.push(element(fn(left[r], b)))
+  else if (right) for (let r = 0; r < all; r++) results.push(element(fn(a, right[r])))
+  for (let r = all; r < rows; r++) results.push(at(r, 0))
   return Matrix.ofColumn(results)
 }
 

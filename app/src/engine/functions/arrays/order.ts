@@ -138,12 +138,13 @@ const filter: WorksheetFunction = ([array, include, ifEmpty]) => {
   const rowwise = testSize.cols === 1 && testSize.rows === size.rows
   if (!rowwise && !(testSize.rows === 1 && testSize.cols === size.cols)) return ERR.VALUE
   const kept: boolean[] = []
-  for (const v of tests.flat()) {
+  for (const v of tests.column ?? tests.flat()) {
     const truth = toBool(v)
     if (isErr(truth)) return truth
     kept.push(truth)
   }
   if (!kept.includes(true)) return ifEmpty === undefined ? ERR.CALC : deref(ifEmpty)
+  if (rowwise && source.column) return Matrix.ofColumn(source.column.filter((_, r) => kept[r]))
   if (rowwise) return new Matrix(source.data.filter((_, r) => kept[r]))
   return new Matrix(source.data.map(row => row.filter((_, c) => kept[c])))
 }

@@ -74,6 +74,12 @@ test('operators go along long columns as they do along short ones', () => {
     ['=ROWS(A1:A600*2)', 600],
     ['=INDEX(A1:A300*C1:C400,301)', ERR.NA],
     ['=SUM(FILTER(A1:A600,B1:B600="group 1"))', total(r => (inGroup(r) ? amounts[r]! : 0))],
+    ['=SUM(IF(B1:B600="group 1",A1:A600,-1))', total(r => (inGroup(r) ? amounts[r]! : -1))],
+    ['=SUM(IF(B:B="group 1",1,A:A))', total(r => (inGroup(r) ? 1 : amounts[r]!))],
+    ['=SUM(IF(A1:A600>5,A1:A600,C1:C200))', ERR.NA],
+    ['=SUM(IFNA(IF(A1:A600>5,1,A1:A300),0))', total(r => (amounts[r]! > 5 ? 1 : r < 300 ? amounts[r]! : 0))],
+    ['=INDEX(IF(C1:C600,1,2),301)', ERR.VALUE],
+    ['=ROWS(FILTER(A:A,B:B="group 1"))', total(r => Number(inGroup(r)))],
     ['=COUNT(UNIQUE(A:A))', new Set(amounts).size],
   ]
   const round = (v: CellValue) => (typeof v === 'number' ? Number(v.toPrecision(12)) : v)
