@@ -45,7 +45,7 @@ export interface SourceKinds {
   /** A table or sheet of this workbook. */
   table: { item?: BookPart }
   /** A table of a page, counted from 0, or a list of a JSON answer, or a delimited text. */
-  web: { url: string; item?: { table: number } | { json: string } | { csv: true; dayFirst?: true } }
+  web: { url: string; item?: { json: string } | (({ table: number } | { csv: true }) & { dayFirst?: true }) }
   /** `item` is a table or view; a statement in `sql` is run instead. */
   sqlite: { path: string; item?: string; sql?: string }
   /** Data that somebody typed in. */

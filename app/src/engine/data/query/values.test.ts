@@ -12,7 +12,7 @@ test('texts are of the kind that they have when somebody types them, unless that
     currency: ['$1.50'],
     percent: ['5%'],
     time: ['12:30', '6:00 PM'],
-    date: ['1/2/2024', '2024-02-29', 'Mar 2024'],
+    date: ['1/2/2024', '2024-02-29', 'Mar 2024', 'March 5,2024'],
     datetime: ['1/2/2024 10:00', '2024-01-02T10:00:00.123+01:00'],
     bool: ['TRUE', 'true', false],
     text: [
@@ -26,6 +26,8 @@ test('texts are of the kind that they have when somebody types them, unless that
       '0001-01-01',
       '36:00',
       '#N/A',
+      '12,5 %',
+      '$1,5',
     ],
     none: [null, '', '  ', ERR.NA],
   }
@@ -65,6 +67,8 @@ test('values change their type, or become errors', () => {
     ['1-4', 'number', ERR.VALUE],
     ['-1,234.50 €', 'currency', -1234.5],
     ['€', 'number', ERR.VALUE],
+    ['12,5%', 'percent', ERR.VALUE],
+    ['1,250%', 'percent', 12.5],
     [441632960001, 'date', ERR.VALUE],
     ['  ', 'number', null],
     ['', 'text', ''],

@@ -78,6 +78,10 @@ const numberKind = (value: number): Kind => (Number.isInteger(value) ? 'whole' :
 
 const DIGITS = /^[+-]?\d+$/
 
+/** A comma that parts no thousands. Typed percentages and amounts pass over it, which makes 12,5% of a file ten times as much. */
+const ODD_COMMA = /\d,(?!\d{3}(?!\d))\d/
+const isMisread = (text: string, fmt: string | null): boolean => !/[dyh]/.test(fmt ?? '') && ODD_COMMA.test(text)
+
 /** What the number format that typing would give says about a value. */
 function kindByFormat(value: number, fmt: string): Kind {
   const hasHours = fmt.includes('h')
@@ -110,7 +114,7 @@ function kindOfText(text: string): Kind | null {
   }
   const { value, fmt } = parseInput(text)
   if (typeof value === 'boolean') return 'bool'
-  if (typeof value !== 'number') return 'text'
+  if (typeof value !== 'number' || isMisread(text, fmt)) return 'text'
   return fmt === null ? numberKind(value) : kindByFormat(value, fmt)
 }
 
@@ -201,6 +205,7 @@ function readNumber(text: string): CellValue {
     const bare = trimmed.replace(CURRENCY, '')
     return bare === trimmed || bare === '' ? ERR.VALUE : readNumber(bare)
   }
+  if (isMisread(trimmed, fmt)) return ERR.VALUE
   return fmt !== null && /[dy]/.test(fmt) && kindByFormat(value, fmt) === 'text' ? ERR.VALUE : value
 }
 const readTime = (text: string): CellValue => parseTime(text)?.v ?? readNumber(text)

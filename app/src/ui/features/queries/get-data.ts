@@ -19,13 +19,13 @@ import {
   newQueryName,
   numberedName,
   paced,
+  pageTable,
   parseJson,
   type Query,
   QueryError,
   type QuerySource,
   type QueryTable,
   quotedName,
-  rowsTable,
   sourceTable,
   stem,
   textTable,
@@ -78,9 +78,13 @@ function startOf(text: string): string {
   return text.slice(0, end)
 }
 
+/** The table as a new query will read its dates. */
+const dated = (table: QueryTable): QueryTable => (isDayFirst(table) ? withDayFirst(table) : table)
+
 function startTable(text: string, delimiter: string, dates = 'auto'): QueryTable {
   const table = finish(textTable(startOf(text), delimiter))
-  return dates === 'day' || (dates === 'auto' && isDayFirst(table)) ? withDayFirst(table) : table
+  if (dates === 'auto') return dated(table)
+  return dates === 'day' ? withDayFirst(table) : table
 }
 
 async function fromText(app: App, path: string): Promise<Picked | null> {
@@ -239,7 +243,7 @@ async function fromWeb(app: App, address: string): Promise<Picked | null> {
     tables.map(({ name: number, caption, rows }, table) => ({
       label: caption ? `${number}: ${caption.slice(0, 60)}` : number,
       sub: counted(rows.length, 'row'),
-      load: () => rowsTable(rows.map(row => [...row])),
+      load: () => dated(pageTable(text, tables[table]!)),
       make: () => app.newQuery(caption?.slice(0, 40) || `${name} ${number}`, { kind: 'web', url, item: { table } }),
     })),
   )
@@ -309,8 +313,8 @@ async function pickSource(app: App, kind: keyof typeof FLOWS, given?: string): P
 /** The source of a text that writes dates with the day first; null where that is settled, and for other sources. */
 function withDates(source: QuerySource): QuerySource | null {
   if (source.kind === 'text') return source.dayFirst === undefined ? { ...source, dayFirst: true } : null
-  const isText = source.kind === 'web' && source.item && 'csv' in source.item
-  return isText ? { ...source, item: { csv: true, dayFirst: true } } : null
+  if (source.kind !== 'web' || !source.item || 'json' in source.item || source.item.dayFirst) return null
+  return { ...source, item: { ...source.item, dayFirst: true } }
 }
 
 const operations = {

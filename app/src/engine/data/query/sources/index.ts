@@ -1,13 +1,14 @@
 // Reading what a query begins with.
 import { inQuotes, messageOf } from '../../../core/texts.ts'
+import type { CellValue } from '../../../types.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { type DatabaseAnswer, type Failure, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
+import { type DatabaseAnswer, type Failure, finish, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
 import { QueryError, type QuerySource, type QueryTable, type SourceKind, type SourceOf } from '../records.ts'
 import { jsonTable, parseJson } from './json.ts'
 import { decodeText, detectDelimiter, rowsTable, textTable } from './text.ts'
-import { encodingOfPage, htmlTables } from './web-page.ts'
+import { encodingOfPage, htmlTables, languageOf, type PageTable } from './web-page.ts'
 import { workbookItem } from './workbook.ts'
-import { withDayFirst } from './written.ts'
+import { hasDecimalComma, setPoints, withDayFirst } from './written.ts'
 
 export * from './json.ts'
 export * from './text.ts'
@@ -36,6 +37,14 @@ export function jsonDocument(text: string): unknown {
 export const webText = ({ bytes, contentType }: WebAnswer): string =>
   decodeText(bytes, encodingOfPage(contentType, bytes))
 
+/** A table of a page, without headers yet. Its numbers are read as the language of the page writes them. */
+export function pageTable(page: string, { rows }: PageTable): QueryTable {
+  const cells: CellValue[][] = rows.map(row => [...row])
+  const table = rowsTable(cells)
+  if (hasDecimalComma(languageOf(page))) finish(setPoints(cells, ';'))
+  return table
+}
+
 async function webTable({ url, item }: SourceOf<'web'>, env: QueryEnv): Promise<QueryTable> {
   const answer = answered(await env.fetchUrl(url))
   const text = webText(answer)
@@ -44,8 +53,11 @@ async function webTable({ url, item }: SourceOf<'web'>, env: QueryEnv): Promise<
     const table = await paced(textTable(text), env.pause)
     return item.dayFirst ? withDayFirst(table) : table
   }
-  const table = htmlTables(text)[item?.table ?? 0]
-  if (table) return rowsTable(table.rows)
+  const found = htmlTables(text)[item?.table ?? 0]
+  if (found) {
+    const table = pageTable(text, found)
+    return item?.dayFirst ? withDayFirst(table) : table
+  }
   throw new QueryError(
     /json/i.test(answer.contentType)
       ? 'This address gives JSON: pick a list from it again.'

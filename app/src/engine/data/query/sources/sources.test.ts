@@ -5,6 +5,7 @@ import type { CellValue } from '../../../types.ts'
 import { finish } from '../environment.ts'
 import { autoSteps } from '../run.ts'
 import { applyStep } from '../steps/index.ts'
+import { pageTable } from './index.ts'
 import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
 import { decodeText, detectDelimiter, parseCsv, textTable } from './text.ts'
 import { encodingOfPage, htmlTables, unEnt } from './web-page.ts'
@@ -136,6 +137,15 @@ test('tables of a page have their cells in place', () => {
   const bomb = `<table>${'<tr><td colspan=1000 rowspan=1000>x'.repeat(16_000)}</table>`
   assert.throws(() => htmlTables(bomb), /too big/)
   assert.deepEqual(htmlTables('<table><tr><td '.repeat(200_000)), [])
+})
+
+test('numbers of a web page are read as its language writes them', () => {
+  const page = (language: string): string =>
+    `<html lang="${language}"><table><tr><th>Town<th>People<th>Share<tr><td>Alby<td>12.500<td>1,5 %</table>`
+  const rowOf = (text: string): unknown => pageTable(text, htmlTables(text)[0]!).rows[1]
+  assert.deepEqual(rowOf(page('de-AT')), ['Alby', '12,500', '1.5 %'])
+  for (const other of ['en', 'de-CH', 'x!', ''])
+    assert.deepEqual(rowOf(page(other)), ['Alby', '12.500', '1,5 %'], other)
 })
 
 test('lists in JSON become tables', () => {

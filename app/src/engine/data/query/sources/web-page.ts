@@ -191,3 +191,7 @@ export function encodingOfPage(contentType: string, bytes: Uint8Array): string |
   const start = String.fromCharCode(...bytes.subarray(0, 2048))
   return (named.exec(contentType) ?? named.exec(/<meta\b[^>]*>/gi[Symbol.match](start)?.join('') ?? ''))?.[1]
 }
+
+/** The language that a page says it is in, such as "de-AT"; undefined when it says none. */
+export const languageOf = (page: string): string | undefined =>
+  /<html\b[^>]*\slang\s*=\s*["']?([\w-]+)/i.exec(page.slice(0, 10_000))?.[1]

@@ -1,6 +1,5 @@
 // Numbers and dates of text files as people write them in other countries: 1.234,5 and 31/12/2024. The whole column, or
 // the whole file, tells what a single field doesn't.
-import { parseInput } from '../../../core/index.ts'
 import { decimalOf, withPoint } from '../../../files/text/signs.ts'
 import type { CellValue } from '../../../types.ts'
 import type { Work } from '../environment.ts'
@@ -49,6 +48,15 @@ function pointed(field: string): string | null {
 /** Between commas, a number with a decimal comma stands in quotes. */
 const QUOTED = /"[-+]?[\d.]*\d,\d\d"/
 
+/** Whether people who write a language have a comma before the decimals. */
+export function hasDecimalComma(language: string | undefined): boolean {
+  try {
+    return language !== undefined && new Intl.NumberFormat(language).format(1.5).includes(',')
+  } catch {
+    return false
+  }
+}
+
 /** Whether a text may hold numbers with decimal commas at all. */
 export const mayHaveCommas = (text: string, delimiter: string): boolean =>
   delimiter === ',' ? QUOTED.test(text) : decimalOf(text) === ','
@@ -56,13 +64,10 @@ export const mayHaveCommas = (text: string, delimiter: string): boolean =>
 /** Gives numbers with decimal commas points, in columns that hold hardly anything else. */
 export function* setPoints(rows: readonly CellValue[][], delimiter: string): Work<void> {
   const isSemicolon = delimiter === ';'
-  // 1,500 could be either; 12,5 is sure. Where the comma isn't usual, 1,2 may be a list, and only 12,50 is sure.
-  const sign = isSemicolon ? /,/ : /,\d\d(?!\d)/
+  // 1,500 could be either; 12,5 and 0,500 are sure. Where the comma isn't usual, 1,2 may be a list, and only 12,50 is sure.
+  const sign = isSemicolon ? /,(?!\d{3}(?!\d))|\.\d{3},|(?<![\d.])0,/ : /,\d\d(?!\d)/
   const isSure = (field: CellValue | undefined): boolean =>
-    typeof field === 'string' &&
-    sign.test(field) &&
-    pointed(field) !== null &&
-    typeof parseInput(field).value !== 'number'
+    typeof field === 'string' && sign.test(field) && pointed(field) !== null
   const isAll = columnTest(rows)
   const numbers: number[] = []
   for (let c = 0; c < (rows[0]?.length ?? 0); c++) {
