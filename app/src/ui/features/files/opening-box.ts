@@ -11,6 +11,9 @@ const LARGE = 1_500_000
 /** Milliseconds that a file may take to arrive before the window says so. */
 const SOON = 300
 
+/** Milliseconds of reading between two frames: the wait for each is half a frame long, during which nothing is read. */
+const BETWEEN_FRAMES = 60
+
 /** How far a reader is: within a sheet (numbered from 1, the share of it that is done), or calculating. */
 export type OpeningProgress = { sheet: number; sheets: number; done: number } | { phase: 'calc' }
 
@@ -37,11 +40,12 @@ export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox
   const goOn = (): void => {
     if (cancelled) throw new FileError('Opening was cancelled.', 'cancel')
   }
+  let paintedAt = -Infinity
   const painted = async (): Promise<void> => {
     await cover.painted()
     goOn()
+    paintedAt = performance.now()
   }
-  let shown = -1
   await cover.painted()
   return {
     async progress(report) {
@@ -52,9 +56,9 @@ export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox
         return
       }
       const { sheet, sheets, done } = report
+      goOn()
+      if (performance.now() - paintedAt < BETWEEN_FRAMES) return
       const percent = Math.round(((sheet - 1 + done) / sheets) * 100)
-      if (percent === shown && !cancelled) return
-      shown = percent
       cover.say(`${opening} ${percent}%${sheets > 1 ? ` (sheet ${sheet} of ${sheets})` : ''}`)
       cover.fill(percent / 100)
       await painted()
