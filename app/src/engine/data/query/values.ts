@@ -40,6 +40,12 @@ const END_OF_DAYS = 2_958_466
 const isDay = (y: number, m: number, d: number): boolean =>
   y >= FIRST_YEAR && m >= 1 && m <= 12 && d >= 1 && d <= new Date(Date.UTC(y, m, 0)).getUTCDate()
 
+/** Dates with points have the day first wherever people write them: 31.12.2024. */
+const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d:\d\d)/
+/** A text with such a date in ISO form; other texts as they are. */
+const withIso = (text: string): string =>
+  text.replace(DOTTED_DATE, (_, d: string, m: string, y: string) => `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`)
+
 /** The serial of an ISO date, and whether it came with a time; null for other texts and days that don't exist. */
 export function parseIso(text: string): { v: number; time: boolean } | null {
   const parts = ISO_DATE.exec(text)
@@ -107,8 +113,9 @@ function kindOfText(text: string): Kind | null {
   if (trimmed.length < text.length) return kindOfText(trimmed)
   if (text.startsWith('+')) return 'text'
   if (DIGITS.test(text)) return 'text'
-  if (ISO_DATE.test(text)) {
-    const iso = parseIso(text)
+  const dated = withIso(text)
+  if (ISO_DATE.test(dated)) {
+    const iso = parseIso(dated)
     if (!iso) return 'text'
     return iso.time ? 'datetime' : 'date'
   }
@@ -197,7 +204,7 @@ const CURRENCY = /(?<=^[-+(]?)\p{Sc}\s?|\s?\p{Sc}$/u
 
 /** The number or date of a text. A date that lacks its year or doesn't exist is none. */
 function readNumber(text: string): CellValue {
-  const trimmed = text.trim()
+  const trimmed = withIso(text.trim())
   if (trimmed === '') return null
   if (ISO_DATE.test(trimmed)) return parseIso(trimmed)?.v ?? ERR.VALUE
   const { value, fmt } = parseInput(trimmed)
