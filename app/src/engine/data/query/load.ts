@@ -69,6 +69,10 @@ export function planLoad(wb: Workbook, query: Query, result: QueryTable): LoadPl
   const at = query.load?.to === 'table' ? query.load.at : undefined
   const sheet = found?.sheet ?? (at ? wb.sheetByUid(at.sheet) : null) ?? null
   const old = found?.t ?? null
+  // A file that is just being written, or whose export failed: formulas over the table would lose all its columns.
+  if (old && result.cols.length === 0) {
+    throw new QueryError(`The source of ${name} is empty now, so its table keeps the data that it has.`)
+  }
   const corner: CellPos = old ? { r: old.r1, c: old.c1 } : sheet && at ? { r: at.r, c: at.c } : { r: 0, c: 0 }
   if (!sheet && isStructureProtected(wb)) {
     throw new QueryError(

@@ -74,6 +74,10 @@ test('a later file may lack a column; the query says which', async () => {
   assert.deepEqual([shownOn(app, 'a')[1], app.findQuery(id)!.gone], [['Alby', 3], ['Note']])
   await app.refreshAllData()
   assert.equal(app.findQuery(id)!.gone, undefined)
+  files['a.csv'] = ''
+  await app.refreshAllData()
+  assert.deepEqual(shownOn(app, 'a')[1], ['Alby', 3])
+  assert.match(app.findQuery(id)!.error!, /is empty now/)
 })
 
 test('queries are refreshed after those whose tables they read, and a failure leaves the others alone', async () => {
