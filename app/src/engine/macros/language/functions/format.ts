@@ -71,6 +71,42 @@ function cellCode(code: string, serial: number, week: Week): string {
   return pieces.map(p => (p === '_' ? '\\_' : (isDate && dateLetter(p, serial, week)) || p)).join('')
 }
 
+/** What codes for texts are made of: a letter or blank, a letter or nothing, small, capital, filled from the left. */
+const TEXT_MARKS = /^[@&<>!]$/
+
+/** The pieces of a code for texts, as in "@@@-@@@@" or ">"; null for one of numbers or dates. */
+function textCode(code: string, value: MacroValue): string[] | null {
+  const pieces = code.match(PIECES) ?? []
+  const isOfNumbers = pieces.some(p => /^[0#?]$/.test(p)) || !pieces.some(p => TEXT_MARKS.test(p))
+  const isOfDates = (typeof value !== 'string' || isNumeric(value)) && pieces.some(p => DATE_LETTERS.test(p))
+  return isOfNumbers || isOfDates ? null : pieces
+}
+
+/** A text whose letters go into the places of a code, from the right unless "!" says otherwise. */
+function placed(text: string, pieces: readonly string[]): string {
+  const places = pieces.filter(p => p === '@' || p === '&').length
+  const missing = Math.max(0, places - text.length)
+  const fromLeft = pieces.includes('!')
+  const cased = pieces.includes('>') ? text.toUpperCase() : pieces.includes('<') ? text.toLowerCase() : text
+  let out = ''
+  let place = 0
+  let at = 0
+  for (const p of pieces) {
+    if (p === '@' || p === '&') {
+      const isEmpty = fromLeft ? place >= text.length : place < missing
+      place++
+      if (isEmpty) out += p === '@' ? ' ' : ''
+      else {
+        // Letters without a place stand before the others, or behind them.
+        const end = fromLeft ? at + 1 : text.length - places + place
+        out += cased.slice(at, end)
+        at = end
+      }
+    } else if (!TEXT_MARKS.test(p)) out += p.startsWith('"') ? p.replaceAll('"', '') : p.replace(/^\\/, '')
+  }
+  return out + cased.slice(at)
+}
+
 /** The text of a value under a format; an empty one is the general form. */
 export function vbaFormat(
   value: MacroValue,
@@ -83,6 +119,8 @@ export function vbaFormat(
   const pair = PAIRS.get(name)
   if (pair) return pair[toNumber(value, rt) !== 0 ? 0 : 1]
   if (name === '' || name === 'general date') return value instanceof VDate ? fmtDate(value.v) : toStr(value, rt)
+  const pieces = NAMED.has(name) ? null : textCode(format, value)
+  if (pieces) return placed(toStr(value, rt), pieces)
   let v = value
   if (typeof v === 'string' && !isNumeric(v)) {
     const serial = dateLiteral(v)
