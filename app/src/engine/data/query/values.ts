@@ -42,9 +42,17 @@ const isDay = (y: number, m: number, d: number): boolean =>
 
 /** Dates with points have the day first wherever people write them: 31.12.2024. */
 const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d:\d\d)/
-/** A text with such a date in ISO form; other texts as they are. */
-const withIso = (text: string): string =>
-  text.replace(DOTTED_DATE, (_, d: string, m: string, y: string) => `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`)
+/** Thousands between signs that part nothing else, such as 1'234.50. */
+const PARTED = /^[-+]?\d{1,3}(?:['’\u00a0\u202f]\d{3})+(?:\.\d+)?$/
+
+/** A text as it is typed here, where it writes a date or number in a way of other countries that can't be mistaken. */
+function asTyped(text: string): string {
+  if (PARTED.test(text)) return text.replace(/[^\d.+-]/g, '')
+  return text.replace(
+    DOTTED_DATE,
+    (_, d: string, m: string, y: string) => `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}`,
+  )
+}
 
 /** The serial of an ISO date, and whether it came with a time; null for other texts and days that don't exist. */
 export function parseIso(text: string): { v: number; time: boolean } | null {
@@ -113,15 +121,15 @@ function kindOfText(text: string): Kind | null {
   if (trimmed.length < text.length) return kindOfText(trimmed)
   if (text.startsWith('+')) return 'text'
   if (DIGITS.test(text)) return 'text'
-  const dated = withIso(text)
-  if (ISO_DATE.test(dated)) {
-    const iso = parseIso(dated)
+  const typed = asTyped(text)
+  if (ISO_DATE.test(typed)) {
+    const iso = parseIso(typed)
     if (!iso) return 'text'
     return iso.time ? 'datetime' : 'date'
   }
-  const { value, fmt } = parseInput(text)
+  const { value, fmt } = parseInput(typed)
   if (typeof value === 'boolean') return 'bool'
-  if (typeof value !== 'number' || isMisread(text, fmt)) return 'text'
+  if (typeof value !== 'number' || isMisread(typed, fmt)) return 'text'
   return fmt === null ? numberKind(value) : kindByFormat(value, fmt)
 }
 
@@ -204,7 +212,7 @@ const CURRENCY = /(?<=^[-+(]?)\p{Sc}\s?|\s?\p{Sc}$/u
 
 /** The number or date of a text. A date that lacks its year or doesn't exist is none. */
 function readNumber(text: string): CellValue {
-  const trimmed = withIso(text.trim())
+  const trimmed = asTyped(text.trim())
   if (trimmed === '') return null
   if (ISO_DATE.test(trimmed)) return parseIso(trimmed)?.v ?? ERR.VALUE
   const { value, fmt } = parseInput(trimmed)
