@@ -19,10 +19,17 @@ if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {
 }
 
 if (!process.argv.includes('--no-browser')) {
-  const node = `${root}node_modules/node/bin/node${process.platform === 'win32' ? '.exe' : ''}`
-  const found = spawnSync(existsSync(node) ? node : 'node', [`${root}tools/browser.ts`], {
-    cwd: root,
-    stdio: 'inherit',
-  })
-  if (found.status !== 0) process.exit(found.status ?? 1)
+  if (process.features.typescript) {
+    // Every start comes through here: the code compiled last time is used again, and no second process is needed.
+    const { enableCompileCache } = await import('node:module')
+    enableCompileCache(`${root}node_modules/.cache/code`)
+    await import('./browser.ts')
+  } else {
+    const node = `${root}node_modules/node/bin/node${process.platform === 'win32' ? '.exe' : ''}`
+    const found = spawnSync(existsSync(node) ? node : 'node', [`${root}tools/browser.ts`], {
+      cwd: root,
+      stdio: 'inherit',
+    })
+    if (found.status !== 0) process.exit(found.status ?? 1)
+  }
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
 import { deserialize, serialize } from 'node:v8'
-import { bundlePage, keptBundle } from './bundle.ts'
+import { bundlePage, keptBundle, UI } from './bundle.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'quintabel-bundle-'))
 after(() => rmSync(folder, { recursive: true }))
@@ -38,12 +38,18 @@ test('the kept page is used as long as its sources are the same', { timeout: 300
   }
 })
 
-test('the start is one file, and parts that load later use it instead of a copy', { timeout: 300_000 }, async () => {
+test('the start is two files, and parts that load later use them instead of copies', { timeout: 300_000 }, async () => {
   const files = [...(await bundlePage())].filter(([path]) => path.endsWith('.js'))
   const textOf = (path: string): string => String(Buffer.from(files.find(([own]) => own === path)![1].bytes))
   const importsOf = (text: string): string[] => Array.from(text.matchAll(/^\} from "\.(.+)";$/gm), ([, path]) => path!)
-  assert.deepEqual(importsOf(textOf('/main.js')), [])
+  assert.deepEqual(importsOf(textOf('/main.js')), ['/engine.js'])
+  assert.deepEqual(importsOf(textOf('/engine.js')), [])
+  // The browser is told of both at once.
+  const page = readFileSync(join(UI, 'index.html'), 'utf8')
+  assert.ok(page.includes('<link rel="modulepreload" href="engine.js">') && page.includes('src="main.js"'))
+
   const dialogs = files.find(([path]) => path.startsWith('/dialogs'))![0]
   assert.ok(importsOf(textOf(dialogs)).includes('/main.js'))
-  assert.ok(!textOf(dialogs).includes('class Workbook'))
+  const holders = files.filter(([path]) => /\bWorkbook = class\b/.test(textOf(path))).map(([path]) => path)
+  assert.deepEqual(holders, ['/engine.js'])
 })

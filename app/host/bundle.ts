@@ -46,6 +46,22 @@ function stateOf(sources: string[]): string {
 }
 
 const MAIN = join(UI, 'main.ts')
+
+/**
+ * The start comes as two files of about one size, which the browser reads at the same time: the engine, as far as
+ * these modules reach, and the window.
+ */
+const ENGINE = [
+  'functions/catalog/index.ts',
+  'data/slicers/index.ts',
+  'drawing/chart/index.ts',
+  'drawing/controls.ts',
+  'files/text/read.ts',
+  'snapshot/drawings.ts',
+  'edit/tables/rows.ts',
+  'edit/sort/sort-block.ts',
+  'pages/layout.ts',
+]
 const PART = 'part'
 
 /**
@@ -66,19 +82,28 @@ const parts: Plugin = {
   },
 }
 
-/** Files by their addresses. The start's own file only names the one that holds its code: that takes its place. */
+/**
+ * Files by their addresses. The bundler's files for the window and the engine only name the ones that hold their code:
+ * those take their places.
+ */
 function filesOf(outputs: readonly OutputFile[]): Bundle {
   const files = outputs.map(({ path, contents, text }) => {
     const address = path.replace(/^[A-Z]:/, '').replaceAll('\\', '/')
     return { address, contents, text: address.endsWith('.js') ? text : null }
   })
-  const start = files.find(({ address }) => address === '/main.js')?.text
-  const shared = /^import\s*"\.\/(chunk-\w+\.js)"/m.exec(start ?? '')?.[1]
+  const chunksOf = (address: string): string[] => {
+    const text = files.find(file => file.address === address)?.text ?? ''
+    return Array.from(text.matchAll(/^import\s*"\.\/(chunk-\w+\.js)"/gm), ([, chunk]) => chunk!)
+  }
+  const names = new Map(chunksOf('/main.js').map(chunk => [chunk, 'main.js']))
+  for (const chunk of chunksOf('/stdin.js')) names.set(chunk, 'engine.js')
+
   const bundle: Bundle = new Map()
   for (const { address, contents, text } of files) {
-    if (shared && address === '/main.js') continue
-    const own = address === `/${shared}` ? '/main.js' : address
-    const bytes = shared && text !== null ? text.replaceAll(`./${shared}`, './main.js') : contents
+    if (address === '/main.js' || address === '/stdin.js') continue
+    const own = `/${names.get(address.slice(1)) ?? address.slice(1)}`
+    const bytes =
+      text === null ? contents : text.replace(/(?<="\.\/)chunk-\w+\.js(?=")/g, chunk => names.get(chunk) ?? chunk)
     bundle.set(own, { type: typeOf(own), bytes })
   }
   return bundle
@@ -88,6 +113,7 @@ async function bundle(isForWork: boolean): Promise<Omit<Kept, 'state'>> {
   const { build } = await import('esbuild')
   const { outputFiles, metafile } = await build({
     entryPoints: [MAIN, join(UI, 'style.css')],
+    stdin: { contents: ENGINE.map(path => `import './${path}'`).join('\n'), resolveDir: join(UI, '../engine') },
     absWorkingDir: UI,
     outdir: '/',
     bundle: true,
@@ -105,7 +131,7 @@ async function bundle(isForWork: boolean): Promise<Omit<Kept, 'state'>> {
     assetNames: 'assets/[name]-[hash]',
     logLevel: 'silent',
   })
-  const inputs = Object.keys(metafile.inputs).filter(path => !path.startsWith(`${PART}:`))
+  const inputs = Object.keys(metafile.inputs).filter(path => !path.startsWith(`${PART}:`) && path !== '<stdin>')
   // What is said here about how to bundle counts as a source, too.
   const sources = [import.meta.filename, ...inputs.map(path => resolve(UI, path))]
   return { files: filesOf(outputFiles), sources }

@@ -97,12 +97,18 @@ export function labeler(source: PivotHead, field: string, group?: PivotGroup | n
   }
 }
 
-const collator = new Intl.Collator()
+/** Made when it is first needed: that takes longer than all of this file. */
+let collator: Intl.Collator | null = null
 
 /** Negative when the first item comes first. */
-export function cmpSort([a, x]: SortKey, [b, y]: SortKey): number {
+export function cmpSort(
+  [a, x]: readonly [number, number | string],
+  [b, y]: readonly [number, number | string],
+): number {
   if (a !== b) return a - b
-  return typeof x === 'number' && typeof y === 'number' ? x - y : collator.compare(String(x), String(y))
+  if (typeof x === 'number' && typeof y === 'number') return x - y
+  collator ??= new Intl.Collator()
+  return collator.compare(String(x), String(y))
 }
 
 // ---- months and weekdays ----

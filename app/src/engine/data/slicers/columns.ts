@@ -7,6 +7,7 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { CellValue, FilterCriterion, Table } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { cmpSort } from '../pivot/index.ts'
 
 /** Numbers, then texts, then FALSE and TRUE, then blank cells. */
 type SortKey = readonly [group: 0 | 1 | 2 | 3, by: number | string]
@@ -33,18 +34,11 @@ interface Column {
   passing: WeakMap<FilterCriterion, Uint8Array>
 }
 
-const collator = new Intl.Collator()
-
 function sortKey(value: CellValue, text: string): SortKey {
   if (text === '') return [3, 0]
   if (typeof value === 'number') return [0, value]
   if (typeof value === 'boolean') return [2, Number(value)]
   return [1, text.toLowerCase()]
-}
-
-function compareKeys([a, x]: SortKey, [b, y]: SortKey): number {
-  if (a !== b) return a - b
-  return typeof x === 'number' && typeof y === 'number' ? x - y : collator.compare(String(x), String(y))
 }
 
 function readColumn(sheet: Sheet, table: Table, c: number): Column {
@@ -71,7 +65,7 @@ function readColumn(sheet: Sheet, table: Table, c: number): Column {
     }
     codes[i] = code
   }
-  const order = found.map((_, code) => code).sort((a, b) => compareKeys(found[a]!.sort, found[b]!.sort) || a - b)
+  const order = found.map((_, code) => code).sort((a, b) => cmpSort(found[a]!.sort, found[b]!.sort) || a - b)
   const places = new Int32Array(found.length)
   for (const [place, code] of order.entries()) places[code] = place
   for (let i = 0; i < codes.length; i++) codes[i] = places[codes[i]!]!
