@@ -51,6 +51,8 @@ const FLAGS = [
   '--disable-renderer-backgrounding',
   '--disable-sync',
   '--hide-crash-restore-bubble',
+  // Room for new objects, in MB: the start alone would fill the usual room five times, and clean it each time.
+  '--js-flags=--min-semi-space-size=8',
   '--no-default-browser-check',
   '--no-first-run',
   // Its talk of profiles and signing in means nothing here.

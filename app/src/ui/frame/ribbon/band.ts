@@ -114,7 +114,11 @@ export function fitBand({ groups, widths }: Band, room: number): void {
   const measure = (look: Look): readonly number[] => {
     const known = widths.get(look)
     if (known) return known
-    for (const one of groups) show(one, look)
+    for (const one of groups) {
+      // Beside its group, because the browser lays out again what was hidden.
+      if (look === 'folded') one.folded.hidden = false
+      else show(one, look)
+    }
     const measured = groups.map(({ group, element, folded }) => {
       // One button stays as it is: folded it would only be a step further away.
       if (look === 'folded' && isOneButton(group)) return Number.POSITIVE_INFINITY
