@@ -51,6 +51,8 @@ export class VArray {
   len: number
   /** The number of dimensions. */
   dims: number
+  /** False for Dim a() until it gets elements: asking for its bounds fails, which macros count on. */
+  hasBounds = true
   /** Whether another array may use the same list of elements. */
   #shared = false
 
@@ -98,6 +100,7 @@ export class VArray {
   #take(bounds: readonly Bounds[], data: MacroValue[]): void {
     this.bounds = bounds
     this.data = data
+    this.hasBounds = true
     this.#shared = false
     this.lo = bounds[0]![0]
     this.len = lengthOf(bounds[0]!)
@@ -195,13 +198,14 @@ export class VArray {
 
   /** Makes every element Empty; the bounds stay. */
   clear(): void {
-    this.#take(this.bounds, filled(this.data.length, EMPTY))
+    if (this.hasBounds) this.#take(this.bounds, filled(this.data.length, EMPTY))
   }
 
   /** An array of its own with the same elements; objects and arrays in it are the same ones. */
   copy(): VArray {
     const twin = VArray.#over(this.bounds, this.data)
     twin.elemType = this.elemType
+    twin.hasBounds = this.hasBounds
     twin.#shared = true
     this.#shared = true
     return twin

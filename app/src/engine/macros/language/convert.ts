@@ -170,12 +170,12 @@ export function splitDate(serial: number): { day: number; seconds: number } {
 
 const two = (n: number): string => String(n).padStart(2, '0')
 
-/** A date as text: 3/7/2024, with 6:30:00 AM behind it when it has a time, or the time alone on day 0. */
+/** A date as text: 3/7/2024, with 6:30:00 AM behind it when it has a time, or the time alone on day 0, midnight too. */
 export function fmtDate(serial: number): string {
   const { day, seconds } = splitDate(serial)
   const { y, m, d } = serialToDate(day)
   const date = `${m}/${d}/${y}`
-  if (seconds === 0) return date
+  if (seconds === 0 && day !== 0) return date
   const hour = Math.floor(seconds / 3600)
   const time = `${hour % 12 || 12}:${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)} ${hour < 12 ? 'AM' : 'PM'}`
   return day === 0 ? time : `${date} ${time}`

@@ -119,6 +119,12 @@ test('arrays', () => {
     ['Dim a(5): a(2) = 2: a(3) = 3: ?a(2.5)', ' 3 '],
     ['a = Array(Array(1, 2), 3): a(0)(1) = 7: ?a(0)(1)', ' 7 '],
     ['ReDim a(1 To 2, 1 To 2): a(2, 1) = 4: ReDim Preserve a(1 To 2, 1 To 3): ?a(2, 1); UBound(a, 2)', ' 4  3 '],
+    // Code asks in this way whether an array has elements yet.
+    [
+      'Dim a() As Long: On Error Resume Next: x = UBound(a): ?Err.Number: ReDim Preserve a(0): Err.Clear: ?UBound(a); Err.Number',
+      ' 9 ',
+      ' 0  0 ',
+    ],
     ['Dim s() As String: s = Split("a b c"): ?Join(s, "-"); UBound(Split(""))', 'a-b-c-1 '],
   ])
 })

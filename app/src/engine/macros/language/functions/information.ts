@@ -44,8 +44,9 @@ def('array', 'arglist', (args, rt) =>
 )
 
 const boundOf = ([array, dimension]: Arguments, rt: Runtime, end: 0 | 1): number => {
-  const pair = arrayIn(array).bounds[intOr(dimension, 1, rt) - 1]
-  if (!pair) throw fail.subscript()
+  const { bounds, hasBounds } = arrayIn(array)
+  const pair = bounds[intOr(dimension, 1, rt) - 1]
+  if (!pair || !hasBounds) throw fail.subscript()
   return pair[end]
 }
 def('ubound', 'arrayname dimension', (args, rt) => boundOf(args, rt, 1))

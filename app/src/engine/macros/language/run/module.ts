@@ -44,7 +44,10 @@ export function initialValue(
   bounds: readonly (readonly [number, number])[] | undefined,
 ): MacroValue {
   if (bounds) return new VArray(bounds, defaultFor(type), type)
-  return isArray ? new VArray([[0, -1]], undefined, type) : defaultFor(type)
+  if (!isArray) return defaultFor(type)
+  const array = new VArray([[0, -1]], undefined, type)
+  array.hasBounds = false
+  return array
 }
 
 /** A new variable that begins with a value. Arrays are copied, which costs nothing until they are written to. */
