@@ -80,6 +80,7 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
   const shown = textsOf(table, c)
   const { texts, hasBlanks, isCut } = shown
   const ticks: Ticks = { texts: new Set(texts), blanks: true, rest: true }
+  let isTicked = false
   const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
   const [allLabel, all] = chk('(Select All)', true)
   const entry = (label: string, tick: (on: boolean) => void) => {
@@ -89,6 +90,7 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
       tick(on)
     }
     box.addEventListener('change', () => {
+      isTicked = true
       tick(box.checked)
       follow()
     })
@@ -103,6 +105,7 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
     all.checked = visible().every(({ box }) => box.checked) && (ticks.rest || !isCut || search.value !== '')
   }
   all.addEventListener('change', () => {
+    isTicked = true
     for (const { set } of visible()) set(all.checked)
     if (search.value === '') ticks.rest = all.checked
   })
@@ -114,6 +117,12 @@ function valueForm(table: QueryTable, c: number, done: (filter: Omit<FilterParam
   const onSubmit = (event: Event): void => {
     event.preventDefault()
     closeMenus()
+    // Who only types what to look for and presses Enter wants to see that, as in the filters of sheets.
+    const sought = search.value.toLowerCase()
+    if (sought !== '' && !isTicked && texts.some(text => text.toLowerCase().includes(sought))) {
+      done({ op: 'contains', value: search.value })
+      return
+    }
     const filter = filterOf(shown, ticks)
     if (filter) done(filter)
   }
