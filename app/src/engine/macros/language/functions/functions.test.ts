@@ -13,7 +13,8 @@ const check = (cases: readonly (readonly [string, string | number])[]): void => 
 
 test('texts', () =>
   check([
-    ['Left("abc", -1)', ''],
+    ['Left("abc", InStr("abc", ",") - 1)', 5],
+    ['Left("abc", 0) & Right("abc", 0) & Right("abc", 5)', 'abc'],
     ['Mid("abc", 0)', 5],
     ['Mid("abc", 5)', ''],
     ['Mid("abcdef", 2, 3)', 'bcd'],

@@ -24,17 +24,22 @@ def('lenb', 'expression', ([x], rt) => {
   const v = scalar(x, rt)
   return v === NULLV ? NULLV : toStr(v).length * 2
 })
-def('left', 'string length', ([s, n], rt) => toStr(s, rt).slice(0, Math.max(0, toInt(n, rt))))
+/** How many letters are asked for. Code counts on the error where InStr found nothing: Left(s, InStr(s, ",") - 1). */
+function lengthIn(n: MacroValue | undefined, rt: Runtime): number {
+  const length = toInt(n, rt)
+  if (length < 0) throw fail.badCall()
+  return length
+}
+def('left', 'string length', ([s, n], rt) => toStr(s, rt).slice(0, lengthIn(n, rt)))
 def('right', 'string length', ([s, n], rt) => {
   const text = toStr(s, rt)
-  const length = toInt(n, rt)
-  return length <= 0 ? '' : text.slice(-length)
+  return text.slice(Math.max(0, text.length - lengthIn(n, rt)))
 })
 def('mid', 'string start length', ([s, from, n], rt) => {
   const text = toStr(s, rt)
   const start = toInt(from, rt)
   if (start < 1) throw fail.badCall()
-  return given(n) ? text.slice(start - 1, start - 1 + Math.max(0, toInt(n, rt))) : text.slice(start - 1)
+  return given(n) ? text.slice(start - 1, start - 1 + lengthIn(n, rt)) : text.slice(start - 1)
 })
 
 def('instr', 'start string1 string2 compare', (args, rt) => {
@@ -108,11 +113,11 @@ def('strconv', 'string conversion localeid', ([s, mode], rt) => {
   if (how !== 3) return text
   return text.toLowerCase().replace(/(^|[^\p{L}\p{N}'])(\p{L})/gu, (_, before, letter) => before + letter.toUpperCase())
 })
-def('space', 'number', ([n], rt) => ' '.repeat(Math.max(0, toInt(n, rt))))
+def('space', 'number', ([n], rt) => ' '.repeat(lengthIn(n, rt)))
 def('string', 'number character', ([n, c], rt) => {
   const v = scalar(c, rt)
   const character = typeof v === 'number' ? String.fromCharCode(toInt(v)) : toStr(v).slice(0, 1)
-  return character.repeat(Math.max(0, toInt(n, rt)))
+  return character.repeat(lengthIn(n, rt))
 })
 def('strreverse', 'expression', ([s], rt) => Array.from(toStr(s, rt)).reverse().join(''))
 def('strcomp', 'string1 string2 compare', ([a, b, compare], rt) =>
