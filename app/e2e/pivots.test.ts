@@ -62,3 +62,25 @@ test('a field is dragged from one area to another', async () => {
   await pane.getByText('Region').first().dragTo(area('Values'))
   assert.equal(await fields(page), ' | Day | Region | Sales,Region')
 })
+
+test('in a long list of items only what is looked for stays', async () => {
+  const page = await openSales()
+  await page.evaluate(() => {
+    for (let r = 1; r <= 12; r++) app.wb.setValue(app.sheet, r, 0, `Town ${r}`)
+    app.createPivot(app.parsePivotSource('$A$1:$C$13')!, null, { fields: { rows: ['Region'], vals: [{ f: 'Sales' }] } })
+    void app.pivotItemFilter(app.pivotHere()!, 'Region')
+  })
+  const dialog = page.getByRole('dialog', { name: 'Filter Region' })
+  const towns = () => page.evaluate(() => [3, 4, 5, 6].map(r => app.sheet.getValue(r, 0)))
+  await dialog.getByLabel('Search').fill('town 1')
+  await page.keyboard.press('Enter')
+  await dialog.waitFor({ state: 'detached' })
+  assert.deepEqual(await towns(), ['Town 1', 'Town 10', 'Town 11', 'Town 12'])
+
+  await page.evaluate(() => void app.pivotItemFilter(app.pivotHere()!, 'Region'))
+  await dialog.getByLabel('Search').fill('11')
+  await dialog.getByLabel('(Select All Search Results)').uncheck()
+  await page.keyboard.press('Enter')
+  await dialog.waitFor({ state: 'detached' })
+  assert.deepEqual(await towns(), ['Town 1', 'Town 10', 'Town 12', 'Grand Total'])
+})

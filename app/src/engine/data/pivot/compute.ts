@@ -90,7 +90,10 @@ function shownValues(vals: readonly PivotValue[], source: PivotSource, totalAt: 
 function filterLabel(source: PivotSource, layout: PivotLayout, field: string, out: readonly string[]): string | number {
   const hidden = new Set(out.map(foldCase))
   if (hidden.size === 0) return '(All)'
-  const left = fieldOf(source, layout, field).items.filter(({ label }) => !hidden.has(foldCase(label)))
+  const { items } = fieldOf(source, layout, field)
+  const left = items.filter(({ label }) => !hidden.has(foldCase(label)))
+  // The data may no longer have what was left out.
+  if (left.length > 0 && left.length === items.length) return '(All)'
   const [only] = left
   if (!only || left.length > 1) return '(Multiple Items)'
   return itemNameOf(layout, field, only.label) ?? only.value

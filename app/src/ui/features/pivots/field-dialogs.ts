@@ -31,6 +31,8 @@ const GROUPS = [
 
 /** More items than these are not drawn: in the dialog a search finds the others. */
 const MOST_ITEMS = 1000
+/** As many show without scrolling. */
+const MOST_SEEN = 11
 
 /** Hides exactly these items of a field. */
 function hideItems(app: App, pivot: Pivot, name: string, labels: string[]): void {
@@ -45,26 +47,41 @@ const hiddenLabels = (pivot: Pivot, name: string): Set<string> => new Set(hidden
 /** What the items of a field are called in a pivot table. */
 const shownName = (pivot: Pivot, name: string) => (label: string) => itemNameOf(pivot, name, label) ?? label
 
-/** A list of items to tick; those that aren't drawn are found with a search box above it. */
+/** A list of items to tick, with a search box above a long one. `hidden` gives those that OK leaves out. */
 function itemList(
   items: readonly string[],
   hidden: ReadonlySet<string>,
   nameOf: (label: string) => string,
-): { element: HTMLElement; off: Set<string> } {
+): { element: HTMLElement; hidden: () => string[] } {
   const off = new Set(items.filter(label => hidden.has(foldCase(label))))
-  const folded = items.length > MOST_ITEMS ? items.map(label => foldCase(nameOf(label))) : []
+  const isLong = items.length > MOST_SEEN
+  const folded = isLong ? items.map(label => foldCase(nameOf(label))) : []
   const boxes = new Map<string, HTMLInputElement>()
-  const [allLabel, all] = chk('(Select All)', off.size === 0)
   const list = el('div', { class: 'checkList pivotItems' })
   const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
+  /** What the search finds; every item without one. */
+  let found = items
+  let isTicked = false
+  const isOn = (label: string): boolean => !off.has(label)
+  const tick = (label: string, on: boolean): void => void (on ? off.delete(label) : off.add(label))
   const draw = (): void => {
     const sought = foldCase(search.value)
-    const found = sought === '' ? items : items.filter((_, i) => folded[i]!.includes(sought))
+    found = sought === '' ? items : items.filter((_, i) => folded[i]!.includes(sought))
+    const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', found.every(isOn))
+    all.addEventListener('change', () => {
+      isTicked = true
+      for (const label of found) tick(label, all.checked)
+      for (const box of boxes.values()) box.checked = all.checked
+    })
     boxes.clear()
     const rows = found.slice(0, MOST_ITEMS).map(label => {
-      const [row, box] = chk(nameOf(label), !off.has(label))
+      const [row, box] = chk(nameOf(label), isOn(label))
       boxes.set(label, box)
-      box.addEventListener('change', () => void (box.checked ? off.delete(label) : off.add(label)))
+      box.addEventListener('change', () => {
+        isTicked = true
+        tick(label, box.checked)
+        all.checked = found.every(isOn)
+      })
       return row
     })
     const left = found.length - rows.length
@@ -74,14 +91,16 @@ function itemList(
       ...(left > 0 ? [el('div', { class: 'muted' }, `and ${left.toLocaleString()} more: type to find them`)] : []),
     )
   }
-  all.addEventListener('change', () => {
-    off.clear()
-    if (!all.checked) for (const label of items) off.add(label)
-    for (const box of boxes.values()) box.checked = all.checked
-  })
   search.addEventListener('input', draw)
   draw()
-  return { element: stack(items.length > MOST_ITEMS && search, list), off }
+  return {
+    element: stack(isLong && search, list),
+    hidden() {
+      // Who only types what to look for and presses Enter wants to see that.
+      const wanted = search.value !== '' && !isTicked ? new Set(found.filter(isOn)) : null
+      return items.filter(label => (wanted?.size ? !wanted.has(label) : off.has(label)))
+    },
+  }
 }
 
 const operations = {
@@ -139,19 +158,14 @@ const operations = {
   /** Asks which items of a field show. */
   async pivotItemFilter(this: App, pivot: Pivot, name: string): Promise<void> {
     const items = fieldItems(this.wb, pivot, name)
-    const { element, off } = itemList(items, hiddenLabels(pivot, name), shownName(pivot, name))
+    const { element, hidden } = itemList(items, hiddenLabels(pivot, name), shownName(pivot, name))
     const check = async (): Promise<boolean> => {
-      if (off.size < items.length || items.length === 0) return true
+      if (hidden().length < items.length || items.length === 0) return true
       await this.dialogs.alert('Pick at least one item to show.')
       return false
     }
     if (!(await this.dialogs.form(`Filter ${fieldCaption(name)}`, element, { width: 280, check }))) return
-    hideItems(
-      this,
-      pivot,
-      name,
-      items.filter(label => off.has(label)),
-    )
+    hideItems(this, pivot, name, hidden())
   },
   /** Opens the drop-down of a report filter: everything, one item, or the dialog for several. */
   pivotFilterMenu(this: App, pivot: Pivot, name: string, x: number, y: number, width = 0): void {
