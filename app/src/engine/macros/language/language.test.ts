@@ -38,6 +38,7 @@ test('errors that On Error takes', () => {
     ['Dim o As Object\nx = o.Name', ' 91 Object variable or With block variable not set'],
     ['Set x = 5', ' 424 Object required'],
     ['Err.Raise 1000, , "Bad input"', ' 1000 Bad input'],
+    ['Err.Raise 13', ' 13 Type mismatch'],
     ['Err.Raise Number:=513', ' 513 Application-defined or object-defined error'],
     ['x = (-8) ^ (1 / 3)', ' 5 Invalid procedure call or argument'],
     ['Resume Next', ' 20 Resume without error'],

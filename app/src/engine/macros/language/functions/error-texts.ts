@@ -54,7 +54,7 @@ const TEXTS: ReadonlyMap<number, string> = new Map([
   [458, 'Variable uses an Automation type not supported in Visual Basic'],
 ])
 
-def('error', 'errornumber', ([number], rt) => {
-  if (!given(number)) return rt.err.description
-  return TEXTS.get(toInt(number, rt)) ?? 'Application-defined or object-defined error'
-})
+/** What the language says of an error by its number. */
+export const errorText = (number: number): string => TEXTS.get(number) ?? 'Application-defined or object-defined error'
+
+def('error', 'errornumber', ([number], rt) => (given(number) ? errorText(toInt(number, rt)) : rt.err.description))

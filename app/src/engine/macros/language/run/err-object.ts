@@ -1,6 +1,7 @@
 // The Err object: the error that On Error took last.
 import { given, toInt, toStr } from '../convert.ts'
 import { VbaError } from '../errors.ts'
+import { errorText } from '../functions/error-texts.ts'
 import type { ErrorRecord, Runtime } from '../host.ts'
 import { EMPTY, type MacroArgs, type MacroValue, VObject } from '../values.ts'
 
@@ -32,10 +33,8 @@ export class VErr extends VObject {
     const number = args[0] ?? args.named?.get('number')
     const source = args.named?.get('source') ?? args[1]
     const description = args.named?.get('description') ?? args[2]
-    const error = new VbaError(
-      given(number) ? toInt(number, rt) : 0,
-      given(description) ? toStr(description, rt) : 'Application-defined or object-defined error',
-    )
+    const n = given(number) ? toInt(number, rt) : 0
+    const error = new VbaError(n, given(description) ? toStr(description, rt) : errorText(n))
     if (given(source)) error.source = toStr(source, rt)
     throw error
   }
