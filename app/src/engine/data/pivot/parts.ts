@@ -83,6 +83,22 @@ export function valueAt({ vals }: Pivot, { cell: { r, c, kind, field }, result }
   return hit && vals.indexOf(held[hit.vi]!)
 }
 
+/** The places in `vals` of the value fields that some cells sum up; null when there are others among the cells. */
+export function valuesAmong(pivot: Pivot, part: PivotPart, rects: readonly Rect[]): ReadonlySet<number> | null {
+  const { r: r0, c: c0 } = pivot.anchor
+  const { result } = part
+  const found = new Set<number>()
+  for (const { r1, c1, r2, c2 } of rects) {
+    if (r2 - r0 >= result.h || c2 - c0 >= result.w) return null
+    for (let c = c1 - c0; c <= c2 - c0; c++) {
+      const last = valueAt(pivot, { ...part, cell: { r: r2 - r0, c, v: null, kind: 'value' } })
+      if (last === null || !result.hitAt(r1 - r0, c)) return null
+      found.add(last)
+    }
+  }
+  return found
+}
+
 /** The place in `vals` of the value field whose name a cell shows; null for other cells. */
 export function namedValueAt(pivot: Pivot, part: PivotPart): number | null {
   const { kind, v } = part.cell

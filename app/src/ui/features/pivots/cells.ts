@@ -12,6 +12,7 @@ import {
   type PivotPart,
   partAt,
   sortAt,
+  valuesAmong,
   withFolded,
   writeDetails,
 } from '../../../engine/data/pivot/index.ts'
@@ -103,6 +104,24 @@ export function installPivotCells(app: typeof App): void {
   wrap(app, 'commitEdit', commit => {
     return function (home, typed, options) {
       return typeCaption(this, home, typed) || commit.call(this, home, typed, options)
+    }
+  })
+  // A number format belongs to the value field: a refresh would take it from the cells.
+  wrap(app, 'applyStyle', apply => {
+    return function (change, label) {
+      const { r, c } = this.sel.active
+      const isFormat = typeof change === 'object' && Object.keys(change).join() === 'numFmt'
+      const pivot = isFormat ? this.pivotHere() : null
+      const part = pivot && !pivot.kept && partAt(this.sheet, pivot, r, c)
+      const fields = part && valuesAmong(pivot, part, this.sel.ranges)
+      if (!pivot || !fields) {
+        apply.call(this, change, label)
+        return
+      }
+      const fmt = (typeof change === 'object' && change.numFmt) || 'General'
+      this.updatePivot(pivot, label, changed => {
+        for (const vi of fields) changed.vals[vi]!.fmt = fmt
+      })
     }
   })
   // A chart of the whole table follows it, and has no bar for the grand total.

@@ -230,6 +230,22 @@ test('the heading of a value field names it, sorts by it and has its settings', 
   assert.equal(app.sheet.getValue(2, 2), 'Min of Sales')
 })
 
+test('a number format of its values stays after a refresh', () => {
+  const { app } = withPivot()
+  const formats = (): unknown[] => [3, 5].map(r => app.sheet.getStyle(r, 1).numFmt)
+  app.selectCell(3, 1)
+  app.applyNumFmt('0.0')
+  app.refreshPivot()
+  assert.deepEqual(formats(), ['0.0', '0.0'])
+  app.undo.undo()
+  app.undo.undo()
+  assert.deepEqual(formats(), [undefined, undefined])
+  // Other cells among the selected ones are formatted as usual.
+  app.selectCell(6, 1)
+  app.applyNumFmt('0.0')
+  assert.equal(app.sheet.getStyle(6, 1).numFmt, '0.0')
+})
+
 test('filtering at its cells filters its items, not rows of the sheet', () => {
   const { app } = withPivot()
   app.selectCell(4, 0)
