@@ -55,4 +55,16 @@ test('tables are related by a drag, and a measure comes out of a formula', async
   await page.getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: 'Data View' }).click()
   assert.match(await page.locator('.measureRow').innerText(), /Total\s+SUM\(Sales\[Amount\]\)\s+66/)
+  // Its format says more than the dialog can.
+  await page.evaluate(() => {
+    const measure = app.wb.model!.measures[0]!
+    measure.fmt = '#,##0 "pcs"'
+    void app.measureDialog(measure)
+  })
+  const dialog = page.getByRole('dialog', { name: 'Edit Measure' })
+  const format = () => page.evaluate(() => app.wb.model!.measures[0]!.fmt)
+  await dialog.getByLabel('Description:').fill('All pieces')
+  await dialog.getByRole('button', { name: 'OK' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  assert.equal(await format(), '#,##0 "pcs"')
 })

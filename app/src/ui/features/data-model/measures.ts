@@ -57,12 +57,15 @@ function formatFields(measure: Measure | undefined): { element: HTMLElement; cod
   }
   category.addEventListener('change', follow)
   follow()
+  const chosen = (): string => {
+    const count = Math.max(0, Math.min(MOST_DECIMALS, Math.trunc(Number(decimals.value)) || 0))
+    return FORMATS.find(format => format.id === category.value)!.code(count, separates.checked)
+  }
+  const before = chosen()
   return {
     element: group('Formatting Options', fields(field('Category:', category), places)),
-    code: () => {
-      const count = Math.max(0, Math.min(MOST_DECIMALS, Math.trunc(Number(decimals.value)) || 0))
-      return FORMATS.find(format => format.id === category.value)!.code(count, separates.checked)
-    },
+    // A format from a file may say more than the fields can: it stays until one of them is changed.
+    code: () => (measure && chosen() === before ? measure.fmt : chosen()),
   }
 }
 
