@@ -292,8 +292,8 @@ const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006'
 
 export const ownItems: BookFeature = {
   read({ wb, rels, get, warnings }) {
-    const paths = [...rels.values()].filter(({ type }) => type.endsWith('/customXml')).map(({ target }) => target)
-    const texts = paths.map(get).filter(text => text !== null)
+    const items = [...rels.values()].filter(({ type }) => type.endsWith('/customXml'))
+    const texts = [...new Set(items.map(({ target }) => target))].map(get).filter(text => text !== null)
     const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
     for (const { namespace, restore, warning, n } of ITEMS) {
       if (n === 3 && !wb.vba) continue

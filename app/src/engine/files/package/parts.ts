@@ -68,11 +68,15 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageP
   const unpacked = new Map<string, Uint8Array>()
   const getBin = (path: string): Uint8Array | null => unpacked.get(nameOf(path) ?? '') ?? null
   const broken = new Set<Uint8Array>()
+  /** The last part that was read as text: thousands of references may lead to one. */
+  let last: { bytes: Uint8Array; text: string } | undefined
   const get = (path: string): string | null => {
     const found = getBin(path)
     if (!found) return null
+    if (last?.bytes === found) return last.text
     const text = xmlText(utf8Part(found))
-    return usualForm(broken.has(found) ? readableXml(text) : text)
+    last = { bytes: found, text: usualForm(broken.has(found) ? readableXml(text) : text) }
+    return last.text
   }
   const relationships = new Map<string, Relationships>()
   const relsOf = (path: string): Relationships => {

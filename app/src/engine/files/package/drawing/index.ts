@@ -280,6 +280,7 @@ function write(writing: SheetWriting): string {
 const OF_ANCHOR = new Set(['from', 'to', 'ext', 'pos', 'clientData'])
 
 const NO_CHART = 'A chart could not be read and was left out.'
+const KEPT_CHART = "Some charts can't be drawn here: empty frames stand in their places. The file keeps them."
 
 /** Where a slicer or timeline stands; its feature finds it by name. */
 export interface SlicerAnchor extends ReturnType<typeof placedChart> {
@@ -403,6 +404,7 @@ class DrawingReader {
     this.shown.add(path)
     const read = (isNewer ? readChartEx : readChart)(plainColors(parse(xml), reading.themeMap), reading.remarks)
     if (!read) {
+      reading.remarks.add(KEPT_CHART)
       this.stranger(anchor)
       return
     }

@@ -44,9 +44,11 @@ const OF_SIGNATURES = '/digital-signature/'
 const kindOf = ({ type }: Relationship): string => type.slice(type.lastIndexOf('/') + 1)
 
 function keptOf(book: BookReading, rels: Relationships, kinds: ReadonlySet<string>): KeptRelationship[] {
-  const wanted = [...rels].filter(
-    ([, rel]) => kinds.has(kindOf(rel)) && !rel.external && !isOwnItem(book.get(rel.target) ?? ''),
-  )
+  const found = [...rels].filter(([, rel]) => kinds.has(kindOf(rel)) && !rel.external)
+  // Thousands may lead to one part, which is read once.
+  const targets = new Set(found.map(([, { target }]) => target))
+  for (const target of targets) if (isOwnItem(book.get(target) ?? '')) targets.delete(target)
+  const wanted = found.filter(([, { target }]) => targets.has(target))
   return keepRelationships(book, rels, new Set(wanted.map(([id]) => id)))
 }
 

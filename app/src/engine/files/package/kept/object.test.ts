@@ -6,6 +6,7 @@ import { fontsOfLines, photoOf } from '../../../drawing/shape/index.ts'
 import { objectsOf } from '../../../drawing/shape/order.ts'
 import { Workbook } from '../../../index.ts'
 import { openParts, relationships, savedParts } from '../package-fixture.ts'
+import { saidBy } from './said.ts'
 
 const at = (name: string, col: number, row: number): string =>
   `<xdr:${name}><xdr:col>${col}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`
@@ -113,4 +114,12 @@ test('lines of a text have their own fonts and photos cover shapes, also when so
   box.font = { size: 14 }
   box.fill = '#ff0000'
   assert.deepEqual([sizes(), photoOf(box)], [[14, 14], undefined])
+})
+
+test('what a record said takes little room, also of a large picture, and tells another one', () => {
+  const long = 'abcdefghij'.repeat(5000)
+  const [own, same, other] = [long, `${long} `.slice(0, -1), `${long.slice(0, -2)}ji`].map(src => saidBy({ src }))
+  assert.ok(own!.length < 100)
+  assert.equal(same, own)
+  assert.notEqual(other, own)
 })

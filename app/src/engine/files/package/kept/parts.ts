@@ -17,8 +17,10 @@ export function keepRelationships(
   ids?: ReadonlySet<string>,
   above: readonly string[] = [],
 ): KeptRelationship[] {
-  return [...rels].flatMap(([id, { type, target, external }]): KeptRelationship[] => {
-    if (ids && !ids.has(id)) return []
+  return [...(ids ?? rels.keys())].flatMap((id): KeptRelationship[] => {
+    const rel = rels.get(id)
+    if (!rel) return []
+    const { type, target, external } = rel
     if (external) return [{ id, type, address: target }]
     const part = above.includes(target) || above.length > DEEPEST ? null : keepPart(book, target, false, above)
     return part ? [{ id, type, part }] : []

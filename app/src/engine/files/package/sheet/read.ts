@@ -90,8 +90,9 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   cells.finish()
 
   const rels = book.relsOf(source.path)
-  const targets = (kind: string): string[] =>
-    [...rels.values()].filter(({ type }) => type.endsWith(`/${kind}`)).map(({ target }) => target)
+  const targets = (kind: string): string[] => [
+    ...new Set([...rels.values()].filter(({ type }) => type.endsWith(`/${kind}`)).map(({ target }) => target)),
+  ]
   const extra: SheetExtras = {
     sheetId: source.sheetId,
     pivots: targets('pivotTable'),
