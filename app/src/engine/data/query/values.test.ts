@@ -8,7 +8,7 @@ import { convert, detectType, kindOf, shown } from './values.ts'
 test('texts are of the kind that they have when somebody types them, unless that would change them', () => {
   const kinds: { [kind: string]: CellValue[] } = {
     whole: ['0', '-0', '12', '1,234', ' 5 ', '123456789012345', 7],
-    number: ['1,234.5', '.5', 2.5, "-1'234.50"],
+    number: ['1,234.5', '.5', 2.5, "-1'234.50", '1,234.50-'],
     currency: ['$1.50'],
     percent: ['5%'],
     time: ['12:30', '6:00 PM'],
@@ -29,6 +29,7 @@ test('texts are of the kind that they have when somebody types them, unless that
       '12,5 %',
       '31.2.2024',
       "5'10",
+      '2-',
       '1.2.24',
       '$1,5',
     ],
@@ -73,6 +74,7 @@ test('values change their type, or become errors', () => {
     ['12,5%', 'percent', ERR.VALUE],
     ['2.1.2024 12:00', 'datetime', 45293.5],
     ['2.13.2024', 'date', ERR.VALUE],
+    ['1,234.50-', 'number', -1234.5],
     ['1’234’567.5', 'number', 1_234_567.5],
     ['1,250%', 'percent', 12.5],
     [441632960001, 'date', ERR.VALUE],

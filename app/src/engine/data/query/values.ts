@@ -45,8 +45,13 @@ const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d:\d\d)/
 /** Thousands between signs that part nothing else, such as 1'234.50. */
 const PARTED = /^[-+]?\d{1,3}(?:['’\u00a0\u202f]\d{3})+(?:\.\d+)?$/
 
+/** Some programs write a minus behind amounts; behind a whole number it may mean something else. */
+const MINUS_BEHIND = /^([\d,]*\.\d\d+)-$/
+
 /** A text as it is typed here, where it writes a date or number in a way of other countries that can't be mistaken. */
 function asTyped(text: string): string {
+  const minus = MINUS_BEHIND.exec(text)
+  if (minus) return `-${minus[1]}`
   if (PARTED.test(text)) return text.replace(/[^\d.+-]/g, '')
   return text.replace(
     DOTTED_DATE,

@@ -36,8 +36,13 @@ function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: str
 const MONEY = /^(\p{Sc}\s?)?(.*?)(\s?\p{Sc}|\s[A-Z]{3})?$/su
 const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
 
+/** Some programs write a minus behind amounts: 1.234,50-. */
+const MINUS_BEHIND = /^([\d.]*\d,\d+)-$/
+
 /** A number with a decimal comma as it is typed here, also an amount with its currency; null for any other text. */
 function pointed(field: string): string | null {
+  const minus = MINUS_BEHIND.exec(field)
+  if (minus) return withPoint(`-${minus[1]}`)
   const plain = withPoint(field)
   if (plain !== null) return plain
   const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
@@ -46,7 +51,7 @@ function pointed(field: string): string | null {
 }
 
 /** Between commas, a number with a decimal comma stands in quotes. */
-const QUOTED = /"[-+]?[\d.]*\d,\d\d"/
+const QUOTED = /"[-+]?[\d.]*\d,\d\d-?"/
 
 /** Whether people who write a language have a comma before the decimals. */
 export function hasDecimalComma(language: string | undefined): boolean {
