@@ -59,7 +59,10 @@ interface CellLists {
 }
 const LISTS = ['rows', 'cols', 'contents', 'typed', 'styles'] as const
 
-/** Some cells at one moment. Lists in which nothing has changed are shared with an earlier group. */
+/**
+ * Some cells at one moment. Lists in which nothing has changed are shared with an earlier group, and those that read the
+ * same with the group beside it: most cells look alike.
+ */
 export class CellGroup implements CellLists {
   readonly rows: CellLists['rows']
   readonly cols: CellLists['cols']
@@ -67,9 +70,12 @@ export class CellGroup implements CellLists {
   readonly typed: CellLists['typed']
   readonly styles: CellLists['styles']
 
-  constructor(now: CellLists, before: CellGroup | undefined) {
-    const listOf = <K extends keyof CellLists>(list: K): CellLists[K] =>
-      before && isSame(now[list], before[list]) ? before[list] : (now[list].slice() as unknown as CellLists[K])
+  constructor(now: CellLists, before: CellGroup | undefined, beside: CellGroup | undefined) {
+    const listOf = <K extends keyof CellLists>(list: K): CellLists[K] => {
+      if (before && isSame(now[list], before[list])) return before[list]
+      if (beside && isSame(now[list], beside[list])) return beside[list]
+      return now[list].slice() as unknown as CellLists[K]
+    }
     this.rows = listOf('rows')
     this.cols = listOf('cols')
     this.contents = listOf('contents')
@@ -107,34 +113,36 @@ const isSame = (list: readonly unknown[], earlier: readonly unknown[]): boolean 
   return true
 }
 
-function save(cells: Iterable<Cell>, earlier: SavedCells): SavedCells {
+function save(eachCell: (visit: (cell: Cell) => void) => void, earlier: SavedCells): SavedCells {
   const groups: CellGroup[] = []
   const now = { rows: [], cols: [], contents: [], typed: [], styles: [] } as {
     -readonly [list in keyof CellLists]: CellLists[list][number][]
   }
   const close = (): void => {
     const before = earlier[groups.length]
-    const group = new CellGroup(now, before)
+    const group = new CellGroup(now, before, groups.at(-1))
     groups.push(before && LISTS.every(list => group[list] === before[list]) ? before : group)
     for (const list of LISTS) now[list].length = 0
   }
-  for (const cell of cells) {
-    if (!cell.hasInput && cell.style === undefined) continue
+  eachCell(cell => {
+    if (!cell.hasInput && cell.style === undefined) return
     now.rows.push(cell.r)
     now.cols.push(cell.c)
     now.contents.push(cell.formula ?? cell.value)
     now.typed.push(cell.typed)
     if (now.styles.push(cell.style) === GROUP) close()
-  }
+  })
   if (now.rows.length > 0) close()
   return isSame(groups, earlier) ? earlier : groups
 }
 
 /** The contents and formats of the cells inside some rectangles. */
 export const saveCells = (sheet: Sheet, rects: readonly Rect[], earlier: SavedCells = []): SavedCells =>
-  save(walkCells(sheet, rects), earlier)
+  save(visit => {
+    for (const cell of walkCells(sheet, rects)) visit(cell)
+  }, earlier)
 /** All cells of a sheet. */
-export const saveAllCells = (sheet: Sheet, earlier: SavedCells = []): SavedCells => save(sheet.cells.values(), earlier)
+export const saveAllCells = (sheet: Sheet, earlier: SavedCells = []): SavedCells => save(visit => sheet.cells.each(visit), earlier)
 
 /** How many cells were saved. */
 export const countSaved = (saved: SavedCells): number => saved.reduce((sum, { rows }) => sum + rows.length, 0)

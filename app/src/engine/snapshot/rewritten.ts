@@ -57,12 +57,12 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       continue
     }
     const cell = sheet?.getCell(note.r, note.c)
-    if (!sheet || !cell?.f) {
+    if (!sheet || !cell?.formula) {
       if (note.uid === except) opposite.push(note)
       continue
     }
-    opposite.push({ ...note, tree: cell.f })
-    wb.setFormulaAst(sheet, note.r, note.c, note.tree, { recalc: false })
+    opposite.push({ ...note, was: cell.formula })
+    wb.setFormulaAst(sheet, note.r, note.c, note.was.treeAt(note.r), { recalc: false })
   }
   if (renamed) wb.fullRecalc()
   return opposite

@@ -89,7 +89,7 @@ export function moveFormulas(shift: Shift): void {
       if (at === null) return
       const next = axis === 'row' ? mover.inRows(formula, cell, at) : mover.inCols(formula, at)
       if (next === formula) return
-      wb.journal?.push({ uid: host.uid, r: cell.r, c: cell.c, tree: formula.treeAt(cell.r) })
+      wb.journal?.push({ uid: host.uid, r: cell.r, c: cell.c, was: formula })
       cell.formula = next
     })
   }

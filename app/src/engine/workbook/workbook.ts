@@ -20,6 +20,7 @@ import type {
   UserFunctionHook,
 } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
+import type { Formula } from './formula.ts'
 import type { InputOptions } from './input.ts'
 import * as input from './input.ts'
 import type { KeptBook } from './kept.ts'
@@ -50,7 +51,7 @@ export interface WorkbookEvent {
  * called that pivot tables and slicers go by, so that undo can bring it back.
  */
 export type FormulaChange =
-  | { uid: number; r: number; c: number; tree: Node }
+  | { uid: number; r: number; c: number; was: Formula }
   | { name: string; scope: number | null; tree: Node; formula: string }
   | { uid: number; charts: Chart[]; sparklines: SparklineRecord[]; objects: ObjectRecord[] }
   | { props: Partial<WorkbookProps> }
@@ -249,7 +250,8 @@ export class Workbook {
   }
   /** Gives a formula cell another tree because what it refers to moved or changed its name. */
   rewriteFormula(cell: Cell, tree: Node): void {
-    if (this.journal && cell.f) this.journal.push({ uid: cell.sheet.uid, r: cell.r, c: cell.c, tree: cell.f })
+    if (this.journal && cell.formula)
+      this.journal.push({ uid: cell.sheet.uid, r: cell.r, c: cell.c, was: cell.formula })
     if (this.indexStale) input.setTree(cell, tree)
     else input.storeTree(this, cell, tree)
   }

@@ -61,6 +61,10 @@ export function sidesOf(snapshot: Snapshot): [uid: number, side: SideData][] {
   return sheets.map(({ uid, side }) => [uid, side])
 }
 
+/** Whether a snapshot holds what was rewritten: the whole workbook does, and a sheet its own formulas. */
+const isInside = (note: FormulaChange, { type, ...part }: Snapshot): boolean =>
+  type === 'workbook' || (type === 'sheet' && 'was' in note && 'uid' in part && note.uid === part.uid)
+
 /** Undoing a change of the view brings back zoom, scrolling and split too. */
 const SHOW_VIEW = 'Show View'
 /** Memory that the steps may hold, in bytes. */
@@ -158,7 +162,8 @@ export class UndoStack {
       if (result === false) return { result, step: null }
       const after = this.capture(scope, before)
       const settled = this.followDrawings(before, after, shifts) ? this.capture(scope, before) : after
-      return { result, step: this.stepOf(label, before, settled, rewritten) }
+      const elsewhere = rewritten.filter(note => !isInside(note, before))
+      return { result, step: this.stepOf(label, before, settled, elsewhere) }
     })
     if (step) {
       this.push(step)

@@ -183,6 +183,29 @@ test('formulas and names rewritten on other sheets come back with a step on one 
   assert.deepEqual(formulas(), ['=SUM(Sales[Pieces])', 'SUM(Sales[Pieces])', 9])
 })
 
+test('a step keeps no formulas besides those that its snapshots hold', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  const other = wb.addSheet('Other')
+  type(app, 'C1', '=A1*2')
+  type(app, 'A1', '=Sheet1!A1', other)
+  const insert = (): void => wb.insertCols(sheet, 0, 1)
+  app.undo.run('Insert Columns', WORKBOOK, insert)
+  app.undo.run('Insert Columns', { type: 'sheet', sheet }, insert)
+  assert.deepEqual(
+    app.undo.undos.map(({ rewritten }) => rewritten.length),
+    [0, 1],
+  )
+  const formulas = () => [sheet.getCell(0, 2)?.input, sheet.getCell(0, 4)?.input, other.getCell(0, 0)?.input]
+  assert.deepEqual(formulas(), [undefined, '=C1*2', '=Sheet1!C1'])
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual(formulas(), ['=A1*2', undefined, '=Sheet1!A1'])
+  app.doRedo()
+  app.doRedo()
+  assert.deepEqual(formulas(), [undefined, '=C1*2', '=Sheet1!C1'])
+})
+
 test('subtotals and spilled arrays follow when hidden rows and merges come back', () => {
   const app = headlessApp()
   const { wb, sheet } = app
