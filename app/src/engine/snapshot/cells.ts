@@ -142,7 +142,8 @@ export const saveCells = (sheet: Sheet, rects: readonly Rect[], earlier: SavedCe
     for (const cell of walkCells(sheet, rects)) visit(cell)
   }, earlier)
 /** All cells of a sheet. */
-export const saveAllCells = (sheet: Sheet, earlier: SavedCells = []): SavedCells => save(visit => sheet.cells.each(visit), earlier)
+export const saveAllCells = (sheet: Sheet, earlier: SavedCells = []): SavedCells =>
+  save(visit => sheet.cells.each(visit), earlier)
 
 /** How many cells were saved. */
 export const countSaved = (saved: SavedCells): number => saved.reduce((sum, { rows }) => sum + rows.length, 0)
