@@ -42,7 +42,7 @@ import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { enterData } from './enter-data.ts'
 import { type NavigatorItem, navigator, type Picked, sourceDialog } from './navigator.ts'
-import { choosePlace, chooseSource } from './places.ts'
+import { choosePlace, chooseSource, webPlace } from './places.ts'
 import { Preview } from './preview.ts'
 import { wasStopped } from './running.ts'
 
@@ -211,7 +211,7 @@ const NO_TABLES =
 
 async function fromWeb(app: App, address: string): Promise<Picked | null> {
   const url = /^https?:\/\//i.test(address.trim()) ? address.trim() : `https://${address.trim()}`
-  choosePlace(url)
+  choosePlace(webPlace(url))
   const answer = await app.queryBusy(`Reading ${url}...`, ({ env }) => env.fetchUrl(url))
   if ('error' in answer) {
     await app.dialogs.alert(answer.error, 'From Web')

@@ -5,8 +5,11 @@ import type { App } from '../../app.ts'
 
 const isElsewhere = (place: string): boolean => /^(?:https?:|[\\/]{2})/i.test(place)
 
+/** A web address as it is really asked for, however it is written. */
+export const webPlace = (url: string): string => URL.parse(url)?.href ?? url
+
 function placeOf(source: QuerySource): string {
-  if (source.kind === 'web') return source.url
+  if (source.kind === 'web') return webPlace(source.url)
   return 'path' in source ? source.path : ''
 }
 
@@ -17,7 +20,9 @@ export const choosePlace = (place: string): void => void chosen.add(place)
 export const chooseSource = (source: QuerySource): void => choosePlace(placeOf(source))
 
 const isKnown = ({ settings: { recentSources = [] } }: App, place: string): boolean =>
-  !isElsewhere(place) || chosen.has(place) || recentSources.some(({ src }) => (src.url ?? src.path) === place)
+  !isElsewhere(place) ||
+  chosen.has(place) ||
+  recentSources.some(({ src }) => (src.url ? webPlace(src.url) : src.path) === place)
 
 const MOST_SHOWN = 8
 

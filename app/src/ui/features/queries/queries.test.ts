@@ -152,5 +152,10 @@ test('a received workbook reads nothing outside this computer before its user ag
   await app.refreshAllData()
   assert.equal(paths.filter(path => path === '//far/a.csv').length, 2)
   assert.equal(questions.length, 2)
+  app.api.dataFetch = async () => {
+    assert.fail('asked for without a question')
+  }
+  agrees = false
+  await assert.rejects(app.queryEnv().fetchUrl('ht\ntps://far.test'), /You chose not to read https:\/\/far\.test\//)
   assert.match(questions[1]!, /from other computers:\n\n\/\/far\/a\.csv\n\n/)
 })

@@ -9,7 +9,7 @@ import { coverWindow } from '../../widgets/busy.ts'
 import type { WaitingChange } from '../../window/act.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { readFile } from '../files/formats.ts'
-import { mayRead } from './places.ts'
+import { mayRead, webPlace } from './places.ts'
 
 /** What runs while the window is covered. */
 export interface Busy {
@@ -60,7 +60,7 @@ function envOf(app: App, wait: Wait, rest?: () => Promise<void>): QueryEnv {
       return readWorkbook(app, path, wait)
     },
     async fetchUrl(url): Promise<WebAnswer | Failure> {
-      await allowed(url)
+      await allowed(webPlace(url))
       const answer = await wait(api.dataFetch(url))
       if (!answer || 'error' in answer) return { error: answer?.error ?? "Quintabel couldn't reach that address." }
       return { bytes: Uint8Array.fromBase64(answer.base64), contentType: answer.contentType, url: answer.url }
