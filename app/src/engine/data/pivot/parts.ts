@@ -83,20 +83,27 @@ export function valueAt({ vals }: Pivot, { cell: { r, c, kind, field }, result }
   return hit && vals.indexOf(held[hit.vi]!)
 }
 
-/** The places in `vals` of the value fields that some cells sum up; null when there are others among the cells. */
-export function valuesAmong(pivot: Pivot, part: PivotPart, rects: readonly Rect[]): ReadonlySet<number> | null {
-  const { r: r0, c: c0 } = pivot.anchor
-  const { result } = part
+/**
+ * The places in `vals` of the value fields among some cells, of which whole columns may be given; null without any, or
+ * when something else stands there as well.
+ */
+export function valuesAmong(sheet: Sheet, pivot: Pivot, rects: readonly Rect[]): ReadonlySet<number> | null {
+  const { anchor, out, vals } = pivot
+  const result = computePivot(sheet.wb, pivot)
+  if (!out || 'error' in result) return null
+  const held = vals.filter(({ f, measure }) => measure || result.src.fields.includes(f))
   const found = new Set<number>()
-  for (const { r1, c1, r2, c2 } of rects) {
-    if (r2 - r0 >= result.h || c2 - c0 >= result.w) return null
-    for (let c = c1 - c0; c <= c2 - c0; c++) {
-      const last = valueAt(pivot, { ...part, cell: { r: r2 - r0, c, v: null, kind: 'value' } })
-      if (last === null || !result.hitAt(r1 - r0, c)) return null
-      found.add(last)
+  for (const rect of rects) {
+    let isOther = false
+    sheet.eachValue(rect, (_, r, c) => (isOther ||= !holdsCell(out, r, c)))
+    if (isOther) return null
+    const last = Math.min(rect.r2, out.r2)
+    for (let c = Math.max(rect.c1, out.c1); c <= Math.min(rect.c2, out.c2); c++) {
+      const hit = result.hitAt(last - anchor.r, c - anchor.c)
+      if (hit) found.add(vals.indexOf(held[hit.vi]!))
     }
   }
-  return found
+  return found.size > 0 ? found : null
 }
 
 /** The place in `vals` of the value field whose name a cell shows; null for other cells. */

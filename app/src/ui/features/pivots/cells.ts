@@ -18,7 +18,7 @@ import {
 } from '../../../engine/data/pivot/index.ts'
 import { isChartType } from '../../../engine/drawing/chart/index.ts'
 import type { ChartType } from '../../../engine/drawing/records.ts'
-import { contains } from '../../../engine/edit/rects.ts'
+import { contains, overlaps } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { SHEETS } from '../../window/undo/index.ts'
@@ -109,11 +109,10 @@ export function installPivotCells(app: typeof App): void {
   // A number format belongs to the value field: a refresh would take it from the cells.
   wrap(app, 'applyStyle', apply => {
     return function (change, label) {
-      const { r, c } = this.sel.active
+      const { ranges } = this.sel
       const isFormat = typeof change === 'object' && Object.keys(change).join() === 'numFmt'
-      const pivot = isFormat ? this.pivotHere() : null
-      const part = pivot && !pivot.kept && partAt(this.sheet, pivot, r, c)
-      const fields = part && valuesAmong(pivot, part, this.sel.ranges)
+      const pivot = isFormat && this.sheet.pivots.find(({ out }) => out && ranges.some(range => overlaps(out, range)))
+      const fields = pivot && !pivot.kept ? valuesAmong(this.sheet, pivot, ranges) : null
       if (!pivot || !fields) {
         apply.call(this, change, label)
         return

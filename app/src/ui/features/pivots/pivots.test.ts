@@ -231,7 +231,7 @@ test('the heading of a value field names it, sorts by it and has its settings', 
 })
 
 test('a number format of its values stays after a refresh', () => {
-  const { app } = withPivot()
+  const { app, pivot } = withPivot()
   const formats = (): unknown[] => [3, 5].map(r => app.sheet.getStyle(r, 1).numFmt)
   app.selectCell(3, 1)
   app.applyNumFmt('0.0')
@@ -240,10 +240,14 @@ test('a number format of its values stays after a refresh', () => {
   app.undo.undo()
   app.undo.undo()
   assert.deepEqual(formats(), [undefined, undefined])
-  // Other cells among the selected ones are formatted as usual.
-  app.selectCell(6, 1)
+  // Whole columns are as good, as long as nothing else stands in them.
+  app.sel.ranges = [{ r1: 0, c1: 1, r2: 1_048_575, c2: 1 }]
   app.applyNumFmt('0.0')
-  assert.equal(app.sheet.getStyle(6, 1).numFmt, '0.0')
+  app.refreshPivot(pivot)
+  assert.deepEqual(formats(), ['0.0', '0.0'])
+  app.wb.setValue(app.sheet, 9, 1, 5)
+  app.applyNumFmt('0%')
+  assert.deepEqual([app.sheet.getStyle(9, 1).numFmt, app.pivotAt(3, 1)?.vals[0]?.fmt], ['0%', '0.0'])
 })
 
 test('filtering at its cells filters its items, not rows of the sheet', () => {
