@@ -53,8 +53,8 @@ const packing = await quickest(() => deflateRaw(bytes))
 const reading = await quickest(() => readXlsx(large))
 const wb = await readXlsx(large)
 const writing = await quickest(() => writeXlsx(wb))
-expect('read 1,000,000 cells, against unpacking them', reading / unpacking, 5.5)
-expect('write 1,000,000 cells, against packing them', writing / packing, 3)
+expect('read 1,000,000 cells, against unpacking them', reading / unpacking, 4.5)
+expect('write 1,000,000 cells, against packing them', writing / packing, 2)
 
 const readMiddle = await quickest(() => readXlsx(middle))
 expect('read 100,000 cells, against ten times 10,000', readMiddle / (await quickest(() => readXlsx(small))) / 10, 1.5)
@@ -84,6 +84,38 @@ expect(
   (await quickest(() => readXlsx(shared))) / readSingle,
   1.6,
 )
+
+// Filled down: a number, a text and a number in each row, and two formulas of them. Other programs write each formula.
+const filled = await packageOf(
+  Array.from({ length: 200_000 }, (_, i) => {
+    const [r, n] = [i + 1, (i * 7919) % 100_003]
+    const inputs = `<c r="A${r}"><v>${r}</v></c><c r="B${r}" t="inlineStr"><is><t>${WORDS[i % 6]}</t></is></c><c r="C${r}"><v>${n / 8}</v></c>`
+    const product = `<c r="D${r}"><f>A${r}*C${r}</f><v>${(r * n) / 8}</v></c>`
+    return `<row r="${r}">${inputs}${product}<c r="E${r}" t="str"><f>IF(D${r}&gt;50000,"high","low")</f><v>${r * n > 400_000 ? 'high' : 'low'}</v></c></row>`
+  }),
+  xml => xml.replace(' fullCalcOnLoad="1"', ''),
+)
+const filledBytes = (await readZip(filled)).get(SHEET)!
+const filledPacked = await deflateRaw(filledBytes)
+const filledBook = await readXlsx(filled)
+const filledSaved = await writeXlsx(filledBook)
+const unpackingFilled = await quickest(() => inflateRaw(filledPacked, filledBytes.length))
+expect(
+  'read 400,000 filled-down formulas and as many constants, against unpacking them',
+  (await quickest(() => readXlsx(filled))) / unpackingFilled,
+  5,
+)
+expect(
+  'read them as this program writes them, against the same',
+  (await quickest(() => readXlsx(filledSaved))) / unpackingFilled,
+  3,
+)
+expect(
+  'write them, against packing the text of each formula',
+  (await quickest(() => writeXlsx(filledBook))) / (await quickest(() => deflateRaw(filledBytes))),
+  2,
+)
+expect('size of their file, against one with each formula', filledSaved.length / filled.length, 0.9)
 
 // Each formula of a long chain weighs 300 cells.
 const chain = Array.from({ length: 37_500 }, (_, r) =>

@@ -123,7 +123,11 @@ export class Cell {
 export function formulasOf(sheets: readonly Sheet[]): Cell[] {
   const formulas = new Array<Cell>(sheets.reduce((sum, sheet) => sum + sheet.cells.size, 0))
   let count = 0
-  for (const sheet of sheets) for (const cell of sheet.cells.values()) if (cell.formula) formulas[count++] = cell
+  for (const sheet of sheets) {
+    sheet.cells.each(cell => {
+      if (cell.formula) formulas[count++] = cell
+    })
+  }
   formulas.length = count
   return formulas
 }

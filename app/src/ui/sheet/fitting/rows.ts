@@ -47,7 +47,7 @@ function heightOfCell(app: App, sheet: Sheet, r: number, area: Rect): number {
 export function columnsToMeasure(sheet: Sheet): number[] {
   const used = sheet.usedBounds()
   const own = new Set(sheet.colStyles.keys())
-  for (const { c } of sheet.cells.values()) own.add(c)
+  sheet.cells.each(({ c }) => own.add(c))
   const columns: number[] = []
   let hasOther = false
   for (let c = used.c1; c <= used.c2; c++) {

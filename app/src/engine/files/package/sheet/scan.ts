@@ -332,10 +332,11 @@ function readFormula(text: string, at: number, visitor: RowVisitor): number {
   if (text.startsWith(SHARED, at)) {
     const from = at + SHARED.length
     const to = placeOf(QUOTE, text, from)
-    if (text.startsWith('"/>', to)) {
+    const end = text.startsWith('"/>', to) ? to + 3 : text.startsWith('"></f>', to) ? to + 6 : 0
+    if (end > 0) {
       cell.f = ''
       cell.formula = { t: 'shared', ref: '', si: text.slice(from, to) }
-      return to + 3
+      return end
     }
   }
   const start = text.indexOf('>', at)
