@@ -127,6 +127,8 @@ export interface KeptBook {
   metadata?: string
   /** Attributes of the workbook's elements that the program has no setting for, by the names of those. */
   settings?: { [element: string]: string }
+  /** How texts are read aloud, as the elements of shared texts say it. */
+  readings?: [text: string, xml: string][]
 }
 
 export const isKeptPart = (data: unknown): data is KeptPart =>
@@ -212,6 +214,9 @@ function keptStyles(data: unknown): KeptStyles | undefined {
     : undefined
 }
 
+const isReading = (data: unknown): data is [text: string, xml: string] =>
+  Array.isArray(data) && data.length === 2 && data.every(text => typeof text === 'string')
+
 /** The usable part of a saved record. */
 export function keptBook(data: unknown): KeptBook | undefined {
   if (!isRecord(data)) return undefined
@@ -235,6 +240,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
     ...(typeof metadata === 'string' && { metadata }),
     ...(isRelationships(data.macroRels) && { macroRels: data.macroRels }),
     ...(isRecord(data.settings) && { settings: textsIn(data.settings) }),
+    ...(Array.isArray(data.readings) && { readings: data.readings.filter(isReading) }),
   }
 }
 

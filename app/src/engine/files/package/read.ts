@@ -78,6 +78,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     ...parts,
     sst: strings.texts,
     formatted: strings.formatted,
+    readings: strings.readings,
     st: readStyles(textOfKind('styles') ?? get('xl/styles.xml'), color),
     color,
     date1904: isOn(kid(part, 'workbookPr')?.attrs.get('date1904')),

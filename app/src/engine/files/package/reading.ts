@@ -46,6 +46,8 @@ export interface PackageReading {
   sst: readonly string[]
   /** Of those in which words have formats of their own, the inside of their elements. */
   formatted: ReadonlyMap<number, string>
+  /** How plain texts are read aloud. */
+  readings?: ReadonlyMap<string, string> | undefined
   /** Cell formats and differential formats by their number in the package. */
   st: StyleTables
   /** Colour of a `color`, `fgColor`, `bgColor` or `tabColor` element: "#" and six lower-case digits, or null. */

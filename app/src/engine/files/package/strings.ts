@@ -29,6 +29,8 @@ const PLAIN_START = /<si><t(?: xml:space="preserve")?>/y
 export interface SharedTexts {
   texts: string[]
   formatted: Map<number, string>
+  /** How plain texts are read aloud, as Japanese names need it: the inside of their elements by text; "" where it differs. */
+  readings?: Map<string, string>
 }
 
 /** Reads the table. A million plain texts are taken as they stand, without a tree of elements. */
@@ -45,6 +47,7 @@ export function readStrings(xml: string | null): SharedTexts {
 function stringsIn(xml: string): SharedTexts {
   const texts: string[] = []
   const formatted = new Map<number, string>()
+  const readings = new Map<string, string>()
   let at = xml.indexOf('<si')
   // Prefixed elements are rare.
   if (at < 0) return { texts: parse(xml).children.map(stringOf), formatted }
@@ -61,11 +64,17 @@ function stringsIn(xml: string): SharedTexts {
     const isEmpty = xml[tag - 1] === '/'
     const close = isEmpty ? tag : xml.indexOf('</si>', at)
     const element = xml.slice(at, close < 0 ? undefined : close + 5)
-    if (element.includes('<rPr>')) formatted.set(texts.length, detached(element.slice(tag + 1 - at, -5)))
-    texts.push(detached(stringOf(parse(element))))
+    const text = detached(stringOf(parse(element)))
+    const inside = (): string => detached(element.slice(tag + 1 - at, -5))
+    if (element.includes('<rPr>')) formatted.set(texts.length, inside())
+    else if (element.includes('<rPh ')) {
+      const own = inside()
+      readings.set(text, (readings.get(text) ?? own) === own ? own : '')
+    }
+    texts.push(text)
     at = close < 0 ? -1 : xml.indexOf('<si', close)
   }
-  return { texts, formatted }
+  return { texts, formatted, ...(readings.size > 0 && { readings }) }
 }
 
 /** What one cell can hold. */
@@ -81,9 +90,15 @@ const FORMATTED = '\0\uffff'
 export class StringPool {
   private readonly places = new Map<string, number>()
   private uses = 0
+  private readonly readings: ReadonlyMap<string, string>
+
+  /** `readings` are the insides of the elements of some plain texts. */
+  constructor(readings: readonly (readonly [text: string, xml: string])[] = []) {
+    this.readings = new Map(readings)
+  }
 
   /** The place of a text in the table; `xml` is the inside of its element, when words in it have formats. */
-  sIdx(text: string, xml?: string): number {
+  sIdx(text: string, xml = this.readings.get(text)): number {
     this.uses++
     const key = xml === undefined ? text : FORMATTED + xml
     let place = this.places.get(key)

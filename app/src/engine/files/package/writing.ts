@@ -55,7 +55,7 @@ export class PackageWriting {
   readonly parts: Part[] = []
   readonly contentTypes = new ContentTypes()
   readonly styles: StylePools
-  readonly strings = new StringPool()
+  readonly strings: StringPool
   /** `definedName` elements, in the order they are written. */
   readonly names: string[] = []
   /** Relationships of the workbook part. */
@@ -84,6 +84,7 @@ export class PackageWriting {
 
   constructor(wb: Workbook, options: WritingOptions, hasMacros = false) {
     this.wb = wb
+    this.strings = new StringPool(wb.kept?.readings)
     this.options = options
     this.modelGoesBack = goesBack(wb)
     this.sheets = sheetsToWrite(wb, this.modelGoesBack)

@@ -162,7 +162,9 @@ function read(book: BookReading): void {
   if (macroRels.length > 0) kept.macroRels = macroRels
   const settings = settingsOf(part)
   if (settings) kept.settings = settings
-  const hasLists = kept.links.length + kept.rels.length + kept.packageRels.length > 0
+  const readings = [...(book.readings ?? [])].filter(([, xml]) => xml !== '')
+  if (readings.length > 0) kept.readings = readings
+  const hasLists = readings.length + kept.links.length + kept.rels.length + kept.packageRels.length > 0
   if (theme || styles || formats || settings || kept.metadata || kept.macroRels || hasLists) book.wb.kept = kept
 }
 
