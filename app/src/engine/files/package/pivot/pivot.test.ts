@@ -481,3 +481,15 @@ test('groups of dates keep their order and what is folded, also beside a blank t
     assert.deepEqual([shownOrder, again!.folded?.['Day']?.toSorted()], [order, ['Feb', 'Jan']])
   }
 })
+
+test('values without a format come back so, although their source has one', async () => {
+  const wb = withPivots()
+  const [data, report] = wb.sheets
+  wb.setStyle(data!, 1, 3, { numFmt: '0.00' })
+  const vals = [
+    { f: 'Sales', fn: 'sum', fmt: 'General' },
+    { f: 'Sales', fn: 'max' },
+  ]
+  report!.pivots = [newPivot(wb, { table: 'Sales' }, { r: 0, c: 0 }, { rows: ['Region'], vals })]
+  assert.deepEqual((await reopened(wb)).sheets[1]!.pivots[0]?.vals, vals)
+})

@@ -143,7 +143,8 @@ function dataFieldsXml(
       showDataAs: SHOW_DATA_AS.get(show),
       baseField: '0',
       baseItem: '0',
-      numFmtId: format || undefined,
+      // Without any, that of the source is meant.
+      numFmtId: format || value.fmt ? format : undefined,
     })
   })
 }
