@@ -5,8 +5,9 @@ import { print, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import type { CellAt } from '../../workbook/selection.ts'
+import type { CellAt, CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { nextShownRow, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, isDrawnElsewhere, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { areaOf, holdsCell, overlaps } from '../rects.ts'
@@ -32,6 +33,26 @@ function hasRoom(sheet: Sheet, table: Table, added: Rect): boolean {
   return (
     !tables.some(other => other !== table && isTaken(other)) && !merges.some(isTaken) && !spills.values().some(isTaken)
   )
+}
+
+/**
+ * The cell that Tab leads to from the last column of a record, or Shift+Tab from its first: where the next record
+ * begins, or the one before ends. After the last record that is the blank row below, which an entry adds to the
+ * table. Null elsewhere.
+ */
+export function besideRecord(sheet: Sheet, { r, c }: CellPos, by: number): CellPos | null {
+  const table = sheet.tables.find(t => inTable(t, r, c))
+  if (!table || r < dataR1(table) || r > dataR2(table) || c !== (by > 0 ? table.c2 : table.c1)) return null
+  const { c1, c2, totals } = table
+  if (by < 0) {
+    const before = previousShownRow(sheet, r - 1)
+    return before >= dataR1(table) ? { r: before, c: c2 } : null
+  }
+  const next = nextShownRow(sheet, r + 1)
+  if (next <= dataR2(table)) return { r: next, c: c1 }
+  const below = { r1: next, c1, r2: next, c2 }
+  const isNew = !totals && next === table.r2 + 1 && hasRoom(sheet, table, below) && sheet.iterValues(below).length === 0
+  return isNew ? { r: next, c: c1 } : null
 }
 
 /** What typing a text into a cell does to a table; null when it does nothing. */

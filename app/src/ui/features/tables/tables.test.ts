@@ -247,3 +247,24 @@ test('a cell moved over a heading renames the field of pivot tables elsewhere, a
   app.doRedo()
   assert.deepEqual(fields(), [['Thing']])
 })
+
+test('Tab goes from record to record, and begins a new one after the last', () => {
+  const cases: [from: string, back: boolean, to: string, totals?: boolean][] = [
+    ['B2', false, 'A4'],
+    ['A4', true, 'B2'],
+    ['B4', false, 'A5'],
+    ['B4', false, 'C4', true],
+    // A heading beside the others makes a new column.
+    ['B1', false, 'C1'],
+    ['A2', false, 'B2'],
+  ]
+  for (const [from, back, to, totals = false] of cases) {
+    const app = appWithRows('Item|Price', 'Pen|1', 'Ink|2', 'Cap|3')
+    app.doCreateTable(rect('A1:B4'), true, null)
+    if (totals) app.toggleTotalRow()
+    app.sheet.hiddenRows.add(2)
+    app.setSelection(rect(from))
+    app.moveActive(0, back ? -1 : 1, false, true)
+    assert.deepEqual(app.range, rect(to), from)
+  }
+})

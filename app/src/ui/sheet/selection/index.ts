@@ -3,6 +3,7 @@
 import { MAX_COLS, MAX_ROWS, parseArea } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
 import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { clipToUsed, currentRegion, dataEdge } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos, Selection } from '../../../engine/workbook/selection.ts'
@@ -226,7 +227,10 @@ const operations = {
     return currentRegion(this.sheet, r, c)
   },
 
-  /** Moves the active cell by a step, or extends the selection by it. Tab goes round inside a larger selection. */
+  /**
+   * Moves the active cell by a step, or extends the selection by it. Tab goes round inside a larger selection, and
+   * from record to record in a table.
+   */
   moveActive(this: App, dr: number, dc: number, extending = false, tabMode = false): void {
     const { sel, sheet } = this
     // A merged area counts as the one cell that it shows.
@@ -248,7 +252,7 @@ const operations = {
       r: merged && dr > 0 ? merged.r2 : sel.active.r,
       c: merged && dc > 0 ? merged.c2 : sel.active.c,
     }
-    const reached = stepFrom(sheet, from, dr, dc)
+    const reached = (tabMode && dc !== 0 && besideRecord(sheet, sel.active, dc)) || stepFrom(sheet, from, dr, dc)
     const target = sheet.mergeAt(reached.r, reached.c)
     const to = target ? { r: target.r1, c: target.c1 } : reached
     this.selectCell(to.r, to.c)
