@@ -14,7 +14,7 @@ export function lostFields({ rows, cols, filters, vals }: Pivot, { fields }: Piv
 }
 
 /** How many records have come below the range that a pivot table reads. A remark in one cell is none. */
-function recordsBelow(wb: Workbook, { src }: Pivot): number {
+export function recordsBelow(wb: Workbook, { src }: Pivot): number {
   const sheet = src.s === undefined ? null : wb.sheetByUid(src.s)
   if (!sheet || !isRect(src)) return 0
   const { r1, c1, r2, c2 } = src

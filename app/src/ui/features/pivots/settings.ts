@@ -1,10 +1,10 @@
 // The name and the data of the pivot table at the active cell.
 import { quoteSheet } from '../../../engine/core/index.ts'
-import type { PivotSrc } from '../../../engine/data/pivot/index.ts'
+import { type PivotSrc, recordsBelow } from '../../../engine/data/pivot/index.ts'
 import { isRect } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { complain, field, fields, refPicker } from '../../widgets/dialogs.ts'
+import { complain, field, fields, refPicker, remark, stack } from '../../widgets/dialogs.ts'
 import { absRange } from '../tables/making.ts'
 
 /** A source as the user would type it; nothing for the data model. */
@@ -34,9 +34,16 @@ const operations = {
   async changePivotSource(this: App): Promise<void> {
     const pivot = this.pivotHere()
     if (!pivot) return
-    const [source, box] = refPicker(this, sourceText(this, pivot.src), { withSheet: true })
+    const { src: before } = pivot
+    const more = recordsBelow(this.wb, pivot)
+    // Whoever comes here after records were added wants to have them.
+    const proposed = isRect(before) ? { ...before, r2: before.r2 + more } : before
+    const [source, box] = refPicker(this, sourceText(this, proposed), { withSheet: true })
     const check = (): boolean => this.parsePivotSource(box.value) !== null || complain(box, "That source isn't valid.")
-    const body = fields(field('Table or range:', source))
+    const body = stack(
+      fields(field('Table or range:', source)),
+      more > 0 && remark('The range now goes down to the last row of the list.'),
+    )
     if (!(await this.dialogs.form('Change PivotTable Data Source', body, { width: 380, check }))) return
     const src = this.parsePivotSource(box.value)
     if (!src) return
