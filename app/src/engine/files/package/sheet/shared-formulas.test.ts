@@ -34,6 +34,23 @@ test('a formula that was filled down is written once, with the area of its cells
   assert.deepEqual(inputsOf(await reopened(wb)), inputsOf(wb))
 })
 
+test('a long column has the text of its formula every 10,000 rows', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  wb.batch(() => {
+    for (let r = 0; r < 20_001; r++) wb.setInput(sheet!, r, 1, `=A${r + 1}+1`)
+  })
+  assert.deepEqual(
+    (await formulasOf(wb)).filter(formula => formula.endsWith('</f>')),
+    [
+      'B1 <f t="shared" ref="B1:B10000" si="0">A1+1</f>',
+      'B10001 <f t="shared" ref="B10001:B20000" si="1">A10001+1</f>',
+      'B20001 <f>A20001+1</f>',
+    ],
+  )
+  assert.deepEqual(inputsOf(await reopened(wb)), inputsOf(wb))
+})
+
 test('formulas that some programs would not move along are written in each cell', async () => {
   const wb = new Workbook()
   wb.addSheet('Other')

@@ -9,6 +9,9 @@ import { encodeRange } from '../references.ts'
 /** Longer texts could outgrow a file's limit with the larger row numbers of cells further down. */
 const LONGEST = 1000
 
+/** Then the text is written again: the cells are looked at beforehand, which must not take long at once. */
+const MOST_ROWS = 10_000
+
 /** Whether every program moves a formula along alike: some leave references to other sheets, names and tables as they are. */
 const isMovable = (tree: Node): boolean =>
   !isKept(tree) &&
@@ -37,7 +40,7 @@ export class SharedFormulas {
     if (!formula || sheet.cells.at(r + 1, c)?.formula !== formula) return ''
     if (text.length > LONGEST || !isMovable(formula.tree)) return ''
     let last = r + 1
-    while (sheet.cells.at(last + 1, c)?.formula === formula) last++
+    while (last - r < MOST_ROWS - 1 && sheet.cells.at(last + 1, c)?.formula === formula) last++
     const number = this.count++
     this.begun.set(c, { formula, number, last })
     return ` t="shared" ref="${encodeRange({ r1: r, c1: c, r2: last, c2: c })}" si="${number}"`
