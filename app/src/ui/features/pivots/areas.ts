@@ -99,7 +99,10 @@ function tellMonths(app: App, { id }: Pivot, field: string, before: PivotGroup |
   if (!now || before === 'months' || groupOf(now, field) !== 'months') return
   const { lo, hi } = timelineDates(app.wb, now, field) ?? {}
   if (lo && hi && serialToDate(lo).y !== serialToDate(hi).y)
-    toast(`Each month of ${fieldCaption(field)} adds up all years. Field Settings groups by years, too.`, 6000)
+    toast(
+      `Each month adds up all years of ${fieldCaption(field)}. For years, right-click a month: PivotTable → Group Dates.`,
+      8000,
+    )
 }
 
 const operations = {

@@ -1,6 +1,6 @@
 // Commands on pivot tables, slicers and timelines.
 
-import { type Pivot, partAt, valueAt } from '../../../engine/data/pivot/index.ts'
+import { isDateField, type Pivot, partAt, valueAt } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { showMenuBelow } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
@@ -11,12 +11,14 @@ import { levelOf } from '../slicers/timeline.ts'
 const inPivot = (app: App): boolean => app.pivotHere() !== null
 const hasValues = (pivot: Pivot | null): boolean => pivot !== null && pivot.vals.length > 0
 
-/** Opens the settings of the value field at the active cell, of the first one at other cells. */
+/** Opens the settings of the dates or the value field at the active cell, of the first value field at other cells. */
 function editValueField(app: App): void {
   const { r, c } = app.sel.active
   const pivot = app.pivotHere()
   const part = pivot && partAt(app.sheet, pivot, r, c)
-  if (pivot && hasValues(pivot)) app.valueFieldSettings(pivot, (part && valueAt(pivot, part)) ?? 0)
+  const { field } = part?.cell ?? {}
+  if (pivot && part && field !== undefined && isDateField(part.result.src, field)) app.pivotFieldSettings(pivot, field)
+  else if (pivot && hasValues(pivot)) app.valueFieldSettings(pivot, (part && valueAt(pivot, part)) ?? 0)
 }
 
 function pickPivotStyle(app: App): void {
