@@ -119,9 +119,36 @@ test('the records of a list are counted, averaged and listed by what people call
     'how many full time employees': 2,
     'how many part time employees': `I can't work with "part" yet.`,
     'days off in IT': 5,
+    'average salary of full time employees': 47.5,
+    'how many female employees': `I can't work with "female" yet.`,
   }
   for (const [question, expected] of Object.entries(cases)) {
     assert.deepEqual(short(ask(question, staff)), expected, question)
+  }
+})
+
+test('orders of several rows are counted once, and what was shipped in May has its ship date there', () => {
+  const orders = {
+    columns: ['Order ID', 'Order Date', 'Ship Date', 'Città', 'Sales', 'Discount'],
+    formats: { 'Order Date': DAY, 'Ship Date': DAY },
+    rows: [
+      ['A-1', JAN, JAN + 2, 'Forlì', 5, 0.2],
+      ['A-1', JAN, JAN + 2, 'Forlì', 7, 0],
+      ['B-2', MAR, MAY, 'Bari', 11, 0.4],
+      ['C-3', MAY, MAY + 1, 'Bari', 13, 0.1],
+    ],
+  }
+  const cases: { [question: string]: unknown } = {
+    'how many orders': 3,
+    'orders by citta': { Forlì: 1, Bari: 2 },
+    'sales in forli': 12,
+    'sales shipped in may': 24,
+    'sales in may': 13,
+    'discount by città': { Forlì: 0.1, Bari: 0.25 },
+    'average sales per order': `I can't work with "average per Order ID" yet.`,
+  }
+  for (const [question, expected] of Object.entries(cases)) {
+    assert.deepEqual(short(ask(question, orders)), expected, question)
   }
 })
 
@@ -136,6 +163,7 @@ test('a list of donations is asked for their amount unless their number is meant
   assert.deepEqual(answer('donations by town'), { Cork: 65, Gent: 10 })
   assert.equal(answer('total donations in Cork'), 65)
   assert.equal(answer('how many donations in Cork'), 2)
+  assert.equal(answer('what did we spend the most on'), 'Which column should I list? Name one, like "Town".')
 })
 
 test('a question that would be answered wrongly is refused with a sentence', () => {
@@ -155,6 +183,8 @@ test('a question that would be answered wrongly is refused with a sentence', () 
     'sales in the west region': 'There is no "west" in Region.',
     'unpaid rows with irons': `I can't work with "unpaid" yet.`,
     'average profit': 'Which number should I use? Name one, like "Total Sales" or "Units Sold".',
+    'sales in march and apirl': `I don't know "apirl". Did you mean "april"?`,
+    'sales in the us': `I can't work with "US" yet.`,
     '?!': 'Type a question about your data.',
   }
   for (const [question, sentence] of Object.entries(cases)) assert.equal(short(ask(question)), sentence, question)

@@ -51,7 +51,7 @@ const NAMING =
   /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone|sku|ean|upc|isbn|ref|nr|badge))$/i
 const TOTAL = /\b(total|sum)\b/i
 const RATE =
-  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|index|yield|temp|temperature|humidity|pressure|speed|windspeed|height|depth|density|thickness|elevation|altitude|economy|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
+  /%|\b(price|unit|each|per|rate|age|average|avg|mean|median|percent|percentage|pct|ratio|margin|score|rating|satisfaction|gpa|bmi|index|yield|temp|temperature|humidity|pressure|speed|windspeed|height|depth|density|thickness|elevation|altitude|economy|latitude|longitude|lat|lon|lng|incidence|efficiency|precio|prix|preis|einzelpreis|unitario|unitaire)\b/i
 
 const YES = new Set(['yes', 'y', 'true'])
 const NO = new Set(['no', 'n', 'false'])
@@ -123,7 +123,10 @@ function profileColumn(source: PivotSource, i: number): ColumnProfile {
     column.kind = kind === 'years' ? 'category' : kind
     if (kind === 'years') column.yearNumbers = true
     const words = spaced(name)
-    column.adds = kind === 'measure' && !/^\+|%/.test(fmt) && (TOTAL.test(words) || !RATE.test(words))
+    // A discount of 0.2 is a rate, whatever its format.
+    const areParts = !showsMoney(fmt) && numbers.every(n => Math.abs(n) <= 1) && !numbers.every(Number.isInteger)
+    const isRate = /^\+|%/.test(fmt) || (!TOTAL.test(words) && (areParts || RATE.test(words)))
+    column.adds = kind === 'measure' && !isRate
   } else if (filled - numbers.length >= 0.6 * filled) {
     const most = Math.max(2, Math.min(60, Math.ceil(0.7 * source.size)))
     column.kind = distinct < 2 ? 'skip' : distinct <= most ? 'category' : 'text'

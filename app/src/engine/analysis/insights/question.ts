@@ -21,6 +21,7 @@ import {
   AVERAGE,
   BY_COUNT,
   COUNT,
+  HARMLESS,
   HIGH,
   isVocabulary,
   LEADS,
@@ -39,7 +40,17 @@ import {
   TOTAL,
   TRADING,
 } from './vocabulary.ts'
-import { besideColumn, capitalsIn, likelyWord, type Mention, mentions, phrase, variants } from './words.ts'
+import {
+  besideColumn,
+  capitalsIn,
+  isRepeatedId,
+  isStem,
+  likelyWord,
+  type Mention,
+  mentions,
+  phrase,
+  variants,
+} from './words.ts'
 
 /** A question that can't be answered, with the sentence that says why. */
 class Refusal extends Error {
@@ -120,15 +131,16 @@ class Reader {
   /** Whether "how many" or its like stands before a place, with only words that say nothing or values between. */
   private isCounted(at: number, isNext: boolean): boolean {
     let i = at - 1
-    // "How many northern customers" counts customers.
-    const isValue = (): boolean =>
-      this.named.some(({ from, to, things: [thing] }) => from <= i && i < to && thing?.kind === 'value')
     const isPassed = (word: string): boolean =>
       isNext
-        ? /^(the|our|different|distinct|unique)$/.test(word) || isValue()
+        ? // "How many northern customers" counts customers.
+          /^(the|our|different|distinct|unique)$/.test(word) || this.isValue(i)
         : word === '·' || (SMALL.has(word) && word !== 'many')
     while (i > 0 && isPassed(this.free[i]!) && !this.isCountWord(i)) i--
     return this.isCountWord(i)
+  }
+  private isValue(i: number): boolean {
+    return this.named.some(({ from, to, things: [thing] }) => from <= i && i < to && thing?.kind === 'value')
   }
   private isCountWord(i: number): boolean {
     const two = `${this.free[i - 1] ?? ''} ${this.free[i] ?? ''}`
@@ -264,7 +276,7 @@ class Reader {
     if (periods.length === 0) return filters
     const { dates, cats } = this.table
     const yearColumn = cats.find(({ yearNumbers }) => yearNumbers)
-    const date = this.columns.find(({ col }) => col.kind === 'date')?.col ?? dates[0]
+    const date = this.columns.find(({ col }) => col.kind === 'date')?.col ?? this.dateOfVerb() ?? dates[0]
     for (const { year, month } of periods) {
       if (yearColumn && year !== undefined) {
         this.usedColumns.add(yearColumn)
@@ -281,6 +293,21 @@ class Reader {
       })
     }
     return filters
+  }
+
+  /** What was "shipped in May" has its Ship Date there. */
+  private dateOfVerb(): ColumnProfile | undefined {
+    for (const [i, word] of this.free.entries()) {
+      const isMeant = ({ name }: ColumnProfile): boolean =>
+        phrase(spaced(name))
+          .split(' ')
+          .some(part => isStem(part, word))
+      const date = this.table.dates.find(isMeant)
+      if (!date) continue
+      this.used.add(i)
+      return date
+    }
+    return undefined
   }
 
   /** Refuses values that belong together in another way than as alternatives. */
@@ -312,11 +339,21 @@ class Reader {
     })
   }
 
+  /** Whether a short word stands where a country or state does. */
+  private isPlace(i: number): boolean {
+    const word = this.words[i]!
+    if (word === 'us' && this.words[i - 1] === 'the') return true
+    return word.length === 2 && capitalsIn(this.question).has(word) && /^(in|for|of|from|the)$/.test(this.before(i))
+  }
+
   /** Refuses what would change the answer; gives the words that are passed over. */
   private leftWords(known: ReadonlySet<string>): string[] {
     const left = this.free.flatMap((word, i) => (word === '·' || this.used.has(i) ? [] : [word]))
     for (const word of left) if (REFUSED.has(word) || MONTHS.includes(word) || /\d/.test(word)) refuse(word)
     for (const words of ['at least', 'at most', 'out of']) if (this.has([words])) refuse(words)
+    // The US isn't us, and orders from OR aren't any orders.
+    const place = this.free.find((word, i) => SMALL.has(word) && this.isPlace(i))
+    if (place !== undefined) refuse(place.toUpperCase())
     const unread = left.filter(word => !isVocabulary(word) && !RECORDS.has(word) && !known.has(word))
     for (const word of unread) {
       // "Unshipped" is what isn't shipped.
@@ -375,9 +412,13 @@ class Reader {
     return col && !other && this.free.some(word => titles.includes(word)) ? { col } : null
   }
 
-  /** The budget of the projects in progress is one number. */
+  /** The budget of the projects in progress is one number, and so is the average age of female members. */
   private namesRows({ col, from }: ColumnMention): boolean {
-    return namesEach(col, this.table) && /^(of|for|per|each|every)$/.test(this.before(from))
+    const narrows = ({ things: [thing] }: Mention): boolean =>
+      thing?.kind === 'value' || (thing?.kind === 'column' && isYesNo(thing.col))
+    let at = from
+    for (const mention of this.named.toReversed()) if (mention.to === at && narrows(mention)) at = mention.from
+    return namesEach(col, this.table) && /^(of|for|per|each|every)$/.test(this.before(at))
   }
 
   /** The column whose different values are counted, and the one that groups. */
@@ -395,13 +436,16 @@ class Reader {
       !measure &&
       !isYesNo(mention.col) &&
       !this.isLed(mention) &&
-      (this.isCounted(mention.from, true) || isMost(mention))
+      (this.isCounted(mention.from, true) || isMost(mention) || (isRepeatedId(mention.col) && !isRanked))
     const counted = texts.find(isCounted)?.col ?? null
+    if (counted && this.has(AVERAGE)) refuse('average')
     // An average per employee, of one row each, is the average of the rows.
     const isEach = ({ col, from }: ColumnMention): boolean =>
       namesEach(col, table) && this.has(AVERAGE) && /^(per|each|every)$/.test(this.before(from))
     const ids = columns.filter(({ col }) => col.kind === 'id')
     const led = [...texts, ...ids].find(mention => this.isLed(mention) && !isEach(mention))
+    // That is a total of each order before it is an average.
+    if (led && isRepeatedId(led.col) && this.has(AVERAGE)) refuse(`average per ${led.col.name}`)
     if (led) return { counted, by: led }
     if (measure || isRanked || this.has(COUNT)) {
       const isPlain = (mention: ColumnMention): boolean =>
@@ -414,7 +458,9 @@ class Reader {
       if (plain) return { counted, by: plain }
     }
     const dates = columns.filter(({ col }) => col.kind === 'date')
-    const date = scale ? (dates[0]?.col ?? table.dates[0]) : dates.find(({ col }) => !this.usedColumns.has(col))?.col
+    const date = scale
+      ? (dates[0]?.col ?? this.dateOfVerb() ?? table.dates[0])
+      : dates.find(({ col }) => !this.usedColumns.has(col))?.col
     return { counted, by: date && (scale || measure) ? { col: date } : null }
   }
 
@@ -458,6 +504,7 @@ class Reader {
     const [isHigh, isLow] = [this.has(HIGH), this.has(LOW)]
     const isRanked = isHigh || isLow
     const filters = this.readFilters()
+    if (scale) this.dateOfVerb()
     const records = this.recordWords()
     const unread = this.leftWords(new Set([...records, ...phrase(spaced(table.title)).split(' ').flatMap(variants)]))
     if (isHigh && isLow) throw new Refusal('Ask for the highest or for the lowest, not for both at once.')
@@ -519,6 +566,9 @@ class Reader {
       if (explicit === 'count' && !namesRecords && free.some(word => TRADING.has(word))) explicit = null
       if (explicit !== 'count') measure = this.onlyMeasure(unread)
     }
+    // "How many male members" isn't answered by the number of all.
+    const narrowing = counted || !measure ? unread.find(word => !HARMLESS.has(word)) : undefined
+    if (narrowing !== undefined) refuse(narrowing)
     if (measure) this.usedColumns.add(measure)
     // The value of the stock is no number of pieces.
     if (measure && free.includes('value') && !isMoney(measure) && table.measures.some(isMoney)) refuse('value')
@@ -527,7 +577,10 @@ class Reader {
     const leadsNowhere = free.some((word, i) => /^(by|per)$/.test(word) && unread.includes(free[i + 1] ?? ''))
     const asksWho = this.has(['which', 'who', 'where', 'when'])
     const isByNumber = !by && main !== undefined && /^(by|per|each|every)$/.test(this.before(main.from))
-    if (leadsNowhere || isByNumber || (!by && (top !== null || (asksWho && isRanked)))) this.whichColumn()
+    // "What do I spend the most on" asks for no amount.
+    const traded = free.findIndex(word => TRADING.has(word))
+    const asksWhat = !by && traded >= 0 && free.indexOf('most', traded) > traded
+    if (leadsNowhere || isByNumber || asksWhat || (!by && (top !== null || (asksWho && isRanked)))) this.whichColumn()
     // The first months are no highest ones.
     const isInOrder = by?.kind === 'date' || by?.values?.some(value => typeof value === 'number')
     if (isInOrder && free.includes('first')) refuse('first')
@@ -586,7 +639,8 @@ const LISTED = /\b((?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*|(?:
 /** Reads a question about a list, or says why it can't be answered. */
 export function parseQuestion(question: string, table: TableProfile): QuestionSpec | Unanswered {
   // Between months and years a comma means "and".
-  const text = phrase(question.replace(LISTED, '$1 and '))
+  const plain = question.replace(/\b(what|who|where)s\b/gi, '$1').replace(/\b(in|descending) order\b(?! *#?\d)/gi, '$1')
+  const text = phrase(plain.replace(LISTED, '$1 and '))
   if (!text) return { error: 'Type a question about your data.' }
   try {
     return new Reader(question, text.split(' '), table).read()

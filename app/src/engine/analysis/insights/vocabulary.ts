@@ -1,5 +1,7 @@
 // The words that the reader of questions knows, whatever the list holds.
 
+import { MONTHS } from '../../core/index.ts'
+
 const list = (words: string): readonly string[] => words.trim().split(/\s+/)
 
 export const COUNT = ['how many', 'count', 'number of'] as const
@@ -32,7 +34,9 @@ export const RECORDS: ReadonlySet<string> = new Set(list('row rows record record
 
 /** With these a number is meant, and not how many records there are. */
 export const TRADING: ReadonlySet<string> = new Set(
-  list('sell sells selling sold buy buys buying bought make makes made spend spent earn earned took taken take'),
+  list(
+    'sell sells selling sold buy buys buying bought make makes made spend spends spent earn earns earned took taken take takes pay pays paid',
+  ),
 )
 
 /** Lists that are called so hold amounts, and a question for them doesn't mean how many rows there are. */
@@ -67,7 +71,7 @@ export const REFUSED: ReadonlySet<string> = new Set(
     share shares percent percentage percentages % proportion ratio fraction half median mode deviation variance
     first second third fourth fifth 2nd 3rd 4th 5th cumulative running ytd
     starting ending beginning containing contains similar correlation correlated missing blank empty
-    once twice thrice go goes going up down ascending range spread net gross early late
+    once twice thrice go goes going up down ascending range spread net gross margin margins markup early late
     spring summer autumn winter christmas easter morning evening night
     longest shortest fastest slowest heaviest lightest tallest deepest hottest coldest warmest wettest driest strongest
     weakest richest poorest busiest quietest closest nearest farthest furthest hardest easiest widest thickest
@@ -86,9 +90,16 @@ export const SMALL: ReadonlySet<string> = new Set(
     that those these there here which what who whom whose where when how much many any some one both together overall
     sold sell sells selling made make makes bought buy buys buying got spent worked work earned took taken came come comes spend spends
     who's what's value values figure figures name names called number numbers amount amounts data table sheet only
-    then so just also altogether combined different distinct unique common frequent often regard according terms broken down split grouped group
+    then so just also altogether combined different distinct unique common frequent often times regard according terms broken down split grouped group
     also us sort sorted rank ranked ranking descending add hi hello thanks thank ok
   `),
+)
+
+/** Unlike "male" or "failed", they leave a number of records as it is when they are passed over. */
+export const HARMLESS: ReadonlySet<string> = new Set(
+  list(
+    'people persons still exactly actually really hired pay pays paid place placed order ordered supply supplies supplied',
+  ),
 )
 
 const KEYS: ReadonlySet<string> = new Set(
@@ -97,8 +108,8 @@ const KEYS: ReadonlySet<string> = new Set(
   ),
 )
 
-/** Key words that people misspell. */
-export const SPELLED: readonly string[] = [...KEYS].filter(word => word.length >= 5)
+/** Key words and months that people misspell. */
+export const SPELLED: readonly string[] = [...KEYS, ...MONTHS].filter(word => word.length >= 5)
 
 /** Whether a word means something, or nothing, in any question. */
 export const isVocabulary = (word: string): boolean =>

@@ -4,9 +4,16 @@ import type { CellValue } from '../../types.ts'
 import { type ColumnProfile, isYesNo, spaced, type TableProfile } from './profile.ts'
 import { isVocabulary } from './vocabulary.ts'
 
-/** A text as words between single blanks, in lower case and without punctuation. Decimal points stay. */
+/** Letters as people type them who have no accents at hand. */
+const withoutAccents = (text: string): string =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .normalize()
+
+/** A text as words between single blanks, in lower case, without accents and punctuation. Decimal points stay. */
 export function phrase(text: string): string {
-  return text
+  return withoutAccents(text)
     .toLowerCase()
     .replace(/[‘’]/g, "'")
     .replaceAll('&', ' and ')
@@ -64,6 +71,12 @@ const wordsOf = ({ name }: ColumnProfile): string[] => phrase(spaced(withoutBrac
 /** Words that say no more than that a column has categories. */
 const KINDS = new Set(['type', 'kind', 'category', 'method'])
 
+const ID = new Set(['id', 'no', 'number', 'code', '#'])
+
+/** Whether a column of texts tells which rows belong together. */
+export const isRepeatedId = (col: ColumnProfile): boolean =>
+  (col.kind === 'text' || col.kind === 'category') && ID.has(wordsOf(col).at(-1)!) && col.distinct < col.filled
+
 function columnCandidates({ cols }: TableProfile): Candidate[] {
   const known = cols.filter(({ kind }) => kind !== 'skip')
   return known.flatMap(col => {
@@ -80,6 +93,10 @@ function columnCandidates({ cols }: TableProfile): Candidate[] {
     if (col.kind === 'category' && words.length === 2 && KINDS.has(words[1]!) && !others.has(words[0]!)) {
       short.push(words[0]!)
     }
+    // Where a row is a part of an order, an "Order ID" repeats, and orders are what it names.
+    const isNamed = (other: ColumnProfile): boolean =>
+      other !== col && other.kind !== 'date' && wordsOf(other).includes(words[0]!)
+    if (words.length === 2 && isRepeatedId(col) && !cols.some(isNamed)) short.push(...variants(words[0]!))
     // "Malaria cases" are those that "Malaria cases reported" counts.
     for (let length = 2; length < words.length; length++) {
       for (const run of [words.slice(0, length), words.slice(-length)]) {
@@ -111,7 +128,7 @@ function valueCandidates(
   return cols.flatMap(col =>
     (col.values ?? []).flatMap((value): Candidate[] => {
       const [first = ''] = /[\p{L}\p{N}#%]/u.exec(String(value ?? '')) ?? []
-      if (value === null || !letters.has(first.toLowerCase())) return []
+      if (value === null || !letters.has(withoutAccents(first).toLowerCase())) return []
       const own = phrase(String(value))
       const forms = col.kind === 'category' && typeof value === 'string' ? [own, ...variants(own)] : [own]
       const text = forms.find(form => form && asked.has(form))
@@ -230,7 +247,7 @@ function isNear(a: string, b: string): boolean {
 }
 
 /** Whether one word is another one with an ending: "ship" and "shipped". */
-function isStem(a: string, b: string): boolean {
+export function isStem(a: string, b: string): boolean {
   const [short, long] = a.length < b.length ? [a, b] : [b, a]
   return short.length >= 4 && long.startsWith(short) && /^(d|.?ed|.?ing)$/.test(long.slice(short.length))
 }
