@@ -66,7 +66,7 @@ const iconSetLines = (): MenuLine[] => [
       .filter(([, set]) => set.group === group)
       .map(([set, { label }]) => ({
         label,
-        html: `${iconSetPreview(set)} ${esc(label)}`,
+        html: `<span class="ruleIcons">${iconSetPreview(set)}</span>${esc(label)}`,
         does: call('cfAdd', { type: 'iconSet', set }),
       })),
   ]),
