@@ -121,10 +121,14 @@ export interface CellSpan {
   c2: number
 }
 
-/** How charts and objects follow cells. */
+/** How charts and objects follow cells, and what their sheet does with them. */
 interface OverCells {
   /** Read it with `placementOf`. */
   placement?: CellPlacement
+  /** false: may be changed while the sheet is protected. */
+  locked?: boolean
+  /** false: left out of printing. */
+  print?: boolean
   /** The cells under the edges while some of those are hidden: they bring back its place and size. */
   over?: CellSpan
 }
@@ -277,10 +281,6 @@ interface DrawnObject extends ObjectRecord, OverCells {
   flipH?: boolean
   flipV?: boolean
   hidden?: boolean
-  /** false: may be changed while the sheet is protected. */
-  locked?: boolean
-  /** false: left out of printing. */
-  print?: boolean
   macro?: string
   gx?: number
   gy?: number

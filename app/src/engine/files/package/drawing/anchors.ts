@@ -8,6 +8,7 @@ import { anchorIn, type Places, type SheetPlaces } from '../../../drawing/places
 import type { CellPlacement, CellSpan, Chart, DrawingObject } from '../../../drawing/records.ts'
 import type { Anchor } from '../../../types.ts'
 import { kid, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { isOff } from '../reading.ts'
 import type { Transform } from './read-objects.ts'
 import { EMU, emu } from './units.ts'
 import type { Box } from './write-objects.ts'
@@ -78,7 +79,25 @@ export const sizedAnchorXml = (start: string, { w, h }: Box, content: string): s
 export const absoluteAnchorXml = ({ x, y, w, h }: Box, content: string): string =>
   `<xdr:absoluteAnchor>${tag('xdr:pos', { x: emu(x), y: emu(y) })}${tag('xdr:ext', { cx: emu(w), cy: emu(h) })}${content}<xdr:clientData/></xdr:absoluteAnchor>`
 
+/** What the protection of a sheet and its printing mean for a drawing. */
+export const clientDataXml = ({ locked, print }: ClientData): string =>
+  tag('xdr:clientData', {
+    fLocksWithSheet: locked === false ? '0' : undefined,
+    fPrintsWithSheet: print === false ? '0' : undefined,
+  })
+
 // ---- reading ----
+
+/** Charts of files have them, too. */
+type ClientData = Pick<DrawingObject, 'locked' | 'print'>
+
+export function clientDataIn(anchor: XmlNode): ClientData {
+  const attrs = kid(anchor, 'clientData')?.attrs
+  return {
+    ...(isOff(attrs?.get('fLocksWithSheet')) && { locked: false }),
+    ...(isOff(attrs?.get('fPrintsWithSheet')) && { print: false }),
+  }
+}
 
 const numberIn = (node: XmlNode | undefined, name: string): number => Number(textOf(kid(node, name))) || 0
 const clamp = (i: number, count: number): number => Math.min(count - 1, Math.max(0, Math.trunc(i)))

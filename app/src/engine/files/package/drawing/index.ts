@@ -29,6 +29,8 @@ import {
   absoluteAnchorXml,
   anchorXml,
   chartCornersXml,
+  clientDataIn,
+  clientDataXml,
   controlPlacement,
   cornersXml,
   cornerXml,
@@ -178,6 +180,10 @@ class DrawingWriter implements DrawingWriting {
     return content && this.anchor(o, cornersXml(this.places, covered), content)
   }
   private anchor(drawn: Chart | DrawingObject, corners: string, content: string): string {
+    // The last element of an anchor says whether the drawing is locked and printed.
+    return this.placed(drawn, corners, content).replace(/<xdr:clientData\/>(?=<\/xdr:\w+>$)/, clientDataXml(drawn))
+  }
+  private placed(drawn: Chart | DrawingObject, corners: string, content: string): string {
     const { places } = this
     // Chart sheets have no cells.
     if (isChartSheet(this.writing.sheet)) return absoluteAnchorXml(frameOf(places, drawn as Anchored).covered, content)
@@ -423,7 +429,7 @@ class DrawingReader {
 
   /** Has a drawing move with cells as the file says. */
   private follow(drawn: Chart | DrawingObject, anchor: XmlNode): void {
-    Object.assign(drawn, placementIn(anchor, this.reading.own === true))
+    Object.assign(drawn, placementIn(anchor, this.reading.own === true), clientDataIn(anchor))
     placeOverHidden(drawn, anchor, this.places)
   }
   /** Gives the members of a group ids of their own in place of the file's numbers. */

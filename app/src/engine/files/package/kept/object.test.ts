@@ -5,7 +5,7 @@ import type { ShapeObject } from '../../../drawing/records.ts'
 import { fontsOfLines, photoOf } from '../../../drawing/shape/index.ts'
 import { objectsOf } from '../../../drawing/shape/order.ts'
 import { Workbook } from '../../../index.ts'
-import { openParts, relationships, savedParts } from '../package-fixture.ts'
+import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 import { saidBy } from './said.ts'
 
 const at = (name: string, col: number, row: number): string =>
@@ -64,6 +64,22 @@ test('shapes and pictures that nobody edited go back as they came, whether they 
 
   Object.assign(box!, { fill: '#ff0000' })
   assert.equal((await drawingOf(wb)).match(/gradFill/g)?.length, 2)
+})
+
+test('what is not printed, or not locked, stays so, and what only the file can show stays under another name', async () => {
+  const wb = await open(SHAPE, METAFILE)
+  const [box, plan] = wb.sheets[0]!.objects
+  box!.print = false
+  Object.assign(plan!, { locked: false, name: 'Ground "floor"', alt: 'Plan of the house' })
+  assert.match(await drawingOf(wb), /<xdr:clientData fPrintsWithSheet="0"\/>.*<xdr:clientData fLocksWithSheet="0"\/>/)
+  const again = (await reopened(wb)).sheets[0]!.objects
+  assert.deepEqual(
+    again.map(({ locked, print, name, alt }) => [locked, print, name, alt]),
+    [
+      [undefined, false, 'Box', undefined],
+      [false, undefined, 'Ground "floor"', 'Plan of the house'],
+    ],
+  )
 })
 
 test('a chart in a group becomes one of its own at its place, also in the file', async () => {

@@ -5,7 +5,7 @@ import type { DrawingObject } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { isKeptObject, type KeptObject } from '../../../workbook/kept.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { esc, parse, type XmlNode } from '../../../xml.ts'
+import { esc, escAttribute, parse, type XmlNode } from '../../../xml.ts'
 import { refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { EMU, emu, findDeep } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
@@ -17,10 +17,27 @@ export function bindObject(o: DrawingObject): void {
   if (o.kept) o.kept = { ...o.kept, said: saidBy(o), w: o.w, h: o.h }
 }
 
-/** What its file had in place of an object, while that says what it said then; null for others. */
+/** A start tag with some attributes as they are now. */
+function withAttributes(start: string, attributes: { readonly [name: string]: string | undefined }): string {
+  for (const [name, value] of Object.entries(attributes)) {
+    const rest = start.replace(new RegExp(`\\s${name}="[^"]*"`), '')
+    start = value ? rest.replace(/\/?>$/, end => ` ${name}="${escAttribute(value)}"${end}`) : rest
+  }
+  return start
+}
+
+/**
+ * What its file had in place of an object, while that says what it said then; null for others. What can't be shown
+ * always goes back: people can only name, describe and hide it.
+ */
 export function keptObject(o: DrawingObject): KeptObject | null {
-  const { kept } = o
-  return isKeptObject(kept) && kept.said === saidBy(o) ? kept : null
+  const { kept, kind, name = '', alt, hidden } = o
+  if (!isKeptObject(kept)) return null
+  if (kept.said === saidBy(o)) return kept
+  if (kind !== 'kept') return null
+  const says = { name, descr: alt, hidden: hidden ? '1' : undefined }
+  const xml = kept.element.xml.replace(/<[\w.-]+:cNvPr\s(?:"[^"]*"|[^">])*>/, start => withAttributes(start, says))
+  return { ...kept, element: { ...kept.element, xml } }
 }
 
 /** Changes the colours of an object, and those in what its file had for it; `change` returns false when that can't go back. */

@@ -2,8 +2,8 @@
 // sizes and ids don't count, nor do references, which follow their cells.
 import { isRecord, isRect } from '../../../workbook/plain-data.ts'
 
-/** Fields that say where a drawing stands. */
-const OF_PLACE = ['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'kept', 'range']
+/** Fields that say where a drawing stands, and what its sheet does with it. */
+const OF_PLACE = ['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'kept', 'range', 'locked', 'print']
 
 /** Longer texts, such as pictures, are told by their length and a number made of all characters. */
 const LONGEST = 10_000
