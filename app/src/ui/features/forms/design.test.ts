@@ -37,3 +37,42 @@ test('a new name must be free; frames, roles and event procedures follow it', ()
   assert.deepEqual(made, { code: 'Option Explicit\n\nPrivate Sub btnOk_Click()\n    \nEnd Sub\n', line: 4 })
   assert.deepEqual(withProcedure(made.code, 'BTNOK_Click'), made)
 })
+
+test('a frame takes in what it is drawn around, and lies below it', () => {
+  const design = newDesign()
+  const [inner, outer] = [design.add('optionbutton', 24, 24), design.add('optionbutton', 24, 150)]
+  const frame = design.add('frame', 12, 12)
+  assert.deepEqual([inner.frame, outer.frame], ['Frame1', undefined])
+  assert.deepEqual(design.controls, [frame, inner, outer])
+})
+
+test('pages come and go with their titles, and follow the size of what they stand in', () => {
+  const design = newDesign()
+  const pages = design.add('multipage', 12, 12)
+  const box = design.add('textbox', 24, 48)
+  assert.equal(box.frame, 'Page1')
+  design.setPages(pages, ['Person', 'Address', 'Notes'])
+  design.sizeTo(pages, 300, 180)
+  assert.deepEqual(
+    design.pagesOf(pages).map(({ name, w }) => [name, w]),
+    [1, 2, 3].map(n => [`Page${n}`, 296]),
+  )
+  design.remove(pages)
+  assert.deepEqual(design.controls, [])
+})
+
+test('the Tab key and the keys of buttons can be told', () => {
+  const design = newDesign()
+  const [ok, box, cancel] = ['commandbutton', 'textbox', 'commandbutton'].map((type, i) => design.add(type, 0, 30 * i))
+  ok!['caption'] = 'OK'
+  assert.deepEqual([design.roleOf('defaultButton'), design.roleOf('cancelButton')], [ok!.name, undefined])
+  design.setTabIndex(box!, 0)
+  assert.deepEqual(
+    [box, ok, cancel].map(c => design.tabIndex(c!)),
+    [0, 1, 2],
+  )
+  design.record['defaultButton'] = cancel!.name
+  assert.equal(design.roleOf('defaultButton'), cancel!.name)
+  design.remove(cancel!)
+  assert.equal(design.roleOf('defaultButton'), ok!.name)
+})

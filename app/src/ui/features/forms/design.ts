@@ -45,6 +45,7 @@ export const TOOLBOX: ReadonlyMap<string, ToolboxEntry> = new Map([
   entry('Frame', '▭', 160, 100),
   entry('CommandButton', '▢', 80, 26),
   entry('SpinButton', '⇳', 18, 32, 'Change'),
+  entry('MultiPage', '▤', 200, 130, 'Change'),
 ])
 export const typeNameOf = (type: string): string => TOOLBOX.get(type)?.typeName ?? type
 
@@ -52,8 +53,18 @@ export const CAPTIONED: ReadonlySet<string> = new Set(
   'label commandbutton checkbox optionbutton frame togglebutton'.split(' '),
 )
 
+/** The buttons that Enter and Escape press, and the captions that make a button one where a design doesn't say. */
+export const ROLES = {
+  defaultButton: /^\s*(?:ok|save|add|submit|enter)\s*$/i,
+  cancelButton: /^\s*(?:cancel|close)\s*$/i,
+} as const
+export type Role = keyof typeof ROLES
+const roles = ['defaultButton', 'cancelButton'] as const
+
 const GRID = 6
 const SMALLEST = 12
+/** The height of the titles above pages. */
+const TITLES = 20
 const LEAST_FORM = { w: 120, h: 80 } as const
 /** A place or size on the grid. */
 export const snap = (v: number): number => Math.round(v / GRID) * GRID
@@ -125,12 +136,15 @@ export class FormDesign {
     return found.sort((a, b) => a.w * a.h - b.w * b.h)[0]?.name
   }
 
+  private freeName(start: string): string {
+    let n = 1
+    while (this.control(`${start}${n}`)) n++
+    return `${start}${n}`
+  }
   /** Adds a control at a point. */
   add(type: string, x: number, y: number): Designed {
     const { typeName, w, h } = TOOLBOX.get(type)!
-    let n = 1
-    while (this.control(`${typeName}${n}`)) n++
-    const name = `${typeName}${n}`
+    const name = this.freeName(typeName)
     const frame = this.frameAt(x, y)
     const made: Designed = {
       type,
@@ -144,11 +158,46 @@ export class FormDesign {
       ...(frame && { frame }),
     }
     this.controls.push(made)
+    if (type === 'multipage') this.setPages(made, ['Page1', 'Page2'])
+    if (type === 'frame') this.gather(made)
     return made
   }
   /** Removes a control with all that it holds. */
   remove(c: Designed): void {
-    for (const gone of [c, ...this.inside(c)]) this.controls.splice(this.controls.indexOf(gone), 1)
+    for (const gone of [c, ...this.inside(c)]) {
+      this.controls.splice(this.controls.indexOf(gone), 1)
+      for (const role of roles) if (this.record[role] === gone.name) delete this.record[role]
+    }
+  }
+  /** Gives a control with pages these titles, one for each page. */
+  setPages(c: Designed, titles: readonly string[]): void {
+    const pages = this.pagesOf(c)
+    for (const gone of pages.slice(titles.length)) this.remove(gone)
+    const made = titles.slice(pages.length).map((): Designed => {
+      const page = { type: 'frame', name: this.freeName('Page'), x: 0, y: 0, w: 0, h: 0, caption: '', frame: c.name }
+      // Pages lie below the strip with their titles.
+      this.controls.splice(this.controls.indexOf(c), 0, page)
+      return page
+    })
+    if (made.length > 0) this.fitPages(c)
+    c['items'] = titles.join('\n')
+    c['value'] = Math.min(Number(c['value'] ?? 0), titles.length - 1)
+  }
+  private fitPages(c: Designed): void {
+    const place = { x: c.x + 2, y: c.y + TITLES + 1, w: Math.max(0, c.w - 4), h: Math.max(0, c.h - TITLES - 3) }
+    for (const page of this.pagesOf(c)) Object.assign(page, place)
+  }
+  /** Takes the controls into a frame that it was put around. */
+  gather(frame: Designed): void {
+    const { x, y, w, h } = frame
+    const isAround = (c: Designed): boolean => c.x >= x && c.y >= y && c.x + c.w <= x + w && c.y + c.h <= y + h
+    const around = frame.frame?.toLowerCase()
+    const found = this.controls.filter(c => c !== frame && c.frame?.toLowerCase() === around && isAround(c))
+    if (found.length === 0) return
+    for (const c of found) c.frame = frame.name
+    // It lies below what it holds.
+    this.controls.splice(this.controls.indexOf(frame), 1)
+    this.controls.splice(Math.min(...this.inside(frame).map(c => this.controls.indexOf(c))), 0, frame)
   }
   /** Moves a control, and what it holds with it. */
   moveTo(c: Designed, x: number, y: number): void {
@@ -164,10 +213,35 @@ export class FormDesign {
     const frame = this.frameAt(c.x, c.y, c)
     if (frame) c.frame = frame
     else delete c.frame
+    if (c.type === 'frame') this.gather(c)
   }
   sizeTo(c: Designed, w: number, h: number): void {
     c.w = Math.max(SMALLEST, snap(w))
     c.h = Math.max(SMALLEST, snap(h))
+    if (c.type === 'multipage') this.fitPages(c)
+  }
+
+  /** The controls beside one, itself included, in the order of the Tab key. */
+  private beside(c: Designed): Designed[] {
+    const own = this.controls.filter(({ frame }) => frame?.toLowerCase() === c.frame?.toLowerCase())
+    const places = new Map(own.map(other => [other, Number(other['tab'] ?? this.controls.indexOf(other))]))
+    return own.sort((a, b) => places.get(a)! - places.get(b)!)
+  }
+  tabIndex(c: Designed): number {
+    return this.beside(c).indexOf(c)
+  }
+  /** Moves a control to a place in the order of the Tab key. */
+  setTabIndex(c: Designed, to: number): void {
+    const others = this.beside(c).filter(other => other !== c)
+    others.splice(Math.max(0, to), 0, c)
+    for (const [i, other] of others.entries()) other['tab'] = i
+  }
+
+  /** The name of the button that a key presses. */
+  roleOf(role: Role): string | undefined {
+    const told = this.record[role]
+    if (typeof told === 'string') return told
+    return this.controls.find(c => c.type === 'commandbutton' && ROLES[role].test(String(c['caption'] ?? '')))?.name
   }
 
   /** Gives a control another name; false when it is none, or another control has it. */
@@ -175,7 +249,7 @@ export class FormDesign {
     const other = this.control(name)
     if (!/^[\p{L}][\p{L}\p{N}_]*$/u.test(name) || (other && other !== c)) return false
     for (const inner of this.pagesOf(c)) inner.frame = name
-    for (const role of ['defaultButton', 'cancelButton']) if (this.record[role] === c.name) this.record[role] = name
+    for (const role of roles) if (this.record[role] === c.name) this.record[role] = name
     c.name = name
     return true
   }

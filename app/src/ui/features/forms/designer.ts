@@ -10,7 +10,7 @@ import { el } from '../../widgets/index.ts'
 import { canAdd, renameTo } from '../macros/code-editor/modules.ts'
 import type { Vbe } from '../macros/code-editor/window.ts'
 import { letters, pictured } from './controls.ts'
-import { CAPTIONED, type Designed, FormDesign, renamedIn, snap, TOOLBOX, typeNameOf } from './design.ts'
+import { CAPTIONED, type Designed, FormDesign, type Role, renamedIn, snap, TOOLBOX, typeNameOf } from './design.ts'
 
 const NOTE =
   'This form was designed in Excel. Changes you make here are used when Quintabel runs the form; Excel keeps its own copy of the design.'
@@ -249,6 +249,7 @@ class Designer {
       () => {
         if (c.x === x && c.y === y && c.w === w && c.h === h) return
         if (!isHandle) design.settle(c)
+        else if (c.type === 'frame') design.gather(c)
         this.changed()
       },
     )
@@ -378,6 +379,26 @@ class Designer {
       c['multiSelect'] = Number(multi.value)
       this.editor.changed(false)
     })
+    const pages = el('textarea', { rows: 3, spellcheck: 'false' })
+    pages.value = textOf(c['items'])
+    pages.addEventListener('change', () => {
+      const titles = pages.value.split('\n').filter(title => title.trim() !== '')
+      if (titles.length > 0) design.setPages(c, titles)
+      this.changed()
+    })
+    const place = num(design.tabIndex(c), { min: 0 })
+    place.addEventListener('change', () => {
+      design.setTabIndex(c, Math.trunc(Number(place.value)) || 0)
+      this.changed()
+    })
+    const role = (name: Role): HTMLElement => {
+      const [, box] = chk('', design.roleOf(name) === c.name)
+      box.addEventListener('change', () => {
+        design.record[name] = box.checked ? c.name : ''
+        this.changed()
+      })
+      return box
+    }
     const of = (types: string): boolean => types.split(' ').includes(c.type)
     const rows: [string, HTMLElement | string, boolean][] = [
       ['(Name)', name, true],
@@ -391,11 +412,15 @@ class Designer {
       ['PasswordChar', this.text(c, 'passwordChar'), of('textbox')],
       ['Locked', this.flag(c, 'locked'), of('textbox')],
       ['GroupName', this.text(c, 'groupName'), of('optionbutton')],
+      ['Pages (one per line)', pages, of('multipage')],
+      ['Default', role('defaultButton'), of('commandbutton')],
+      ['Cancel', role('cancelButton'), of('commandbutton')],
       ['Min', this.number(c, 'min'), of('spinbutton')],
       ['Max', this.number(c, 'max'), of('spinbutton')],
       ['Enabled', this.flag(c, 'enabled', true), true],
       ['Visible', this.flag(c, 'visible', true), true],
       ['ControlTipText', this.text(c, 'tip'), true],
+      ['TabIndex', place, true],
       ['Left', this.number(c, 'x'), true],
       ['Top', this.number(c, 'y'), true],
       ['Width', this.number(c, 'w'), true],

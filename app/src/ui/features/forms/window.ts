@@ -9,12 +9,11 @@ import { closeBox } from '../../widgets/buttons.ts'
 import { keepTabInside } from '../../widgets/focus.ts'
 import { byId, el, menuOpen } from '../../widgets/index.ts'
 import { type ControlView, letters, makeControl } from './controls.ts'
+import { ROLES, type Role } from './design.ts'
 import { fireFormEvent } from './events.ts'
 
 /** Where the focus may go while a form waits for an answer. */
 const ABOVE = '#dialogs, .menu, .cover, .surfaceBack, .formBack'
-const DEFAULT_WORDS = /^(?:ok|save|add|submit|enter)$/i
-const CANCEL_WORDS = /^(?:cancel|close)$/i
 
 /** Open windows, the latest last. */
 const windows: FormWindow[] = []
@@ -186,13 +185,15 @@ export class FormWindow {
 
   // ---- the buttons of Enter and Escape ----
 
-  private roleOf(name: string | null, words: RegExp): FormControlState | undefined {
-    const controls = [...this.form.loaded.controls.values()]
+  private roleOf(role: Role): FormControlState | undefined {
+    const { loaded } = this.form
+    const name = loaded[role]
+    const controls = [...loaded.controls.values()]
     if (name !== null) return controls.find(c => c.name.toLowerCase() === name.toLowerCase())
-    return controls.find(c => c.type === 'commandbutton' && words.test(c.caption.trim()))
+    return controls.find(c => c.type === 'commandbutton' && ROLES[role].test(c.caption))
   }
   get defaultButton(): FormControlState | undefined {
-    return this.roleOf(this.form.loaded.defaultButton, DEFAULT_WORDS)
+    return this.roleOf('defaultButton')
   }
   /** Presses a button as the mouse would: the focus goes there. */
   private pressButton(c: FormControlState | undefined): boolean {
@@ -314,7 +315,7 @@ export class FormWindow {
     else if (key === 'Tab') keepTabInside(event, this.box)
     else if (key === 'Escape') {
       event.preventDefault()
-      this.pressButton(this.roleOf(this.form.loaded.cancelButton, CANCEL_WORDS))
+      this.pressButton(this.roleOf('cancelButton'))
     } else if (key === 'Enter' && !(target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement)) {
       event.preventDefault()
       this.onEnter()

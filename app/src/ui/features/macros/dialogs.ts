@@ -43,7 +43,8 @@ const PLACES = [
 type Place = (typeof PLACES)[number][0]
 
 const BLOCKED = 'Macros are turned off for this workbook.'
-const EMPTY_LIST = 'No macros yet. Type a name and click Create, or record one (View → Macros → Record Macro).'
+const emptyList = (button: string): string =>
+  `No macros yet. Type a name and click ${button}, or record one (View → Macros → Record Macro).`
 const BAD_NAME = 'Type a name for the new macro: letters, numbers and underscores, starting with a letter (no spaces).'
 
 const withoutPrefix = (text: string): string => text.replace(/^personal!/i, '')
@@ -97,7 +98,7 @@ const operations = {
       const shown = macros.filter(({ personal }) => from === 'all' || personal === (from === 'personal'))
       list.replaceChildren(...shown.map(({ label }) => el('option', { value: label }, label)))
       hint.hidden = shown.length > 0 && !isBlocked
-      hint.textContent = isBlocked ? BLOCKED : EMPTY_LIST
+      hint.textContent = isBlocked ? BLOCKED : emptyList(pick ? 'OK' : 'Create')
       mark()
     }
     name.addEventListener('input', mark)

@@ -176,6 +176,8 @@ export function installVba(app: typeof App): void {
         // Before the workbook shows, so that the functions in its cells answer at once.
         if (hasCode(wb) && mayRunAtOnce(this, path ?? null)) await load()
         this.macrosEnabled = !hasCode(wb)
+        // Its buttons are there to be pressed.
+        this.designMode = false
         if (this.macroStatus !== null) {
           this.macroStatus = null
           this.showMacroStatus()

@@ -88,6 +88,7 @@ function gallery(): Workbook {
       id: 'f',
       ...at(303),
       shape: 'freeform',
+      button: true,
       fill: '#ffff00',
       fillAlpha: 0.5,
       line: '#000000',
@@ -120,9 +121,10 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
         : { x: 'Across', y: 'Up' },
     ),
   )
-  const placeOf = ({ anchor, w, h, kind, shape, rot = 0, text, crop }: (typeof after.objects)[0]) => [
+  const placeOf = ({ anchor, w, h, kind, shape, button, rot = 0, text, crop }: (typeof after.objects)[0]) => [
     kind,
     shape,
+    button,
     rot,
     text,
     anchor,

@@ -215,10 +215,15 @@ type Common = Pick<DrawingObject, 'id' | 'name' | 'alt' | 'hidden' | 'macro' | '
   rich?: unknown
 }
 
+/** What this program says of an object beyond what other programs know. */
+const ownPart = (names: XmlNode | undefined, part: string): XmlNode | undefined =>
+  kids(kid(names, 'extLst'), 'ext')
+    .find(({ attrs }) => attrs.get('uri') === RICH_URI)
+    ?.children.find(({ name }) => name.endsWith(part))
+
 /** What a picture was made from, with the file that lies beside the drawing. */
 function richOf(names: XmlNode | undefined, reading: DrawingReading): unknown {
-  const extension = kids(kid(names, 'extLst'), 'ext').find(({ attrs }) => attrs.get('uri') === RICH_URI)
-  const attributes = extension?.children.find(({ name }) => name.endsWith('rich'))?.attrs
+  const attributes = ownPart(names, 'rich')?.attrs
   const data = attributes?.get('data')
   try {
     const rich: unknown = data === undefined ? undefined : JSON.parse(data)
@@ -373,6 +378,7 @@ function shapeFrom(node: XmlNode, preset: string, common: Common, reading: Drawi
     ...fillOf(node, properties, reading),
     ...lineOf(node, properties, reading),
     ...(isOn(kid(kid(node, 'nvSpPr'), 'cNvSpPr')?.attrs.get('txBox')) && { textBox: true }),
+    ...(ownPart(kid(kid(node, 'nvSpPr'), 'cNvPr'), 'button') && { button: true }),
     ...effectsOf(properties, reading),
   }
   readTxBody(kid(node, 'txBody'), shape, reading.themeMap, styleColor(node, 'fontRef', reading))

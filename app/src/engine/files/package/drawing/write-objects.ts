@@ -47,6 +47,7 @@ export interface Box {
 
 /** Where editable contents of pictures stand. */
 export const RICH_URI = '{4E6F7A2B-3C1D-4B8E-9F21-1A2B3C4D5E6F}'
+const RICH_NAMESPACE = 'urn:quintabel:rich'
 /** Which field of a picture's contents is a whole file, by their type. */
 export const FILE_FIELDS: ReadonlyMap<string, string> = new Map([
   ['model3d', 'file'],
@@ -181,7 +182,7 @@ function richXml(o: DrawingObject, out: DrawingWriting | null): string {
   if (!rich) return ''
   const field = FILE_FIELDS.get(rich.type)
   const file = field && isRecord(rich.data) ? rich.data[field] : undefined
-  const own = { 'xmlns:q': 'urn:quintabel:rich' }
+  const own = { 'xmlns:q': RICH_NAMESPACE }
   const bytes = typeof file === 'string' ? bytesOf(file) : null
   if (!out || !field || !bytes) return tag('q:rich', { ...own, data: JSON.stringify(rich) })
   const rel = out.addFile(bytes)
@@ -190,7 +191,9 @@ function richXml(o: DrawingObject, out: DrawingWriting | null): string {
 }
 
 function namesXml(o: DrawingObject, id: number, out: DrawingWriting | null, name = `Shape ${id}`): string {
-  const payload = richXml(o, out)
+  // Macros find buttons among the buttons of their sheet.
+  const isButton = o.kind === 'shape' && o.button === true
+  const payload = isButton ? tag('q:button', { 'xmlns:q': RICH_NAMESPACE }) : richXml(o, out)
   return tag(
     'xdr:cNvPr',
     { id: String(id), name: o.name || name, descr: o.alt || undefined, hidden: o.hidden === true },

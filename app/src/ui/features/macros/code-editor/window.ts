@@ -313,16 +313,14 @@ export class Vbe {
     this.known = text
     loadedMod.code = text
     this.changed(cur.personal)
+    this.fillProcs()
   }
 
   private onInput(): void {
     this.debug.onInput()
     this.debug.checkSoon(CHECK_AFTER)
     clearTimeout(this.saving)
-    this.saving = window.setTimeout(() => {
-      this.saveCode()
-      this.fillProcs()
-    }, SAVE_AFTER)
+    this.saving = window.setTimeout(() => this.saveCode(), SAVE_AFTER)
     this.caretMoved()
   }
 
