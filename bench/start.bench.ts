@@ -114,4 +114,4 @@ rmSync(root, { recursive: true, force: true, maxRetries: 10 })
 
 const middle = (ratios: number[]): number => ratios.sort((a, b) => a - b)[RUNS >> 1]!
 expect('first paint of a start, against the bare browser', middle(painted), 1.5)
-expect('a sheet to type in, against the first paint of the bare browser', middle(stands), 2.5)
+expect('a sheet to type in, against the first paint of the bare browser', middle(stands), 2.2)

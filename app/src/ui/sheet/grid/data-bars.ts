@@ -44,10 +44,16 @@ export function drawDataBars({ painter, theme }: CellView, decorations: readonly
         colors.addColorStop(1, theme.bg)
         ctx.fillStyle = colors
         const { a, b, c, d, e, f } = ctx.getTransform()
+        // What was drawn last is still the path, and every new transform would change all of it.
+        ctx.beginPath()
         for (const { x, y, w, h } of shaded) {
-          if (w <= 0) continue
-          ctx.setTransform(a * w, b * w, c, d, a * x + c * y + e, b * x + d * y + f)
-          ctx.fillRect(0, 0, 1, h)
+          // Whole pixels, like the frame around it: half covered ones cost more.
+          const left = painter.pixel(x)
+          const top = painter.pixel(y)
+          const width = painter.pixel(x + w) - left
+          if (width <= 0) continue
+          ctx.setTransform(a * width, b * width, c, d, a * left + c * top + e, b * left + d * top + f)
+          ctx.fillRect(0, 0, 1, painter.pixel(y + h) - top)
         }
       })
     }

@@ -164,8 +164,10 @@ const operations = {
     const { rows, cols } = this.frozen
     const down = thumbAt(this.vs.clientHeight, visR, maxR - rows, this.view.top - rows)
     const right = thumbAt(this.hs.clientWidth, visC, maxC - cols, this.view.left - cols)
-    Object.assign(this.vthumb.style, { top: `${down.at}px`, height: `${down.length}px` })
-    Object.assign(this.hthumb.style, { left: `${right.at}px`, width: `${right.length}px` })
+    // In whole pixels of the display: most steps through a long sheet move nothing, and the page keeps its layout.
+    const px = (length: number): string => `${this.painter.pixel(length)}px`
+    Object.assign(this.vthumb.style, { top: px(down.at), height: px(down.length) })
+    Object.assign(this.hthumb.style, { left: px(right.at), width: px(right.length) })
   },
 
   /** Makes the scroll bars react to the mouse; once per window. */
