@@ -34,9 +34,11 @@ export interface Target {
   createLinearGradient(x1: number, y1: number, x2: number, y2: number): Gradient
 }
 
-/** The measures of a text that are used. Only browsers know how high its letters are. */
+/** The measures of a text that are used. Only browsers know how far its ink reaches. */
 export interface Measured {
   width: number
+  actualBoundingBoxLeft?: number
+  actualBoundingBoxRight?: number
   actualBoundingBoxAscent?: number
   actualBoundingBoxDescent?: number
 }

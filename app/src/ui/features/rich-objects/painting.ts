@@ -54,6 +54,14 @@ export function loadImg(source: string): Promise<HTMLImageElement> {
   })
 }
 
+/** Pixels at 100% zoom for which a picture was made: half of its own. Null when it is none of ours. */
+export function madeFor(src: string): { w: number; h: number } | null {
+  const [, start] = /^data:image\/png;base64,(.{32})/.exec(src) ?? []
+  if (!start) return null
+  const view = new DataView(Uint8Array.fromBase64(start).buffer)
+  return { w: view.getUint32(16) / 2, h: view.getUint32(20) / 2 }
+}
+
 // ---- equations ----
 
 interface LaidOut {
@@ -105,14 +113,23 @@ export function canDraw(o: PictureObject): boolean {
   return payload.type !== 'signature' || !(payload.data.signed && payload.data.image)
 }
 
+/**
+ * Draws an equation in its frame. On a computer with other fonts it has another size than where it was made: it then
+ * gets smaller or leaves some room, but its letters keep their shape.
+ */
+function drawInFrame(context: PaintContext, data: Equation, src: string, w: number, h: number): void {
+  const size = layOut(data)
+  const made = madeFor(src) ?? size
+  const fit = Math.min(made.w / size.w, made.h / size.h)
+  context.scale((w / made.w) * fit, (h / made.h) * fit)
+  context.translate((made.w / fit - size.w) / 2, (made.h / fit - size.h) / 2)
+  drawEquation(context, data, seen(data.color))
+}
+
 function drawPayload(context: PaintContext, payload: RichPayload, w: number, h: number, { app, sheet }: Viewer): void {
   const { theme } = app.wb
   const { type, data } = payload
-  if (type === 'equation') {
-    const size = layOut(data)
-    context.scale(w / size.w, h / size.h)
-    drawEquation(context, data, seen(data.color))
-  } else if (type === 'smartart') drawSmartArt(context, data, w, h, theme)
+  if (type === 'smartart') drawSmartArt(context, data, w, h, theme)
   else if (type === 'map') {
     const ground = isOnDark() ? DARK_GROUND : undefined
     drawMap(context, data, w, h, matchOf(data, sheet, app.version), theme, ground)
@@ -125,7 +142,8 @@ export function draw(context: PaintContext, o: PictureObject, w: number, h: numb
   const payload = payloadOf(o)
   if (!payload) return
   context.save()
-  drawPayload(context, payload, w, h, viewer)
+  if (payload.type === 'equation') drawInFrame(context, payload.data, o.src, w, h)
+  else drawPayload(context, payload, w, h, viewer)
   context.restore()
 }
 

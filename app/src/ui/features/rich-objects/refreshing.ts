@@ -12,7 +12,7 @@ import {
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { Drawn } from '../drawing/kinds.ts'
-import { matchOf, renderRich, wholeSize } from './painting.ts'
+import { madeFor, matchOf, renderRich, wholeSize } from './painting.ts'
 
 /** What names of new ones begin with. */
 const LABELS: { readonly [type in RichType]: string } = {
@@ -74,14 +74,6 @@ async function redraw(app: App, sheet: Sheet, o: PictureObject): Promise<void> {
   if (now) current.rich = now
   app.version++
   app.grid.invalidate()
-}
-
-/** Pixels at 100% zoom for which a picture was made: half of its own. Null when it is none of ours. */
-function madeFor(src: string): { w: number; h: number } | null {
-  const [, start] = /^data:image\/png;base64,(.{32})/.exec(src) ?? []
-  if (!start) return null
-  const view = new DataView(Uint8Array.fromBase64(start).buffer)
-  return { w: view.getUint32(16) / 2, h: view.getUint32(20) / 2 }
 }
 
 /** Whether a picture was made for another size than its frame has. */

@@ -70,3 +70,30 @@ test('equations keep their heights whatever the font', () => {
   }
   assert.deepEqual(pictureSize(layoutMath(context, parseMath(''))), { w: 24, h: 34 })
 })
+
+test('large signs stay in their picture in every font', () => {
+  for (const [up, down] of [
+    [0.98, 0],
+    [0.7, 0.3],
+    [0.5, 0.5],
+  ] as const) {
+    const ink: { top: number; bottom: number }[] = []
+    const sizeOf = ({ font }: { font: string }): number => Number(/([\d.]+)px/.exec(font)![1])
+    const known: { [name: string]: unknown } = {
+      font: '',
+      measureText: (text: string) => ({
+        width: text.length * 10,
+        actualBoundingBoxAscent: up * sizeOf(context),
+        actualBoundingBoxDescent: down * sizeOf(context),
+      }),
+      fillText: (text: string, _x: number, y: number) => {
+        if (/[∫∑]/.test(text)) ink.push({ top: y - up * sizeOf(context), bottom: y + down * sizeOf(context) })
+      },
+    }
+    const context = known as unknown as Target
+    const box = layoutMath(context, parseMath('\\int_0^1 x + \\sum x'))
+    box.draw(0, 0, context)
+    assert.equal(ink.length, 2)
+    for (const { top, bottom } of ink) assert.ok(top >= -box.a && bottom <= box.d, `${up} ${down}`)
+  }
+})

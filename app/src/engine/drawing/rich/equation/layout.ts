@@ -1,7 +1,7 @@
 // Gives each part of an equation its place. One pass measures all texts and makes boxes that only draw: sizes, gaps
 // and lines are shares of the font's size, so an equation looks the same at any.
 import { type Corner, curve, polyline } from '../paths.ts'
-import type { Target } from '../target.ts'
+import type { Measured, Target } from '../target.ts'
 import type { MathDelimited, MathFraction, MathNode, MathRow, MathScripts, MathSymbol } from './nodes.ts'
 
 /** A part of an equation that is laid out. */
@@ -36,6 +36,10 @@ const OPERATOR: Space = { before: 0.22, after: 0.22 }
 const ITALIC: Space = { before: 0.04, after: 0.04 }
 /** Between the name of a function and its neighbours. */
 const FUNCTION = 0.17
+/** What fonts leave beside the ink of an operator; signs from other fonts that leave more stand too far apart. */
+const BEARING = 0.06
+/** Height of minus signs and fraction lines above the baseline: large operators have their middle there, too. */
+const AXIS = 0.28
 
 const SIGNS = new Set('+−±∓')
 
@@ -53,8 +57,9 @@ function spaceOf(node: MathSymbol, before: MathNode | undefined, after: MathNode
     const isInNumber = node.v === ',' && !node.apart && isSymbol(before) && before.num && isSymbol(after) && after.num
     return isInNumber ? NONE : { before: 0, after: 0.22 }
   }
-  // A sign, not an operation: -b, a = -b.
-  return SIGNS.has(node.v) && (!before || isOperator(before) || isBlank(before)) ? NONE : OPERATOR
+  // A sign, not an operation: -b, a = -b, 2+ of an ion.
+  const isSign = !before || !after || isOperator(before) || isBlank(before)
+  return SIGNS.has(node.v) && isSign ? NONE : OPERATOR
 }
 
 /** The space between two neighbours of which one is the name of a function. */
@@ -64,10 +69,27 @@ function gapBetween(before: MathNode, after: MathNode): number {
   return isFunction(before) && after.t === 'delim' ? 0 : FUNCTION
 }
 
+/** The space that a font leaves on both sides of a text's ink; 0 where nobody can tell. */
+const bearings = ({ width, actualBoundingBoxLeft: left, actualBoundingBoxRight: right }: Measured): [number, number] =>
+  left === undefined || right === undefined ? [0, 0] : [-left, width - right]
+
 /** The one sign that a group holds. */
 function onlySymbol(node: MathNode): MathSymbol | null {
   if (node.t === 'row') return node.items.length === 1 ? onlySymbol(node.items[0]!) : null
   return isSymbol(node) && node.v !== '' ? node : null
+}
+
+/** A sum or an integral. */
+interface LargeBox extends MathBox {
+  /** How far its ink reaches above and below the baseline. */
+  top: number
+  bottom: number
+}
+
+/** An accent takes the place of the dot of an i. Few fonts have a j without its dot. */
+function withoutDot(letter: MathNode): MathNode {
+  const only = onlySymbol(letter)
+  return only?.v === 'i' ? { ...only, v: 'ı' } : letter
 }
 
 class Layout {
@@ -85,11 +107,16 @@ class Layout {
 
   private text(v: string, size: number, look: { italic?: boolean; bold?: boolean } = {}, space = NONE): MathBox {
     const font = this.font(size, look.italic === true, look.bold === true)
-    const [before, after] = [space.before * size, space.after * size]
     this.context.font = font
-    const width = v === '' ? 0 : this.context.measureText(v).width
+    const measured = v === '' ? { width: 0 } : this.context.measureText(v)
+    let [before, after] = [space.before * size, space.after * size]
+    if (space === OPERATOR) {
+      const [left, right] = bearings(measured)
+      before -= Math.max(0, left - BEARING * size)
+      after -= Math.max(0, right - BEARING * size)
+    }
     return {
-      w: width + before + after,
+      w: measured.width + before + after,
       a: 0.78 * size,
       d: 0.24 * size,
       draw(x, y, target) {
@@ -115,7 +142,7 @@ class Layout {
       case 'style':
         return this.node(node.body, { size, bold: node.bold })
       case 'bigop':
-        return this.text(node.v, 1.45 * size, {}, OPERATOR)
+        return this.large(node.v, 1.45 * size, size)
       case 'frac':
         return this.fraction(node, look)
       case 'scripts':
@@ -129,6 +156,31 @@ class Layout {
     }
   }
 
+  /** A large operator among letters of a size. It is moved to their middle as far as its height allows. */
+  private large(v: string, own: number, size: number): LargeBox {
+    const font = this.font(own, false, false)
+    this.context.font = font
+    const measured = this.context.measureText(v)
+    const [left, right] = bearings(measured)
+    const [before, after] = [0.12 * size, 0.16 * size]
+    const [a, d] = [0.78 * own, 0.24 * own]
+    const { actualBoundingBoxAscent: up = a, actualBoundingBoxDescent: down = d } = measured
+    const drop = Math.max(up - a, Math.min((up - down) / 2 - AXIS * size, d - down))
+    return {
+      w: before + measured.width - left - right + after,
+      a,
+      d,
+      top: up - drop,
+      bottom: down + drop,
+      draw(x, y, target) {
+        target.font = font
+        target.textAlign = 'left'
+        target.textBaseline = 'alphabetic'
+        target.fillText(v, x + before - left, y + drop)
+      },
+    }
+  }
+
   private symbol(node: MathSymbol, { size, bold }: Look, space: Space): MathBox {
     return this.text(node.v, size, { bold, italic: node.italic === true && !bold }, space)
   }
@@ -139,6 +191,7 @@ class Layout {
     items.forEach((node, i) => {
       const before = items[i - 1]
       if (before) w += gapBetween(before, node) * look.size
+      if (before && isSymbol(node) && node.v === '′') w += this.leanOf(before, look)
       const box = isSymbol(node) ? this.symbol(node, look, spaceOf(node, before, items[i + 1])) : this.node(node, look)
       boxes.push({ box, x: w })
       w += box.w
@@ -157,7 +210,7 @@ class Layout {
     const { size } = look
     const small = { ...look, size: Math.max(9, 0.86 * size) }
     const [over, under] = [this.node(num, small), this.node(den, small)]
-    const [axis, gap, line] = [0.28 * size, 0.12 * size, Math.max(1, 0.05 * size)]
+    const [axis, gap, line] = [AXIS * size, 0.12 * size, Math.max(1, 0.05 * size)]
     const w = Math.max(over.w, under.w) + 0.3 * size
     return {
       w,
@@ -174,13 +227,16 @@ class Layout {
   private scripts(node: MathScripts, look: Look): MathBox {
     const { size } = look
     const { base } = node
-    const isBig = base.t === 'bigop'
-    const box = this.node(base, isBig ? { ...look, size: 1.45 * size } : look)
     const small = { ...look, size: Math.max(8, 0.62 * size) }
     const sup = node.sup && this.node(node.sup, small)
     const sub = node.sub && this.node(node.sub, small)
-    const standsAbove = isBig ? base.integral !== true : base.t === 'fn' && base.limits === true
-    return standsAbove ? limits(box, sup, sub, size) : besides(box, sup, sub, size, isBig)
+    if (base.t === 'bigop') {
+      const sign = this.large(base.v, 1.45 ** 2 * size, size)
+      return base.integral ? besideIntegral(sign, sup, sub, size) : limits(sign, sup, sub, size)
+    }
+    const box = this.node(base, look)
+    if (base.t === 'fn' && base.limits) return limits({ ...box, top: box.a, bottom: box.d }, sup, sub, size)
+    return besides(box, sup, sub, size, sup ? this.leanOf(base, look) : 0)
   }
 
   private root(body: MathNode, index: MathNode | undefined, look: Look): MathBox {
@@ -241,16 +297,30 @@ class Layout {
     }
   }
 
-  /** How high the ink of a single sign reaches; null for anything else, and where nobody can tell. */
-  private inkOf(body: MathNode, { size, bold }: Look): number | null {
-    const only = onlySymbol(body)
-    if (!only) return null
-    this.context.font = this.font(size, only.italic === true && !bold, bold)
-    return this.context.measureText(only.v).actualBoundingBoxAscent ?? null
+  /** How far a slanted letter such as f leans over what stands behind its upper end. */
+  private leanOf(node: MathNode, { size, bold }: Look): number {
+    const only = onlySymbol(node)
+    if (!only?.italic || bold) return 0
+    this.context.font = this.font(size, true, false)
+    const [, right] = bearings(this.context.measureText(only.v))
+    return Math.max(0, -right - ITALIC.after * size)
   }
 
-  private accent(sign: string, body: MathNode, look: Look): MathBox {
+  /** How high the ink of letters reaches; null for anything else, and where nobody can tell. */
+  private inkOf(body: MathNode, look: Look): number | null {
+    if (body.t === 'row' && body.items.length > 0) {
+      const heights = body.items.map(item => this.inkOf(item, look))
+      return heights.every(height => height !== null) ? Math.max(...heights) : null
+    }
+    if (!isSymbol(body) || body.v === '') return null
+    const { size, bold } = look
+    this.context.font = this.font(size, body.italic === true && !bold, bold)
+    return this.context.measureText(body.v).actualBoundingBoxAscent ?? null
+  }
+
+  private accent(sign: string, letter: MathNode, look: Look): MathBox {
     const { size } = look
+    const body = withoutDot(letter)
     const inner = this.node(body, look)
     const room = 0.28 * size
     const mark = this.text(sign, 0.8 * size)
@@ -278,16 +348,18 @@ class Layout {
     const room = 0.28 * size
     const ink = this.inkOf(body, look)
     const lift = ink === null ? inner.a + 0.35 * room : ink + 0.14 * size
+    // Over a narrow letter there is still an arrow.
+    const more = sign === '→' ? Math.max(0, 0.36 * size - (inner.w - 4)) / 2 : 0
     return {
       w: inner.w,
       a: inner.a + room,
       d: inner.d,
       draw(x, y, target) {
         inner.draw(x, y, target)
-        const [end, top] = [x + inner.w - 2, y - lift]
+        const [end, top] = [x + inner.w - 2 + more, y - lift]
         const line = Math.max(1, 0.05 * size)
         strokeLine(target, line, [
-          [x + 2, top],
+          [x + 2 - more, top],
           [end, top],
         ])
         if (sign !== '→') return
@@ -335,7 +407,7 @@ const placeholder = (size: number): MathBox => ({
 const heightOf = (box: MathBox | undefined): number => (box ? box.a + box.d : 0)
 
 /** Scripts above and below their base. */
-function limits(base: MathBox, sup: MathBox | undefined, sub: MathBox | undefined, size: number): MathBox {
+function limits(base: LargeBox, sup: MathBox | undefined, sub: MathBox | undefined, size: number): MathBox {
   const inner = Math.max(base.w, sup?.w ?? 0, sub?.w ?? 0)
   const gap = 0.08 * size
   return {
@@ -345,30 +417,56 @@ function limits(base: MathBox, sup: MathBox | undefined, sub: MathBox | undefine
     draw(x, y, target) {
       const middle = ({ w }: MathBox): number => x + (inner - w) / 2
       base.draw(middle(base), y, target)
-      sup?.draw(middle(sup), y - base.a - gap - sup.d, target)
-      sub?.draw(middle(sub), y + base.d + gap + sub.a, target)
+      sup?.draw(middle(sup), y - base.top - gap - sup.d, target)
+      sub?.draw(middle(sub), y + base.bottom + gap + sub.a, target)
     },
   }
 }
 
-/** Scripts behind their base; those of integrals are drawn closer to it. */
+/** How high and how low scripts behind something stand, and the size of it all. */
+function sidePlaces(base: MathBox, sup: MathBox | undefined, sub: MathBox | undefined, size: number) {
+  const up = sup ? Math.max(0.55 * base.a, sup.d + 0.35 * size) : 0
+  const down = sub ? Math.max(0.18 * size, sub.a - 0.35 * size) : 0
+  const a = Math.max(base.a, sup ? up + sup.a : 0)
+  const d = Math.max(base.d, sub ? down + sub.d : 0)
+  return { up, down, a, d }
+}
+
+/** Scripts behind their base; `lean`: how much further right the upper one stands. */
 function besides(
   base: MathBox,
   sup: MathBox | undefined,
   sub: MathBox | undefined,
   size: number,
-  isBig: boolean,
+  lean: number,
 ): MathBox {
-  const up = sup ? Math.max(0.55 * base.a, sup.d + 0.35 * size) : 0
-  const down = sub ? Math.max(0.18 * size, sub.a - 0.35 * size) : 0
+  const { up, down, a, d } = sidePlaces(base, sup, sub, size)
   return {
-    w: base.w + Math.max(sup?.w ?? 0, sub?.w ?? 0) + 0.06 * size,
-    a: Math.max(base.a, sup ? up + sup.a : 0),
-    d: Math.max(base.d, sub ? down + sub.d : 0),
+    w: base.w + Math.max(sup ? lean + sup.w : 0, sub?.w ?? 0) + 0.06 * size,
+    a,
+    d,
     draw(x, y, target) {
       base.draw(x, y, target)
-      sup?.draw(x + base.w - (isBig ? 0.1 * size : 0), y - up, target)
-      sub?.draw(x + base.w - (isBig ? 0.35 * size : 0), y + down, target)
+      sup?.draw(x + base.w + lean, y - up, target)
+      sub?.draw(x + base.w, y + down, target)
+    },
+  }
+}
+
+/** Scripts at both ends of an integral. It leans to the right, so the lower one begins further left. */
+function besideIntegral(sign: LargeBox, sup: MathBox | undefined, sub: MathBox | undefined, size: number): MathBox {
+  const { up, down, a, d } = sidePlaces(sign, sup, sub, size)
+  const [over, under] = [sign.w - 0.1 * size, sign.w - 0.35 * size]
+  const high = sup ? Math.max(up, Math.min(sign.top - 0.4 * size, a - sup.a)) : 0
+  const low = sub ? Math.max(down, Math.min(sign.bottom, d - sub.d)) : 0
+  return {
+    w: Math.max(sign.w, sup ? over + sup.w + 0.2 * size : 0, sub ? under + sub.w + 0.2 * size : 0),
+    a,
+    d,
+    draw(x, y, target) {
+      sign.draw(x, y, target)
+      sup?.draw(x + over, y - high, target)
+      sub?.draw(x + under, y + low, target)
     },
   }
 }
@@ -399,6 +497,17 @@ const curly =
       ...curve(upper, [center, middle], tip),
       ...curve(tip, [center, middle], lower),
       ...curve(lower, [near, bottom], [out, bottom]),
+    ]
+  }
+
+const angle =
+  (side: 1 | -1): Outline =>
+  (x, top, bottom, width) => {
+    const [center, half] = [x + width / 2, side * 0.3 * width]
+    return [
+      [center + half, top],
+      [center - half, (top + bottom) / 2],
+      [center + half, bottom],
     ]
   }
 
@@ -448,6 +557,8 @@ const OUTLINES: ReadonlyMap<string, Outline> = new Map([
       [x + width / 2, bottom],
     ],
   ],
+  ['⟨', angle(1)],
+  ['⟩', angle(-1)],
   ['{', curly(1)],
   ['}', curly(-1)],
 ] satisfies [string, Outline][])
