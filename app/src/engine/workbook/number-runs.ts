@@ -50,8 +50,8 @@ class NumberRun {
   private last = -1
   /** One of the cells read has changed since. */
   stale = false
-  private readonly numbers: number[] = []
-  private readonly rows: number[] = []
+  private numbers: number[] = []
+  private rows: number[] = []
   private readonly errors: XLError[] = []
   private readonly errorRows: number[] = []
 
@@ -115,6 +115,34 @@ class NumberRun {
     this.col = this.c1
   }
 
+  /**
+   * The same run of one column with the changed rows read again, down to row r2 at least if it reached that far. Null
+   * where something else than numbers came or went.
+   */
+  mended(cells: Cells, changed: readonly number[], r2: number): NumberRun | null {
+    // A changed row further down may hold the formula that asks.
+    const end = Math.min(this.row, ...changed.filter(r => r > r2))
+    const read = new Map<number, number>()
+    // Computing a value may change further rows.
+    for (let i = 0; i < changed.length; i++) {
+      const r = changed[i]!
+      if (r >= end) continue
+      const place = lowerBound(this.rows, r)
+      const n = r > r2 ? null : countedAs(cells.getValue(r, this.c1), this.options)
+      if (typeof n !== 'number' || this.rows[place] !== r) return null
+      read.set(place, n)
+    }
+    if (this.errors.length > 0) return null
+    const count = lowerBound(this.rows, end)
+    const run = new NumberRun(this, this.options)
+    run.row = end
+    run.last = this.last
+    run.numbers = this.numbers.slice(0, count)
+    run.rows = this.rows.slice(0, count)
+    for (const [place, n] of read) run.numbers[place] = n
+    return run
+  }
+
   stretch(r1: number, r2: number): Stretch {
     const { numbers, rows, errors, errorRows } = this
     const firstError = lowerBound(errorRows, r1)
@@ -130,6 +158,14 @@ class NumberRun {
 }
 
 const MAX_ATTEMPTS = 4
+/** After more changes, the whole column is read again. */
+const FEW_CHANGES = 20
+
+/** A run of one column, and the rows of it that have changed since it was forgotten. */
+interface Changed {
+  readonly run: NumberRun
+  readonly rows: number[]
+}
 
 /** The numbers that have been read on one sheet. */
 export class NumberRuns {
@@ -138,6 +174,8 @@ export class NumberRuns {
   private readonly runs = new Map<number, NumberRun[]>()
   /** Columns that the widest run has besides its first. */
   private reach = 0
+  /** By column, the run that was forgotten last. Most edits change one number of a long list. */
+  private readonly changed = new Map<number, Changed>()
 
   constructor(cells: Cells) {
     this.cells = cells
@@ -145,10 +183,19 @@ export class NumberRuns {
 
   /** Forgets the runs that have read any of some rows of a column. */
   forget(c: number, r1: number, r2: number): void {
+    const changed = this.changed.get(c)
+    if (changed?.run.holds(c, r1, r2)) {
+      if (r1 === r2 && changed.rows.length < FEW_CHANGES) changed.rows.push(r1)
+      else this.changed.delete(c)
+    }
     for (let first = c - this.reach; first <= c; first++) {
       const runs = this.runs.get(first)
       if (!runs) continue
-      for (const run of runs) if (run.holds(c, r1, r2)) run.stale = true
+      for (const run of runs) {
+        if (!run.holds(c, r1, r2)) continue
+        run.stale = true
+        if (r1 === r2 && run.c1 === run.c2) this.changed.set(c, { run, rows: [r1] })
+      }
       if (runs.some(run => run.stale)) {
         this.runs.set(
           first,
@@ -175,7 +222,16 @@ export class NumberRuns {
     return recent(
       runs,
       run => run.leadsTo(rect, options),
-      () => new NumberRun(rect, options),
+      () => this.mended(rect, options) ?? new NumberRun(rect, options),
     )
+  }
+  private mended(rect: Rect, options: NumsOptions): NumberRun | null {
+    const changed = this.changed.get(rect.c1)
+    if (!changed?.run.leadsTo(rect, options)) return null
+    const run = changed.run.mended(this.cells, changed.rows, rect.r2)
+    // Too much changed meanwhile.
+    if (this.changed.get(rect.c1) !== changed) return null
+    this.changed.delete(rect.c1)
+    return run
   }
 }
