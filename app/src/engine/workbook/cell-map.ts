@@ -50,6 +50,12 @@ export class CellMap {
     if (Array.isArray(list)) return list[r & (LIST_ROWS - 1)]
     return list.r === r ? list : undefined
   }
+  /** The columns that hold any cell. */
+  columns(): Set<number> {
+    const columns = new Set<number>()
+    for (const number of this.lists.keys()) columns.add(Math.floor(number / LISTS))
+    return columns
+  }
   /** Visits the cells of a column between two rows. */
   eachDown(c: number, r1: number, r2: number, visit: (cell: Cell) => void): void {
     for (let r = r1; r <= r2; r = ((r >>> LIST_SHIFT) + 1) << LIST_SHIFT) {

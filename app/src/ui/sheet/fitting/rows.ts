@@ -46,8 +46,7 @@ function heightOfCell(app: App, sheet: Sheet, r: number, area: Rect): number {
  */
 export function columnsToMeasure(sheet: Sheet): number[] {
   const used = sheet.usedBounds()
-  const own = new Set(sheet.colStyles.keys())
-  sheet.cells.each(({ c }) => own.add(c))
+  const own = new Set([...sheet.cells.columns(), ...sheet.colStyles.keys()])
   const columns: number[] = []
   let hasOther = false
   for (let c = used.c1; c <= used.c2; c++) {
