@@ -92,10 +92,14 @@ export class CellGroup implements CellLists {
       bytes += 4 * this[list].length
       if (list !== 'contents' && list !== 'typed') continue
       const items = this[list]
-      for (let i = 0; i < items.length; i++) {
+      // In a long list the texts of the first cells tell about all: to look at millions takes long.
+      const seen = items.length < GROUP ? items.length : GROUP / 8
+      let length = 0
+      for (let i = 0; i < seen; i++) {
         const item = items[i]
-        if (typeof item === 'string' && item !== before?.[list][i]) bytes += 2 * item.length
+        if (typeof item === 'string' && item !== before?.[list][i]) length += item.length
       }
+      bytes += (2 * length * items.length) / seen
     }
     return bytes
   }
@@ -118,21 +122,27 @@ function save(eachCell: (visit: (cell: Cell) => void) => void, earlier: SavedCel
   const now = { rows: [], cols: [], contents: [], typed: [], styles: [] } as {
     -readonly [list in keyof CellLists]: CellLists[list][number][]
   }
+  /** Cells in them. They are filled again and again: lists that grow each time leave much memory to clean up. */
+  let count = 0
   const close = (): void => {
     const before = earlier[groups.length]
     const group = new CellGroup(now, before, groups.at(-1))
     groups.push(before && LISTS.every(list => group[list] === before[list]) ? before : group)
-    for (const list of LISTS) now[list].length = 0
+    count = 0
   }
   eachCell(cell => {
     if (!cell.hasInput && cell.style === undefined) return
-    now.rows.push(cell.r)
-    now.cols.push(cell.c)
-    now.contents.push(cell.formula ?? cell.value)
-    now.typed.push(cell.typed)
-    if (now.styles.push(cell.style) === GROUP) close()
+    now.rows[count] = cell.r
+    now.cols[count] = cell.c
+    now.contents[count] = cell.formula ?? cell.value
+    now.typed[count] = cell.typed
+    now.styles[count] = cell.style
+    if (++count === GROUP) close()
   })
-  if (now.rows.length > 0) close()
+  if (count > 0) {
+    for (const list of LISTS) now[list].length = count
+    close()
+  }
   return isSame(groups, earlier) ? earlier : groups
 }
 
