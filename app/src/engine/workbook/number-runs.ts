@@ -55,7 +55,7 @@ class NumberRun {
   private readonly errors: XLError[] = []
   private readonly errorRows: number[] = []
 
-  constructor({ r1, c1, c2 }: Rect, options: NumsOptions) {
+  constructor({ r1, c1, c2 }: Omit<Rect, 'r2'>, options: NumsOptions) {
     this.r1 = r1
     this.c1 = c1
     this.c2 = c2
