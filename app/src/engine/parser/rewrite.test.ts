@@ -1,6 +1,17 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { adjustAst, deletedRef, deleteSheetInAst, mapSrefs, parse, print, renameSheetInAst, shiftAst } from './index.ts'
+import {
+  adjustAst,
+  deletedRef,
+  deleteSheetInAst,
+  keep,
+  keptFormula,
+  mapSrefs,
+  parse,
+  print,
+  renameSheetInAst,
+  shiftAst,
+} from './index.ts'
 
 test('a copied formula moves its relative references', () => {
   const cases: [string, number, number, string][] = [
@@ -55,4 +66,18 @@ test('references and names follow their sheet', () => {
 test('a reference that takes the place of a called function still reads as one', () => {
   const text = print(mapSrefs(parse('Table1[f](1)'), () => deletedRef('Data')))
   assert.equal(print(parse(text)), text)
+})
+
+test('formulas that are kept as texts follow their sheets, and other workbooks keep theirs', () => {
+  const kept = keep("SUM((Data!A1,'data'!B2,[1]Data!C3,'[1]Data'!D4,Data2!E5))&\"Data!\"", 'Data!A1')
+  const texts = [renameSheetInAst(kept, 'Data', 'Q1 Sales'), deleteSheetInAst(kept, 'Data')].map(tree => [
+    keptFormula(tree),
+    tree.t === 'fn' && tree.args[1],
+  ])
+  const text = (one: string, two: string) => `SUM((${one}A1,${two}B2,[1]Data!C3,'[1]Data'!D4,Data2!E5))&"Data!"`
+  const value = { t: 'str', v: 'Data!A1' }
+  assert.deepEqual(texts, [
+    [{ t: 'str', v: text("'Q1 Sales'!", "'Q1 Sales'!") }, value],
+    [{ t: 'str', v: text('#REF!', '#REF!') }, value],
+  ])
 })

@@ -1,7 +1,8 @@
 // Rewrites the references of a formula when it is copied, when rows and columns come and go, and when
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
-import { MAX_COLS, MAX_ROWS, remembering } from '../core/index.ts'
+import { MAX_COLS, MAX_ROWS, quoteSheet, remembering } from '../core/index.ts'
 import type { Node, RefNode } from '../types.ts'
+import { KEPT } from './kept.ts'
 import { type Axis, LineEdit } from './line-edit.ts'
 import { deletedRef } from './references.ts'
 import { mapAst, mapRefs, someNode } from './walk.ts'
@@ -111,11 +112,28 @@ function followRefs(
   })
 }
 
+/** Texts, names of sheets in apostrophes, and plain ones; those of other workbooks stand behind a bracket. */
+const SHEETS = /"(?:[^"]|"")*"|'((?:[^']|'')*)'!|(?<![\]\p{L}\p{N}_.])([\p{L}\p{N}_.]+)!/gu
+
+/** A formula that is kept as a text, with something else before the references that named a sheet; null for others. */
+function inKeptText(node: Node, sheet: string, instead: string): Node | null {
+  if (node.t !== 'fn' || node.name !== KEPT) return null
+  const [formula, ...rest] = node.args
+  if (formula?.t !== 'str') return null
+  const v = formula.v.replace(SHEETS, (whole, quoted?: string, plain?: string) => {
+    const name = quoted?.replaceAll("''", "'") ?? plain
+    return name?.toLowerCase() === sheet ? instead : whole
+  })
+  return v === formula.v ? node : { ...node, args: [{ t: 'str', v }, ...rest] }
+}
+
 /** The tree with the new name of a sheet wherever it named the old one, before references and names alike. */
 export function renameSheetInAst(tree: Node, oldName: string, newName: string): Node {
   const old = oldName.toLowerCase()
   return mapAst(tree, node =>
-    (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === old ? { ...node, sheet: newName } : null,
+    (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === old
+      ? { ...node, sheet: newName }
+      : inKeptText(node, old, `${quoteSheet(newName)}!`),
   )
 }
 
@@ -123,6 +141,8 @@ export function renameSheetInAst(tree: Node, oldName: string, newName: string): 
 export function deleteSheetInAst(tree: Node, name: string): Node {
   const gone = name.toLowerCase()
   return mapAst(tree, node =>
-    (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === gone ? deletedRef(node.sheet) : null,
+    (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === gone
+      ? deletedRef(node.sheet)
+      : inKeptText(node, gone, '#REF!'),
   )
 }

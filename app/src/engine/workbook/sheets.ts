@@ -2,7 +2,7 @@
 // and rule that names a sheet following along.
 import type { DrawingObject } from '../drawing/records.ts'
 import { renameInMaps } from '../drawing/rich/maps/reference.ts'
-import { deleteSheetInAst, print, renameSheetInAst } from '../parser/index.ts'
+import { deleteSheetInAst, isKept, print, renameSheetInAst } from '../parser/index.ts'
 import { mapRuleFormulas } from '../rules/rule-formulas.ts'
 import type { Node } from '../types.ts'
 import { forgetInBookFields, renameInBookFields } from './book-fields.ts'
@@ -101,6 +101,8 @@ export function deleteSheet(wb: Workbook, sheet: Sheet): void {
     const tree = deleteSheetInAst(cell.f!, sheet.name)
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
   })
+  // Those that are trees find out by themselves.
+  rewriteNames(wb, tree => (isKept(tree) ? deleteSheetInAst(tree, sheet.name) : tree))
   for (const other of wb.sheets) mapRuleFormulas(other, tree => deleteSheetInAst(tree, sheet.name))
   forgetInBookFields(wb, sheet)
   for (const { id } of sheet.pivots) untieControls(wb, id)
