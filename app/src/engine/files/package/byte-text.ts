@@ -14,7 +14,8 @@ const IS_PLAIN = Uint8Array.from({ length: 128 }, (_, code) =>
 )
 
 export class ByteText {
-  private bytes = new Uint8Array(PIECE * 2)
+  /** Most sheets are small, and some workbooks have a hundred. */
+  private bytes = new Uint8Array(2 ** 12)
   /** Where the next character goes: after going back to an earlier place, what stood behind it is gone. */
   at = 0
 
