@@ -5,8 +5,16 @@ import { drawSmartArt, entriesLeftOut } from './index.ts'
 import { SMARTART } from './layouts.ts'
 
 /** A canvas on which letters are half as wide as high; it notes the texts with what was painted after them. */
-function recorder(): { target: Target; texts: { text: string; x: number; w: number; later: number }[] } {
-  const texts: { text: string; x: number; w: number; later: number }[] = []
+interface Said {
+  text: string
+  x: number
+  w: number
+  later: number
+  font: string
+  color: string
+}
+function recorder(): { target: Target; texts: Said[] } {
+  const texts: Said[] = []
   const shape = (): void => {
     for (const text of texts) text.later++
   }
@@ -16,7 +24,8 @@ function recorder(): { target: Target; texts: { text: string; x: number; w: numb
     stroke: shape,
     fillRect: shape,
     measureText: (text: string) => ({ width: width(text) }),
-    fillText: (text: string, x: number) => texts.push({ text, x, w: width(text), later: 0 }),
+    fillText: (text: string, x: number) =>
+      texts.push({ text, x, w: width(text), later: 0, font: target.font, color: String(target.fillStyle) }),
   }
   const target = new Proxy(known, { get: (all, name) => all[String(name)] ?? (() => {}) }) as unknown as Target
   return { target, texts }
@@ -61,4 +70,16 @@ test('a diagram of nothing asks for text', () => {
     ['[Text]'],
   )
   assert.equal(entriesLeftOut({ layout: 'basicProcess', text: 'One\n\tbelow\nTwo' }), 1)
+})
+
+test('the words of a diagram have one size, and dark letters on light shapes', () => {
+  const { target, texts } = recorder()
+  const text = 'Sales\nInternal administration\nIT\nHR'
+  drawSmartArt(target, { layout: 'basicBlockList', text, colors: 'colorful' }, 480, 300)
+  assert.equal(new Set(texts.map(({ font }) => font)).size, 1)
+  const white = '#ffffff'
+  assert.deepEqual(
+    texts.map(({ color }) => color),
+    [white, white, white, white, '#000000'],
+  )
 })

@@ -1,5 +1,7 @@
 // Diagrams that are one figure: circles around a middle, overlapping circles, a square, a pyramid, a balance.
+import { whiteOn } from '../../../readable.ts'
 import { type Corner, circle } from '../paths.ts'
+import { fitText } from './fit-text.ts'
 import type { PaintLayout } from './lists.ts'
 import { CONNECTOR } from './painter.ts'
 
@@ -82,7 +84,9 @@ export const venn =
       target.fill()
       target.restore()
       const [tx, ty] = toward(x, y, angle, n === 1 ? 0 : 0.25 * r)
-      painter.write(text, { x: tx - 0.6 * r, y: ty - 0.35 * r, w: 1.2 * r, h: 0.7 * r }, '#ffffff', 18, true)
+      const box = { x: tx - 0.6 * r, y: ty - 0.35 * r, w: 1.2 * r, h: 0.7 * r }
+      // The circles are so light that white can't be read on them.
+      painter.write({ text, box, color: '#1f2a3c', maxSize: 18, bold: true })
     })
   }
 
@@ -110,7 +114,9 @@ export const pyramid: PaintLayout = (painter, w, h) => {
     painter.solid(band, painter.color(i), 2)
     const isTip = i === 0
     const [width, room] = [under * (isTip ? 0.54 : 0.7), height * (isTip ? 0.56 : 1)]
-    painter.write(text, { x: w / 2 - width / 2, y: y + height - room, w: width, h: room })
+    const box = { x: w / 2 - width / 2, y: y + height - room, w: width, h: room }
+    // Each band has more room than the one above it, and larger words.
+    painter.later(() => fitText(painter.target, { text, box, color: whiteOn(painter.color(i)) }))
   })
 }
 

@@ -1,4 +1,4 @@
-// Puts a text into a box: as large as it fits, in the middle, with line breaks between words.
+// Puts texts into boxes: as large as they fit, in the middle, with line breaks between words.
 import { MIDDLE, type Target } from '../target.ts'
 
 const FONTS = 'Calibri, Carlito, "Segoe UI", sans-serif'
@@ -8,6 +8,8 @@ const MAX_SIZE = 20
 const SMALLEST = 7
 /** Only texts that would stand out of their box get this small: white letters beside a shape can't be read. */
 const TINIEST = 2
+/** Texts that belong together have one size, but none gets smaller than this because of another. */
+const LEGIBLE = 12
 
 export interface TextBox {
   x: number
@@ -48,27 +50,37 @@ function wrap(words: readonly Word[], blank: number, size: number, room: number)
   return { lines: [...lines, line], width: longest }
 }
 
-/** Draws a text into a box in one colour. */
-export function fitText(
-  target: Target,
-  text: string,
-  { x, y, w, h }: TextBox,
-  color: string,
-  maxSize = MAX_SIZE,
-  bold = false,
-): void {
-  const font = (size: number): string => `${bold ? '700 ' : ''}${size}px ${FONTS}`
+export interface BoxedText {
+  text: string
+  box: TextBox
+  color: string
+  maxSize?: number | undefined
+  bold?: boolean | undefined
+}
+
+/** A text in the size that fits into its box. */
+interface Fitted extends BoxedText {
+  size: number
+  lines: readonly string[]
+  /** Its lines in a smaller size. */
+  linesAt(size: number): readonly string[]
+}
+
+const fontOf = (size: number, { bold }: BoxedText): string => `${bold ? '700 ' : ''}${size}px ${FONTS}`
+
+function fit(target: Target, boxed: BoxedText): Fitted {
+  const { w, h } = boxed.box
   // Widths grow with the font, so one measure serves all sizes.
-  target.font = font(100)
+  target.font = fontOf(100, boxed)
   const measured = (part: string): number => target.measureText(part).width / 100
-  const words = text
+  const words = boxed.text
     .split(/\s+/)
     .filter(word => word !== '')
     .map(word => ({ text: word, width: measured(word) }))
-  if (words.length === 0) return
   const blank = measured(' ')
+  const linesAt = (size: number): readonly string[] => wrap(words, blank, size, w - 8).lines
 
-  let size = maxSize
+  let size = boxed.maxSize ?? MAX_SIZE
   let wrapped = wrap(words, blank, size, w - 8)
   const isTooWide = (): boolean => wrapped.width > w - 6
   const isTooHigh = (): boolean => wrapped.lines.length * size * LINE > h - 4
@@ -77,14 +89,36 @@ export function fitText(
   while (size > TINIEST && (wrapped.width > w || wrapped.lines.length * size * LINE > h)) {
     wrapped = wrap(words, blank, --size, w)
   }
+  return { ...boxed, size, lines: wrapped.lines, linesAt }
+}
 
-  target.font = font(size)
-  target.fillStyle = color
+function write(target: Target, text: BoxedText, size: number, lines: readonly string[]): void {
+  const { x, y, w, h } = text.box
+  target.font = fontOf(size, text)
+  target.fillStyle = text.color
   target.textAlign = 'center'
   target.textBaseline = 'alphabetic'
   const height = size * LINE
-  const first = y + h / 2 - ((wrapped.lines.length - 1) * height) / 2 + size * MIDDLE
-  wrapped.lines.forEach((line, i) => {
+  const first = y + h / 2 - ((lines.length - 1) * height) / 2 + size * MIDDLE
+  lines.forEach((line, i) => {
     target.fillText(line, x + w / 2, first + i * height)
   })
+}
+
+/** Draws a text into its box. */
+export function fitText(target: Target, text: BoxedText): void {
+  if (text.text.trim() === '') return
+  const { size, lines } = fit(target, text)
+  write(target, text, size, lines)
+}
+
+/** Draws texts that belong together into their boxes, in one size as far as they can be read in it. */
+export function fitTexts(target: Target, texts: readonly BoxedText[]): void {
+  const fitted = texts.filter(({ text }) => text.trim() !== '').map(text => fit(target, text))
+  const common = fitted.reduce((least, { size }) => Math.min(least, size), Infinity)
+  const most = Math.max(LEGIBLE, common)
+  for (const text of fitted) {
+    if (text.size > most) write(target, text, most, text.linesAt(most))
+    else write(target, text, text.size, text.lines)
+  }
 }

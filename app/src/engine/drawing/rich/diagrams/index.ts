@@ -49,7 +49,7 @@ export function drawSmartArt(target: Target, diagram: Diagram, w: number, h: num
   target.lineCap = 'butt'
   target.lineJoin = 'miter'
   if (items.length === 0) {
-    fitText(target, '[Text]', { x: 0, y: 0, w, h }, '#999')
+    fitText(target, { text: '[Text]', box: { x: 0, y: 0, w, h }, color: '#999999' })
     return
   }
   const painter = new DiagramPainter(target, items, paletteFor(theme, colors), style === 'outline')

@@ -1,4 +1,5 @@
 // Diagrams that are lists, steps and trees: entries beside or below each other.
+import { whiteOn } from '../../../readable.ts'
 import type { Corner } from '../paths.ts'
 import { MIDDLE } from '../target.ts'
 import { type DiagramNode, treesOf } from './outline.ts'
@@ -32,13 +33,13 @@ const bandList =
     const unit = Math.max(0, (h - gap * (top.length + 1)) / Math.max(1, total))
     let y = gap
     top.forEach((band, i) => {
-      painter.box({ x: 8, y, w: w - 16, h: unit }, i, band.text, kind)
-      y += unit
       const start = items.indexOf(band) + 1
       const end = items.findIndex(({ level }, k) => k >= start && level === 0)
       const below = items.slice(start, end < 0 ? items.length : end)
       target.fillStyle = '#eef2f8'
-      if (below.length > 0) target.fillRect(20, y, w - 40, 0.8 * unit * below.length)
+      if (below.length > 0) target.fillRect(20, y + unit, w - 40, 0.8 * unit * below.length)
+      painter.box({ x: 8, y, w: w - 16, h: unit }, i, band.text, kind)
+      y += unit
       for (const { text, level } of below) {
         const middle = y + 0.4 * unit
         painter.later(() =>
@@ -118,7 +119,8 @@ export const chevrons: PaintLayout = (painter, w, h) => {
     if (i > 0) outline.push([x + tip, y + height / 2])
     painter.solid(outline, painter.color(i), 1.5)
     const start = i > 0 ? tip : 4
-    painter.write(text, { x: x + start, y, w: width - tip - start, h: height })
+    const box = { x: x + start, y, w: width - tip - start, h: height }
+    painter.write({ text, box, color: whiteOn(painter.color(i)) })
   })
 }
 

@@ -1,8 +1,10 @@
 // What all layouts of diagrams draw with. Words are kept back until all shapes are there: nothing may cover them.
+import { mix } from '../../../core/colors.ts'
+import { contrast, whiteOn } from '../../../readable.ts'
 import type { Corner } from '../paths.ts'
 import { circle, polygon, polyline, roundRect } from '../paths.ts'
 import type { Target } from '../target.ts'
-import { fitText, type TextBox } from './fit-text.ts'
+import { type BoxedText, fitTexts, type TextBox } from './fit-text.ts'
 import type { DiagramItem } from './outline.ts'
 
 export type ShapeKind = 'ellipse' | 'rect' | 'round'
@@ -20,6 +22,13 @@ const within = ({ x, y, w, h }: TextBox, share: number): TextBox => ({
   h: h * share,
 })
 
+/** A colour for words on white: a light one gets darker. */
+function onWhite(color: string): string {
+  let shown = color
+  for (let part = 0.1; part < 0.8 && contrast(shown, '#ffffff') < 3; part += 0.1) shown = mix(color, '#000000', part)
+  return shown
+}
+
 export class DiagramPainter {
   readonly target: Target
   readonly items: readonly DiagramItem[]
@@ -29,6 +38,7 @@ export class DiagramPainter {
   readonly color: (i: number) => string
   readonly isOutlined: boolean
   private readonly words: (() => void)[] = []
+  private readonly labels: BoxedText[] = []
 
   constructor(target: Target, items: readonly DiagramItem[], color: (i: number) => string, isOutlined: boolean) {
     this.target = target
@@ -38,9 +48,9 @@ export class DiagramPainter {
     this.isOutlined = isOutlined
   }
 
-  /** Fits a text into a box once all shapes are painted. */
-  write(text: string, box: TextBox, color = '#ffffff', maxSize?: number, bold?: boolean): void {
-    if (text) this.later(() => fitText(this.target, text, box, color, maxSize, bold))
+  /** Fits a text into a box once all shapes are painted. All of them get the same size where that can be read. */
+  write(label: BoxedText): void {
+    this.labels.push(label)
   }
   /** Does something once all shapes are painted. */
   later(paint: () => void): void {
@@ -48,6 +58,7 @@ export class DiagramPainter {
   }
   writeAll(): void {
     for (const paint of this.words) paint()
+    fitTexts(this.target, this.labels)
   }
 
   /** A shape with its text, in the diagram's style. */
@@ -58,7 +69,8 @@ export class DiagramPainter {
     if (kind === 'ellipse') circle(target, x + w / 2, y + h / 2, Math.min(w, h) / 2)
     else roundRect(target, x, y, w, h, kind === 'round' ? Math.min(w, h) * 0.18 : 0)
     this.paint(i)
-    this.write(text, kind === 'ellipse' ? within(box, IN_CIRCLE) : box, this.isOutlined ? this.color(i) : '#ffffff')
+    const color = this.isOutlined ? onWhite(this.color(i)) : whiteOn(this.color(i))
+    this.write({ text, box: kind === 'ellipse' ? within(box, IN_CIRCLE) : box, color })
   }
   private paint(i: number): void {
     const { target, isOutlined } = this
