@@ -5,9 +5,9 @@ import type { CellValue } from '../../types.ts'
 import { aggregate, type Group, type Grouping, groupBy, groupingOf, largestFirst, yearOfKey } from './groups.ts'
 import type { InsertSpec } from './insight.ts'
 import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
-import { type ColumnProfile, type Scale, type TableProfile, timeScale } from './profile.ts'
+import { type ColumnProfile, isMoney, type Scale, type TableProfile, timeScale } from './profile.ts'
 import type { QuestionFilter, QuestionSpec } from './question-spec.ts'
-import { AGG_WORD, andOthers, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
+import { AGG_WORD, type Aggregate, andOthers, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
 
 interface About {
   title: string
@@ -108,6 +108,12 @@ function namesOf({ agg, distinct }: QuestionSpec, measure: ColumnProfile | null)
   return { title: `${AGG_WORD[agg]} ${name}`, words: name }
 }
 
+/** Of expenses with a minus sign, the highest one is the least number. */
+const OPPOSITE: { readonly [name: string]: Aggregate | undefined } = { max: 'min', min: 'max' }
+
+const areNegative = (source: PivotSource, measure: ColumnProfile, passing: Uint8Array): boolean =>
+  aggregate(source, measure, 'min', passing).value < 0 && aggregate(source, measure, 'max', passing).value <= 0
+
 /** Answers a question over the records of a list. */
 export function runQuery(source: PivotSource, { cols }: TableProfile, question: QuestionSpec): AnalyzeAnswer {
   const find = (name: string): ColumnProfile | undefined =>
@@ -117,9 +123,9 @@ export function runQuery(source: PivotSource, { cols }: TableProfile, question: 
   const measure = question.measure === null ? null : find(question.measure)!
   const by = question.by === null ? null : find(question.by)!
   const isKnown = question.agg in AGG_WORD
-  const agg = !measure ? 'count' : isKnown ? question.agg : 'sum'
-  if (measure && measure.kind !== 'measure' && agg !== 'count') {
-    return { error: `${measure.name} doesn't hold numbers to ${agg === 'average' ? 'average' : 'add up'}.` }
+  const asked = !measure ? 'count' : isKnown ? question.agg : 'sum'
+  if (measure && measure.kind !== 'measure' && asked !== 'count') {
+    return { error: `${measure.name} doesn't hold numbers to ${asked === 'average' ? 'average' : 'add up'}.` }
   }
   const byColumn = new Map<ColumnProfile, QuestionFilter[]>()
   for (const filter of question.filters) {
@@ -132,10 +138,12 @@ export function runQuery(source: PivotSource, { cols }: TableProfile, question: 
     for (const [at, value] of source.values(col.i).entries()) if (passing[at] && !test(value)) passing[at] = 0
   }
   const place = filters.length > 0 ? ` (${filters.map(({ shown }) => shown).join(', ')})` : ''
-  const names = namesOf({ ...question, agg }, measure)
+  const names = namesOf({ ...question, agg: asked }, measure)
+  const isSpent = measure !== null && asked !== 'count' && isMoney(measure) && areNegative(source, measure, passing)
+  const agg = isSpent ? (OPPOSITE[asked] ?? asked) : asked
   const fmt = measure && agg !== 'count' ? measure.fmt : 'General'
   const about = question.unread ? { unread: question.unread } : {}
-  const query = { source, question, measure, by, agg, filters, passing, place, names, fmt, about } as const
+  const query = { source, question, measure, by, agg, isSpent, filters, passing, place, names, fmt, about } as const
   return by ? groupsAnswer({ ...query, by }) : valueAnswer(query)
 }
 
@@ -144,7 +152,9 @@ interface Query {
   question: QuestionSpec
   measure: ColumnProfile | null
   by: ColumnProfile | null
-  agg: QuestionSpec['agg']
+  agg: Aggregate
+  /** Its amounts have a minus sign, and the highest is the one that is furthest from 0. */
+  isSpent: boolean
   filters: readonly ColumnFilter[]
   passing: Uint8Array
   place: string
@@ -179,7 +189,7 @@ function valueAnswer({
 }
 
 function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
-  const { source, question, measure, by, agg, filters, passing, place, names, fmt, about } = query
+  const { source, question, measure, by, agg, isSpent, filters, passing, place, names, fmt, about } = query
   const scale = by.kind !== 'date' ? null : isScale(question.scale) ? question.scale : (timeScale(source, by) ?? 'days')
   const unit = scale ? UNIT[scale] : by.name
   const grouping = groupingOf(source, by, scale)
@@ -197,12 +207,11 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
   // Months and years stay in their order, also where they are plain numbers.
   const isNumbered = scale !== null || (by.values?.every(value => typeof value === 'number') ?? false)
   const isOrdered = order === null && isNumbered
-  const sorted =
-    order === 'asc'
+  const sorted = isOrdered
+    ? [...groups].sort((a, b) => Number(a.key) - Number(b.key))
+    : (order === 'asc') !== isSpent
       ? [...groups].sort((a, b) => a.value - b.value)
-      : isOrdered
-        ? [...groups].sort((a, b) => Number(a.key) - Number(b.key))
-        : largestFirst(groups)
+      : largestFirst(groups)
   const firsts = sorted.filter(({ value }) => value === sorted[0]!.value).length
   const isOne = which && (top ?? 1) === 1
   // Whoever shares the first place has it, too.

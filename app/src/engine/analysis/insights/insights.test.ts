@@ -152,6 +152,29 @@ test('orders of several rows are counted once, and what was shipped in May has i
   }
 })
 
+test('of expenses with a minus sign the highest is the one that costs most', () => {
+  const statement = {
+    columns: ['Date', 'Category', 'Amount', 'Balance', 'Quarter', 'Status'],
+    formats: { Date: DAY, Amount: '$0.00' },
+    rows: [
+      [JAN, 'Rent', -900, 300, 'Q1', 'Done'],
+      [MAR, 'Food', -80, 220, 'Q1', 'Late'],
+      [MAY, 'Food', -120, 100, 'Q2', 'Done'],
+    ],
+  }
+  const cases: { [question: string]: unknown } = {
+    'highest amount': -900,
+    'which category has the highest amount': { Rent: -900 },
+    'amount in Q1': -980,
+    'how much did we spend on food': -200,
+    'how many are done': 2,
+    'amount left': `I can't work with "left" yet.`,
+  }
+  for (const [question, expected] of Object.entries(cases)) {
+    assert.deepEqual(short(ask(question, statement)), expected, question)
+  }
+})
+
 test('a list of donations is asked for their amount unless their number is meant', () => {
   const rows = [40, 10, 25].map((amount, i) => [i % 2 ? 'Gent' : 'Cork', amount])
   const { source } = read({ columns: ['Town', 'Amount'], rows })

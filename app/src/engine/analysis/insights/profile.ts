@@ -135,9 +135,16 @@ function profileColumn(source: PivotSource, i: number): ColumnProfile {
   return column
 }
 
+const RUNNING = /\b(running|cumulative)\b|\bbalance$/i
+
+/** Whether each row has what all rows up to it come to, as the balance of an account. */
+export const isRunning = ({ kind, name }: ColumnProfile, cols: readonly ColumnProfile[]): boolean =>
+  kind === 'measure' && RUNNING.test(spaced(name)) && cols.some(column => column.kind === 'date')
+
 /** Tells what each column of a list holds. */
 export function profile(source: PivotSource, title = ''): TableProfile {
   const cols = source.fields.map((_, i) => profileColumn(source, i))
+  for (const column of cols) if (isRunning(column, cols)) column.adds = false
   const of = (kind: ColumnKind): ColumnProfile[] => cols.filter(column => column.kind === kind)
   const measures = of('measure')
   return {

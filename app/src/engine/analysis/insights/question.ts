@@ -6,6 +6,7 @@ import type { CellValue } from '../../types.ts'
 import {
   type ColumnProfile,
   isMoney,
+  isRunning,
   isYes,
   isYesNo,
   type Scale,
@@ -31,6 +32,7 @@ import {
   NUMBERS,
   PAY,
   PERIOD_LEADS,
+  PIECES,
   RECORDS,
   REFUSED,
   SALES,
@@ -622,12 +624,19 @@ class Reader {
   }
   /** The number column of a question that names none. */
   private onlyMeasure(unread: readonly string[]): ColumnProfile | null {
-    const { measures } = this.table
+    const { cols } = this.table
+    const all = this.table.measures
+    const measures = all.length > 1 ? all.filter(column => !isRunning(column, cols)) : all
     if (measures.length === 1 && unread.length === 0) return measures[0]!
     if (measures.length === 0 && unread.length === 0) return null
     const sales = measures.filter(({ adds, name }) => adds && SALES.test(spaced(name)))
     const isSold = this.has(['how much']) && this.has(['sell', 'sold'])
     if (isSold && sales.length === 1 && unread.length === 0) return sales[0]!
+    const isTraded = this.free.some(word => TRADING.has(word))
+    const money = measures.filter(column => column.adds && isMoney(column))
+    if (isTraded && this.has(['how much']) && money.length === 1 && unread.length === 0) return money[0]!
+    const pieces = measures.filter(({ name }) => PIECES.test(spaced(name)))
+    if (isTraded && this.has(['how many']) && pieces.length === 1 && unread.length === 0) return pieces[0]!
     const names = measures.slice(0, 2).map(({ name }) => `"${name}"`)
     const example = names.length > 0 ? ` Name one, like ${names.join(' or ')}.` : ''
     throw new Refusal(`Which number should I use?${example}`, 'measure')

@@ -52,6 +52,9 @@ export const ADVERBIAL: ReadonlySet<string> = new Set(list('daily monthly quarte
 /** What "how much did we sell" asks for. */
 export const SALES = /\b(sales|revenue|turnover|takings)\b/i
 
+/** What "how many did we sell" asks for. */
+export const PIECES = /\b(qty|quantity|units|pieces)\b/i
+
 /** Amounts of one person each, of which people want the highest and not the highest total. */
 export const PAY = /\b(salary|salaries|wages?)\b/i
 
@@ -71,12 +74,22 @@ export const REFUSED: ReadonlySet<string> = new Set(
     share shares percent percentage percentages % proportion ratio fraction half median mode deviation variance
     first second third fourth fifth 2nd 3rd 4th 5th cumulative running ytd
     starting ending beginning containing contains similar correlation correlated missing blank empty
+    remaining left leftover unspent unused
     once twice thrice go goes going up down ascending range spread net gross margin margins markup early late
     spring summer autumn winter christmas easter morning evening night
     longest shortest fastest slowest heaviest lightest tallest deepest hottest coldest warmest wettest driest strongest
     weakest richest poorest busiest quietest closest nearest farthest furthest hardest easiest widest thickest
     longer shorter faster slower heavier lighter taller warmer colder expensive cheap
     why forecast predict predicted expect expected will
+  `),
+)
+
+/** Words that mean a value wherever a list has it: "sales on Monday", "how many are done". */
+export const VALUES: ReadonlySet<string> = new Set(
+  list(`
+    done left late early missing net gross q1 q2 q3 q4 h1 h2 weekday weekend
+    monday tuesday wednesday thursday friday saturday sunday
+    spring summer autumn winter christmas easter morning evening night
   `),
 )
 

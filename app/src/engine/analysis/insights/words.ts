@@ -2,7 +2,7 @@
 import { MONTHS } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import { type ColumnProfile, isYesNo, spaced, type TableProfile } from './profile.ts'
-import { isVocabulary } from './vocabulary.ts'
+import { isVocabulary, VALUES } from './vocabulary.ts'
 
 /** Letters as people type them who have no accents at hand. */
 const withoutAccents = (text: string): string =>
@@ -116,7 +116,10 @@ function columnCandidates({ cols }: TableProfile): Candidate[] {
 
 /** Such values mean nothing without their column. */
 const needsColumn = (text: string, value: CellValue): boolean =>
-  typeof value !== 'string' || text.length < 2 || /^(yes|no|true|false|\d+)$/.test(text) || isVocabulary(text)
+  typeof value !== 'string' ||
+  text.length < 2 ||
+  /^(yes|no|true|false|\d+)$/.test(text) ||
+  (isVocabulary(text) && !VALUES.has(text))
 
 function valueCandidates(
   { cols }: TableProfile,

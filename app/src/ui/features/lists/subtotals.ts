@@ -147,12 +147,15 @@ const operations = {
       void this.addSubtotals(list, by.selectedIndex, FNS[fn.selectedIndex]!.key, ticked(), replace.checked)
     }
     const remove = (): void => void this.removeSubtotals(list)
-    await dialogs.modal(
+    const { promise } = dialogs.modal(
       'Subtotal',
       body,
       [{ label: 'Remove All', run: remove }, { label: 'OK', primary: true, run }, { label: 'Cancel' }],
       { width: 340 },
-    ).promise
+    )
+    // Of a wide list the ticked column would stand out of sight.
+    columns.find(([, box]) => box.checked)?.[0].scrollIntoView({ block: 'nearest' })
+    await promise
   },
 }
 type Subtotals = typeof operations
