@@ -310,8 +310,10 @@ test('files in the strict form of the standard are written in the usual one', as
       `${strict}officeDocument/relationships/drawing`,
       '../d.xml',
     ]),
-    'xl/d.xml': `<xdr:wsDr xmlns:xdr="${strict}drawingml/spreadsheetDrawing"><xdr:absoluteAnchor><xdr:pos x="0" y="0"/><xdr:ext cx="9" cy="9"/><xdr:graphicFrame/></xdr:absoluteAnchor></xdr:wsDr>`,
+    'xl/d.xml': `<xdr:wsDr xmlns:xdr="${strict}drawingml/spreadsheetDrawing"><xdr:absoluteAnchor><xdr:pos x="0" y="0"/><xdr:ext cx="9" cy="9"/><xdr:graphicFrame/></xdr:absoluteAnchor><xdr:absoluteAnchor><xdr:pos x="0" y="0"/><xdr:ext cx="9" cy="9"/><xdr:sp><xdr:nvSpPr><xdr:cNvPr id="2" name="50%"/></xdr:nvSpPr><xdr:spPr><a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="FFFFFF"><a:lumMod val="50%"/></a:srgbClr></a:solidFill></xdr:spPr></xdr:sp></xdr:absoluteAnchor></xdr:wsDr>`,
   })
+  const shape = wb.sheets[0]!.objects.find(({ kind }) => kind === 'shape')
+  assert.deepEqual([shape?.name, shape && 'fill' in shape && shape.fill], ['50%', '#808080'])
   const parts = await savedParts(wb)
   assert.match(parts.get('xl/drawings/drawing1.xml')!, /<xdr:graphicFrame/)
   for (const [name, text] of parts) assert.ok(!text.includes(strict), name)

@@ -10,11 +10,28 @@ const HEAD = 4000
 /** Whether the beginning of a part has the names of the standard's strict form, which older programs can't read. */
 export const isStrict = (head: string): boolean => head.slice(0, HEAD).includes(STRICT)
 
-/** A text with the names that all programs know. */
-const withUsualNames = (text: string): string =>
-  isStrict(text)
-    ? text.replace(/http:\/\/purl\.oclc\.org\/ooxml\/(\w+)\//g, 'http://schemas.openxmlformats.org/$1/2006/')
-    : text
+/** Shares that drawings have as "75%" in the strict form, and where. */
+const SHARE =
+  /(?<=\s(?:val|pos|[ltrbg]|s[xy]|amt|thresh|bright|contrast|sat|lum|stA|endA|stPos|endPos|fontScale|lnSpcReduction)=")(-?[\d.]+)%(?=")/g
+/** Elements of charts that count whole percents in both forms. */
+const WHOLE =
+  /^<(?:[\w.-]+:)?(?:gapWidth|gapDepth|overlap|holeSize|bubbleScale|hPercent|depthPercent|secondPieSize|thickness)\s/
+const withUsualShares = (text: string): string =>
+  text.replace(/<[^<>]*>/g, tag =>
+    tag.includes('%"')
+      ? tag.replace(SHARE, (_, share: string) => (WHOLE.test(tag) ? share : String(Math.round(Number(share) * 1000))))
+      : tag,
+  )
+
+/** A text with the names that all programs know, and in drawings with their numbers. */
+function withUsualNames(text: string): string {
+  if (!isStrict(text)) return text
+  const isDrawn = !text.slice(0, HEAD).includes(`${STRICT}spreadsheetml/main`)
+  return (isDrawn ? withUsualShares(text) : text).replace(
+    /http:\/\/purl\.oclc\.org\/ooxml\/(\w+)\//g,
+    'http://schemas.openxmlformats.org/$1/2006/',
+  )
+}
 
 const DECLARATION = /^\ufeff?<\?xml\s[^>]*\?>/
 /** A start tag with more blanks than one before an attribute, blanks around "=", or single quotes. */
