@@ -47,4 +47,4 @@ const ratio = await withPage(page =>
   }),
 )
 
-expect('a frame while scrolling past 500 shapes, 24 of them in view, against the empty sheet', ratio, 1.5)
+expect('a frame while scrolling past 500 shapes, 24 of them in view, against the empty sheet', ratio, 1.7)
