@@ -17,14 +17,16 @@ const NO_NAMES =
 /** The first names of a list. */
 const some = (names: readonly string[]): string => names.slice(0, 4).join(', ') + (names.length > 4 ? ', ...' : '')
 
-/** Says which names are not on a map; null when all are. */
-export function leftOut({ region, unmatched, missing }: RegionMatch): string | null {
+/** Says which names and values of a list are not on a map; null when all are. */
+export function leftOut({ region, unmatched, missing, repeated }: RegionMatch): string | null {
   const strange = unmatched.filter(name => !missing.includes(name))
   const parts = [
     strange.length > 0 &&
       `${strange.length} name${strange.length > 1 ? 's' : ''} didn't match a ${region === 'us' ? 'state' : 'country'}: ${some(strange)}`,
     missing.length > 0 &&
       `${missing.length} name${missing.length > 1 ? "s aren't" : " isn't"} on this map: ${some(missing)}`,
+    repeated.length > 0 &&
+      `${repeated.length} name${repeated.length > 1 ? 's are' : ' is'} in the list more than once. The map shows the last value: ${some(repeated)}`,
   ].filter(part => part !== false)
   return parts.length > 0 ? parts.join('. ') : null
 }

@@ -91,7 +91,7 @@ export function drawEquation(context: PaintContext, equation: Equation, color = 
 
 // ---- maps ----
 
-const DARK_GROUND = { text: '#e4e6ea', region: '#434853', border: '#1f2126' }
+const DARK_GROUND = { text: '#e4e6ea', region: '#434853', fill: '#1f2126' }
 
 const matches = new WeakMap<MapChart, { version: number; match: RegionMatch }>()
 

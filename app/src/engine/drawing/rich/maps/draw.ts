@@ -12,13 +12,13 @@ export interface MapLook {
   high?: string | undefined
 }
 
-/** Colours that go with what lies behind a map: of its texts, of regions without a value, and between regions. */
+/** Colours of a map's texts, of regions without a value, and of what lies behind and between them. */
 export interface Ground {
   text: string
   region: string
-  border: string
+  fill: string
 }
-const WHITE: Ground = { text: '#404040', region: '#e7e9ee', border: '#ffffff' }
+const WHITE: Ground = { text: '#404040', region: '#ebebe8', fill: '#ffffff' }
 
 /** Colours of the lowest and the highest value where nobody chose any; a theme has its own for the highest. */
 export const LOWEST = '#dbe5f1'
@@ -99,6 +99,9 @@ export function drawMap(
   ground = WHITE,
 ): void {
   const band = title ? 28 : 0
+  // As behind charts: lines between cells can't be told from borders.
+  target.fillStyle = ground.fill
+  target.fillRect(0, 0, w, h)
   target.textBaseline = 'alphabetic'
   target.fillStyle = ground.text
   if (title) paintTitle(target, title, w)
@@ -120,7 +123,7 @@ export function drawMap(
   target.setLineDash([])
   target.lineWidth = 0.6
   target.lineJoin = 'round'
-  target.strokeStyle = ground.border
+  target.strokeStyle = ground.fill
   for (const { n, rings } of outlines) {
     target.beginPath()
     for (const ring of rings) {

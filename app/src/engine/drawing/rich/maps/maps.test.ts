@@ -44,6 +44,26 @@ test('maps know countries and states by the names that people use', () => {
   }
 })
 
+test('names that a list repeats are told', () => {
+  const { data, repeated } = matchRegions([
+    ['Spain', 1],
+    ['España', 2],
+    ['ES', 3],
+    ['Kingdom of Spain', 4],
+    ['France', 5],
+  ])
+  assert.deepEqual(
+    [repeated, [...data]],
+    [
+      ['Spain'],
+      [
+        ['Spain', 4],
+        ['France', 5],
+      ],
+    ],
+  )
+})
+
 test('a map follows its cells, and the map of a copied sheet those of the copy', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -11,6 +11,8 @@ export interface RegionMatch {
   unmatched: string[]
   /** Those among them that are countries, too small for the map. */
   missing: string[]
+  /** Outlines that several names of the list mean; they have the value of the last one. */
+  repeated: string[]
 }
 
 /** What else countries are called, by the name of their outline. */
@@ -181,15 +183,19 @@ export function matchRegions(rows: readonly (readonly [name: unknown, value: unk
   const hasCode = found.some(({ text, us, world }) => us && world && /^\s*[a-z]{2}\s*$/i.test(text))
   const region = inUs > inWorld || (inUs === inWorld && hasCode) ? 'us' : 'world'
   const data = new Map<string, unknown>()
+  const repeated = new Set<string>()
   for (const row of found) {
     const outline = row[region]
-    if (outline !== undefined) data.set(outline, row.value)
+    if (outline === undefined) continue
+    if (data.has(outline)) repeated.add(outline)
+    data.set(outline, row.value)
   }
   const others = found.filter(row => row[region] === undefined)
   return {
     region,
     data,
     unmatched: others.map(({ text }) => text),
+    repeated: [...repeated],
     missing: region === 'us' ? [] : others.map(({ text }) => text).filter(text => small.has(nameForm(text))),
   }
 }
