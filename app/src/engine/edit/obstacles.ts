@@ -14,6 +14,12 @@ export type CellChange = 'contents' | 'formats' | 'links' | 'notes'
 /** Whole rows or columns that come or go; their permissions have the same names. */
 export type LineChange = 'insertRows' | 'insertCols' | 'deleteRows' | 'deleteCols'
 
+/**
+ * What a sheet keeps beside its cells and protection keeps as it is: heights of rows and widths of columns with what is
+ * hidden of them, what filters show, and what may be typed. The first three permissions have the same names.
+ */
+export type SettingChange = 'formatRows' | 'formatCols' | 'filter' | 'validations'
+
 /** A chart or drawing object; one of a protected sheet may be changed when its `locked` is false. */
 export interface Drawn {
   id: string
@@ -24,6 +30,7 @@ export interface Drawn {
 export type Change =
   | { type: CellChange; sheet: Sheet; rects: readonly Rect[] }
   | { type: LineChange; sheet: Sheet; rect: Rect }
+  | { type: SettingChange; sheet: Sheet }
   /** Charts and drawing objects; none of them means that one is added. */
   | { type: 'objects'; sheet: Sheet; objects: readonly Drawn[] }
   /** A sheet's pivot tables are changed and laid out again. */
@@ -42,6 +49,9 @@ const PERMISSION: { readonly [type in Change['type']]?: string } = {
   insertCols: 'insertCols',
   deleteRows: 'deleteRows',
   deleteCols: 'deleteCols',
+  formatRows: 'formatRows',
+  formatCols: 'formatCols',
+  filter: 'filter',
 }
 
 /** Whether the sheets of a workbook may not come, go, move or change their names. */

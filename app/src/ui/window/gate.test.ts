@@ -52,19 +52,28 @@ test('replacing passes over the cells of a pivot table', () => {
   assert.deepEqual([replaced > 0, inPivot], [true, [true, true, true]])
 })
 
-const permissions: [permission: string, command: Command][] = [
-  ['formatCells', app => app.toggleStyle('bold')],
-  ['insertRows', app => app.insertRows()],
-  ['deleteCols', app => app.deleteCols()],
-  ['editObjects', app => app.drawingsLocked() || app.drawingAct('Insert', () => {})],
+const permissions: [what: string, permission: string, command: Command][] = [
+  ['bold text', 'formatCells', app => app.toggleStyle('bold')],
+  ['a conditional format', 'formatCells', app => app.cfAdd({ type: 'dups', style: { bold: true } })],
+  ['new rows', 'insertRows', app => app.insertRows()],
+  ['deleted columns', 'deleteCols', app => app.deleteCols()],
+  ['hidden columns', 'formatCols', app => app.hideCols()],
+  ['another width', 'formatCols', app => app.setColWidths(0, 99)],
+  ['hidden rows', 'formatRows', app => app.hideRows()],
+  ['another height', 'formatRows', app => app.rowHeightSet(40)],
+  ['a filter', 'filter', app => app.toggleFilter()],
+  ['a drawing', 'editObjects', app => app.drawingsLocked() || app.drawingAct('Insert', () => {})],
 ]
-for (const [permission, command] of permissions) {
-  test(`a protected sheet refuses what needs "${permission}", and allows it with that permission`, () => {
+for (const [what, permission, command] of permissions) {
+  test(`a protected sheet refuses ${what}, and takes it with the permission "${permission}"`, () => {
     for (const isAllowed of [false, true]) {
       const app = headlessApp()
+      for (const r of [0, 1]) app.wb.setInput(app.sheet, r, 0, `a${r}`)
       app.sheet.protection = { [permission]: isAllowed }
+      const before = JSON.stringify(app.wb.serialize())
       command(app)
       assert.deepEqual([app.undo.undos.length, messagesOf(app).length], isAllowed ? [1, 0] : [0, 1])
+      if (!isAllowed) assert.equal(JSON.stringify(app.wb.serialize()), before)
     }
   })
 }
@@ -93,11 +102,15 @@ test('a window that only shows its workbook changes nothing, nor takes steps bac
   const app = headlessApp()
   let nudges = 0
   app.readOnlyNudge = () => void nudges++
+  for (const r of [1, 2]) app.wb.setInput(app.sheet, r, 0, `a${r}`)
   app.toggleStyle('bold')
   app.readOnly = 'final'
   app.toggleStyle('italic')
   app.commitEdit({ uid: app.sheet.uid, r: 0, c: 0 }, 'x')
+  app.selectCell(1, 0)
+  app.filterBySelected()
+  app.selectCell(0, 0)
   app.doUndo()
   const { bold, italic } = app.activeStyle()
-  assert.deepEqual([nudges, bold, italic, app.sheet.getValue(0, 0)], [3, true, undefined, null])
+  assert.deepEqual([nudges, bold, italic, app.sheet.getValue(0, 0), app.sheet.filter], [4, true, undefined, null, null])
 })

@@ -4,8 +4,7 @@ import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
 import { extend } from '../../compose.ts'
 import { button, Dialogs, rowList, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
-import { ruleForSelection } from './operations.ts'
+import { ruleForSelection, rulesOf } from './operations.ts'
 import { areasOf, describeRule, type NewRule, sampleOfRule } from './rule.ts'
 
 /** A rule that was edited: of what it was before, only its cells stay, and what the editor does not show. */
@@ -97,7 +96,8 @@ const operations = {
     const apply = (): void => {
       sheet.condFormats = rules
     }
-    app.act('Conditional Formatting', besideCells(sheet), apply)
+    const changed = [...sheet.condFormats, ...rules].flatMap(({ ranges }) => ranges)
+    app.act('Conditional Formatting', rulesOf(sheet, changed), apply)
   },
 }
 type RulesManager = typeof operations

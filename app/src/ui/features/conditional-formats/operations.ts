@@ -1,9 +1,11 @@
 // Rules for the selected cells: what may be typed into them, and formats that depend on their values.
 import { clearConditions, clearValidations, conditionFor, validate } from '../../../engine/rules/placing.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { ConditionalFormat, Validation } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { besideCells, type Scope, settingOf } from '../../window/undo/index.ts'
 
 /**
  * A conditional format for the selected cells. Its formulas are written for the first cell of the current range, and
@@ -11,6 +13,12 @@ import { besideCells } from '../../window/undo/index.ts'
  */
 export const ruleForSelection = (app: App, rule: Omit<ConditionalFormat, 'id' | 'ranges'>): ConditionalFormat =>
   conditionFor(app.sel.ranges, rule, { r: app.range.r1, c: app.range.c1 })
+
+/** The scope of a change to the rules of some cells: it changes how those look. */
+export const rulesOf = (sheet: Sheet, rects: readonly Rect[]): Scope => ({
+  ...besideCells(sheet),
+  changes: [{ type: 'formats', sheet, rects }],
+})
 
 const operations = {
   /**
@@ -23,7 +31,7 @@ const operations = {
       if (rule) validate(sheet, this.sel.ranges, rule, this.sel.active)
       else for (const range of this.sel.ranges) clearValidations(sheet, range)
     }
-    this.act('Data Validation', besideCells(sheet), apply, () => this.setValidation(rule))
+    this.act('Data Validation', settingOf(sheet, 'validations'), apply, () => this.setValidation(rule))
   },
   /** Puts a rule for the selected cells before the others of the sheet. */
   cfAdd(this: App, rule: Omit<ConditionalFormat, 'ranges'>): void {
@@ -31,7 +39,7 @@ const operations = {
     const apply = (): void => {
       sheet.condFormats = [ruleForSelection(this, rule), ...sheet.condFormats]
     }
-    this.act('Conditional Formatting', besideCells(sheet), apply, () => this.cfAdd(rule))
+    this.act('Conditional Formatting', rulesOf(sheet, this.sel.ranges), apply, () => this.cfAdd(rule))
   },
   /** Removes the conditional formats of the selected cells, or of the whole sheet. */
   cfClear(this: App, where: 'selection' | 'sheet'): void {
@@ -40,7 +48,8 @@ const operations = {
       if (where === 'sheet') sheet.condFormats = []
       else for (const range of this.sel.ranges) clearConditions(sheet, range)
     }
-    this.act('Clear Rules', besideCells(sheet), clear, () => this.cfClear(where))
+    const cleared = where === 'sheet' ? sheet.condFormats.flatMap(({ ranges }) => ranges) : this.sel.ranges
+    this.act('Clear Rules', rulesOf(sheet, cleared), clear, () => this.cfClear(where))
   },
 }
 type Rules = typeof operations

@@ -3,6 +3,7 @@ import type { RuleStyle } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, inp, num, refPicker, sel, sentence, stack } from '../../widgets/dialogs.ts'
+import { rulesOf } from './operations.ts'
 import { CF_STYLES, FIRST_STYLE, limitOf, type NewRule, PERIODS } from './rule.ts'
 
 /** What a line holds before its list of formats, and the rule that it stands for. */
@@ -130,6 +131,7 @@ const operations = {
   /** Gives the selected cells one of the usual rules. */
   async cfQuick(this: Dialogs, kind: keyof typeof QUICK_RULES): Promise<void> {
     const { app } = this
+    if (app.refusesChange(rulesOf(app.sheet, app.sel.ranges))) return
     const { title, text, line } = QUICK_RULES[kind]
     const { parts, build } = line(app)
     const formats = this.cfStyleSelect()

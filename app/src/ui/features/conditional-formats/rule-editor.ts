@@ -4,6 +4,7 @@ import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/reco
 import { extend } from '../../compose.ts'
 import { button, Dialogs, rowList, sentence, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { rulesOf } from './operations.ts'
 import { RULE_KINDS, type RuleKind, type RulePane } from './panes.ts'
 import { FIRST_STYLE, type NewRule, sampleOf } from './rule.ts'
 
@@ -14,6 +15,7 @@ const operations = {
   /** Makes a rule, or edits a copy of one. `onDone` gets it; without that the selected cells do. */
   async cfNewRule(this: Dialogs, before?: ConditionalFormat, onDone?: (rule: NewRule) => void): Promise<void> {
     const { app } = this
+    if (!onDone && app.refusesChange(rulesOf(app.sheet, app.sel.ranges))) return
     let kind = kindOf(before)
     let pane: RulePane
     let style: RuleStyle = before?.style ?? FIRST_STYLE

@@ -8,6 +8,7 @@ import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { chk, chosenIn, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
 import { COMPARISONS } from '../../window/messages.ts'
+import { settingOf } from '../../window/undo/index.ts'
 
 const TYPES = [
   ['any', 'Any value'],
@@ -129,6 +130,7 @@ const operations = {
   /** Shows the rule for what may be typed into the active cell, and gives it to all selected ones. */
   async dataValidation(this: Dialogs): Promise<void> {
     const { app } = this
+    if (app.refusesChange(settingOf(app.sheet, 'validations'))) return
     const { r, c } = app.sel.active
     const rule = ruleSeenFrom(app.validationFor(r, c) ?? {}, { r, c })
     const settings = settingsOf(this, rule)

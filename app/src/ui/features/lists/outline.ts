@@ -14,7 +14,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios } from '../../widgets/dialogs.ts'
 import { $, toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { besideCells, type Scope, settingOf } from '../../window/undo/index.ts'
 
 const MOST_LINES = 100_001
 const TOO_MANY = 'Select fewer rows or columns to group.'
@@ -25,6 +25,12 @@ const AXES = [
   ['row', 'Rows'],
   ['col', 'Columns'],
 ] as const
+
+/** Protection keeps the groups that there are, which anybody may fold and unfold. */
+const SCOPES: { readonly [axis in OutlineAxis]: (sheet: Sheet) => Scope } = {
+  row: sheet => settingOf(sheet, 'formatRows'),
+  col: sheet => settingOf(sheet, 'formatCols'),
+}
 
 /** Has some groups fold and unfold, as one step. */
 function fold(app: App, label: string, axis: OutlineAxis, isFolded: (group: OutlineGroup) => boolean): void {
@@ -72,7 +78,7 @@ const operations = {
       changeLevels(sheet, axis, a, b, step)
       foldOutline(sheet, axis)
     }
-    if (!this.act(label, besideCells(sheet), change, () => void this.groupSel(step))) return
+    if (!this.act(label, SCOPES[axis](sheet), change, () => void this.groupSel(step))) return
     this.tellOthersLeft(axis === 'row' ? { ...WHOLE_SHEET, r1: a, r2: b } : { ...WHOLE_SHEET, c1: a, c2: b })
   },
   /** Hides and shows rows or columns again by which groups are folded; the caller's step. */
@@ -82,7 +88,8 @@ const operations = {
   /** Ends the outline of the active sheet and shows what had a level. */
   clearOutline(this: App): void {
     const { sheet } = this
-    this.act('Clear Outline', besideCells(sheet), () => clearOutline(sheet))
+    if (this.refusesChange(SCOPES.col(sheet))) return
+    this.act('Clear Outline', SCOPES.row(sheet), () => clearOutline(sheet))
   },
   /** Folds or unfolds the groups that some rows or columns sum up. */
   setCollapsed(this: App, axis: OutlineAxis, summaries: readonly number[], on: boolean, label?: string): void {

@@ -2,7 +2,7 @@
 // points.
 import { extend } from '../../compose.ts'
 import { Dialogs, radio, stack } from '../../widgets/dialogs.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { settingOf } from '../../window/undo/index.ts'
 
 /** Widths are told in characters of 7 pixels and a margin, heights in points. */
 const charactersOf = (pixels: number): number => (pixels - 5) / 7
@@ -66,6 +66,7 @@ const operations = {
 
   async rowHeight(this: Dialogs): Promise<void> {
     const { app } = this
+    if (app.refusesChange(settingOf(app.sheet, 'formatRows'))) return
     const now = pointsOf(app.sheet.rowHeight(app.sel.active.r))
     const limits = { most: 409, complaint: 'Row height must be between 0 and 409.' }
     const points = await askSize(this, 'Row Height', 'Row height (points):', now, limits)
@@ -73,6 +74,7 @@ const operations = {
   },
   async colWidth(this: Dialogs): Promise<void> {
     const { app } = this
+    if (app.refusesChange(settingOf(app.sheet, 'formatCols'))) return
     const now = Math.max(0, charactersOf(app.sheet.colWidth(app.sel.active.c)))
     const limits = { most: 255, complaint: 'Column width must be between 0 and 255 characters.' }
     const characters = await askSize(this, 'Column Width', 'Column width (characters):', now, limits)
@@ -81,6 +83,7 @@ const operations = {
   /** Asks for the width of all columns that have none of their own. */
   async defaultWidth(this: Dialogs): Promise<void> {
     const { app } = this
+    if (app.refusesChange(settingOf(app.sheet, 'formatCols'))) return
     const now = charactersOf(app.sheet.defaultColW)
     const characters = await askSize(this, 'Standard Width', 'Standard column width (characters):', now, { width: 300 })
     if (characters === null || !(characters > 0 && characters <= 255)) return
@@ -89,7 +92,7 @@ const operations = {
       const change = (): void => {
         sheet.defaultColW = pixelsOfCharacters(characters)
       }
-      app.act('Standard Width', besideCells(sheet), change, resize)
+      app.act('Standard Width', settingOf(sheet, 'formatCols'), change, resize)
     }
     resize()
   },

@@ -1,7 +1,7 @@
 // Hiding and showing rows and columns. They keep their sizes meanwhile.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { settingOf } from '../../window/undo/index.ts'
 
 const operations = {
   /** Hides the selected columns. */
@@ -10,7 +10,7 @@ const operations = {
     const hide = (): void => {
       for (const c of this.selectedCols()) sheet.hiddenCols.add(c)
     }
-    this.act('Hide Columns', besideCells(sheet), hide, () => this.hideCols())
+    this.act('Hide Columns', settingOf(sheet, 'formatCols'), hide, () => this.hideCols())
   },
   hideRows(this: App): void {
     const { sheet } = this
@@ -18,7 +18,7 @@ const operations = {
       for (const r of this.selectedRows()) sheet.hiddenRows.add(r)
       this.wb.rowsHiddenChanged(sheet)
     }
-    this.act('Hide Rows', besideCells(sheet), hide, () => this.hideRows())
+    this.act('Hide Rows', settingOf(sheet, 'formatRows'), hide, () => this.hideRows())
   },
   /** Shows the hidden columns within and right beside the selection. */
   unhideCols(this: App): void {
@@ -30,7 +30,7 @@ const operations = {
       for (let c = first - 1; c <= last + 1; c++) sheet.hiddenCols.delete(c)
       return sheet.hiddenCols.size < before
     }
-    this.act('Unhide Columns', besideCells(sheet), show, () => this.unhideCols())
+    this.act('Unhide Columns', settingOf(sheet, 'formatCols'), show, () => this.unhideCols())
   },
   /** Shows the rows hidden by hand within and right beside the selection; those that a filter hides stay so. */
   unhideRows(this: App): void {
@@ -42,7 +42,7 @@ const operations = {
       this.wb.rowsHiddenChanged(sheet)
       return true
     }
-    this.act('Unhide Rows', besideCells(sheet), show, () => this.unhideRows())
+    this.act('Unhide Rows', settingOf(sheet, 'formatRows'), show, () => this.unhideRows())
   },
 }
 type Hiding = typeof operations

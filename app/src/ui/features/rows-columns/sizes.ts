@@ -9,7 +9,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { measureColumns } from '../../sheet/fitting/columns.ts'
 import { columnsToMeasure } from '../../sheet/fitting/rows.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { settingOf } from '../../window/undo/index.ts'
 
 type Axis = 'col' | 'row'
 
@@ -101,7 +101,7 @@ const operations = {
       sizeColumns(sheet, targets, width)
       if (width === 0) for (const col of targets) sheet.colWidths.delete(col)
     }
-    this.act('Column Width', besideCells(sheet), resize, () => this.colWidthSet(width))
+    this.act('Column Width', settingOf(sheet, 'formatCols'), resize, () => this.colWidthSet(width))
   },
   setRowHeights(this: App, r: number, height: number): void {
     const { sheet } = this
@@ -119,13 +119,13 @@ const operations = {
         sheet.autoRows.delete(row)
       }
     }
-    this.act('Row Height', besideCells(sheet), resize, () => this.rowHeightSet(height))
+    this.act('Row Height', settingOf(sheet, 'formatRows'), resize, () => this.rowHeightSet(height))
   },
   /** Gives the selected columns a width; 0 hides them. */
   colWidthSet(this: App, width: number): void {
     const { sheet } = this
     const resize = (): void => sizeColumns(sheet, this.selectedCols(), width)
-    this.act('Column Width', besideCells(sheet), resize, () => this.colWidthSet(width))
+    this.act('Column Width', settingOf(sheet, 'formatCols'), resize, () => this.colWidthSet(width))
   },
   rowHeightSet(this: App, height: number): void {
     const { sheet } = this
@@ -133,7 +133,7 @@ const operations = {
       if (isWholeSheet(this)) sizeAllRows(this, sheet, height)
       else sizeRows(sheet, this.selectedRows(), height)
     }
-    this.act('Row Height', besideCells(sheet), resize, () => this.rowHeightSet(height))
+    this.act('Row Height', settingOf(sheet, 'formatRows'), resize, () => this.rowHeightSet(height))
   },
 
   /** Pixels that the contents of a column need between two rows; 0 when there is nothing in it. */
@@ -155,7 +155,7 @@ const operations = {
         sheet.autoCols.add(col)
       }
     }
-    this.act('AutoFit Column Width', besideCells(sheet), fit, () => this.autofitCols())
+    this.act('AutoFit Column Width', settingOf(sheet, 'formatCols'), fit, () => this.autofitCols())
   },
   /** Makes a row, or the selected ones, as high as their contents. */
   autofitRows(this: App, r?: number): void {
@@ -172,7 +172,7 @@ const operations = {
       }
       this.wb.rowsHiddenChanged(sheet)
     }
-    this.act('AutoFit Row Height', besideCells(sheet), fit, () => this.autofitRows())
+    this.act('AutoFit Row Height', settingOf(sheet, 'formatRows'), fit, () => this.autofitRows())
   },
 }
 type SizeCommands = typeof operations

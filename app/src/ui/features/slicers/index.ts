@@ -28,7 +28,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { besideCells, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { besideCells, type Scope, settingOf, WORKBOOK } from '../../window/undo/index.ts'
 import { installSlicerDialogs } from './dialogs.ts'
 import { addSlicerKinds } from './kinds.ts'
 import { installSlicerMenus } from './menus.ts'
@@ -143,7 +143,7 @@ const operations = {
       if (now) filterColumn(this, now, model, labels)
       return now !== null
     }
-    this.act(label, besideCells(column.sheet), change, () => this.slicerApply(o, labels, label))
+    this.act(label, settingOf(column.sheet, 'filter'), change, () => this.slicerApply(o, labels, label))
   },
   /** Changes a slicer or timeline of pivot tables and lays these out again, as one step. */
   controlAct(this: App, o: Slicer | Timeline, label: string, mutate: (stored: Slicer | Timeline) => void): void {

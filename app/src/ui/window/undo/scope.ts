@@ -1,5 +1,5 @@
 // What a change may touch, and so what undo must be able to put back.
-import type { CellChange, Change, Drawn } from '../../../engine/edit/obstacles.ts'
+import type { CellChange, Change, Drawn, SettingChange } from '../../../engine/edit/obstacles.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
@@ -32,6 +32,12 @@ export const SHEETS: Scope = { type: 'workbook', changes: [{ type: 'sheets' }] }
 
 /** The scope of a change that leaves the cells alone: sizes, notes, charts, page setup … */
 export const besideCells = (sheet: Sheet): Scope => ({ type: 'cells', sheet, rects: [] })
+
+/** The scope of a change to sizes of rows or columns, to filters or to rules for typing, which protection may forbid. */
+export const settingOf = (sheet: Sheet, type: SettingChange): Scope => ({
+  ...besideCells(sheet),
+  changes: [{ type, sheet }],
+})
 
 /** The scope of a change to charts and objects; without any, one is added. */
 export const drawingsOf = (sheet: Sheet, objects: readonly Drawn[] = []): Scope => ({

@@ -26,7 +26,7 @@ import {
 } from '../../../widgets/dialogs.ts'
 import { $$, toast } from '../../../widgets/index.ts'
 import { OCCUPIED } from '../../../window/messages.ts'
-import { besideCells } from '../../../window/undo/index.ts'
+import { settingOf } from '../../../window/undo/index.ts'
 import { isOneCell } from '../data-area.ts'
 
 const NO_LIST = "The list range isn't valid."
@@ -113,7 +113,7 @@ const operations = {
       sheet.advFilter = { r1, c1, r2, c2, crit, unique }
       this.computeFilteredRows(sheet)
     }
-    if (this.act('Advanced Filter', besideCells(sheet), change)) this.showFound(rows, r2 - r1)
+    if (this.act('Advanced Filter', settingOf(sheet, 'filter'), change)) this.showFound(rows, r2 - r1)
   },
   /** Asks for a list, its criteria and what to do with the records that meet them. */
   async advancedFilterDialog(this: App): Promise<void> {

@@ -10,7 +10,7 @@ import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
-import { besideCells } from '../../../window/undo/index.ts'
+import { settingOf } from '../../../window/undo/index.ts'
 import { besideTables, dataArea } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
 
@@ -72,7 +72,7 @@ const operations = {
       sheet.filter = area && newFilter(area)
       this.computeFilteredRows(sheet)
     }
-    this.act('Filter', besideCells(sheet), change, () => this.toggleFilter())
+    this.act('Filter', settingOf(sheet, 'filter'), change, () => this.toggleFilter())
   },
   /** The rows of a list that meet criteria on the same sheet; throws a sentence when those name an unknown column. */
   advancedRows(sheet: Sheet, list: Rect, criteria: Rect | null, unique: boolean): number[] {
@@ -96,7 +96,7 @@ const operations = {
       this.computeFilteredRows(sheet)
       return own
     }
-    const done = this.act('Filter', besideCells(sheet), change, () => this.setFilterCriteria(col, criterion))
+    const done = this.act('Filter', settingOf(sheet, 'filter'), change, () => this.setFilterCriteria(col, criterion))
     if (!done) return
     const { r1 } = done
     const total = filterBottom(sheet, done) - r1
@@ -127,7 +127,7 @@ const operations = {
       else if (filter) filter.criteria = {}
       this.computeFilteredRows(sheet)
     }
-    this.act('Clear Filter', besideCells(sheet), change, () => this.clearAllFilters())
+    this.act('Clear Filter', settingOf(sheet, 'filter'), change, () => this.clearAllFilters())
   },
   /** Filters again by what the cells hold now. */
   reapplyFilter(this: App): void {
@@ -135,7 +135,7 @@ const operations = {
     if (targetsOf(sheet).length === 0) return
     this.act(
       'Reapply',
-      besideCells(sheet),
+      settingOf(sheet, 'filter'),
       () => this.computeFilteredRows(sheet),
       () => this.reapplyFilter(),
     )
@@ -144,6 +144,7 @@ const operations = {
   filterBySelected(this: App): void {
     const { sheet } = this
     const { r, c } = this.sel.active
+    if (this.refusesChange(settingOf(sheet, 'filter'))) return
     if (!this.filterAt(r, c) && !sheet.filter) {
       const list = listAt(sheet, r, c)
       if (!list) return

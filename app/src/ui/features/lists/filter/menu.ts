@@ -8,6 +8,7 @@ import { showMenu } from '../../../widgets/index.ts'
 import { dialog } from '../../../window/calls.ts'
 import type { Offer } from '../../../window/commands.ts'
 import { offered } from '../../../window/menus.ts'
+import { settingOf } from '../../../window/undo/index.ts'
 import { valueList } from './value-list.ts'
 
 /** Milliseconds until the menu stands and can take the keyboard. */
@@ -17,7 +18,7 @@ const FOCUS_DELAY = 30
 export function openFilterMenu(this: App, col: number, x: number, y: number, target?: FilterTarget): void {
   const { sheet } = this
   const filter = target ?? this.activeFilter()
-  if (!filter) return
+  if (!filter || this.refusesChange(settingOf(sheet, 'filter'))) return
   this.curFilter = { uid: sheet.uid, table: nameOf(filter) }
   const { r1, c1, c2 } = filter
   const bottom = filterBottom(sheet, filter)
