@@ -26,7 +26,8 @@ export interface Timeline {
   ys: number[]
   /** The usual distance of two points. */
   step: number
-  isMonthly: boolean
+  /** How many months lie between two points: 1, 3, 12 …; 0 when the distance is one of days or numbers. */
+  months: number
   names: [timeline: string, values: string]
   formats: [timeline: string | undefined, values: string | undefined]
 }
@@ -60,22 +61,34 @@ export function readTimeline(sheet: Sheet, area: Rect | null): Timeline {
   const formats: Timeline['formats'] = [sheet.getStyle(first, c1).numFmt, sheet.getStyle(first, c).numFmt]
   return {
     ...{ sheet, xs, ys, step, formats },
-    isMonthly: isDateFormat(formats[0]) && step >= 28 && step <= 31,
+    months: isDateFormat(formats[0]) ? monthsOf(xs, step) : 0,
     names: [nameAt(c1) || 'Timeline', nameAt(c) || 'Values'],
   }
 }
 
+const DAYS_OF_MONTH = 365.2425 / 12
+
 const lastDay = (y: number, m: number): number => new Date(Date.UTC(y, m, 0)).getUTCDate()
 
-/** Dates some months after the last one, on the same day: ends of months stay ends of months. */
-function monthsAfter(xs: readonly number[], count: number): number[] {
+/** The day of the month on which all dates are, 31 for the last one; null when they differ. */
+function steadyDay(xs: readonly number[]): number | null {
   const dates = xs.map(serialToDate)
-  const last = dates.at(-1)!
   const latest = dates.reduce((most, { d }) => Math.max(most, d), 0)
-  const isSteady = dates.every(({ y, m, d }) => d === Math.min(latest, lastDay(y, m)))
-  const day = isSteady ? latest : last.d
+  return dates.every(({ y, m, d }) => d === Math.min(latest, lastDay(y, m))) ? latest : null
+}
+
+/** Quarters and years have different lengths, too, but eight weeks are no two months. */
+function monthsOf(xs: readonly number[], step: number): number {
+  if (step >= 28 && step <= 31) return 1
+  return step > 31 && steadyDay(xs) !== null ? Math.round(step / DAYS_OF_MONTH) : 0
+}
+
+/** Dates after the last one, some months apart, on the same day: ends of months stay ends of months. */
+function monthsAfter(xs: readonly number[], distance: number, count: number): number[] {
+  const last = serialToDate(xs.at(-1)!)
+  const day = steadyDay(xs) ?? last.d
   return Array.from({ length: count }, (_, i) => {
-    const months = last.m + i
+    const months = last.m - 1 + (i + 1) * distance
     const [y, m] = [last.y + Math.floor(months / 12), (months % 12) + 1]
     return dateToSerial(y, m, Math.min(day, lastDay(y, m)))
   })
@@ -111,13 +124,13 @@ function chartOf(sheet: Sheet, last: number, valueName: string): Chart {
  * Throws a sentence for the user when the numbers allow none.
  */
 export function addForecastSheet(timeline: Timeline, options: ForecastSheetOptions): { sheet: Sheet; season: number } {
-  const { sheet: source, xs, ys, step, isMonthly, names, formats } = timeline
+  const { sheet: source, xs, ys, step, months, names, formats } = timeline
   const { count, confidence, season } = options
   const { wb } = source
   const result = forecast(ys, count, { season, confidence })
   if (!result) throw new Error(NO_NUMBERS)
-  const later = isMonthly
-    ? monthsAfter(xs, count)
+  const later = months
+    ? monthsAfter(xs, months, count)
     : Array.from({ length: count }, (_, i) => xs.at(-1)! + (i + 1) * step)
 
   const sheet = wb.addSheet(freshSheetName(wb, 'Forecast'), wb.sheets.indexOf(source))

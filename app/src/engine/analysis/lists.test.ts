@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
 import type { SheetRect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -52,6 +53,20 @@ test('a forecast goes on at the ends of months, from the last value', () => {
     ],
   )
   assert.deepEqual([sheet.name, sheet.tables[0]?.name, wb.sheets.indexOf(sheet)], ['Forecast', 'Forecast1', 0])
+})
+
+test('forecasts by quarters, years and weeks keep to their days', () => {
+  const cases: { [next: string]: string[] } = {
+    '3/31/2024 6/30/2024': ['3/31/2023', '6/30/2023', '9/30/2023', '12/31/2023'],
+    '1/1/2025 1/1/2026': ['1/1/2021', '1/1/2022', '1/1/2023', '1/1/2024'],
+    '6/17/2024 8/12/2024': ['11/6/2023', '1/1/2024', '2/26/2024', '4/22/2024'],
+  }
+  for (const [next, dates] of Object.entries(cases)) {
+    const data = fill(new Workbook().sheets[0]!, ['Day|Sales', ...dates.map((date, i) => `${date}|${10 + i}`)])
+    const { sheet } = addForecastSheet(readTimeline(data.sheet, data), { count: 2, confidence: 0.95, season: 1 })
+    const shown = [5, 6].map(r => formatValue(sheet.getValue(r, 0), 'm/d/yyyy').text)
+    assert.equal(shown.join(' '), next)
+  }
 })
 
 test('what is no series is refused with a reason', () => {

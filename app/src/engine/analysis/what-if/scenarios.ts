@@ -1,5 +1,5 @@
 // Scenarios: sets of values for some cells of a sheet, and the sheet that compares what comes of them.
-import { addr, parseInput } from '../../core/index.ts'
+import { addr, parseInput, round15 } from '../../core/index.ts'
 import type { CellValue, StylePatch } from '../../types.ts'
 import type { Scenario } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -51,6 +51,12 @@ function shownUnder(sheet: Sheet, { cells }: Scenario, asked: readonly Place[]):
   }
 }
 
+/** The format of a changing cell for the values of all scenarios: 7.5% must not show as 8%. */
+const roomyFormat = (numFmt: string | undefined, values: readonly CellValue[]): string | undefined =>
+  numFmt === '0%' && values.some(value => typeof value === 'number' && !Number.isInteger(round15(value * 100)))
+    ? '0.00%'
+    : numFmt
+
 const HEADER: StylePatch = { bold: true, fill: '#DDEBF7' }
 const LABEL_WIDTH = 130
 const VALUE_WIDTH = 110
@@ -78,7 +84,14 @@ export function addScenarioSummary(sheet: Sheet, results: readonly Place[]): She
   write(5 + changing.length, 0, 'Result Cells:', { bold: true })
   for (const [i, place] of asked.entries()) {
     const r = rowOf(i)
-    const { numFmt } = sheet.getStyle(place.r, place.c)
+    const own = sheet.getStyle(place.r, place.c).numFmt
+    const numFmt =
+      i < changing.length
+        ? roomyFormat(
+            own,
+            columns.map(values => values[i]!),
+          )
+        : own
     write(r, 0, addr(place.r, place.c, true, true))
     for (const [column, values] of columns.entries()) write(r, 1 + column, values[i]!, numFmt ? { numFmt } : {})
   }

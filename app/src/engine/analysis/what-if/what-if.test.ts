@@ -84,6 +84,17 @@ test('a summary compares scenarios and changes nothing', () => {
   assert.equal(addScenarioSummary(sheet, []).name, 'Scenario Summary 2')
 })
 
+test('a scenario summary shows rates that its sheet would round', () => {
+  const sheet = sheetWith({ A1: '5%', A2: '3%' })
+  const rates = [0.075, 0.07].map((v, r) => ({ r, c: 0, v }))
+  sheet.scenarios = [{ name: 'Dear', cells: rates, comment: '' }]
+  const summary = addScenarioSummary(sheet, [])
+  assert.deepEqual(
+    [4, 5].map(r => summary.getStyle(r, 2).numFmt),
+    ['0.00%', '0%'],
+  )
+})
+
 test('typed scenario values are read as in the grid', () => {
   const values = ['5%', '1,000', '1/5/2026', 'true', ' x ', ''].map(scenarioValue)
   assert.deepEqual(values, [0.05, 1000, 46027, true, 'x', null])
