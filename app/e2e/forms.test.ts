@@ -96,3 +96,52 @@ test('controls on a sheet write into their cells, and each press is a step', asy
   await page.mouse.up()
   assert.deepEqual(await cells(page, 6), [100])
 })
+
+test('code of a form that stands still lies above the form; then the form has the keyboard again', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(async () => {
+    await app.openVbe()
+    const module = (name: string, kind: 'std' | 'form', code: string, form = {}) => ({
+      name,
+      kind,
+      code,
+      form,
+      header: [],
+      procAttrs: {},
+      stream: name,
+      doc: '',
+      readOnly: false,
+      private: false,
+    })
+    const place = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
+    const controls = [
+      place('textbox', 'Box', 10),
+      place('commandbutton', 'OK', 40),
+      place('commandbutton', 'Close', 70),
+    ]
+    const events = `Private Sub OK_Click()
+  Range("A1") = Box.Text
+End Sub
+Private Sub Close_Click()
+  Unload Me
+End Sub`
+    app.wb.vba!.modules.push(
+      module('Ask', 'form', events, { caption: 'Ask', w: 200, h: 120, controls }),
+      module('Module1', 'std', 'Sub Main()\n  Ask.Show\n  Range("B1") = "closed"\nEnd Sub'),
+    )
+    app.vbaChanged()
+    await app.openVbe({ module: 'Ask', line: 2 })
+  })
+  await page.keyboard.press('F9')
+  await page.evaluate(() => void app.runMacro('Main'))
+  await page.waitForSelector('.userForm input:focus')
+  await page.keyboard.type('typed')
+  await page.keyboard.press('Enter')
+  await page.getByText('Stopped at line 2 in OK_Click.').waitFor()
+  await page.click('.vbe .tool:has-text("Run")')
+  await page.waitForFunction(() => app.sheet.getValue(0, 0) === 'typed', null, { polling: 50 })
+  await page.waitForSelector('.userForm button:focus')
+  await page.click('.userForm >> text=Close')
+  await page.waitForFunction(() => app.sheet.getValue(0, 1) === 'closed', null, { polling: 50 })
+})

@@ -47,6 +47,17 @@ const stack: Surface[] = []
 /** Whether a surface has the keyboard: the window's shortcuts rest meanwhile. */
 export const isSurfaceOpen = (): boolean => document.getElementsByClassName('surfaceBack').length > 0
 
+/** A form of a macro that waits for an answer: it lies above surfaces, but for one that was raised. */
+const isFormWaiting = (): boolean => document.querySelector('.formBack.modal') !== null
+
+/** Has forms that wait for an answer lie above all surfaces again, and gives them the keyboard. */
+export function lowerSurfaces(): void {
+  const raised = stack.filter(({ isRaised }) => isRaised)
+  if (raised.length === 0) return
+  for (const surface of raised) surface.isRaised = false
+  if (isFormWaiting()) [...document.querySelectorAll<HTMLElement>('.formBack.modal > .userForm')].at(-1)?.focus()
+}
+
 /** Where the focus may go while a surface is open, beside the surface. */
 const ABOVE = '#dialogs, .menu, .cover, .besideSurface'
 const TEXTS = 'input, textarea, select'
@@ -120,6 +131,16 @@ export class Surface {
   get isOpen(): boolean {
     return this.back.isConnected
   }
+  /** Whether it lies above forms that wait for an answer. */
+  get isRaised(): boolean {
+    return this.back.classList.contains('raised')
+  }
+  set isRaised(isRaised: boolean) {
+    this.back.classList.toggle('raised', isRaised)
+  }
+  private get isCovered(): boolean {
+    return !this.isRaised && isFormWaiting()
+  }
   setTitle(text: string): void {
     this.title.textContent = text
     this.element.ariaLabel = text
@@ -161,14 +182,14 @@ export class Surface {
   }
 
   private readonly onFocus = ({ target }: FocusEvent): void => {
-    if (stack.at(-1) !== this || !(target instanceof HTMLElement)) return
+    if (stack.at(-1) !== this || this.isCovered || !(target instanceof HTMLElement)) return
     if (this.element.contains(target)) this.focused = target
     else if (!target.closest(ABOVE)) this.focus()
   }
 
   /** Keys that don't come by the panel: those of a menu above it, and those pressed when what had the focus is gone. */
   private readonly onLostKey = (event: KeyboardEvent): void => {
-    if (stack.at(-1) !== this || this.app.dialogs.anyOpen || isBusy()) return
+    if (stack.at(-1) !== this || this.isCovered || this.app.dialogs.anyOpen || isBusy()) return
     if (menuOpen()) {
       if (event.key !== 'Escape') return
       event.preventDefault()

@@ -10,6 +10,8 @@ import {
 import type { XUserForm } from '../../../engine/macros/objects/forms/user-form.ts'
 import type { App } from '../../app.ts'
 import { restCovers } from '../../widgets/busy.ts'
+import { lowerSurfaces } from '../../widgets/surface.ts'
+import { editorOf } from '../macros/code-editor/index.ts'
 import { runStateOf } from '../macros/state.ts'
 
 /** Milliseconds until the window is covered while a procedure runs. */
@@ -58,22 +60,36 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     stopped: false,
     turn: () => new Promise(resolve => void setTimeout(resolve, 0)),
     onBreathe: () => app.macroBreathe(),
-    onPause: pause => app.debugPause(pause, false),
+    async onPause(pause) {
+      uncover()
+      const command = await app.debugPause(pause, false)
+      coverLater()
+      return command
+    },
   }
   const stop = (): void => {
     control.stopped = true
   }
   state.onStop.add(stop)
-  let uncover: (() => void) | null = null
-  const late = setTimeout(() => {
-    const rest = restCovers(false)
-    // A macro that waits for the form has a cover of its own.
-    const cover = isOwnRun ? app.macroBusy(label) : null
-    uncover = () => {
-      cover?.close()
-      rest()
-    }
-  }, COVER_AFTER)
+  let late = 0
+  let cover: (() => void) | null = null
+  const uncover = (): void => {
+    clearTimeout(late)
+    cover?.()
+    cover = null
+  }
+  const coverLater = (): void => {
+    late = window.setTimeout(() => {
+      const rest = restCovers(false)
+      // A macro that waits for the form has a cover of its own.
+      const own = isOwnRun ? app.macroBusy(label) : null
+      cover = () => {
+        own?.close()
+        rest()
+      }
+    }, COVER_AFTER)
+  }
+  coverLater()
   const run = runAsync(
     telling(make(), () => {
       started.isOver = true
@@ -81,8 +97,8 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     control,
   )
   const end = (): void => {
-    clearTimeout(late)
-    uncover?.()
+    uncover()
+    lowerSurfaces()
     state.onStop.delete(stop)
     if (isOwnRun) {
       catchUp(app)
@@ -90,6 +106,7 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     }
     app.version++
     app.grid.invalidate()
+    editorOf(app)?.refresh()
     if (isOwnRun) app.refreshUI()
   }
   started.done = run.then(

@@ -8,12 +8,13 @@ import { restCovers } from '../../widgets/busy.ts'
 import { closeBox } from '../../widgets/buttons.ts'
 import { keepTabInside } from '../../widgets/focus.ts'
 import { byId, el, menuOpen } from '../../widgets/index.ts'
+import { lowerSurfaces } from '../../widgets/surface.ts'
 import { type ControlView, letters, makeControl } from './controls.ts'
 import { ROLES, type Role } from './design.ts'
 import { fireFormEvent } from './events.ts'
 
 /** Where the focus may go while a form waits for an answer. */
-const ABOVE = '#dialogs, .menu, .cover, .surfaceBack, .formBack'
+const ABOVE = '#dialogs, .menu, .cover, .surfaceBack.raised, .formBack'
 
 /** Open windows, the latest last. */
 const windows: FormWindow[] = []
@@ -64,6 +65,7 @@ export class FormWindow {
     if (isNew) {
       windows.push(this)
       byId('dialogs').before(this.back)
+      if (modal) lowerSurfaces()
       addEventListener('focusin', this.onFocusElsewhere)
     }
     this.paint()
@@ -224,6 +226,7 @@ export class FormWindow {
   }
 
   private onFocus({ target }: FocusEvent): void {
+    if (target === this.box && this.active) this.focusOn(this.active)
     const c = target instanceof Node ? this.controlAt(target) : null
     if (!c || c === this.active || c === this.next) return
     this.next = c

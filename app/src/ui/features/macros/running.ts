@@ -403,11 +403,14 @@ const operations = {
     if (own) own.dbg = record(true)
     this.stepStart = false
   },
-  /** Has a run that is under way follow changes of the breakpoints. */
+  /** Has a run that is under way follow changes of the breakpoints, and the events of forms that are open. */
   syncBreakpoints(this: App): void {
-    const [workbook, own] = [this.vbaProgram(), this.personalProgram()]
-    if (workbook?.dbg) workbook.dbg.bps = breakpointsOf(this, false)
-    if (own?.dbg) own.dbg.bps = breakpointsOf(this, true)
+    for (const personal of [false, true]) {
+      const program = personal ? this.personalProgram() : this.vbaProgram()
+      const bps = breakpointsOf(this, personal)
+      if (program?.dbg) program.dbg.bps = bps
+      else if (program && bps.size > 0) program.dbg = { bps, mode: null, depth: 0 }
+    }
   },
   /** A run pauses: resolves with how it goes on. The code editor shows where it is. */
   async debugPause(this: App, _pause: Pause, _personal: boolean): Promise<DebugCommand> {

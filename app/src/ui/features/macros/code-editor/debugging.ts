@@ -12,6 +12,7 @@ import {
 import type { MacroModule } from '../../../../engine/workbook/macro-project.ts'
 import type { LineMark } from '../../../widgets/code-box.ts'
 import { el } from '../../../widgets/index.ts'
+import { lowerSurfaces } from '../../../widgets/surface.ts'
 import { breakpointsOf } from '../running.ts'
 import { localRows } from './locals.ts'
 import { type ModuleName, VB_TITLE, type Vbe } from './window.ts'
@@ -232,8 +233,10 @@ export class Debugger {
     const { promise, resolve } = Promise.withResolvers<DebugCommand>()
     this.paused = { ...pause, personal, resolve }
     editor.app.macroBreathe()
-    if (!editor.isOpen) editor.show({ module: name, personal })
-    else if (editor.cur?.name !== name || editor.cur.personal !== personal) editor.open({ personal, name })
+    const isShown = editor.cur?.name === name && editor.cur.personal === personal && editor.formView !== 'object'
+    if (!editor.isOpen) editor.show({ module: name, personal, line })
+    else if (!isShown) editor.open({ personal, name }, 'code')
+    editor.surface.isRaised = true
     this.setMark({ line, kind: 'current' })
     editor.box.goToLine(line)
     this.showLocals()
@@ -264,6 +267,7 @@ export class Debugger {
     this.setMark(null)
     this.showLocals()
     this.isRunning = command !== 'stop'
+    if (command === 'continue') lowerSurfaces()
     editor.surface.setStatus(this.isRunning ? 'Running...' : 'The macro was reset.')
     void editor.immediate.stop().then(() => paused.resolve(command))
   }

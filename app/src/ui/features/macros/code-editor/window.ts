@@ -5,7 +5,7 @@ import { newVbaProject, reconcileVba } from '../../../../engine/macros/project/i
 import type { MacroModule } from '../../../../engine/workbook/macro-project.ts'
 import type { App } from '../../../app.ts'
 import { CodeBox } from '../../../widgets/code-box.ts'
-import { el } from '../../../widgets/index.ts'
+import { el, toast } from '../../../widgets/index.ts'
 import { Surface, tool, toolSeparator } from '../../../widgets/surface.ts'
 import type { AnyProject } from '../programs.ts'
 import { highlight } from './colors.ts'
@@ -46,6 +46,8 @@ const HELP = [
   'Save as an Excel Macro-Enabled Workbook (.xlsm) or an Quintabel workbook to keep your code.',
 ].join('\n\n')
 
+const OLD_FORM = 'The open form still runs its code as it was. Close it and show it again to use your changes.'
+
 const unixText = (text: string): string => text.replace(/\r\n?/g, '\n')
 
 /** A module, by its project and name. */
@@ -68,6 +70,8 @@ export class Vbe {
   private readonly left = new WeakMap<MacroModule, Pick<CodeBox, 'document' | 'selection'>>()
   private procs: readonly ProcedureText[] = []
   private saving = 0
+  /** Code was changed since the editor was opened. */
+  private hasChanges = false
 
   readonly surface: Surface
   readonly box: CodeBox
@@ -190,6 +194,7 @@ export class Vbe {
   }
   /** Takes note of an edit of a project's modules. */
   changed(personal: boolean): void {
+    this.hasChanges = true
     if (personal) this.app.personalChanged()
     else this.app.vbaChanged()
   }
@@ -208,7 +213,9 @@ export class Vbe {
     const asked = module ? this.project(personal)?.modules.find(({ name }) => name === module) : undefined
     this.select(asked ? { personal, name: asked.name } : this.startModule())
     this.debug.setMark(asked && line !== undefined ? { line, kind: mark } : null)
+    if (asked && (proc || line !== undefined)) this.formView = 'code'
     this.surface.setTitle(`${VB_TITLE} - ${this.app.fileName}`)
+    this.surface.isRaised = true
     this.surface.open()
     this.loadCode()
     this.tree.refresh()
@@ -229,6 +236,8 @@ export class Vbe {
     this.debug.resume('continue')
     this.saveCode()
     this.surface.close()
+    if (this.hasChanges && document.querySelector('.formBack')) toast(OLD_FORM, 7000)
+    this.hasChanges = false
     this.app.refreshUdfs()
   }
   /** Another workbook comes: nothing of this one stays. Returns whether a macro stood still, which ends now. */
@@ -261,9 +270,10 @@ export class Vbe {
     this.cur = to
     this.debug.setMark(null)
   }
-  /** Selects a module and shows its code. */
-  open(to: ModuleName | null): void {
+  /** Selects a module and shows its code; a form as it showed last, unless asked otherwise. */
+  open(to: ModuleName | null, formView = this.formView): void {
     this.select(to)
+    this.formView = formView
     this.loadCode()
     this.tree.refresh()
   }
