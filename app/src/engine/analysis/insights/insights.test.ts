@@ -120,6 +120,9 @@ test('the records of a list are counted, averaged and listed by what people call
     'how many part time employees': `I can't work with "part" yet.`,
     'days off in IT': 5,
     'average salary of full time employees': 47.5,
+    'most common team': { IT: 2, HR: 2 },
+    'how often is HR full time': `I can't work with "how often" yet.`,
+    'how much do full time employees earn': 'Which number should I use? Name one, like "Salary" or "Days Off Taken".',
     'how many female employees': `I can't work with "female" yet.`,
   }
   for (const [question, expected] of Object.entries(cases)) {
@@ -150,6 +153,18 @@ test('orders of several rows are counted once, and what was shipped in May has i
   for (const [question, expected] of Object.entries(cases)) {
     assert.deepEqual(short(ask(question, orders)), expected, question)
   }
+})
+
+test('the film with the highest score is one film', () => {
+  const rows = ['Alba', 'Brio', 'Cima', 'Dora'].map((title, i) => [title, JAN + 40 * i, [7, 9, 8, 6][i]!])
+  const { source } = read({ columns: ['Title', 'Time', 'Score'], rows, formats: { Time: DAY } })
+  const table = profile(source, 'Movies')
+  const answer = (question: string): unknown => {
+    const spec = parseQuestion(question, table)
+    return short('error' in spec ? spec : runQuery(source, table, spec))
+  }
+  assert.deepEqual(answer('movie with the highest score'), { Brio: 9 })
+  assert.deepEqual(answer('score over time'), { Jan: 7, Feb: 9, Mar: 8, Apr: 6 })
 })
 
 test('of expenses with a minus sign the highest is the one that costs most', () => {

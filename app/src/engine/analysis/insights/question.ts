@@ -45,6 +45,7 @@ import {
 import {
   besideColumn,
   capitalsIn,
+  isId,
   isRepeatedId,
   isStem,
   likelyWord,
@@ -179,6 +180,12 @@ class Reader {
   }
 
   private readScale(): Scale | 'auto' | null {
+    // Also where a column is called "Time".
+    const over = this.words.findIndex((word, i) => word === 'over' && this.words[i + 1] === 'time')
+    if (over >= 0 && this.free[over + 1] === '·') {
+      this.used.add(over)
+      return 'auto'
+    }
     for (const [scale, keys] of SCALES) {
       for (const key of keys) {
         const at = ` ${this.free.join(' ')} `.indexOf(` ${key} `)
@@ -188,7 +195,10 @@ class Reader {
         if (this.isCounted(i, true)) refuse(`how many ${key}`)
         const next = this.words[i + 1] ?? ''
         // "The month of March" and "the year 2024" are no list of months or years.
-        const isName = next === 'of' || YEAR.test(next) || (this.free[i + 1] === '·' && this.monthAt(i + 1) !== null)
+        const isName =
+          (next === 'of' && scale !== 'auto') ||
+          YEAR.test(next) ||
+          (this.free[i + 1] === '·' && this.monthAt(i + 1) !== null)
         if (!isName || LEADS.has(this.before(i))) return scale
       }
     }
@@ -352,7 +362,7 @@ class Reader {
   private leftWords(known: ReadonlySet<string>): string[] {
     const left = this.free.flatMap((word, i) => (word === '·' || this.used.has(i) ? [] : [word]))
     for (const word of left) if (REFUSED.has(word) || MONTHS.includes(word) || /\d/.test(word)) refuse(word)
-    for (const words of ['at least', 'at most', 'out of']) if (this.has([words])) refuse(words)
+    for (const words of ['at least', 'at most', 'out of', 'how often']) if (this.has([words])) refuse(words)
     // The US isn't us, and orders from OR aren't any orders.
     const place = this.free.find((word, i) => SMALL.has(word) && this.isPlace(i))
     if (place !== undefined) refuse(place.toUpperCase())
@@ -381,7 +391,8 @@ class Reader {
 
   /** Words for records are those that their numbers and dates are named after: orders have an Order ID. */
   private recordWords(): ReadonlySet<string> {
-    const { ids, dates } = this.table
+    const { cols, dates } = this.table
+    const ids = cols.filter(column => isId(column) && (column.kind === 'id' || namesEach(column, this.table)))
     const words = [...ids, ...dates].flatMap(({ name }) => phrase(spaced(name)).split(' ').flatMap(variants))
     return new Set([...RECORDS, ...words.filter(word => !isVocabulary(word)), ...this.titleWords()])
   }
@@ -515,7 +526,8 @@ class Reader {
     const main = numbers.find(mention => !this.isSmall(mention)) ?? numbers[0]
     let measure: ColumnProfile | null = main?.col ?? null
     const { counted, by: named } = this.readColumns(measure, scale, isRanked)
-    const asksForRows = measure !== null && isRanked && (top !== null || this.has(['which']))
+    const isWithRank = free.some((word, i) => free[i + 1] === 'with' && this.titleWords().includes(word))
+    const asksForRows = measure !== null && isRanked && (top !== null || isWithRank || this.has(['which']))
     const grouping = this.listedBy(named, asksForRows)
     const by = grouping?.col ?? null
     if (scale && by?.kind !== 'date') {
@@ -558,7 +570,7 @@ class Reader {
         const after = free[free.findIndex(word => /^(most|fewest|least)$/.test(word)) + 1] ?? ''
         if (unread.includes(after)) refuse(after)
         explicit = 'count'
-      } else if (namesRecords && !isRanked && (!explicit || explicit === 'sum')) {
+      } else if (namesRecords && !isRanked && !this.has(['how much']) && (!explicit || explicit === 'sum')) {
         // "Malaria cases" are no records of a list called Malaria.
         const next = free.find((word, i) => unread.includes(word) && records.has(free[i - 1] ?? ''))
         if (next !== undefined) refuse(next)
@@ -566,6 +578,8 @@ class Reader {
       }
       // What was sold or earned is no number of records.
       if (explicit === 'count' && !namesRecords && free.some(word => TRADING.has(word))) explicit = null
+      // What stands in each row once isn't the most popular.
+      if (explicit === 'count' && isRanked && by && namesEach(by, table)) explicit = null
       if (explicit !== 'count') measure = this.onlyMeasure(unread)
     }
     // "How many male members" isn't answered by the number of all.
@@ -590,13 +604,15 @@ class Reader {
     let agg: Aggregate = explicit ?? (measure ? usualAggregate(measure) : 'count')
     if (!by && isRanked && !explicit && measure) agg = this.has(TOTAL) ? 'sum' : isLow ? 'min' : 'max'
     // "The employee with the highest age" asks which one it is.
-    const isWith = grouping && 'to' in grouping && free[grouping.to] === 'with' && top === null && !this.isLed(grouping)
+    const isWith =
+      top === null &&
+      (grouping && 'to' in grouping ? free[grouping.to] === 'with' && !this.isLed(grouping) : isWithRank)
     // So does the best customer; the best customers are several.
     const isSingle =
       grouping &&
       'to' in grouping &&
       top === null &&
-      !/s$/.test(this.words[grouping.to - 1]!) &&
+      !/[^s]s$/.test(this.words[grouping.to - 1]!) &&
       [...HIGH, ...LOW].some(word => word === free[grouping.from - 1])
     // "The best month" is one, "the highest sales by month" are many.
     const period = free.findIndex(word => /^(year|quarter|month|day)$/.test(word))

@@ -103,7 +103,7 @@ export const SMALL: ReadonlySet<string> = new Set(
     that those these there here which what who whom whose where when how much many any some one both together overall
     sold sell sells selling made make makes bought buy buys buying got spent worked work earned took taken came come comes spend spends
     who's what's value values figure figures name names called number numbers amount amounts data table sheet only
-    then so just also altogether combined different distinct unique common frequent often times regard according terms broken down split grouped group
+    then so just also altogether combined different distinct unique common popular frequent often times regard according terms broken down split grouped group
     also us sort sorted rank ranked ranking descending add hi hello thanks thank ok
   `),
 )

@@ -29,7 +29,7 @@ export function phrase(text: string): string {
 export function variants(name: string): string[] {
   const base = phrase(name)
   const forms = [base]
-  if (base.endsWith('ies')) forms.push(`${base.slice(0, -3)}y`)
+  if (base.endsWith('ies')) forms.push(`${base.slice(0, -3)}y`, base.slice(0, -1))
   else if (base.endsWith('es')) forms.push(base.slice(0, -2), base.slice(0, -1))
   else if (base.endsWith('s')) forms.push(base.slice(0, -1), `${base}es`)
   else forms.push(`${base}s`, `${base}es`, ...(base.endsWith('y') ? [`${base.slice(0, -1)}ies`] : []))
@@ -72,6 +72,8 @@ const wordsOf = ({ name }: ColumnProfile): string[] => phrase(spaced(withoutBrac
 const KINDS = new Set(['type', 'kind', 'category', 'method'])
 
 const ID = new Set(['id', 'no', 'number', 'code', '#'])
+
+export const isId = (col: ColumnProfile): boolean => col.kind === 'id' || ID.has(wordsOf(col).at(-1)!)
 
 /** Whether a column of texts tells which rows belong together. */
 export const isRepeatedId = (col: ColumnProfile): boolean =>
