@@ -403,8 +403,11 @@ export interface FeatureKinds {
   control: {
     control: SheetControl
     text?: string
-    /** What its file has of a control of the newer kind: its element on the sheet, and its shape. */
-    ocx?: { element: KeptElement; shape: KeptElement }
+    /**
+     * What its file has of a control of the newer kind: its element on the sheet, its shape, and its saved properties as
+     * base64.
+     */
+    ocx?: { element: KeptElement; shape: KeptElement; bytes?: string }
   }
   /** Something of a file that the program can't show: a frame with its name. */
   kept: unknown

@@ -16,6 +16,8 @@ export interface KeptPart {
   text?: string
   /** The bytes of any other part as they were packed, as base64, and what the archive says of them. */
   packed?: { data: string; method: number; crc: number; size: number }
+  /** New bytes, only while the part is written. */
+  bytes?: Uint8Array
   rels?: KeptRelationship[]
 }
 

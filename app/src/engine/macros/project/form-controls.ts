@@ -87,7 +87,7 @@ const MORPH_STYLES: Readonly<Record<number, ControlType>> = {
 const LIST_ONLY = 7
 
 // The properties of each kind in the order in which they are saved.
-const MORPH: readonly Field[] = [
+export const MORPH: readonly Field[] = [
   [0, 4, 'bits'],
   [1, 4, 'back'],
   [2, 4, 'fore'],
@@ -138,8 +138,18 @@ const COLORED: readonly Field[] = [
   [1, 4, 'back'],
   [2, 4, 'bits'],
 ]
-const SPIN: readonly Field[] = [...COLORED, ...LIMITS, [8, 4], [9, 4], [10, 4], [11, 4], [12, 4], [13, 2], [14, 1]]
-const SCROLL: readonly Field[] = [
+export const SPIN: readonly Field[] = [
+  ...COLORED,
+  ...LIMITS,
+  [8, 4],
+  [9, 4],
+  [10, 4],
+  [11, 4],
+  [12, 4],
+  [13, 2],
+  [14, 1],
+]
+export const SCROLL: readonly Field[] = [
   ...COLORED,
   [4, 1],
   ...LIMITS,
@@ -277,13 +287,14 @@ const CLASS_OF_TYPE: Readonly<Record<string, number>> = {
   togglebutton: 28,
 }
 
+/** How many bytes stand before the properties of a control on a sheet: the number of its class, or nothing. */
+export const classBytes = (bytes: Uint8Array): 0 | 16 =>
+  bytes.length <= 20 || (bytes[0] === 0 && (bytes[1] === 2 || bytes[1] === 0)) ? 0 : 16
+
 /** The properties of a control on a sheet, by its kind; empty for kinds that nobody can read. */
 export function readOcxData(type: string, bytes: Uint8Array): ForeignRecord {
   const cls = CLASS_OF_TYPE[type]
-  if (cls === undefined) return {}
-  // The number of the class may stand before the properties.
-  const isBare = bytes.length <= 20 || (bytes[0] === 0 && (bytes[1] === 2 || bytes[1] === 0))
-  return { ...readControl(isBare ? bytes : bytes.subarray(16), cls) }
+  return cls === undefined ? {} : { ...readControl(bytes.subarray(classBytes(bytes)), cls) }
 }
 
 /** The titles of a tab strip, which are those of the pages around it. */

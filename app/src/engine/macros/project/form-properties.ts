@@ -13,7 +13,7 @@ export interface Pair {
 }
 
 /** Texts whose characters all fit into a byte are stored so; the highest bit of the length says it. */
-const NARROW = 0x80000000
+export const NARROW = 0x80000000
 
 const UNICODE = 1200
 

@@ -1,6 +1,7 @@
 // Controls of the newer kind, which have a part each that names their class.
 
 import type { SheetPlaces } from '../../../drawing/places.ts'
+import { withValue } from '../../../macros/project/control-values.ts'
 import { readOcxData } from '../../../macros/project/form-controls.ts'
 import { kid, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetReading } from '../features.ts'
@@ -35,12 +36,27 @@ const controlsIn = (node: XmlNode): XmlNode[] =>
 const KEPT = 'caption min max groupName passwordChar backColor foreColor picture pictureMode'.split(' ')
 const HAS_STATE = new Set(['checkbox', 'optionbutton', 'togglebutton'])
 const HAS_POSITION = new Set(['spinbutton', 'scrollbar'])
+const HAS_TEXT = new Set(['textbox', 'combobox', 'listbox'])
 
 function positionOrState(type: string, value: unknown): Partial<ControlRecord> {
   if (value === undefined || value === null || value === '') return {}
   if (HAS_STATE.has(type)) return { value: String(value) === '1' ? 1 : 0 }
   if (HAS_POSITION.has(type)) return { value: Number(value) || 0 }
   return { value: String(value), text: String(value) }
+}
+
+/** The saved bytes with the value that a control has now; null when they say so already, or a cell says it. */
+export function changedBytes({ type, linked, multi, value, text }: ControlRecord, saved: string): Uint8Array | null {
+  if (linked || multi) return null
+  const bytes = Uint8Array.fromBase64(saved)
+  const before = readOcxData(type, bytes).value ?? ''
+  const isState = HAS_STATE.has(type)
+  if (isState && (value ?? 2) === 2) return null
+  if (HAS_POSITION.has(type))
+    return Number(value) === Number(before) ? null : withValue(type, bytes, Number(value) || 0)
+  if (!isState && !HAS_TEXT.has(type)) return null
+  const now = isState ? (value === true || value === 1 ? '1' : '0') : String(value ?? text ?? '')
+  return now === String(before) || (isState && now === '0' && before === '') ? null : withValue(type, bytes, now)
 }
 
 /** A control's record from its saved bytes and the cells that it is tied to. */
@@ -58,7 +74,15 @@ export function activeXRecord(type: string, bytes: Uint8Array | null, linked?: s
   }
 }
 
-function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): ControlObject | null {
+/** Saved properties that are longer hold pictures, which nobody changes here. */
+const MOST_BYTES = 20_000
+
+function controlOf(
+  sheet: SheetReading,
+  element: XmlNode,
+  places: SheetPlaces,
+  keep: (element: XmlNode) => ControlObject['ocx'],
+): ControlObject | null {
   const path = sheet.rels.get(element.attrs.get('id') ?? '')?.target
   const xml = path === undefined ? null : sheet.get(path)
   const properties = kid(element, 'controlPr')
@@ -76,12 +100,15 @@ function controlOf(sheet: SheetReading, element: XmlNode, places: SheetPlaces): 
   const own = (name: string): string | undefined => properties?.attrs.get(name)
   const bytes = data === undefined ? null : sheet.getBin(data)
   const control = activeXRecord(type, bytes, own('linkedCell'), own('listFillRange'))
+  const kept = keep(element)
+  const ocx = kept && { ...kept, ...(bytes && bytes.length < MOST_BYTES && { bytes: bytes.toBase64() }) }
   return {
     kind: 'control',
     id: '',
     name: element.attrs.get('name') ?? '',
     ...placedChart(corners!, places, LEAST),
     control,
+    ...(ocx && { ocx }),
   }
 }
 
@@ -101,10 +128,8 @@ export function readActiveX(
   const found: ControlObject[] = []
   for (const element of controlElements(sheet)) {
     try {
-      const own = controlOf(sheet, element, places)
-      if (!own) continue
-      const ocx = keep(element)
-      found.push({ ...own, name: own.name || `${own.control.type}${found.length + 1}`, ...(ocx && { ocx }) })
+      const own = controlOf(sheet, element, places, keep)
+      if (own) found.push({ ...own, name: own.name || `${own.control.type}${found.length + 1}` })
     } catch {
       sheet.warnings.add(UNREADABLE)
     }

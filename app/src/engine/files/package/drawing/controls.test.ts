@@ -2,7 +2,9 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { DrawingObject } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
+import { writeXlsx } from '../index.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
+import { readZip } from '../zip.ts'
 import type { ControlObject } from './control-shapes.ts'
 
 const at = (r: number) => ({ anchor: { r, c: 1, dx: 5, dy: 3 }, w: 120, h: 24 })
@@ -154,4 +156,49 @@ test('controls follow their cells, and those with parts go back with them', asyn
   assert.match(parts.get('xl/drawings/vmlDrawing1.vml')!, /<v:shape id="_x0000_s1025"[\s\S]*MapOCX/)
   const [control] = (await reopened(wb)).sheets[0]!.objects
   assert.ok(control?.ocx, 'the part is kept beside what the program itself saved')
+})
+
+test('other programs find the values that controls with parts were given here', async () => {
+  const corner = (c: number, r: number) => `<col>${c}</col><colOff>0</colOff><row>${r}</row><rowOff>0</rowOff>`
+  const place = `<controlPr><anchor><from>${corner(1, 2)}</from><to>${corner(2, 4)}</to></anchor></controlPr>`
+  const saved = [
+    [
+      '8BD21D10-EC42-11CE-9E0D-00AA006002F3',
+      'EB3Si0LszhGeDQCqAGAC8wACHABAAUCAAAAAAAEAAAAEAACATQkAAEYCAAAwLjYwAAIYADUAAAAGAACApQAAAAACAABUYWhvbWEAAA==',
+    ],
+    [
+      '8BD21D40-EC42-11CE-9E0D-00AA006002F3',
+      'QB3Si0LszhGeDQCqAGAC8wACNABBAcCAAQAAABkIgCwEAAAAAQAAgAQAAIAGAACATQkAAEYCAAAxAAAAUGFpZFNoZWV0MQAAAAIYADUAAAAGAACApQAAAAACAABUYWhvbWEAAA==',
+    ],
+    ['DFD181E0-5E2F-11CE-A449-00AA004A803D', '4IHR3y9ezhGkSQCqAEqAPQACGADoAAAAAQAAAAwAAAADAAAAiRAAANwBAAA='],
+  ] as const
+  const parts = saved.flatMap(([id, bytes], i): [string, string | Uint8Array][] => [
+    [`xl/activeX/activeX${i}.xml`, `<ax:ocx xmlns:ax="a" xmlns:r="r" ax:classid="{${id}}" r:id="b"/>`],
+    [`xl/activeX/_rels/activeX${i}.xml.rels`, relationships(['b', 'activeXControlBinary', `activeX${i}.bin`])],
+    [`xl/activeX/activeX${i}.bin`, Uint8Array.fromBase64(bytes)],
+  ])
+  const wb = await openParts({
+    ...withDrawing(
+      vml(
+        ...saved.map(
+          (_, i) => `<v:shape id="_x0000_s${i + 1}"><x:ClientData ObjectType="Pict">ANCHOR</x:ClientData></v:shape>`,
+        ),
+      ),
+    ),
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData/><legacyDrawing r:id="v"/><controls>${saved
+      .map((_, i) => `<control shapeId="${i + 1}" r:id="a${i}" name="C${i}">${place}</control>`)
+      .join('')}</controls></worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+      ['v', 'vmlDrawing', '../drawings/vmlDrawing1.vml'],
+      ...saved.map((_, i): [string, string, string] => [`a${i}`, 'control', `../activeX/activeX${i}.xml`]),
+    ),
+    ...Object.fromEntries(parts),
+  })
+  const values = ({ sheets }: Workbook) => (sheets[0]!.objects as ControlObject[]).map(({ control }) => control.value)
+  assert.deepEqual(values(wb), ['0.60', 1, 3])
+  for (const [i, value] of ['Łódź', false, 12].entries())
+    (wb.sheets[0]!.objects as ControlObject[])[i]!.control.value = value
+  // Without the item in which this program keeps what it has.
+  const others = [...(await readZip(await writeXlsx(wb)))].filter(([name]) => !name.startsWith('customXml/'))
+  assert.deepEqual(values(await openParts(Object.fromEntries(others))), ['Łódź', 0, 12])
 })

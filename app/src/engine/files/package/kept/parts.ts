@@ -77,13 +77,14 @@ export class KeptParts {
   /** Adds a part and gives its path; `text` takes the place of its own. */
   add(part: KeptPart, text = part.text): string {
     const { out } = this
-    const { path, type, packed, rels = [] } = part
-    const key = packed && `${path}|${packed.crc}|${packed.size}`
+    const { path, type, packed, bytes, rels = [] } = part
+    const isShared = packed && !rels.some(({ part }) => part?.bytes)
+    const key = isShared && `${path}|${packed.crc}|${packed.size}`
     const known = key && this.known.get(key)
     if (known) return known
     const name = out.freeName(path)
     if (key) this.known.set(key, name)
-    out.addPart(name, packed ? { ...packed, data: Uint8Array.fromBase64(packed.data) } : (text ?? ''), type)
+    out.addPart(name, packed ? { ...packed, data: Uint8Array.fromBase64(packed.data) } : (bytes ?? text ?? ''), type)
     const own = new RelationshipList()
     for (const rel of rels) own.keep(rel.id, rel.type, ...this.target(name, rel))
     out.addRelationships(name, own)

@@ -2,10 +2,10 @@
 // which goes back as it came. What the program itself keeps of them is in an item of its own.
 
 import { placesIn, placesOf } from '../../../drawing/places.ts'
-import { isKeptElement } from '../../../workbook/kept.ts'
+import { isKeptElement, type KeptElement, type KeptPart } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { kid, tag, type XmlNode } from '../../../xml.ts'
-import { controlElements, readActiveX } from '../drawing/activex.ts'
+import { changedBytes, controlElements, readActiveX } from '../drawing/activex.ts'
 import {
   anchorOf,
   type ControlObject,
@@ -82,15 +82,28 @@ export function controlShapes(writing: SheetWriting, path: string, rels: Relatio
   })
 }
 
+/** What a control's element refers to, with the value that the control has now. */
+function elementNow({ control }: ControlObject, { element, bytes: saved }: Ocx): KeptElement {
+  const bytes = saved === undefined ? null : changedBytes(control, saved)
+  if (!bytes) return element
+  const changed = (part: KeptPart): KeptPart => ({ path: part.path, type: part.type, bytes })
+  const rels = element.rels.map(rel => {
+    const own = rel.part?.rels
+    if (!rel.part || !own) return rel
+    return { ...rel, part: { ...rel.part, rels: own.map(r => (r.part ? { ...r, part: changed(r.part) } : r)) } }
+  })
+  return { ...element, rels }
+}
+
 /** The element of a control whose part goes back. */
-function controlXml(writing: SheetWriting, o: ControlObject, { element }: Ocx, shape: number): string {
+function controlXml(writing: SheetWriting, o: ControlObject, ocx: Ocx, shape: number): string {
   const { sheet, out, rels, index } = writing
   const { linked, items } = o.control
   const [c1, x1, r1, y1, c2, x2, r2, y2] = anchorOf(o, placesOf(sheet)).split(', ').map(Number)
   const corner = (name: string, c = 0, x = 0, r = 0, y = 0): string =>
     `<${name}><xdr:col>${c}</xdr:col><xdr:colOff>${x * EMU}</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>${y * EMU}</xdr:rowOff></${name}>`
   const anchor = tag('anchor', { moveWithCells: 1 }, corner('from', c1, x1, r1, y1) + corner('to', c2, x2, r2, y2))
-  const kept = out.kept.element(element, `xl/worksheets/sheet${index + 1}.xml`, rels)
+  const kept = out.kept.element(elementNow(o, ocx), `xl/worksheets/sheet${index + 1}.xml`, rels)
   const [, id = '', properties = ''] = /^<control r:id="([^"]*)"><controlPr([^>]*?)\/?>/.exec(kept) ?? []
   const cells = tag('c', { linkedCell: linked || undefined, listFillRange: items || undefined }).slice(2, -2)
   const attributes = { shapeId: shape, 'r:id': id, name: o.name || undefined }
