@@ -108,6 +108,30 @@ test('a map shows the list around the selected cell, says what it left out, and 
   assert.notEqual((await last()).data.shows, first.data.shows)
 })
 
+test('a map in a group follows its cells, too', async () => {
+  const inGroup = (): Promise<string | null> =>
+    page.evaluate(() => {
+      const group = app.objList().at(-1)!
+      return group.kind === 'group' ? (group.children.at(-1) as PictureObject).src : null
+    })
+  await page.evaluate(() => {
+    app.selectObjs(app.objList().map(({ id }) => id))
+    app.groupObjs()
+  })
+  const before = await inGroup()
+  assert.match(before!, /^data:image/)
+  await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 2, 1, '500')
+    app.grid.render()
+  })
+  await page.clock.runFor(1000)
+  await page.waitForFunction(src => {
+    const group = app.objList().at(-1)!
+    return group.kind === 'group' && (group.children.at(-1) as PictureObject).src !== src
+  }, before)
+  await page.evaluate(() => app.ungroupObjs())
+})
+
 test('a signature line is signed by typing, and a drawn signature wins', async () => {
   await insert('Signature Line')
   await press('OK')

@@ -2,6 +2,7 @@
 // with the picture. Records may come from any file, so their fields are checked here and trusted elsewhere. A payload
 // is never written to: an edit puts another one in its place.
 import { isRecord } from '../../workbook/plain-data.ts'
+import type { DrawingObject, PictureObject } from '../records.ts'
 import type { Diagram } from './diagrams/index.ts'
 import type { EmbeddedFile } from './file-icon.ts'
 import type { Signature } from './signature.ts'
@@ -133,4 +134,12 @@ export function payloadOf(o: object): RichPayload | null {
     known.set(rich, payload)
   }
   return payload
+}
+
+/** The pictures among some objects that were made from something, also those in groups. */
+export function richIn(objects: readonly DrawingObject[]): PictureObject[] {
+  return objects.flatMap(o => {
+    if (o.kind === 'group') return richIn(o.children)
+    return o.kind === 'pic' && payloadOf(o) ? [o] : []
+  })
 }

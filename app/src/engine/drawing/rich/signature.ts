@@ -20,7 +20,8 @@ export interface Signature {
 /** Height of the line, as a share of the picture's. */
 export const SIGNATURE_LINE = 0.62
 const FONTS = 'Calibri, Carlito, sans-serif'
-const SCRIPT = '"Segoe Script", "Lucida Handwriting", "Brush Script MT", cursive'
+const SCRIPT =
+  '"Segoe Script", "Lucida Handwriting", "Brush Script MT", "Snell Roundhand", "URW Chancery L", Z003, cursive'
 
 /** Paints a signature line into an area that begins at 0; a drawn signature comes on top of it. */
 export function drawSignature(target: Target, data: Signature, w: number, h: number): void {

@@ -1,7 +1,6 @@
 // Equations, diagrams, maps, signature lines, files and 3D models on the sheet. Each is a picture that remembers what it
 // was made from. Their code loads when the first of them is seen or made.
-import type { DrawingObject, PictureObject } from '../../../engine/drawing/records.ts'
-import { payloadOf } from '../../../engine/drawing/rich/payload.ts'
+import { richIn } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater, wrap } from '../../compose.ts'
 import { setPictureSource } from '../drawing/paint/picture.ts'
@@ -25,8 +24,6 @@ const looked: { at: number; version: number; sheet: object | null; again: boolea
   again: false,
 }
 
-const isRich = (o: DrawingObject): o is PictureObject => payloadOf(o) !== null
-
 /** Has pictures drawn again whose cells, theme or size changed. Called at every paint: mostly there is nothing to do. */
 async function look(app: App): Promise<void> {
   const { grid, sheet, version } = app
@@ -46,11 +43,11 @@ async function look(app: App): Promise<void> {
   if (grid.drag) return
   looked.version = version
   looked.sheet = sheet
-  const pictures = app.objList().filter(isRich)
+  const pictures = richIn(app.objList())
   const isNew = later === null
   // Other sheets are printed without being seen.
   const sheets = isNew ? app.wb.sheets : [sheet]
-  if (!sheets.some(one => app.objList(one).some(isRich))) return
+  if (!sheets.some(one => richIn(app.objList(one)).length > 0)) return
   const { keepCurrent } = await load()
   if (isNew) grid.invalidate()
   keepCurrent(app, sheet, pictures)

@@ -8,6 +8,7 @@ import {
   type RichData,
   type RichPayload,
   type RichType,
+  richIn,
 } from '../../../engine/drawing/rich/payload.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -67,11 +68,12 @@ async function redraw(app: App, sheet: Sheet, o: PictureObject): Promise<void> {
   begun.set(id, number)
   const now = rich && recordOf(app, sheet, rich as { type: string; data: object })
   const { src } = await renderRich({ ...o, ...(now && { rich: now }) }, { app, sheet })
-  const current = pictureIn(app, sheet, id)
-  // Undo and edits put other records in its place: they get their picture in their own time.
-  if (!current || current.rich !== rich || begun.get(id) !== number) return
-  current.src = src
-  if (now) current.rich = now
+  if (!app.wb.sheets.includes(sheet) || begun.get(id) !== number) return
+  // Undo and edits put other records in its place: they get their picture in their own time. Copies of a group have
+  // members with the same ids.
+  const current = richIn(app.objList(sheet)).filter(other => other.id === id && other.rich === rich)
+  if (current.length === 0) return
+  for (const picture of current) Object.assign(picture, { src }, now && { rich: now })
   app.version++
   app.grid.invalidate()
 }
