@@ -24,9 +24,15 @@ export type Report =
   /** What the database itself says. */
   | { refused: string }
 
+/** Rows and characters that are sent at once: whichever is reached first. */
 const PORTION = 5000
+const PORTION_TEXT = 2 ** 24
+/** Characters that all rows may have together: more would end the program, or the page that gets them. */
+const MOST_TEXT = 2 ** 28
 
 const NO_COLUMNS = 'The SQL statement gives no columns. Use a SELECT statement.'
+const TOO_MUCH =
+  'This database gives more data than a query can read. Use a SELECT statement with fewer columns or a condition (WHERE).'
 const READS_ONLY = 'Quintabel only reads databases: the SQL statement tried to change it.'
 
 const send = (report: Report) => new Promise<void>(resolve => process.send?.(report, () => resolve()))
@@ -39,6 +45,10 @@ function cellOf(value: SQLOutputValue | undefined): Cell {
   if (value instanceof Uint8Array) return '(binary data)'
   return value ?? null
 }
+
+/** About how many characters a row takes on its way. */
+const lengthOf = (row: readonly Cell[]): number =>
+  row.reduce((sum: number, cell) => sum + (typeof cell === 'string' ? cell.length : 4), 0)
 
 async function openDatabase(path: string): Promise<DatabaseSync> {
   const sqlite = await import('node:sqlite').catch(() => null)
@@ -79,13 +89,19 @@ async function sendRows(database: DatabaseSync, sql: string, limit: number): Pro
   statement.setReturnArrays(true)
   let portion: Cell[][] = []
   let count = 0
+  let text = 0
+  let sent = 0
   for (const row of statement.iterate()) {
     if (count === limit) return { cut: true }
-    portion.push(Object.values(row).map(cellOf))
+    const cells = Object.values(row).map(cellOf)
+    text += lengthOf(cells)
+    if (text > MOST_TEXT) return { error: TOO_MUCH }
+    portion.push(cells)
     count++
-    if (portion.length === PORTION || count === limit) {
+    if (portion.length === PORTION || text - sent > PORTION_TEXT || count === limit) {
       await send({ rows: portion })
       portion = []
+      sent = text
     }
     if (count === limit) await send({ full: true })
   }

@@ -44,6 +44,12 @@ test('an answer says when there are more rows than wanted', async () => {
   assert.deepEqual(await sizes(`${ENDLESS} x FROM n WHERE x < 6`, 5), [5, true])
 })
 
+test('more text than the program can hold is refused', async () => {
+  const error =
+    'This database gives more data than a query can read. Use a SELECT statement with fewer columns or a condition (WHERE).'
+  assert.deepEqual(await run(`${ENDLESS} printf('%.*c', 20000000, 'x') FROM n`), { error })
+})
+
 test('a statement that never answers is ended, by time or with its window', async () => {
   const endless = { path, sql: `${ENDLESS} count(*) FROM n` }
   const late = { error: 'The database took too long to answer (0.5 seconds).' }

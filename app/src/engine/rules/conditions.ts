@@ -1,6 +1,6 @@
 // What each type of rule makes of one cell: highlights ask yes or no, graphics give a number its bar,
 // colour or icon.
-import { mix } from '../core/colors.ts'
+import { isColor, mix } from '../core/colors.ts'
 import { compareValues, ERR, isErr, nowSerial, numToText, parseInput, serialToDate, toBool } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 import type { ConditionalFormat } from '../workbook/records.ts'
@@ -189,7 +189,8 @@ export const GRAPHICS: ReadonlyMap<
       const [low = Math.min(0, min), high = max] = limits ?? []
       const shortest = limits && value <= low ? 0 : 0.03
       const pct = Math.min(1, Math.max(shortest, partBetween(value, low, high)))
-      return { bar: { pct, color: color || '#638ec6', gradient: gradient !== false } }
+      // A file may have called anything a colour, and a canvas stops at what is none.
+      return { bar: { pct, color: isColor(color) ? color : '#638ec6', gradient: gradient !== false } }
     },
   ],
   [

@@ -5,8 +5,8 @@ import type { App } from '../../app.ts'
 
 const isElsewhere = (place: string): boolean => /^(?:https?:|[\\/]{2})/i.test(place)
 
-/** A web address as it is really asked for, however it is written. */
-export const webPlace = (url: string): string => URL.parse(url)?.href ?? url
+/** A web address as it is really asked for, however it is written. The host leaves out blanks of all kinds around it. */
+export const webPlace = (url: string): string => URL.parse(url.trim())?.href ?? url
 
 function placeOf(source: QuerySource): string {
   if (source.kind === 'web') return webPlace(source.url)

@@ -156,6 +156,8 @@ test('a received workbook reads nothing outside this computer before its user ag
     assert.fail('asked for without a question')
   }
   agrees = false
-  await assert.rejects(app.queryEnv().fetchUrl('ht\ntps://far.test'), /You chose not to read https:\/\/far\.test\//)
+  for (const url of ['ht\ntps://far.test', '\xa0https://far.test']) {
+    await assert.rejects(app.queryEnv().fetchUrl(url), /You chose not to read https:\/\/far\.test\//)
+  }
   assert.match(questions[1]!, /from other computers:\n\n\/\/far\/a\.csv\n\n/)
 })
