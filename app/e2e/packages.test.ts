@@ -24,7 +24,8 @@ test('a large package shows its progress; who gives up keeps what was there', as
     app.api.readFile = async () => file
     void app.openPath(file.path)
   }, bytes.toBase64())
-  while ((await page.getByText(/Opening Large\.xlsx… \d+%/).count()) === 0) await page.clock.runFor(20)
+  // A frame takes 16 ms: at most one is painted at a time, and whoever missed the first text sees the next.
+  while ((await page.getByText(/Opening Large\.xlsx… (\d+%|working)/).count()) === 0) await page.clock.runFor(10)
   await page.locator('.cover button').click()
   await page.clock.resume()
   await page.locator('.cover').waitFor({ state: 'detached' })
