@@ -11,7 +11,10 @@ import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { newId } from '../../../engine/edit/objects/adding.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { el, type MenuItems } from '../../widgets/index.ts'
+import { el, type MenuItems, toast } from '../../widgets/index.ts'
+
+const DESIGNING =
+  'Design Mode is on: a click selects controls and buttons. Turn it off on the Developer tab to use them.'
 
 const WITH_CAPTION: ReadonlySet<string> = new Set(
   'checkbox option group label optionbutton togglebutton commandbutton'.split(' '),
@@ -56,14 +59,18 @@ const operations = {
       return
     }
     const { w, h, label } = kind
+    const turnsOn = activeX && !this.designMode
     this.startDraw('rect', {
       w,
       h,
       label: `Insert ${label}`,
       tip: `Click on the sheet to place the ${label.toLowerCase()}, or drag to size it.`,
-      make: size => ({ ...newControl(this, type, activeX, kind), ...size }),
+      make: size => {
+        if (turnsOn) toast(DESIGNING, 7000)
+        return { ...newControl(this, type, activeX, kind), ...size }
+      },
     })
-    if (activeX && !this.designMode) {
+    if (turnsOn) {
       this.designMode = true
       this.ribbon.update()
     }

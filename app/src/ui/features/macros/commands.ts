@@ -1,12 +1,22 @@
 // Commands for macros, controls and forms.
 
+import { isControlObject } from '../../../engine/drawing/controls.ts'
 import type { App } from '../../app.ts'
 import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 function toggleDesignMode(app: App): void {
   app.designMode = !app.designMode
+  // The next press on a control uses it.
+  if (!app.designMode) app.selectObjs([])
   app.refreshUI()
+}
+
+/** The code of the selected control that runs events, else of the sheet. */
+function viewCode(app: App): void {
+  const [o, other] = app.selectedObjs()
+  if (o && !other && isControlObject(o) && o.control.activeX) void app.viewControlCode(o)
+  else void app.viewCodeForSheet()
 }
 
 export const commands: readonly CommandRow[] = [
@@ -81,7 +91,7 @@ export const commands: readonly CommandRow[] = [
     tip: 'Properties of the selected button or shape, or of the sheet (code name, ScrollArea, very hidden).',
     keywords: 'properties control sheet scrollarea code name very hidden',
   },
-  { id: 'viewCode', label: 'View Code', icon: 'viewCode', does: call('viewCodeForSheet') },
+  { id: 'viewCode', label: 'View Code', icon: 'viewCode', does: viewCode },
   {
     id: 'runDialog',
     label: 'Run Dialog',
