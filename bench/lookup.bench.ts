@@ -76,4 +76,4 @@ const addedUp = time(() => {
 const repriced = time(() => {
   for (let i = 0; i < TIMES; i++) priceList.setInput(prices, i, 1, i)
 })
-expect('type into a column of 50,000 rows, against adding it up again', repriced / TIMES / addedUp, 0.2)
+expect('type into a column of 50,000 rows, against adding it up again', repriced / TIMES / addedUp, 0.1)
