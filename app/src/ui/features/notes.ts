@@ -3,7 +3,7 @@ import { KC, KEY, KR } from '../../engine/core/index.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { toast } from '../widgets/index.ts'
-import { besideCells } from '../window/undo/index.ts'
+import { cellsOf } from '../window/undo/index.ts'
 import { clearKeys } from './clear.ts'
 
 const state: {
@@ -17,6 +17,8 @@ const operations = {
   /** Asks for the text of a cell's note; an empty one removes the note. */
   async editNote(this: App, r: number, c: number): Promise<void> {
     const { sheet, sel } = this
+    const scope = cellsOf(sheet, [{ r1: r, c1: c, r2: r, c2: c }], 'notes')
+    if (this.refusesChange(scope)) return
     const key = KEY(r, c)
     const title = sheet.comments.has(key) ? 'Edit Note' : 'New Note'
     const text = await this.dialogs.prompt(title, '', sheet.comments.get(key)?.text, { multiline: true })
@@ -27,7 +29,7 @@ const operations = {
       else sheet.comments.set(key, { text, author })
     }
     this.hideNote()
-    this.act(title, besideCells(sheet), write, () => void this.editNote(sel.active.r, sel.active.c))
+    this.act(title, scope, write, () => void this.editNote(sel.active.r, sel.active.c))
   },
   /** Removes the notes of the selected cells, but for those that a filter hides. */
   clearNotes(this: App): void {

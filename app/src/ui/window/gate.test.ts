@@ -62,16 +62,18 @@ const permissions: [what: string, permission: string, command: Command][] = [
   ['hidden rows', 'formatRows', app => app.hideRows()],
   ['another height', 'formatRows', app => app.rowHeightSet(40)],
   ['a filter', 'filter', app => app.toggleFilter()],
+  ['a note', 'editObjects', app => app.editNote(0, 0)],
   ['a drawing', 'editObjects', app => app.drawingsLocked() || app.drawingAct('Insert', () => {})],
 ]
 for (const [what, permission, command] of permissions) {
-  test(`a protected sheet refuses ${what}, and takes it with the permission "${permission}"`, () => {
+  test(`a protected sheet refuses ${what}, and takes it with the permission "${permission}"`, async () => {
     for (const isAllowed of [false, true]) {
       const app = headlessApp()
       for (const r of [0, 1]) app.wb.setInput(app.sheet, r, 0, `a${r}`)
       app.sheet.protection = { [permission]: isAllowed }
+      app.dialogs.prompt = async () => 'x'
       const before = JSON.stringify(app.wb.serialize())
-      command(app)
+      await command(app)
       assert.deepEqual([app.undo.undos.length, messagesOf(app).length], isAllowed ? [1, 0] : [0, 1])
       if (!isAllowed) assert.equal(JSON.stringify(app.wb.serialize()), before)
     }

@@ -22,7 +22,7 @@ import type { SheetRef } from '../../../engine/types.ts'
 import { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { besideCells } from '../../window/undo/index.ts'
+import { drawingsOf } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { AnalyzePane } from './analyze-pane.ts'
 
@@ -257,7 +257,7 @@ const operations = {
     const { sheet } = state.src
     const chart = chartBeside(state, insert)
     if (!sheet || !chart) return
-    const isDone = this.act('Insert Chart', besideCells(sheet), () => {
+    const isDone = this.act('Insert Chart', drawingsOf(sheet), () => {
       sheet.charts.push(moveClear(sheet, chart))
       return true
     })
