@@ -28,8 +28,15 @@ export interface Text {
 const contrastOf = ({ color, fill }: Text): number =>
   contrast(isColor(color) ? color : BLACK, isColor(fill) ? fill : WHITE)
 
-/** The colour of text after it and its fill got other ones: what could be read before can still be. */
+/** Black text that suited a bright fill, on one where white reads better. */
+const isDulled = (before: Text, { color, fill }: Text): boolean =>
+  color?.toLowerCase() === BLACK && isColor(fill) && fill !== before.fill && textOn(fill) === WHITE
+
+/**
+ * The colour of text after it and its fill got other ones: what could be read before can still be, and headings that
+ * became black for a bright theme are white again in the next one.
+ */
 export function stillReadable<T extends Text>(before: Text, after: T): T['color'] {
-  const isLost = contrastOf(before) >= READABLE && contrastOf(after) < UNREADABLE
-  return isLost ? textOn(isColor(after.fill) ? after.fill : WHITE) : after.color
+  const isLost = contrastOf(after) < UNREADABLE || isDulled(before, after)
+  return isLost && contrastOf(before) >= READABLE ? textOn(isColor(after.fill) ? after.fill : WHITE) : after.color
 }

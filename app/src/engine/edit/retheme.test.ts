@@ -54,6 +54,17 @@ test('what had the old theme has the new one, all else stays, and text stays rea
   assert.equal(wb.theme.name, 'Citrus')
 })
 
+test('headings that are black in one theme are white again in the next', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setStyle(sheet, 0, 0, { fill: '#4472c4', color: '#ffffff' })
+  const colors = ['Citrus', 'Slate', 'Citrus', 'Office'].map(name => {
+    changeTheme(wb, themeNamed(name))
+    return sheet.getCell(0, 0)!.style!.color
+  })
+  assert.deepEqual(colors, ['#000000', '#ffffff', '#000000', '#ffffff'])
+})
+
 test('a link gets its colour back after any other theme', () => {
   for (const theme of THEMES) {
     const wb = new Workbook()
