@@ -1,7 +1,7 @@
 // The text box over the edited cell. It looks like the cell, shows its text where the cell shows it, and
 // grows with what is typed.
 import type { Style } from '../../../engine/types.ts'
-import { textOn } from '../grid/colors.ts'
+import { textColor } from '../grid/colors.ts'
 import { LINE_HEIGHT } from '../grid/fonts.ts'
 import { type Box, cssFont, type Grid, type GridLayout } from '../grid/index.ts'
 import { INDENT } from '../grid/text-layout.ts'
@@ -54,7 +54,7 @@ export class CellBox {
     this.font = cssFont(style, z)
     Object.assign(ta.style, {
       font: this.font.replace('px ', `px/${LINE_HEIGHT} `),
-      color: style.color ?? textOn(theme, style.fill),
+      color: textColor(theme, style.color, style.fill),
       background: style.fill ?? theme.bg,
       textAlign: hAlign === 'center' || hAlign === 'right' ? hAlign : 'left',
     })

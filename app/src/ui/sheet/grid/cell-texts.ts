@@ -4,7 +4,7 @@ import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
-import { textOn } from './colors.ts'
+import { textColor } from './colors.ts'
 import type { Box } from './drag.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
 import { type ColoredText, paintTexts } from './paint-texts.ts'
@@ -161,7 +161,7 @@ export class CellTexts {
     if (!laid) return null
     const color = result?.color ?? style.color
     const own = link ? (color ?? LINK) : (display.color ?? color)
-    return { laid, color: own ?? textOn(theme, result?.fill ?? style.fill) }
+    return { laid, color: textColor(theme, own, result?.fill ?? style.fill) }
   }
 
   /** The editor shows the text of its cell, which may be shorter by now. */

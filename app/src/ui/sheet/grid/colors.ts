@@ -1,5 +1,6 @@
 // The grid's own colours: headers stay dark in both themes, only the cells turn.
-import { hex } from '../../../engine/core/colors.ts'
+import { hex, isColor, mix } from '../../../engine/core/colors.ts'
+import { contrast } from '../../../engine/readable.ts'
 
 /** Colours of the grid, for light or for dark cells. */
 export interface GridTheme {
@@ -72,6 +73,27 @@ function isBright(color: string): boolean {
  */
 export const textOn = (theme: GridTheme, fill: string | undefined): string =>
   theme !== THEMES.light && fill && isBright(fill) ? THEMES.light.text : theme.text
+
+/** Contrast that coloured text has at least on dark cells. */
+const CLEAR = 4
+const lightened = new Map<string, string>()
+
+/** A text colour as dark cells show it: dark ones, which were chosen for white paper, are lighter there. */
+function onDark(color: string, { bg, text }: GridTheme): string {
+  const known = lightened.get(color)
+  if (known) return known
+  const isBlack = hex(color).every(channel => channel < 0x50)
+  const shades = [0, 0.2, 0.4, 0.6, 0.8].map(part => mix(color, text, part))
+  const shown = isBlack ? text : (shades.find(shade => contrast(shade, bg) >= CLEAR) ?? text)
+  lightened.set(color, shown)
+  return shown
+}
+
+/** Colour in which cell text shows that has one of its own, or none. */
+export function textColor(theme: GridTheme, color: string | undefined, fill: string | undefined): string {
+  if (color === undefined) return textOn(theme, fill)
+  return theme === THEMES.light || fill || !isColor(color) ? color : onDark(color, theme)
+}
 
 /** Colours of a formula's references while it is edited: the i-th takes colour i modulo their number. */
 export const REF_COLORS = ['#3d7bd9', '#d9443d', '#8a4fd1', '#1f9a5b', '#c25a9d', '#d18b1f', '#2e9bb5'] as const

@@ -47,10 +47,10 @@ test('frozen and split sheets fall into panes', () => {
       { freeze: { rows: 3, cols: 2 }, view: { top: 0, left: 9 } },
       ['A1 28,20 128x60', 'J1 156,20 544x60', 'A4 28,80 128x420', 'J4 156,80 544x420'],
     ],
-    [{ split }, ['A6 28,20 672x100', 'A1 28,120 672x380']],
+    [{ split }, ['A6 28,20 672x106', 'A1 28,126 672x374']],
     [
       { split: { ...split, w: 200, left: 3 } },
-      ['D6 28,20 200x100', 'A6 228,20 472x100', 'D1 28,120 200x380', 'A1 228,120 472x380'],
+      ['D6 28,20 206x106', 'A6 234,20 466x106', 'D1 28,126 206x374', 'A1 234,126 466x374'],
     ],
     [{ split: { ...split, h: 468 } }, ['A1 28,20 672x480']],
     [{ split, freeze: { rows: 1, cols: 0 } }, ['A1 28,20 672x20', 'A2 28,40 672x460']],
@@ -132,17 +132,17 @@ test('cells have a place on the canvas, also when they do not show', () => {
 test('a row that shows in two panes has a place in each', () => {
   const grid = gridOf({ split: { h: 100, w: 0, top: 0, left: 0 }, view: { top: 2, left: 0 } })
   const [top, main] = grid.layout!.panes
-  assert.equal(grid.yOf(3), 140)
+  assert.equal(grid.yOf(3), 146)
   assert.equal(
     grid.withPane(top!, () => grid.yOf(3)),
     80,
   )
   assert.equal(
     grid.withPane(main!, () => grid.yOf(0)),
-    80,
+    86,
   )
   assert.throws(() => grid.withPane(top!, () => assert.fail()))
   assert.equal(grid.pane, null)
-  assert.deepEqual([grid.paneAt(30, 119), grid.paneAt(30, 120), grid.paneAt(5, 120)], [top, main, null])
+  assert.deepEqual([grid.paneAt(30, 119), grid.paneAt(30, 126), grid.paneAt(5, 126)], [top, main, null])
   assert.equal(gridOf({}).paneAt(100, 100), null)
 })

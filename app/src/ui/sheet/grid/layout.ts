@@ -123,6 +123,9 @@ interface Line {
   kind: 'split' | 'frozen' | 'main'
 }
 
+/** Pixels of the bar between the panes of a split window. */
+export const SPLIT_BAR = 6
+
 function layAxis(plan: AxisPlan): { lines: Line[]; frozenSize: number } {
   const { start, z, count } = plan
   const lines: Line[] = []
@@ -144,7 +147,7 @@ function layAxis(plan: AxisPlan): { lines: Line[]; frozenSize: number } {
   let at = start
   if (plan.split) {
     fill('split', plan.split.first, at, at + plan.split.size)
-    at += plan.split.size
+    at += plan.split.size + SPLIT_BAR
   } else {
     at = fill('frozen', 0, at, plan.end + FROZEN_BEYOND, plan.frozen)
   }

@@ -27,7 +27,7 @@ test('a point falls on a header, its edge, an outline button or a cell', () => {
     [{ rowLevels: new Map([[2, 1]]) }, 5, 65, { area: 'outlineRow', r: 2, c: -1, level: 1 }],
     [{ freeze: { rows: 2, cols: 0 }, view: { top: 50, left: 0 } }, 40, 65, { area: 'cell', r: 50, c: 0 }],
     [{ split: { h: 50, w: 0, top: 7, left: 0 } }, 40, 69, { area: 'cell', r: 9, c: 0 }],
-    [{ split: { h: 50, w: 0, top: 7, left: 0 } }, 40, 71, { area: 'cell', r: 0, c: 0 }],
+    [{ split: { h: 50, w: 0, top: 7, left: 0 } }, 40, 77, { area: 'cell', r: 0, c: 0 }],
     // Column B of the left pane would end here, under column A of the right one.
     [{ split: { h: 0, w: 100, top: 0, left: 0 } }, 28 + 128, 10, { area: 'colHeader', r: -1, c: 0 }],
   ]

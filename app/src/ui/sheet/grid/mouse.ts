@@ -7,6 +7,7 @@ import type { GridDrag, Point } from './drag.ts'
 import { pointTo } from './drags.ts'
 import type { Grid } from './grid.ts'
 import type { Hit, PageZone } from './hit.ts'
+import { SPLIT_BAR } from './layout.ts'
 
 /** Pixels around a split bar and the selection's edge where they can be taken. */
 const BAR = 4
@@ -94,8 +95,8 @@ const operations = {
   splitBarAt(this: Grid, { x, y }: Point): 'x' | 'y' | 'xy' | null {
     const { layout } = this
     if (!layout) return null
-    const onY = layout.splitR && Math.abs(y - layout.hdrH - layout.frozenH) <= BAR
-    const onX = layout.splitC && Math.abs(x - layout.hdrW - layout.frozenW) <= BAR
+    const onY = layout.splitR && Math.abs(y - layout.hdrH - layout.frozenH + SPLIT_BAR / 2) <= BAR
+    const onX = layout.splitC && Math.abs(x - layout.hdrW - layout.frozenW + SPLIT_BAR / 2) <= BAR
     if (onY) return onX ? 'xy' : 'y'
     return onX ? 'x' : null
   },

@@ -3,7 +3,7 @@
 import { drawCells } from './cells.ts'
 import type { Grid } from './grid.ts'
 import { drawHeaders } from './headers.ts'
-import type { GridLayout, Pane } from './layout.ts'
+import { type GridLayout, type Pane, SPLIT_BAR } from './layout.ts'
 import { drawFilterButtons, drawNoteMarks } from './marks.ts'
 import { drawPageBreaks } from './page-breaks.ts'
 import { drawSelection, drawShownNotes } from './selection.ts'
@@ -36,8 +36,8 @@ function drawDividers({ painter, theme }: Grid, layout: GridLayout): void {
   const x = hdrW + frozenW
   const y = hdrH + frozenH
   if (splitR || splitC) {
-    if (splitR) painter.fill(0, y - 3, W, 6, theme.hdrBg)
-    if (splitC) painter.fill(x - 3, 0, 6, H, theme.hdrBg)
+    if (splitR) painter.fill(0, y - SPLIT_BAR, W, SPLIT_BAR, theme.hdrBg)
+    if (splitC) painter.fill(x - SPLIT_BAR, 0, SPLIT_BAR, H, theme.hdrBg)
     return
   }
   if (fr > 0) painter.across(0, W, Math.round(y) - 0.5, 1, theme.freeze)

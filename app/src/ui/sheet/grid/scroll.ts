@@ -5,7 +5,7 @@ import { clamp } from '../../../engine/core/numbers.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Grid } from './grid.ts'
-import type { GridLayout } from './layout.ts'
+import { type GridLayout, SPLIT_BAR } from './layout.ts'
 
 /** What the scroll bars span, and what the main pane shows of it. */
 export interface ScrollExtent {
@@ -61,8 +61,8 @@ function topFor(
 function rowIntoView(grid: Grid, layout: GridLayout, top: number, r: number): number {
   const { sheet } = grid
   const { rows, fr, hdrH, frozenH, splitR, H, z } = layout
-  if (r < fr || (splitR && rows.some(row => row.split && row.r === r && row.y + row.h <= hdrH + frozenH + 0.5)))
-    return top
+  const end = hdrH + frozenH - SPLIT_BAR + 0.5
+  if (r < fr || (splitR && rows.some(row => row.split && row.r === r && row.y + row.h <= end))) return top
   if (r < top) return r
   const last = rows.findLast(row => !row.frozen && row.y + row.h <= H)?.r ?? top
   if (r <= last) return top
@@ -77,8 +77,8 @@ function rowIntoView(grid: Grid, layout: GridLayout, top: number, r: number): nu
 function colIntoView(grid: Grid, layout: GridLayout, left: number, c: number): number {
   const { sheet } = grid
   const { cols, fc, hdrW, frozenW, splitC, W, z } = layout
-  if (c < fc || (splitC && cols.some(col => col.split && col.c === c && col.x + col.w <= hdrW + frozenW + 0.5)))
-    return left
+  const end = hdrW + frozenW - SPLIT_BAR + 0.5
+  if (c < fc || (splitC && cols.some(col => col.split && col.c === c && col.x + col.w <= end))) return left
   if (c < left) return c
   const last = cols.findLast(col => !col.frozen && col.x + col.w <= W)?.c ?? left
   if (c <= last) return left

@@ -1,0 +1,14 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { contrast } from '../../../engine/readable.ts'
+import { THEMES, textColor } from './colors.ts'
+
+test('text that was coloured for white cells can be read on dark ones', () => {
+  const { light, dark } = THEMES
+  for (const color of ['#000000', '#1f3864', '#0563c1', '#c00000', '#833c0b', '#ffc000']) {
+    assert.equal(textColor(light, color, undefined), color)
+    assert.equal(textColor(dark, color, '#ffffff'), color)
+    assert.ok(contrast(textColor(dark, color, undefined), dark.bg) >= 4, color)
+  }
+  assert.equal(textColor(dark, '#ffc000', undefined), '#ffc000')
+})
