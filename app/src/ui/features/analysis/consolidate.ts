@@ -5,7 +5,7 @@ import type { FunctionKey } from '../../../engine/edit/subtotals.ts'
 import type { SheetRect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { widenForNumbers, widenForTexts } from '../../sheet/fitting/columns.ts'
 import {
   button,
   chk,
@@ -83,6 +83,8 @@ const operations = {
         if (numFmt) wb.setStyle(sheet, at.r, at.c, { numFmt })
       }
       widenForNumbers(this, sheet, { r1: r, c1: c, r2, c2 })
+      if (leftColumn) widenForTexts(this, sheet, { r1: r, c1: c, r2, c2: c })
+      if (topRow) widenForTexts(this, sheet, { r1: r, c1: c, r2: r, c2 })
     })
   },
   /** Asks which ranges to consolidate, and how. */

@@ -33,14 +33,18 @@ const tip = (text: string): string => `<title>${esc(text)}</title>`
 const bars: Painter = ({ labels, values, highlight = [], fmt }, w) => {
   const shown = values.slice(0, MOST_BARS)
   const [scale, x0] = [scaleOf(shown), 84]
+  const texts = shown.map(value => formatShown(value, fmt))
+  // Millions with cents need more room beside their bars.
+  const beside = Math.max(58, ...texts.map(text => 10 + 5.2 * text.length))
+  const room = Math.max(30, w - x0 - beside)
   const marks = shown.map((value, k) => {
     const y = 2 + 18 * k
-    const length = Math.max(1, (Math.abs(value) / scale) * (w - x0 - 58))
+    const length = Math.max(1, (Math.abs(value) / scale) * room)
     const fill = highlight.includes(k) ? ACCENT : PLAIN
     return (
       textAt(x0 - 6, y + 12, short(labels[k]!, 13), 'label', 'end') +
-      `<rect x="${x0}" y="${at(y + 3)}" width="${at(length)}" height="12" rx="2" fill="${fill}">${tip(`${labels[k]}: ${formatShown(value, fmt)}`)}</rect>` +
-      textAt(x0 + length + 5, y + 12, esc(formatShown(value, fmt)), 'value')
+      `<rect x="${x0}" y="${at(y + 3)}" width="${at(length)}" height="12" rx="2" fill="${fill}">${tip(`${labels[k]}: ${texts[k]}`)}</rect>` +
+      textAt(x0 + length + 5, y + 12, esc(texts[k]!), 'value')
     )
   })
   return { h: 18 * shown.length + 4, marks: marks.join('') }

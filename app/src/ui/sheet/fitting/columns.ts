@@ -109,3 +109,15 @@ export function measureColumns(
   }
   return new Map([...widest].map(([c, width]) => [c, Math.ceil(width + WIDE_MARGIN)]))
 }
+
+/** Pixels up to which columns are made wider for texts that nobody typed there. */
+const WIDEST = 300
+
+/** Makes columns wide enough for the labels in a range, which cells beside them would cut off. */
+export function widenForTexts(app: App, sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
+  const cols = new Set(Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i))
+  for (const [c, needed] of measureColumns(app, sheet, cols, r1, r2)) {
+    const width = sheet.colWidth(c)
+    if (needed > width && !isNarrowed(sheet, c)) sheet.colWidths.set(c, Math.max(width, Math.min(needed, WIDEST)))
+  }
+}
