@@ -118,6 +118,6 @@ export const signatures = {
       ...(data.signed ? [{ label: 'Remove Signature', run: unsign }] : []),
       { label: 'Cancel' },
     ]
-    await this.dialogs.modal('Sign', body, buttons, { width: 414 }).promise
+    await this.dialogs.modal('Sign', body, buttons, { width: 420 }).promise
   },
 }

@@ -62,11 +62,11 @@ function spaceOf(node: MathSymbol, before: MathNode | undefined, after: MathNode
   return SIGNS.has(node.v) && isSign ? NONE : OPERATOR
 }
 
-/** The space between two neighbours of which one is the name of a function. */
+/** The space that two neighbours need between them: names of functions, and slanted letters before a root. */
 function gapBetween(before: MathNode, after: MathNode): number {
-  if (!isFunction(before) && !isFunction(after)) return 0
   if (isOperator(before) || isOperator(after)) return 0
-  return isFunction(before) && after.t === 'delim' ? 0 : FUNCTION
+  if (!isFunction(before) && !isFunction(after)) return after.t === 'sqrt' ? 0.08 : 0
+  return isFunction(before) && after.t === 'delim' && after.l !== '|' ? 0 : FUNCTION
 }
 
 /** The space that a font leaves on both sides of a text's ink; 0 where nobody can tell. */
@@ -281,7 +281,7 @@ class Layout {
         }
       }
       const text = this.text(sign, size)
-      return (x, y, target) => text.draw(stretches ? x : x + 0.04 * size, y, target)
+      return (x, y, target) => text.draw(x + (width - text.w) / 2, y, target)
     }
     const [open, close] = [bracket(l), bracket(r)]
     const start = l ? width : 0
