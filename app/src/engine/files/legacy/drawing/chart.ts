@@ -13,6 +13,7 @@ import type { ReadChart } from '../../package/drawing/chart-read.ts'
 import { type NamedRef, parseRef } from '../../package/drawing/chart-references.ts'
 import { type Fields, RecordWalk } from '../records.ts'
 import { joinedBars, readErrorBars, readTrend } from './chart-helpers.ts'
+import { LABELS, LOOKS, type Look, lookOfSeries, looksOf } from './chart-looks.ts'
 
 const ONE_TYPE = 'Combination charts were opened as one chart type.'
 const BUBBLES = 'Bubble charts were opened as scatter charts.'
@@ -26,6 +27,10 @@ interface Series {
   /** Of its line, and of the areas that it fills. */
   lineColor?: string
   fillColor?: string
+  /** Its areas aren't filled: others seem to float over it. */
+  isClear?: boolean
+  hasFormat?: boolean
+  look: Look
   /** A trend line or error bars of another series, which has this number, from 1. */
   owner: number
   trend?: ChartTrend
@@ -34,12 +39,17 @@ interface Series {
 interface Label {
   text: string
   ref: NamedRef | null
+  /** Somebody deleted it, but it stayed in the file. */
+  isDeleted: boolean
 }
 interface Group {
   index: number
   type: ChartType
   sub: string
   isSecondary: boolean
+  /** Bubbles have none, though they have a format for lines: that of their edges. */
+  mayHaveLines: boolean
+  look: Look
 }
 
 class ChartReader {
@@ -50,7 +60,6 @@ class ChartReader {
   title: Chart['title'] = null
   titles: { value?: string | NamedRef; category?: string | NamedRef } = {}
   legend: LegendPlace = 'none'
-  dataLabels: Chart['dataLabels'] = false
   /** What the last record began, and what is read now. */
   part: Series | Label | null = null
   group = 0
@@ -59,6 +68,8 @@ class ChartReader {
   axis: 'category' | 'value' | 'second' | null = null
   /** The point that is formatted; -1 for the whole series, null for neither. */
   point: number | null = null
+  /** The look that the format adds to. */
+  look: Look | null = null
   readonly warn: (sentence: string) => void
   private readonly decode: (tokens: Uint8Array) => string
 
@@ -69,6 +80,10 @@ class ChartReader {
 
   get lastSeries(): Series | null {
     return this.part && 'group' in this.part ? this.part : null
+  }
+  /** Whether a format is not that of a single point. */
+  get isWhole(): boolean {
+    return this.point === WHOLE || !this.lastSeries
   }
   get label(): Label | null {
     return this.part && 'ref' in this.part ? this.part : null
@@ -82,12 +97,14 @@ class ChartReader {
     }
   }
 
-  addGroup(type: ChartType, sub: string): void {
-    this.groups.push({ index: this.group, type, sub, isSecondary: this.second ?? this.group > 0 })
+  addGroup(type: ChartType, sub: string, mayHaveLines = true): void {
+    const isSecondary = this.second ?? this.group > 0
+    this.groups.push({ index: this.group, type, sub, isSecondary, mayHaveLines, look: {} })
   }
 }
 
 const CELLS = 2
+const DELETED = 0x40
 
 /** Where a name, values or categories come from. */
 function readSource(fields: Fields, chart: ChartReader): void {
@@ -114,7 +131,7 @@ const CATEGORY_AXIS = 3
 
 function readTitle(fields: Fields, chart: ChartReader): void {
   const { label } = chart
-  if (!label) return
+  if (!label || label.isDeleted) return
   const own = (usual: string): string | NamedRef =>
     label.ref ? { ...label.ref, shown: label.text || usual } : label.text || usual
   const place = fields.u16()
@@ -145,15 +162,24 @@ function readScale(fields: Fields, { axes, axis }: ChartReader): void {
   if (Object.keys(own).length > 0) axes[axis] = own
 }
 
+/** Where a colour is followed by what it is for, in records of formats. */
+const BEHIND_COLOR = { lineColor: 1, fillColor: 5, markerColor: 5 }
+/** The kind of a line or of a fill that doesn't show. */
+const NOTHING = { lineColor: 5, fillColor: 0, markerColor: 0 }
+
 /** A colour of a whole series or of a single point; one that the program chose has a flag. */
-function readColor(fields: Fields, chart: ChartReader, name: 'lineColor' | 'fillColor'): void {
+function readColor(fields: Fields, chart: ChartReader, name: keyof typeof NOTHING): void {
   const { point, lastSeries } = chart
   if (point === null || !lastSeries) return
   const color = `#${fields.take(3).toHex()}`
-  const isAutomatic = (fields.skip(name === 'lineColor' ? 5 : 7).u16() & 1) === 1
+  const kind = fields.skip(BEHIND_COLOR[name]).u16()
+  const isAutomatic = (fields.skip(name === 'lineColor' ? 2 : 0).u16() & 1) === 1
   if (isAutomatic) return
-  if (point === WHOLE) lastSeries[name] ??= color
-  else if (chart.series.length === 1 && name === 'fillColor' && point < MOST_COLORS) chart.pointColors[point] = color
+  const isSeen = kind !== NOTHING[name]
+  if (point === WHOLE && !isSeen) lastSeries.isClear ||= name === 'fillColor'
+  else if (point === WHOLE) lastSeries[name === 'fillColor' ? name : 'lineColor'] ??= color
+  else if (chart.series.length === 1 && name === 'fillColor' && isSeen && point < MOST_COLORS)
+    chart.pointColors[point] = color
 }
 const WHOLE = 0xffff
 const MOST_COLORS = 5000
@@ -172,7 +198,7 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
   [
     0x1003,
     (_, chart) => {
-      const series: Series = { name: null, cat: null, val: null, group: 0, owner: 0 }
+      const series: Series = { name: null, cat: null, val: null, group: 0, look: {}, owner: 0 }
       chart.series.push(series)
       chart.part = series
       chart.point = null
@@ -204,27 +230,34 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
       if (lastSeries) lastSeries.errorBars = readErrorBars(fields, lastSeries.val)
     },
   ],
-  // The format of a series, with its lines and areas; labels on its points.
+  // The format of a series or of a group, up to its end.
   [
     0x1006,
     (fields, chart) => {
       chart.point = fields.u16()
+      const { lastSeries, groups } = chart
+      chart.look = (lastSeries ?? groups.at(-1))?.look ?? null
+      // Series have lines until a format takes them away.
+      if (lastSeries) lastSeries.hasFormat = true
+    },
+  ],
+  [
+    0x1034,
+    (_, chart) => {
+      chart.point = null
+      chart.look = null
     },
   ],
   [0x1007, (fields, chart) => readColor(fields, chart, 'lineColor')],
+  [0x1009, (fields, chart) => readColor(fields, chart, 'markerColor')],
   [0x100a, (fields, chart) => readColor(fields, chart, 'fillColor')],
-  [
-    0x100c,
-    (fields, chart) => {
-      const flags = fields.u16()
-      if (flags & 7) chart.dataLabels = flags & 6 ? true : chart.dataLabels || 'value'
-    },
-  ],
   // Titles: a label, and what it belongs to.
   [
     0x1025,
-    (_, chart) => {
-      chart.part = { text: '', ref: null }
+    (fields, chart) => {
+      const flags = fields.left < 26 ? 0 : fields.skip(24).u16()
+      chart.part = { text: '', ref: null, isDeleted: (flags & DELETED) !== 0 }
+      chart.look = null
     },
   ],
   [0x1027, readTitle],
@@ -270,8 +303,9 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
   [
     0x101b,
     (fields, chart) => {
-      if (fields.left >= 6 && fields.skip(4).u16() & 1) chart.warn(BUBBLES)
-      chart.addGroup('scatter', 'plain')
+      const hasBubbles = fields.left >= 6 && (fields.skip(4).u16() & 1) === 1
+      if (hasBubbles) chart.warn(BUBBLES)
+      chart.addGroup('scatter', 'plain', !hasBubbles)
     },
   ],
   [0x103e, (_, chart) => chart.addGroup('radar', 'plain')],
@@ -284,7 +318,7 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
     },
   ],
   [
-    0x1035,
+    0x1061,
     (_, chart) => {
       chart.warn(FLAT)
       chart.addGroup('pie', 'plain')
@@ -301,10 +335,14 @@ const COMBINED: ReadonlyMap<ChartType, ChartSeries['kind']> = new Map([
 ])
 const AS_LINES: ReadonlySet<ChartType> = new Set(['line', 'scatter', 'radar'])
 
+const groupOf = ({ groups }: ChartReader, own: Series): Group =>
+  groups.find(({ index }) => index === own.group) ?? groups[0]!
+
 /** `helpers` are the trend lines and error bars of a series. */
 function seriesOf(chart: ChartReader, own: Series, isCombo: boolean, helpers: readonly Series[] = []): ChartSeries {
-  const group = chart.groups.find(({ index }) => index === own.group) ?? chart.groups[0]!
-  const color = AS_LINES.has(group.type) ? own.lineColor : own.fillColor
+  const group = groupOf(chart, own)
+  const isLine = AS_LINES.has(group.type)
+  const color = isLine ? own.lineColor : own.fillColor
   const { name, cat, val } = own
   const trends = helpers.flatMap(({ trend, name }): ChartTrend[] =>
     trend ? [{ ...trend, ...(name && 'text' in name && { name: name.text }) }] : [],
@@ -317,6 +355,7 @@ function seriesOf(chart: ChartReader, own: Series, isCombo: boolean, helpers: re
     ...(trends.length > 0 && { trends }),
     ...(errorBars.length > 0 && { errorBars }),
     ...(color && { color }),
+    ...(!isLine && own.isClear && { clear: true }),
     ...(isCombo && { kind: COMBINED.get(group.type)!, ...(group.isSecondary && { axis: 'secondary' as const }) }),
   }
 }
@@ -339,16 +378,24 @@ function built(chart: ChartReader): ReadChart | null {
   const isCombo = groups.length > 1 && groups.every(({ type }) => COMBINED.has(type))
   if (groups.length > 1 && !isCombo) chart.warn(ONE_TYPE)
   const helpers = Map.groupBy(chart.series, ({ owner }) => chart.series[owner - 1])
-  const series = own.map(one => seriesOf(chart, one, isCombo, helpers.get(one)))
+  const looks = own.map((one): Look => {
+    const { look, mayHaveLines } = groupOf(chart, one)
+    return { line: one.hasFormat === true, ...look, ...one.look, ...(!mayHaveLines && { line: false }) }
+  })
+  const { sub, ...shown } = looksOf(first, looks)
+  const series = own.map((one, i) => ({
+    ...seriesOf(chart, one, isCombo, helpers.get(one)),
+    ...lookOfSeries(looks[i]!, AS_LINES.has(groupOf(chart, one).type), shown.dataLabels),
+  }))
   const hasSecond = series.some(({ axis }) => axis === 'secondary')
   const [x, y] = first.type === 'bar' ? [titles.value, titles.category] : [titles.category, titles.value]
   return {
     type: isCombo ? 'combo' : first.type,
-    sub: isCombo ? (hasSecond ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : first.sub,
+    sub: isCombo ? (hasSecond ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : sub,
     series,
     title: chart.title,
     legend: chart.legend,
-    dataLabels: chart.dataLabels,
+    ...shown,
     palette: 'lagoon',
     ...((x || y) && { axisTitles: { ...(x && { x }), ...(y && { y }) } }),
     ...(/^(?:pie|doughnut)$/.test(first.type) && pointColors.length > 0 && { pointColors: Array.from(pointColors) }),
@@ -375,7 +422,10 @@ export function readChartStream(
   for (let depth = 1; depth > 0 && walk.step(); ) {
     if (walk.type === START) depth++
     else if (walk.type === END) depth--
-    else if (depth === 1) RECORDS.get(walk.type)?.(walk.fields(), chart)
+    else if (depth === 1) {
+      RECORDS.get(walk.type)?.(walk.fields(), chart)
+      if (chart.look && (chart.isWhole || walk.type === LABELS)) LOOKS.get(walk.type)?.(walk.fields(), chart.look)
+    }
   }
   return built(chart)
 }

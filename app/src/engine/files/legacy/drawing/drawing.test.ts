@@ -269,6 +269,56 @@ test('charts arrive with their series, titles and axes', async () => {
   }
 })
 
+test('charts look as programs write them: with a plot, with formats, and with titles that were deleted', async () => {
+  const formatOf = (...own: Uint8Array[]): Uint8Array[] => [
+    record(0x1006, u16(0xffff, 0, 0, 0)),
+    ...own,
+    record(0x1034),
+  ]
+  const line = (kind: number): Uint8Array => record(0x1007, u32(0xff), u16(kind, 0, 0, 0))
+  const markers = (kind: number): Uint8Array => record(0x1009, u32(0xff, 0), u16(kind, 0, 0, 0))
+  const deleted = [record(0x1025, new Uint8Array(24), u16(0x40), new Uint8Array(6)), record(0x1027, u16(1, 0, 0))]
+  /** An empty record that stands in front of the frame around the plot. */
+  const plot = record(0x1035)
+  const charts: [records: Uint8Array[], chart: { [field: string]: unknown }, series: { [field: string]: unknown }][] = [
+    [
+      [...series(1, 0, ...formatOf(record(0x100c, u16(1)))), ...series(2), plot, ...group(0, 0x1017, u16(0, 0, 0))],
+      { type: 'column', sub: 'clustered', dataLabels: 'value' },
+      { labels: undefined },
+    ],
+    [
+      [...series(1, 0, ...formatOf(record(0x100a, u32(0, 0), u16(0, 0)))), plot, ...group(0, 0x1017, u16(0, 0, 2))],
+      { type: 'column', sub: 'stacked' },
+      { clear: true, color: undefined },
+    ],
+    [
+      [...series(1, 0, ...formatOf(line(0), markers(0))), plot, ...group(0, 0x1018, u16(0))],
+      { type: 'line', sub: 'plain', markers: false },
+      { color: '#ff0000' },
+    ],
+    [
+      [...series(1, 0, ...formatOf(line(5), markers(2))), plot, ...group(0, 0x101b, u16(100, 1, 0))],
+      { type: 'scatter', sub: 'plain' },
+      { color: '#ff0000' },
+    ],
+    [
+      [...series(1, 0, ...formatOf(record(0x105d, u16(1)))), plot, ...group(0, 0x101b, u16(100, 1, 0))],
+      { type: 'scatter', sub: 'lines' },
+      { smooth: true },
+    ],
+  ]
+  for (const [records, expected, firstSeries] of charts) {
+    const chart = concat(record(0x809, u16(0x600, 0x20, 0, 0)), ...records, ...deleted, record(0x0a))
+    const wb = await open([{ shape: shape(201), records: [object(1, 5), chart] }], [number(0, 1, 4)])
+    const [own] = wb.sheets[0]!.charts
+    assert.deepEqual({ ...own, ...expected, title: null }, own)
+    const [first, second] = own!.series
+    for (const [field, value] of Object.entries(firstSeries)) assert.deepEqual([field, first![field]], [field, value])
+    assert.equal(second?.labels, second && false)
+    assert.deepEqual(wb.importWarnings, [])
+  }
+})
+
 test('trend lines and error bars belong to their series', async () => {
   const helper = (...own: Uint8Array[]): Uint8Array[] => series(2, 0, record(0x104a, u16(1)), ...own)
   const missing = new Uint8Array(8).fill(255)
