@@ -143,7 +143,8 @@ function envOf(app: App): Env {
     changed(sheet, rect, kind) {
       state.changed = true
       state.paint = true
-      if (rect && kind === undefined) state.noteWritten(sheet, rect)
+      // Larger letters and longer numbers need room, too.
+      if (rect && (kind === undefined || kind === 'style')) state.noteWritten(sheet, rect)
     },
     structureChanged() {
       state.changed = true

@@ -91,6 +91,17 @@ End Sub`,
   assert.equal(at(app, 2), null)
 })
 
+test('what a macro formats gets the room that it needs, as in the window', async () => {
+  const code = 'Sub Main()\n  Range("A1").Font.Size = 30\n  Range("B2").NumberFormat = "#,##0.00"\nEnd Sub'
+  const app = await open({ Module1: code })
+  const { sheet, wb } = app
+  wb.setInput(sheet, 0, 0, 'Report')
+  wb.setInput(sheet, 1, 1, '12345678')
+  const [height, width] = [sheet.rowHeight(0), sheet.colWidth(1)]
+  await app.runMacro('Main')
+  assert.ok(sheet.rowHeight(0) > height && sheet.colWidth(1) > width)
+})
+
 test('what a macro did before it failed can be undone, and its user hears why', async () => {
   const app = await open({ Module1: 'Sub Go()\n  Range("A1") = 5\n  x = 1 / 0\nEnd Sub' })
   const told: unknown[] = []

@@ -10,7 +10,7 @@ export class RunState {
   paint = false
   /** Sheet tabs and all else around the grid are out of date. */
   tabs = false
-  /** The area around the cells that were written, by sheet: columns and rows are fitted to it afterwards. */
+  /** The area around the cells that were written or formatted, by sheet: columns and rows are fitted to it afterwards. */
   readonly written = new Map<Sheet, Rect>()
   /** The cells copied last, for the system's clipboard. */
   copied: { text: string; html: string } | null = null
