@@ -94,7 +94,7 @@ const WHERE_MEANT: { readonly [sign: string]: RegExp } = {
 
 const DAYS = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
 /** Written like slips of the Shift key, though their small letters are words. */
-const MEANT = new Set(['iOS', 'cAMP', 'MEd', 'BEd', 'dBA', 'VAr'])
+const MEANT = new Set(['iOS', 'cAMP', 'MEd', 'BEd', 'MEng', 'dBA', 'VAr'])
 
 /** What replaces what, by small letters. Own pairs come in the place of built-in ones. */
 interface Pairs {

@@ -56,7 +56,7 @@ test('slips are mended, and nothing that may have been meant', () => {
     ['i think so... a-->b', 'I think so… a→b'],
     ['(c) 2026 Acme Pro(tm) (e) 9.50', '© 2026 Acme Pro™ € 9.50'],
     ['(a) 2024 (b) 2025 (c) 2026', '(a) 2024 (b) 2025 (c) 2026'],
-    ['MWh kEUR/MW NOx MSc iOS VTech PCs', 'MWh kEUR/MW NOx MSc iOS VTech PCs'],
+    ['MWh kEUR/MW NOx MSc MEng iOS VTech PCs', 'MWh kEUR/MW NOx MSc MEng iOS VTech PCs'],
     ['(c) Trade payables, rate (r), cos(r), Benzo(e)pyrene', '(c) Trade payables, rate (r), cos(r), Benzo(e)pyrene'],
     ['Analiza i koszty', 'Analiza i koszty'],
     ['see C:\\wich\\TEmp or teh file a...b.xlsx', 'see C:\\wich\\TEmp or the file a...b.xlsx'],

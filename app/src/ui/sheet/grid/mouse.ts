@@ -257,7 +257,7 @@ const operations = {
     else if (hit.filterTarget || hit.validationBtn || app.editor.active) return
     else if (app.pivotAt(r, c)) app.pivotDrill(r, c)
     else if (event.shiftKey && sheet.comments.has(KEY(r, c))) void app.editNote(r, c)
-    else app.editor.begin({ mode: 'edit' })
+    else if (app.inSelection(r, c)) app.editor.begin({ mode: 'edit' })
   },
 
   onContext(this: Grid, event: MouseEvent): void {
@@ -267,17 +267,18 @@ const operations = {
     app.editor.commit()
     const hit = this.hit(p.x, p.y)
     const { ranges } = app.sel
+    // Menus are about what is selected; protection may keep the cells under the mouse from that.
     if (hit.area === 'cell') {
       if (!app.inSelection(hit.r, hit.c)) app.selectCell(hit.r, hit.c)
-      app.showCellMenu(event.clientX, event.clientY)
+      if (app.inSelection(hit.r, hit.c)) app.showCellMenu(event.clientX, event.clientY)
     } else if (hit.area === 'colHeader') {
       const isCovered = ranges.some(g => hit.c >= g.c1 && hit.c <= g.c2 && g.r1 === 0 && g.r2 >= MAX_ROWS - 1)
       if (!isCovered) app.selectCols(hit.c)
-      app.showHeaderMenu('col', event.clientX, event.clientY)
+      if (app.inSelection(MAX_ROWS - 1, hit.c)) app.showHeaderMenu('col', event.clientX, event.clientY)
     } else if (hit.area === 'rowHeader') {
       const isCovered = ranges.some(g => hit.r >= g.r1 && hit.r <= g.r2 && g.c1 === 0 && g.c2 >= MAX_COLS - 1)
       if (!isCovered) app.selectRows(hit.r)
-      app.showHeaderMenu('row', event.clientX, event.clientY)
+      if (app.inSelection(hit.r, MAX_COLS - 1)) app.showHeaderMenu('row', event.clientX, event.clientY)
     }
   },
 }

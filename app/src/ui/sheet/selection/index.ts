@@ -11,6 +11,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { maySelect, openCellFrom } from './open-cells.ts'
 
 /** Ctrl+A looks this many rows and columns far around the active cell. */
 const SELECT_ALL_REACH = 2000
@@ -127,6 +128,7 @@ function rangeTo(app: App, to: CellPos): Rect {
 
 /** Extends the selection by keyboard: its moving end goes to a cell. */
 function extendCursor(app: App, to: CellPos, range: Rect): void {
+  if (!maySelect(app.sheet, range)) return
   app.sel.cursor = { r: to.r, c: to.c }
   replaceRange(app, range)
   app.grid.scrollIntoView(to.r, to.c)
@@ -165,11 +167,12 @@ const operations = {
       r: clamp(r, area.r1, area.r2),
       c: clamp(c, area.c1, area.c2),
     }
+    const range = this.expandMerges(rectBetween(extending ? this.sel.anchor : to, to))
+    if (!maySelect(this.sheet, range)) return
     if (extending) {
-      replaceRange(this, this.expandMerges(rectBetween(this.sel.anchor, to)))
+      replaceRange(this, range)
       this.sel.cursor = to
     } else {
-      const range = this.expandMerges(rectBetween(to, to))
       takeRange(this, range, { r: range.r1, c: range.c1 }, to, add)
     }
     this.afterSelect()
@@ -183,6 +186,7 @@ const operations = {
   selectCols(this: App, c: number, extending = false, add = false): void {
     const from = extending ? this.sel.anchor.c : c
     const range = { r1: 0, c1: Math.min(from, c), r2: LAST_ROW, c2: Math.max(from, c) }
+    if (!maySelect(this.sheet, range)) return
     const active = { r: this.grid.view.top, c }
     if (extending) {
       replaceRange(this, range)
@@ -197,6 +201,7 @@ const operations = {
   selectRows(this: App, r: number, extending = false, add = false): void {
     const from = extending ? this.sel.anchor.r : r
     const range = { r1: Math.min(from, r), c1: 0, r2: Math.max(from, r), c2: LAST_COL }
+    if (!maySelect(this.sheet, range)) return
     const active = { r, c: this.grid.view.left }
     if (extending) {
       replaceRange(this, range)
@@ -212,7 +217,9 @@ const operations = {
     const { ranges, active, anchor } = this.sel
     const region = currentRegion(this.sheet, active.r, active.c, SELECT_ALL_REACH)
     const isNews = region && !isSingle(region) && !(ranges.length === 1 && sameRect(ranges[0]!, region))
-    takeRange(this, isNews ? region : { ...WHOLE_SHEET }, active, anchor, false)
+    const range = isNews ? region : { ...WHOLE_SHEET }
+    if (!maySelect(this.sheet, range)) return
+    takeRange(this, range, active, anchor, false)
     this.afterSelect()
   },
   /** Makes one rectangle the selection; its top-left cell is active unless another is given. */
@@ -254,7 +261,9 @@ const operations = {
     }
     const reached = (tabMode && dc !== 0 && besideRecord(sheet, sel.active, dc)) || stepFrom(sheet, from, dr, dc)
     const target = sheet.mergeAt(reached.r, reached.c)
-    const to = target ? { r: target.r1, c: target.c1 } : reached
+    const next = target ? { r: target.r1, c: target.c1 } : reached
+    const to = maySelect(sheet, rectBetween(next, next)) ? next : openCellFrom(sheet, next, dr, dc, tabMode)
+    if (!to) return
     this.selectCell(to.r, to.c)
     this.grid.scrollIntoView(to.r, to.c)
   },

@@ -22,8 +22,10 @@ interface Setup {
   merges?: string[]
   hiddenRows?: number[]
   scrollArea?: string
+  /** Cells of a form: the sheet is protected, and only these can be selected. */
+  fields?: string[]
 }
-function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea }: Setup): App {
+function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea, fields }: Setup): App {
   const app = headlessApp()
   const { wb, sheet } = app
   wb.batch(() => {
@@ -34,6 +36,8 @@ function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea }: Setu
   sheet.merges = merges.map(rect)
   for (const row of hiddenRows) sheet.hiddenRows.add(row - 1)
   sheet.scrollArea = scrollArea
+  for (const { r1, c1 } of (fields ?? []).map(rect)) wb.setStyle(sheet, r1, c1, { locked: false })
+  if (fields) sheet.protection = { selectLocked: false }
   return app
 }
 
@@ -63,6 +67,7 @@ const enter = (app: App): void => app.moveAfterEnter(false)
 
 const LAST = addr(MAX_ROWS - 1, MAX_COLS - 1)
 const MERGED = { merges: ['B2:C3'] }
+const FORM = { fields: ['B2', 'D2', 'B5'] }
 
 const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expected: string][] = [
   ['a click in a merged area selects it', MERGED, [click('C3')], 'B2:C3 B2'],
@@ -72,6 +77,11 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['so do steps', { scrollArea: 'B2:D10' }, [click('D10'), step(1, 0)], 'D10 D10'],
   ['extending by keyboard leaves it', { scrollArea: 'B2:D10' }, [click('D10'), step(1, 0, true)], 'D10:D11 D10'],
   ['other texts name no scroll area', { scrollArea: '$B$2' }, [click('F20')], 'F20 F20'],
+  ['in a form only its fields can be selected', FORM, [click('B2'), click('C2'), column(1), all], 'B2 B2'],
+  ['nor do ranges reach beyond them', FORM, [click('B2'), click('D2', true), step(0, 1, true)], 'B2 B2'],
+  ['Tab goes from field to field', FORM, [tab(), tab(), tab()], 'B5 B5'],
+  ['after the last to the first, and back', FORM, [click('B5'), tab(), tab(), tab(true), tab(true)], 'B5 B5'],
+  ['arrows pass over the rest', FORM, [click('B2'), step(1, 0), step(0, 1)], 'B5 B5'],
   ['a step skips hidden rows', { hiddenRows: [3, 4, 5] }, [click('B2'), step(1, 0)], 'B6 B6'],
   ['a page is repeated whole', { hiddenRows: [21] }, [step(20, 0)], 'A41 A41'],
   ['a step ends at the edge', {}, [click('B2'), step(-9, 0)], 'B1 B1'],
