@@ -67,6 +67,12 @@ test('an equation is typed with the help of buttons, and edited in one step', as
   assert.ok(second.w > first.w && second.src !== first.src)
   await page.keyboard.press('Control+z')
   assert.deepEqual(await last(), first)
+
+  await page.evaluate(() => app.selectObjs([app.objList().at(-1)!.id]))
+  await page.keyboard.press('F2')
+  await page.locator('.equationSource').waitFor()
+  await press('Cancel')
+  await closed()
 })
 
 test('the text of a diagram is set in with Tab, and another layout keeps what was typed', async () => {

@@ -100,10 +100,11 @@ const operations = {
       applyPlacement(sheet, o, { ...place, x: place.x + dx, y: place.y + dy }, isLineObject(o) ? 0 : 1)
     })
   },
-  /** Edits the text of the first selected object. */
+  /** Edits the text of the first selected object, or what its picture was made from. */
   editObjText(this: App): void {
     const [first] = this.selectedObjs()
-    if (first) this.beginObjText(first)
+    if (first?.kind === 'pic' && first.rich) void this.editRich(first)
+    else if (first) this.beginObjText(first)
   },
 }
 type ObjectKeys = typeof operations

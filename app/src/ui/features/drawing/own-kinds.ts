@@ -91,7 +91,8 @@ const picture: Kind<PictureObject> = {
     if (o.rich) void app.editRich(o)
   },
   reach: ({ lineW, effects }) => 2 + 1.5 * (lineW ?? 1) + (effects || themeEffects ? GLOW : 0),
-  offers: app => [
+  offers: (app, o) => [
+    ...(o.rich ? [{ label: o.rich.type === 'embed' ? 'Open' : 'Edit...', kbd: 'F2', does: call('editObjText') }] : []),
     { label: 'Change Picture...', icon: 'picture', does: call('changePicture') },
     { label: 'Crop', icon: 'crop', does: call('cropPicture') },
     ...(app.selectedObjs().some(cropOf) ? [{ label: 'Reset Crop', does: call('resetCrop') }] : []),
