@@ -53,8 +53,15 @@ test('dialogs are answered by keyboard, and nothing behind them hears it', async
   assert.equal(await page.locator('body.heard').count(), 0)
 })
 
-test('whoever is quicker than the dialog keeps writing in the field of his choice', async () => {
+test('whoever is quicker than the dialog writes in its first field, or in that of his choice', async () => {
   const page = await openPage()
+  const replaced = await page.evaluate(() => {
+    void app.dialogs.prompt('Quick', 'Name:', 'old')
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'n' }))
+    return String(getSelection())
+  })
+  assert.equal(replaced, 'old')
+  await page.keyboard.press('Escape')
   const typed = await page.evaluate(async () => {
     const boxes = ['first', 'second'].map(id => Object.assign(document.createElement('input'), { id }))
     const body = document.createElement('div')

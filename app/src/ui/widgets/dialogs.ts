@@ -222,7 +222,16 @@ export class Dialogs {
     const mask = el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box)
     const rests = (): boolean => options.beside === true && !box.contains(document.activeElement)
     const open: OpenDialog = { mask, box, footer, modeless, rests, keys: new AccessKeys(box), close }
+    let isFocused = false
+    const takeFocus = (): void => {
+      isFocused = true
+      clearTimeout(opening)
+      // Whoever is in a field already keeps writing there.
+      if (!box.contains(document.activeElement)) focusFirst(body, footer)
+    }
     const onKey = (event: KeyboardEvent): void => {
+      // What is typed right after the dialog came is meant for it.
+      if (!isFocused && this.stack.at(-1) === open && !this.isEditing(event)) takeFocus()
       if (options.beside && event.key === 'F6' && this.stack.at(-1) === open && !this.isEditing(event)) {
         event.preventDefault()
         event.stopImmediatePropagation()
@@ -237,10 +246,7 @@ export class Dialogs {
     addEventListener('keydown', onKey, true)
     this.stack.push(open)
     byId('dialogs').append(mask)
-    setTimeout(() => {
-      // Whoever is in a field already keeps writing there.
-      if (!box.contains(document.activeElement)) focusFirst(body, footer)
-    }, 20)
+    const opening = setTimeout(takeFocus, 20)
     return { close, promise, dlg: box, body }
   }
 
