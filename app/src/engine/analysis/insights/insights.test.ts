@@ -75,6 +75,7 @@ test('questions in plain words get the right figures', () => {
     "Ada's sales in the East region": 75,
     'number of rows by product in 2024': { Iron: 3, Kettle: 3 },
     'highest unit price per product': { Kettle: 45, Iron: 30 },
+    'what is the highest unit price by product': { Kettle: 45, Iron: 30 },
     'units sold per row': 23 / 8,
     'sales in Jan, March and May 2024': 595,
     'best month for sales in 2024': { May: 255 },
@@ -169,18 +170,20 @@ test('the film with the highest score is one film', () => {
 
 test('of expenses with a minus sign the highest is the one that costs most', () => {
   const statement = {
-    columns: ['Date', 'Category', 'Amount', 'Balance', 'Quarter', 'Status'],
+    columns: ['Date', 'Category', 'Amount', 'Balance', 'Quarter', 'Status', 'Paid By'],
     formats: { Date: DAY, Amount: '$0.00' },
     rows: [
-      [JAN, 'Rent', -900, 300, 'Q1', 'Done'],
-      [MAR, 'Food', -80, 220, 'Q1', 'Late'],
-      [MAY, 'Food', -120, 100, 'Q2', 'Done'],
+      [JAN, 'Rent', -900, 300, 'Q1', 'Done', 'Card'],
+      [MAR, 'Food', -80, 220, 'Q1', 'Late', 'Cash'],
+      [MAY, 'Food', -120, 100, 'Q2', 'Done', 'Card'],
     ],
   }
   const cases: { [question: string]: unknown } = {
     'highest amount': -900,
     'which category has the highest amount': { Rent: -900 },
     'amount in Q1': -980,
+    'amount by paid by': { Card: -1020, Cash: -80 },
+    'amount by status': { Done: -1020, Late: -80 },
     'how much did we spend on food': -200,
     'how many are done': 2,
     'amount left': `I can't work with "left" yet.`,
@@ -216,6 +219,7 @@ test('a question that would be answered wrongly is refused with a sentence', () 
     'which rows are paid': `I can't work with "which" yet.`,
     'longest row': `I can't work with "longest" yet.`,
     'sales by supplier': 'Which column should I list? Name one, like "Customer Name".',
+    'sales for eah region': `I don't know "eah". Did you mean "each"?`,
     'sales by regoin': `I don't know "regoin". Did you mean "Region"?`,
     'sales by region and product': 'I can list by one column at a time: Region or Product.',
     'sales in the west region': 'There is no "west" in Region.',

@@ -205,10 +205,12 @@ class Reader extends QuestionParts {
     // Units per order are an average.
     const isPerRecord = free.some((word, i) => /^(per|each|every)$/.test(word) && records.has(free[i + 1] ?? ''))
     if (measure && isPerRecord && (!explicit || explicit === 'sum')) explicit = 'average'
+    // "What is the highest price by region" asks for a list.
+    const isList = grouping && 'to' in grouping && /^(by|per|each|every|across)$/.test(this.before(grouping.from))
+    const asksForOne = this.has(['which']) || (this.has(['what']) && !isList)
     // The highest price of each product is one price.
     const before = main ? (free[main.from - 1] ?? '') : ''
-    const isExtreme =
-      grouping && 'to' in grouping && this.isLed(grouping) && top === null && !this.has(['which', 'what'])
+    const isExtreme = grouping && 'to' in grouping && this.isLed(grouping) && top === null && !asksForOne
     if (
       isExtreme &&
       measure &&
@@ -277,7 +279,7 @@ class Reader extends QuestionParts {
     // "The best month" is one, "the highest sales by month" are many.
     const period = free.findIndex(word => /^(year|quarter|month|day)$/.test(word))
     const isPeriod = by?.kind === 'date' && top === null && period >= 0 && !LEADS.has(this.before(period))
-    const isOne = this.has(['which', 'what']) || isWith === true || isSingle === true || isPeriod
+    const isOne = asksForOne || isWith === true || isSingle === true || isPeriod
     const which = by !== null && isRanked && isOne
     const saysDay = columns.some(mention => mention.col.kind === 'date' && this.saysDay(mention))
     return {

@@ -122,7 +122,10 @@ const KEYS: ReadonlySet<string> = new Set(
 )
 
 /** Key words and months that people misspell. */
-export const SPELLED: readonly string[] = [...KEYS, ...MONTHS].filter(word => word.length >= 5)
+export const SPELLED: readonly string[] = [
+  ...[...KEYS, ...MONTHS].filter(word => word.length >= 5),
+  ...['each', 'every', 'which', 'mean', 'june', 'july'],
+]
 
 /** Whether a word means something, or nothing, in any question. */
 export const isVocabulary = (word: string): boolean =>

@@ -68,6 +68,9 @@ function namesOf({ name }: ColumnProfile): string[] {
 
 const wordsOf = ({ name }: ColumnProfile): string[] => phrase(spaced(withoutBrackets(name))).split(' ')
 
+/** "Paid By" goes by no name of one word. */
+const JOINTS = new Set(['by', 'of', 'in', 'at', 'on', 'for', 'to', 'from', 'per', 'and'])
+
 /** Words that say no more than that a column has categories. */
 const KINDS = new Set(['type', 'kind', 'category', 'method'])
 
@@ -87,7 +90,7 @@ function columnCandidates({ cols }: TableProfile): Candidate[] {
     const others = new Set(cols.filter(other => other !== col).flatMap(wordsOf))
     const words = wordsOf(col)
     const alone = variants(words.at(-1)!)
-    const short = alone.some(form => others.has(form)) ? [] : alone
+    const short = alone.some(form => others.has(form)) || JOINTS.has(words.at(-1)!) ? [] : alone
     // "Units" are what "Units Sold" counts.
     if ((col.kind === 'measure' || isYesNo(col)) && !others.has(words[0]!) && !isVocabulary(words[0]!))
       short.push(words[0]!)
@@ -160,7 +163,7 @@ const MOST_WORDS = 40
 const JOINS = new Set(['is', 'was', 'are', 'were', 'of'])
 
 /** Values in capitals that people also write small: "salaries in it". */
-const SHORT = /^\p{Lu}{2,3}$/u
+const SHORT = /^(\p{Lu}{2,3}|[^\P{Lu}AI])$/u
 const PLACED = new Set(['in', 'for', 'of', 'from'])
 
 const isColumnOf = ({ things: [thing] }: Mention, col: ColumnProfile): boolean =>
@@ -265,9 +268,11 @@ export function likelyWord(word: string, table: TableProfile, others: readonly s
     text => text.length <= MOST_NAMED && text.toLowerCase().includes(word) && phrase(text).split(' ').includes(word),
   )
   if (word.length >= 3 && named[0]) return named[0].trim()
-  if (word.length < 4) return undefined
+  if (word.length < 3) return undefined
   const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
   const values = table.cats.flatMap(({ values = [] }) => values.flatMap(value => String(value).split(' ')))
   const stem = values.find(value => isStem(word, value.toLowerCase()))
-  return stem ?? [...names, ...values, ...others].find(known => known.length >= 5 && isNear(word, known.toLowerCase()))
+  // Men are no misspelled mean.
+  const keys = others.filter(known => known !== 'mean' || word.length >= known.length)
+  return stem ?? [...names, ...values, ...keys].find(known => known.length >= 4 && isNear(word, known.toLowerCase()))
 }
