@@ -25,7 +25,10 @@ test('a large package shows its progress; who gives up keeps what was there', as
     void app.openPath(file.path)
   }, bytes.toBase64())
   // A frame takes 16 ms: at most one is painted at a time, and whoever missed the first text sees the next.
-  while ((await page.getByText(/Opening Large\.xlsx… (\d+%|working)/).count()) === 0) await page.clock.runFor(10)
+  while ((await page.getByText(/Opening Large\.xlsx… (\d+%|working)/).count()) === 0) {
+    await page.clock.runFor(10)
+    assert.equal(await page.evaluate(() => app.fileName), 'Book1', 'it opened without a word')
+  }
   await page.locator('.cover button').click()
   await page.clock.resume()
   await page.locator('.cover').waitFor({ state: 'detached' })
