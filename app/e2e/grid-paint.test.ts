@@ -248,27 +248,30 @@ test('any number of requests is one paint', async () => {
 test('a picture is loaded once for all who paint it, and never from another computer', async () => {
   const requests: string[] = []
   page.on('request', request => requests.push(request.url()))
-  const drawn = await page.evaluate(async () => {
+  await page.evaluate(() => {
     const canvas = document.createElement('canvas')
     canvas.width = canvas.height = 8
     const ctx = canvas.getContext('2d')!
     ctx.fillStyle = '#00ff00'
     ctx.fillRect(0, 0, 8, 8)
-    const { grid, sheet } = app
-    const loaded = new Promise(resolve => Object.assign(grid, { invalidate: resolve }))
-    sheet.background = { src: canvas.toDataURL() }
-    grid.render()
-    await loaded
-    Reflect.deleteProperty(grid, 'invalidate')
-    grid.render()
-    const [r, g] = grid.ctx.getImageData(40, 30, 1, 1).data
-    sheet.background = { src: 'https://example.com/picture.png' }
-    grid.render()
-    sheet.background = { src: '\\\\example.com\\picture.png' }
-    grid.render()
-    return [r, g]
+    app.sheet.background = { src: canvas.toDataURL() }
+    app.grid.render()
   })
-  assert.deepEqual(drawn, [0, 255])
+  // It is painted by itself once it has arrived.
+  await page.waitForFunction(
+    () => {
+      const [r, g] = app.grid.ctx.getImageData(40, 30, 1, 1).data
+      return r === 0 && g === 255
+    },
+    null,
+    { polling: 50 },
+  )
+  await page.evaluate(() => {
+    for (const src of ['https://example.com/picture.png', '\\\\example.com\\picture.png']) {
+      app.sheet.background = { src }
+      app.grid.render()
+    }
+  })
   assert.deepEqual(
     requests.filter(url => url.includes('example.com')),
     [],
