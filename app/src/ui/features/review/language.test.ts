@@ -43,3 +43,18 @@ test('translations are texts, and go only where the translated text still is', a
   await page.evaluate(() => app.doUndo())
   assert.deepEqual(await values(), ['a', 'mine'])
 })
+
+test('the translator takes what is selected when it is asked', async () => {
+  await fill(['', 'b'])
+  await page.evaluate(() => void app.translatePane())
+  const start = page.locator('.languagePane').getByText('Translate', { exact: true })
+  assert.equal(await start.isDisabled(), true)
+  await page.evaluate(() => {
+    app.api.aiAsk = async ({ prompt }) => ({ text: `{"items":["${prompt.endsWith('["b"]') ? 'right' : 'wrong'}"]}` })
+    app.selectCell(1, 0)
+  })
+  await start.click()
+  await page.evaluate(() => app.selectCell(0, 0))
+  await page.locator('.languagePane').getByText('Insert', { exact: true }).click()
+  assert.deepEqual(await values(), ['', 'right'])
+})

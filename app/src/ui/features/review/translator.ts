@@ -1,10 +1,10 @@
 // Translations of cells by a language model on this computer, and the languages that people choose.
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 import { button, field, fields, remark, sel, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { cellsOf } from '../../window/undo/index.ts'
-import { openLanguagePane } from './language-pane.ts'
+import { isShown, openLanguagePane } from './language-pane.ts'
 
 declare module '../../window/options.ts' {
   interface Options {
@@ -94,20 +94,27 @@ function insertTranslations(app: App, uid: number, sources: readonly Source[], i
   toast(`Replaced ${cells} with the translation. Undo puts the originals back.`)
 }
 
+/** Shows the selected texts in the open pane. */
+let follow: (() => void) | null = null
+
 const operations = {
   /** Translates the selected cells in the pane at the right. */
   translatePane(this: App): void {
     const content = openLanguagePane(this, 'Translator')
     if (!content) return
-    const { api, sheet } = this
-    const sources = sourcesOf(this)
-    const texts = sources.map(({ text }) => text)
+    const { api } = this
     const from = sel([ANY, ...LANGS])
     const to = sel(LANGS, targetOf(this))
     const answer = el('div', { role: 'status' })
-    let items: string[] | null = null
+    const chosen = el('div')
+    let sources: readonly Source[] = []
+    /** What was translated last, and where it stands. */
+    let done: { uid: number; sources: readonly Source[]; items: readonly string[] } | null = null
 
     const translate = async (): Promise<void> => {
+      const asked = sources
+      const texts = asked.map(({ text }) => text)
+      const { uid } = this.sheet
       keepTarget(this, to.value)
       answer.textContent = 'Translating on this PC...'
       const found = await api.aiModels().catch(() => null)
@@ -119,28 +126,42 @@ const operations = {
       const chosen = this.settings.analyzeAi?.model ?? ''
       const model = models.includes(chosen) ? chosen : (models[1] ?? models[0]!)
       const reply = await api.aiAsk({ model, prompt: promptFor(texts, from.value, to.value) }).catch(() => null)
-      const translated = reply && 'text' in reply ? itemsIn(reply.text, texts.length) : null
-      if (!translated) {
+      const items = reply && 'text' in reply ? itemsIn(reply.text, texts.length) : null
+      if (!items) {
         const isOffline = reply !== null && 'error' in reply && reply.error === 'offline'
         answer.textContent = isOffline ? OFFLINE : UNUSABLE
         return
       }
-      items = translated
+      done = { uid, sources: asked, items }
       insert.disabled = false
       const credit = `Translated with ${model} on this PC. Check important wording.`
       answer.replaceChildren(preview(items), el('div', { class: 'muted' }, credit))
     }
-    const start = button('Translate', () => void translate(), { class: 'primary', disabled: texts.length === 0 })
-    const insert = button('Insert', () => items && insertTranslations(this, sheet.uid, sources, items), {
+    const start = button('Translate', () => void translate(), { class: 'primary' })
+    const insert = button('Insert', () => done && insertTranslations(this, done.uid, done.sources, done.items), {
       disabled: true,
     })
+    follow = () => {
+      if (!isShown(content)) {
+        follow = null
+        return
+      }
+      sources = sourcesOf(this)
+      start.disabled = sources.length === 0
+      chosen.replaceChildren(
+        sources.length > 0
+          ? preview(sources.map(({ text }) => text))
+          : el('div', { class: 'muted' }, 'Select cells with text to translate.'),
+      )
+    }
     content.append(
       fields(field('From', from)),
-      texts.length > 0 ? preview(texts) : el('div', { class: 'muted' }, 'Select cells with text to translate.'),
+      chosen,
       fields(field('To', to)),
       el('div', { class: 'lookup' }, start, insert),
       answer,
     )
+    follow()
   },
 
   /** Shows which language is checked, and asks for the one to translate into. */
@@ -166,4 +187,13 @@ declare module '../../app.ts' {
 
 export function installTranslator(app: typeof App): void {
   extend(app, operations)
+  wrap(
+    app,
+    'afterSelect',
+    previous =>
+      function () {
+        previous.call(this)
+        follow?.()
+      },
+  )
 }
