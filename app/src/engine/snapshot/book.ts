@@ -78,8 +78,30 @@ export function saveBook(wb: Workbook, earlier?: SavedBook): SavedBook {
   }
 }
 
+/** The code names that sheets had last, by their numbers, also of sheets that a step took away. */
+const codeNames = new WeakMap<Workbook, Map<number, string>>()
+
+function noteCodeNames(wb: Workbook): ReadonlyMap<number, string> {
+  const names = codeNames.get(wb) ?? new Map<number, string>()
+  codeNames.set(wb, names)
+  for (const { uid, codeName } of wb.sheets) if (codeName) names.set(uid, codeName)
+  return names
+}
+
+/**
+ * Sheets get their code names when macros are first looked at, beside the steps. Those that had none when they were
+ * saved keep theirs, and with it their code.
+ */
+function keepCodeNames(saved: readonly (readonly [Sheet, SavedSheet])[], names: ReadonlyMap<number, string>): void {
+  const unnamed = saved.map(([sheet]) => sheet).filter(({ codeName }) => !codeName)
+  const kept = new Set(unnamed.map(({ uid }) => names.get(uid)))
+  for (const [sheet] of saved) if (sheet.codeName && kept.has(sheet.codeName)) sheet.codeName = undefined
+  for (const sheet of unnamed) sheet.codeName = names.get(sheet.uid)
+}
+
 /** Puts sheets back as they were saved; `withLook` also brings back zoom, scrolling and split. */
 export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, SavedSheet])[], withLook: boolean): void {
+  const names = noteCodeNames(wb)
   let renamed = false
   let tablesChanged = false
   for (const [sheet, { name, own, view, side }] of saved) {
@@ -91,6 +113,7 @@ export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, Sa
     if (withLook) restoreFields(sheet, view, 'view')
     if (restoreSideData(wb, sheet, side)) tablesChanged = true
   }
+  keepCodeNames(saved, names)
   // Formulas come last: how they read depends on sheets, tables and names.
   for (const [sheet, { cells }] of saved) restoreCells(wb, sheet, [WHOLE_SHEET], cells)
   if (renamed) rekeyNames(wb)
@@ -116,6 +139,7 @@ export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean, f
   const sheets = pairs.map(([sheet]) => sheet)
   const sameSheets = sheets.length === wb.sheets.length && sheets.every((sheet, i) => sheet === wb.sheets[i])
   const sameNames = saveNames(wb, saved.names) === saved.names
+  noteCodeNames(wb)
   wb.sheets = sheets
   if (!sameNames) {
     wb.names.clear()

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import type { Chart } from '../../../engine/drawing/records.ts'
-import { Workbook } from '../../../engine/index.ts'
-import { reconcileVba } from '../../../engine/macros/project/index.ts'
+import { type Sheet, Workbook } from '../../../engine/index.ts'
+import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
@@ -400,6 +400,23 @@ End Sub`,
   assert.deepEqual(app.vbaPrinted(), ['old'])
   app.doRedo()
   assert.deepEqual(names(), ['Sheet1', 'New'])
+})
+
+test('code stays behind its sheet when steps are undone and redone that were made before there were macros', () => {
+  const app = headlessApp()
+  const { wb } = app
+  wb.addSheet('Plan')
+  app.moveSheet(wb.sheets[0]!, 1)
+  app.insertSheet(true)
+  const { modules } = newVbaProject(wb)
+  const behind = (sheet: Sheet) => wb.vba!.modules.find(({ name }) => name === sheet.codeName)!
+  assert.equal(modules.length, 4)
+  for (const sheet of wb.sheets) behind(sheet).code = `' ${sheet.name}`
+  for (const step of ['doUndo', 'doUndo', 'doRedo', 'doRedo'] as const) {
+    app[step]()
+    reconcileVba(wb)
+    for (const sheet of wb.sheets) assert.equal(behind(sheet).code, `' ${sheet.name}`, step)
+  }
 })
 
 test('a copied sheet answers events as its original does', async () => {
