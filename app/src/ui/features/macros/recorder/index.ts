@@ -30,6 +30,8 @@ function freeName(used: ReadonlySet<string>): string {
   return `Macro${n}`
 }
 
+const GAPS = "It can't repeat everything that you did: comments in its code say what is missing."
+
 const operations = {
   /** Asks how a new recording is called and where it goes, and begins it. */
   async recordMacroDialog(this: App): Promise<void> {
@@ -104,7 +106,9 @@ const operations = {
     this.updateRecButton()
     const { name, key } = recorder
     const shift = key === key.toLowerCase() ? '' : 'Shift+'
-    toast(`Recorded "${name}". Run it with Alt+F8${key && ` or Ctrl+${shift}${key.toUpperCase()}`}.`, 4000)
+    const told = `Recorded "${name}". Run it with Alt+F8${key && ` or Ctrl+${shift}${key.toUpperCase()}`}.`
+    if (recorder.hasGaps) toast(`${told} ${GAPS}`, 8000)
+    else toast(told, 4000)
   },
   /** Has recordings count cells from the active one, or name them again. */
   toggleRelRefs(this: App): void {

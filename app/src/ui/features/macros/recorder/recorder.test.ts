@@ -4,6 +4,8 @@ import { parseAddr } from '../../../../engine/core/index.ts'
 import { Workbook } from '../../../../engine/index.ts'
 import type { App } from '../../../app.ts'
 import { headlessApp, memoryHost } from '../../../testing/headless.ts'
+import { notices } from '../../../widgets/index.ts'
+import { WORKBOOK } from '../../../window/undo/index.ts'
 import { parseRange } from '../../tables/index.ts'
 
 const LIST = ['Item', 'Group', 'Amount', 'Tea', 'East', 30, 'Salt', 'West', 10, 'Rice', 'East', 20, 'Oil', 'North', 40]
@@ -272,4 +274,14 @@ test('nothing is added to macros that could not be read or are locked', async ()
     await app.startRecording({ name: 'Macro1', personal: true })
     assert.ok(app.recorder)
   }
+})
+
+test('who did something that no macro can repeat hears of it', async t => {
+  const said = t.mock.method(notices, 'show', () => null)
+  const lastWords = async (...steps: ((app: App) => unknown)[]): Promise<string> => {
+    await recorded(await open(), steps)
+    return String(said.mock.calls.at(-1)!.arguments[0])
+  }
+  assert.doesNotMatch(await lastWords(app => type(app, 'E1', 'x')), /can't repeat/)
+  assert.match(await lastWords(app => app.act('Subtotal', WORKBOOK, () => true)), /can't repeat everything/)
 })

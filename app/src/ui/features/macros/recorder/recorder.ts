@@ -302,6 +302,11 @@ export class Recorder {
     this.settle()
   }
 
+  /** Whether comments stand for commands that no macro can repeat. */
+  get hasGaps(): boolean {
+    return this.entries.some(({ isUndone, lines }) => !isUndone && lines.some(line => line.startsWith("'")))
+  }
+
   // ---- the macro ----
 
   /** The text of the macro as it is now. */
