@@ -123,7 +123,7 @@ test('nothing that cannot be read is lost', () => {
   assert.deepEqual([wb.vba?.raw, wb.vba?.dirty, warnings.size], [none, false, 2])
 })
 
-test('a form that got another name keeps its design; others are told to show only here', () => {
+test('a form that got another name keeps its design', () => {
   const bytes = writeVbaProject(project([module('Old', 'class', '')]))
   const frame = 'VERSION 5.00\r\nBegin {C62A69F0-16DC-11CE-9E98-00AA00574A4F} Old \r\nEnd\r\n'
   const withForm = rebuilt(bytes, root => {
@@ -134,12 +134,6 @@ test('a form that got another name keeps its design; others are told to show onl
   assert.match(text(cfbFind(root, 'New/\x03VBFrame')!.data!), /Begin \{[^}]*\} New /)
   assert.match(text(cfbFind(root, 'PROJECT')!.data!), /BaseClass=New/)
   assert.equal(cfbFind(root, 'Old'), null)
-  const lossesOf = (name: string): string[] => {
-    const losses: string[] = []
-    writeVbaProject(project([module(name, 'form', '')], withForm), undefined, sentence => losses.push(sentence))
-    return losses
-  }
-  assert.deepEqual([lossesOf('Old').length, lossesOf('Made').length], [0, 1])
 })
 
 test('modules follow the sheets', () => {

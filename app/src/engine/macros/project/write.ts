@@ -16,8 +16,6 @@ import { joinSource } from './source.ts'
 const NO_CACHE = Uint8Array.of(0xcc, 0x61, 0xff, 0xff, 0, 0, 0)
 /** Lines that only forms with a design of their own kind may have. */
 const FORM_LINES = /VB_(?:Base|PredeclaredId|Customizable|TemplateDerived)/i
-const NO_FORMS =
-  'UserForms made in Quintabel show only in Quintabel. Other programs find their code in this file, but no form.'
 const LOST = 'Some characters in the macros fit into no code page and were saved as question marks.'
 
 function oldParts(bytes: Uint8Array | null): ProjectParts | null {
@@ -58,8 +56,8 @@ function writtenModule(module: MacroModule, hasDesign: boolean): MacroModule {
 }
 
 /**
- * The compound file of a project. `raw` is the one that it was read from, if there is one. `onLoss` gets a sentence about
- * what other programs won't find.
+ * The compound file of a project. `raw` is the one that it was read from, if there is one. `onLoss` gets a sentence when
+ * characters are lost.
  */
 export function writeVbaProject(
   project: MacroProject,
@@ -70,7 +68,6 @@ export function writeVbaProject(
   const id = project.id ?? old?.properties.id ?? newProjectId()
   const name = project.name || 'VBAProject'
   const designs = project.modules.map(module => (module.kind === 'form' && old ? designOf(old, module) : null))
-  if (project.modules.some(({ kind }, i) => kind === 'form' && !designs[i])) onLoss?.(NO_FORMS)
   const modules = project.modules.map((module, i) => writtenModule(module, !!designs[i]))
   const texts = modules.map(joinSource)
   const properties = projectText(id, name, modules, old?.properties ?? null)

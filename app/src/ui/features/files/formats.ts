@@ -119,6 +119,8 @@ export interface Notice {
   text: string
   /** Milliseconds. */
   ms: number
+  /** Later savings of the same workbook don't say it again. */
+  once?: boolean
 }
 
 /** What goes on the disk, and what the user should know of it. */

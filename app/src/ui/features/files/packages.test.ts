@@ -4,6 +4,7 @@ import { pivotOf } from '../../../engine/data/pivot/records.ts'
 import { concat } from '../../../engine/encryption/bytes.ts'
 import { encryptPackage } from '../../../engine/encryption/encrypted-package-write.ts'
 import { number, record, workbookFile } from '../../../engine/files/legacy/xls-fixture.ts'
+import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
 import { fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -121,4 +122,14 @@ test('an old workbook opens as a new one, whatever its name says, and asks for i
     [tried, messagesOf(app)],
     [['Locked.xls', 'password'], ['The workbook has no worksheets Quintabel can open.']],
   )
+})
+
+test("who saves a form made here is told once that other programs don't show it", async () => {
+  const { app, picks, notices } = fakeHost()
+  app.wb.vba = { name: 'P', id: null, locked: false, dirty: true, raw: null, modules: [newModule('Ask', 'form', '')] }
+  picks.push('/d/Plan.xlsm')
+  await app.saveAs('.xlsm')
+  app.markDirty()
+  await app.save()
+  assert.equal(notices.filter(text => text.includes('UserForms')).length, 1)
 })

@@ -1,6 +1,9 @@
 // Workbook packages (.xlsx, .xlsm and templates) as the window opens and saves them.
+import { isControlObject } from '../../../engine/drawing/controls.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { pause } from '../../../engine/files/platform.ts'
-import type { PackedFile, Reader, Writer } from './formats.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
+import type { Notice, PackedFile, Reader, Writer } from './formats.ts'
 import { notesOf } from './load-notes.ts'
 
 /** A workbook with a password is a compound file that holds the encrypted package. */
@@ -29,6 +32,21 @@ const NO_VIEWS =
 
 const NO_CHANGES = 'The list of changes is kept in .quinta files only. Save as .quinta too to keep it.'
 
+const OWN_FORMS = 'UserForms made in Quintabel show only in Quintabel: other programs find their code, but no form.'
+const OWN_CONTROLS =
+  'ActiveX controls made in Quintabel become form controls in other programs, which run none of their code.'
+
+/** What other programs can't do with the macros of a package, though they are all there. */
+function onlyHere({ sheets, vba }: Workbook): string[] {
+  const modules = vba?.modules ?? []
+  const hasForms = modules.some(({ kind, excelDesigner }) => kind === 'form' && !excelDesigner)
+  const hasControls = sheets.some(sheet => {
+    const code = modules.find(({ name }) => name.toLowerCase() === sheet.codeName?.toLowerCase())?.code ?? ''
+    return objectsOf(sheet).some(o => isControlObject(o) && o.control.activeX && !o.ocx && code.includes(`${o.name}_`))
+  })
+  return [...(hasForms ? [OWN_FORMS] : []), ...(hasControls ? [OWN_CONTROLS] : [])]
+}
+
 /** Writes the document as a package; only one with macros keeps the macro project. */
 export const packageWriter =
   (macros: boolean): Writer =>
@@ -50,5 +68,7 @@ export const packageWriter =
     const encrypted = await app.encryptXlsxBytes(bytes)
     if (losesViews) losses.add(NO_VIEWS)
     if (wb.props.track?.changes.length) losses.add(NO_CHANGES)
-    return { bytes: encrypted, notices: [...losses].map(text => ({ text, ms: 7000 })) }
+    const notices = [...losses].map((text): Notice => ({ text, ms: 7000 }))
+    if (macros) notices.push(...onlyHere(wb).map(text => ({ text, ms: 7000, once: true })))
+    return { bytes: encrypted, notices }
   }

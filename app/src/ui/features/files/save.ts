@@ -7,7 +7,7 @@ import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { sendDocument } from './document-text.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
-import { listed, saveFilters, writerFor } from './formats.ts'
+import { listed, type Notice, saveFilters, writerFor } from './formats.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
@@ -55,6 +55,18 @@ interface Writing extends SaveRequest {
   seen?: number | null
 }
 
+/** What the user knows of already, by workbook: losses, and notices that are shown only once. */
+const told = new WeakMap<Workbook, Set<string>>()
+
+function tell(wb: Workbook, notices: readonly Notice[]): void {
+  const known = told.get(wb) ?? new Set()
+  for (const { text, ms, once } of notices) {
+    if (once && known.has(text)) continue
+    toast(text, ms)
+    if (once) told.set(wb, known.add(text))
+  }
+}
+
 /** Writes a file; returns a sentence when that failed, and null when the writer has told the failure itself. */
 async function write(app: App, path: string, { quiet, seen }: Writing): Promise<true | string | null | typeof CHANGED> {
   const { wb } = app
@@ -79,7 +91,7 @@ async function write(app: App, path: string, { quiet, seen }: Writing): Promise<
   }
   app.lastWritten = { wb, edits, isWhole, mtime: answer.mtime ?? null }
   if (path === app.filePath) app.fileTime = app.lastWritten.mtime
-  if (!quiet) for (const { text, ms } of notices) toast(text, ms)
+  if (!quiet) tell(wb, notices)
   return true
 }
 
@@ -100,9 +112,6 @@ async function mayReplace(app: App, path: string, quiet: boolean): Promise<'yes'
   app.fileTime = times.mtime
   return 'yes'
 }
-
-/** Losses that the user knows of, by workbook. */
-const told = new WeakMap<Workbook, Set<string>>()
 
 /** Asks once about what the file holds and the document does not: saving over it takes that away. */
 async function mayLose({ wb, dialogs }: App, path: string): Promise<'yes' | 'no' | 'copy'> {
