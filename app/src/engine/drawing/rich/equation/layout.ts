@@ -14,10 +14,11 @@ export interface MathBox {
   draw(x: number, y: number, target: Target): void
 }
 
+const TEXT_FONTS = '"Times New Roman", "Liberation Serif", "Nimbus Roman", Tinos, FreeSerif, serif'
 /** The fonts of equations, the best first. */
-export const MATH_FONTS =
-  '"Cambria Math", "STIX Two Math", "Latin Modern Math", Cambria, "Times New Roman", "Liberation Serif", ' +
-  '"Nimbus Roman", Tinos, FreeSerif, serif'
+export const MATH_FONTS = `"Cambria Math", "STIX Two Math", "Latin Modern Math", Cambria, ${TEXT_FONTS}`
+/** Those have no italic and no bold letters: browsers would slant the upright ones. */
+const LETTER_FONTS = `Cambria, "STIX Two Text", "Latin Modern Roman", ${TEXT_FONTS}`
 
 /** Pixels between an equation and the edges of its picture. */
 export const MATH_PADDING = 6
@@ -102,7 +103,8 @@ class Layout {
   }
 
   private font(size: number, italic: boolean, bold: boolean): string {
-    return `${italic ? 'italic ' : ''}${bold ? '700 ' : ''}${size}px ${this.family}`
+    const family = (italic || bold) && this.family === MATH_FONTS ? LETTER_FONTS : this.family
+    return `${italic ? 'italic ' : ''}${bold ? '700 ' : ''}${size}px ${family}`
   }
 
   private text(v: string, size: number, look: { italic?: boolean; bold?: boolean } = {}, space = NONE): MathBox {
