@@ -92,6 +92,34 @@ test('scales, bars, icons and ranks arrive; what can not be read costs only itse
   assert.equal(wb.importWarnings.length, 2)
 })
 
+test('of old rules the first that fits counts; newer programs say more of them, and add others', async () => {
+  const block = (id: number, own: Uint8Array): Uint8Array => record(0x1b0, u16(2, id * 2), new Uint8Array(8), own)
+  const extension = (id: number, ...own: Part[]): Uint8Array =>
+    record(0x87b, new Uint8Array(12), u32(own.length > 0 ? 0 : 1), u16(id), ...own)
+  const order = [0, ...u16(1), 0, 0]
+  const bar = concat(u32(0, 0), u16(0, 0), Uint8Array.of(...order, 0), new Uint8Array(6), u32(2, 0x030201, 0, 0))
+  const wb = await open(
+    block(1, B2_B9),
+    rule(1, 5, int(1)),
+    rule(1, 5, int(2)),
+    block(2, areas([0, 0, 0, 0])),
+    rule(1, 5, int(3)),
+    rule(1, 5, int(4)),
+    extension(2, u16(0), [0, 0], u16(4), [1]),
+    extension(2, u16(1), [0, 0], u16(3), [3]),
+    extension(1),
+    record(0x87a, new Uint8Array(12), [4, 0], bar),
+  )
+  const found = wb.sheets[0]!.condFormats.map(({ type, v1, stop, ranges }) => [v1 ?? type, stop, ranges[0]!.r2])
+  assert.deepEqual(found, [
+    [1, true, 8],
+    [2, undefined, 8],
+    ['dataBar', undefined, 8],
+    [4, true, 0],
+    [3, undefined, 0],
+  ])
+})
+
 test('rules for entries arrive, for each of their areas', async () => {
   const validation = (flags: number, messages: string[], first: Part, second: Part, own: Uint8Array): Uint8Array =>
     record(

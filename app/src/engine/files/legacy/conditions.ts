@@ -101,16 +101,24 @@ function readStyle(fields: Fields, tables: StyleTables): RuleStyle {
 
 // ---- rules ----
 
+/** When a rule counts: the lowest number first, and whether none counts behind it where it fits. */
+interface Order {
+  place?: number
+  stop?: boolean
+}
+
 /** A rule as it was read; its formulas are decoded for the first cell of its areas. */
-interface FormulaRule {
+interface FormulaRule extends Order {
   kind: 'formulas'
   isFormula: boolean
   op: string
   formulas: Uint8Array[]
   style: RuleStyle
 }
-type DrawnRule = Omit<ConditionalFormat, 'ranges' | 'id'>
+type DrawnRule = Omit<ConditionalFormat, 'ranges' | 'id'> & Order
 export interface RuleBlock {
+  /** By this number other records refer to it. */
+  id?: number
   areas: Rect[]
   rules: (FormulaRule | DrawnRule)[]
 }
@@ -210,12 +218,13 @@ function readIcons(fields: Fields): DrawnRule {
 }
 
 function readRank(fields: Fields, style: RuleStyle): DrawnRule | null {
-  if (fields.skip(2).u16() === 0) return null
-  const flags = fields.u8()
+  if (fields.left > 6 && fields.skip(2).u16() === 0) return null
+  const flags = fields.skip(fields.left - 3).u8()
   return { type: flags & 1 ? 'top' : 'bottom', n: fields.u16() || 10, percent: (flags & 2) !== 0, style }
 }
 
 const USUAL_BAR = '#638ec6'
+const STOPS = 2
 
 /** Reads a newer rule; null for one that can't be shown. */
 function readNewerRule(fields: Fields, tables: StyleTables): FormulaRule | DrawnRule | null {
@@ -229,10 +238,20 @@ function readNewerRule(fields: Fields, tables: StyleTables): FormulaRule | Drawn
     // The rule without its format still counts, and so do its neighbours.
   }
   const plain = formulaRule(fields, head, style)
-  if (head.type === CELL_VALUE || head.type === FORMULA) return plain
-  fields.skip(fields.u16()).skip(5)
+  const isPlain = head.type === CELL_VALUE || head.type === FORMULA
+  if (isPlain && fields.left < 7) return plain
+  fields.skip(fields.u16())
+  const stop = (fields.u8() & STOPS) !== 0
+  const order: Order = { place: fields.u16(), ...(stop && { stop }) }
+  if (isPlain) return { ...plain, ...order }
+  fields.skip(2)
   if (fields.u8()) fields.skip(16)
-  switch (head.type) {
+  const drawn = readDrawn(fields, head.type, style, tables)
+  return drawn && { ...drawn, ...order }
+}
+
+function readDrawn(fields: Fields, type: number, style: RuleStyle, tables: StyleTables): DrawnRule | null {
+  switch (type) {
     case 3:
       return readScale(fields, tables)
     case 4:
@@ -262,17 +281,42 @@ const add = ({ rules }: SheetReading, rule: FormulaRule | DrawnRule | null): voi
   if (rule) rules.at(-1)?.rules.push(rule)
 }
 
+/**
+ * What newer programs add to a block that older ones read: another rule, which follows, or the order of one that it
+ * has.
+ */
+function extendBlock(fields: Fields, { rules }: SheetReading): void {
+  const bringsRule = fields.skip(12).u32() === 1
+  const id = fields.u16()
+  const block = rules.find(known => known.id === id)
+  if (bringsRule) {
+    rules.push({ areas: block?.areas ?? [], rules: [] })
+    return
+  }
+  const rule = block?.rules[fields.u16()]
+  const place = fields.skip(2).u16()
+  if (rule) Object.assign(rule, { place, stop: (fields.u8() & STOPS) !== 0 })
+}
+
 export const CONDITION_RECORDS: RecordReaders = [
-  [0x01b0, (fields, { rules }) => rules.push({ areas: readAreas(fields.skip(12)), rules: [] })],
+  [
+    0x01b0,
+    (fields, { rules }) => {
+      const id = fields.skip(2).u16() >> 1
+      rules.push({ id, areas: readAreas(fields.skip(8)), rules: [] })
+    },
+  ],
+  [0x087b, extendBlock],
   [0x0879, (fields, { rules }) => rules.push({ areas: readAreas(fields.skip(24)), rules: [] })],
   [
     0x01b1,
     (fields, sheet) => {
       const { warnings, tables } = sheet.globals
-      add(
-        sheet,
-        guarded(warnings, UNREAD, () => readRule(fields, tables)),
-      )
+      const rule = guarded(warnings, UNREAD, () => readRule(fields, tables))
+      // The programs that these rules are for look no further than to the first that fits.
+      const before = rule && sheet.rules.at(-1)?.rules.at(-1)
+      if (before && before.place === undefined) before.stop = true
+      add(sheet, rule)
     },
   ],
   [
@@ -305,24 +349,27 @@ function limitOf(formula: string): string | number | undefined {
   return Number.isNaN(number) ? `=${formula}` : number
 }
 
-function finished(rule: FormulaRule | DrawnRule, areas: readonly Rect[], globals: Globals, sheet: number): DrawnRule {
+function finished(
+  { place: _, ...rule }: FormulaRule | DrawnRule,
+  areas: readonly Rect[],
+  globals: Globals,
+  sheet: number,
+): DrawnRule {
   if (!('formulas' in rule)) return rule
   const { r1: r, c1: c } = areas[0]!
   const [first = '', second = ''] = rule.formulas.map(tokens => ruleFormula(globals, tokens, { r, c, sheet }))
-  const { style, op } = rule
-  if (rule.isFormula) return { type: 'formula', formula: `=${first || 'FALSE'}`, style }
+  const { op } = rule
+  const shown = { style: rule.style, ...(rule.stop && { stop: true }) }
+  if (rule.isFormula) return { type: 'formula', formula: `=${first || 'FALSE'}`, ...shown }
   const [v1, v2] = [limitOf(first), limitOf(second)]
-  return { type: 'cellIs', op, style, ...(v1 !== undefined && { v1 }), ...(v2 !== undefined && { v2 }) }
+  return { type: 'cellIs', op, ...shown, ...(v1 !== undefined && { v1 }), ...(v2 !== undefined && { v2 }) }
 }
 
 /** Gives the sheet its conditional formats. */
 export function finishConditions({ rules, data, globals, index }: SheetReading): void {
-  for (const block of rules) {
-    if (block.areas.length === 0) continue
-    for (const own of block.rules) {
-      const rule = guarded(globals.warnings, NO_FORMULA, () => finished(own, block.areas, globals, index))
-      if (!rule) continue
-      data.condFormats!.push({ id: String(Math.random()), ranges: block.areas.map(area => ({ ...area })), ...rule })
-    }
+  const all = rules.flatMap(({ areas, rules: own }) => (areas.length > 0 ? own.map(rule => ({ areas, rule })) : []))
+  for (const { areas, rule } of all.sort((a, b) => (a.rule.place ?? 0) - (b.rule.place ?? 0))) {
+    const own = guarded(globals.warnings, NO_FORMULA, () => finished(rule, areas, globals, index))
+    if (own) data.condFormats!.push({ id: String(Math.random()), ranges: areas.map(area => ({ ...area })), ...own })
   }
 }

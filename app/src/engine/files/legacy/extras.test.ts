@@ -174,6 +174,16 @@ test('what only other programs show or ask goes on to them', async () => {
   )
 })
 
+test('a sheet that hides its last columns shows none of those that came later', async () => {
+  const columns = record(0x7d, u16(5, 255, 2340, 15, 1, 0))
+  const wb = await open({ sheets: { S: [columns, number(3, 0, 1)] } })
+  const { hiddenCols } = wb.sheets[0]!
+  assert.deepEqual(
+    [4, 5, 255, 256, 16_383].map(c => hiddenCols.has(c)),
+    [false, true, true, true, true],
+  )
+})
+
 test('a sheet may hide all rows but those that it names', async () => {
   const shown = [0, 3].map(r => record(0x208, u16(r, 0, 0, 300, 0, 0, 0, 15)))
   const wb = await open({ sheets: { S: [record(0x225, u16(2, 300)), ...shown, number(3, 0, 1)] } })

@@ -1,4 +1,5 @@
 // Rows and columns of a sheet: sizes, hidden ones, formats and outline levels.
+import { MAX_COLS } from '../../core/index.ts'
 import type { SheetData } from '../../workbook/record.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H } from '../../workbook/sheet.ts'
 import { USUAL_FORMAT } from './globals.ts'
@@ -47,6 +48,8 @@ function readColumns(fields: Fields, { data, cells, knownColumns }: SheetReading
     data.colStyles!.push([c, style])
     cells.styledColumns.add(c)
   }
+  // Sheets have more columns now: who hid all to the last one wants to see none of them.
+  if (flags & 1 && last === LAST_COLUMN) for (let c = last + 1; c < MAX_COLS; c++) data.hiddenCols!.push(c)
 }
 
 /** Leaves out the widths that columns have by themselves, once the usual width is known. */

@@ -5,7 +5,7 @@ import { keep, parseSaved, printSaved } from '../../parser/index.ts'
 import type { Node } from '../../types.ts'
 import type { SavedName, SheetData } from '../../workbook/record.ts'
 import { fromExcelFormula, isIncalculable, mayBeArea, type NameLookup } from '../package/formula.ts'
-import { firstArea, readTitles } from '../package/sheet/print.ts'
+import { firstArea, readPrintAreas, readTitles } from '../package/sheet/print.ts'
 import type { BookName } from './formula.ts'
 import { type Globals, nameText } from './globals.ts'
 
@@ -33,14 +33,8 @@ const keysOf = (names: readonly ReadName[]): ReadonlySet<string> =>
   new Set(names.map(({ own }) => own.name.toLowerCase()))
 
 /** What the names of the program itself set on their sheet, by their numbers. */
-const SETTINGS: ReadonlyMap<number, (data: SheetData, formula: string) => void> = new Map([
-  [
-    0x06,
-    (data: SheetData, formula: string) => {
-      const area = firstArea(formula)
-      if (area) data.printArea = area
-    },
-  ],
+const SETTINGS: ReadonlyMap<number, (data: SheetData, formula: string) => unknown> = new Map([
+  [0x06, readPrintAreas],
   [
     0x07,
     (data: SheetData, formula: string) => {

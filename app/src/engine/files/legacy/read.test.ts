@@ -207,7 +207,7 @@ test('names come with their formulas; some are settings of their sheet', async (
       named('Unused', int(5), { options: 1 }),
       named('Lost', [0x18]),
       named('Own', int(6), { scope: 2 }),
-      named('\u0006', area(0, 4, 0, 2), { options: 0x20, scope: 1 }),
+      named('\u0006', [...area(0, 4, 0, 2), ...area(6, 7, 0, 0), 0x10], { options: 0x20, scope: 1 }),
       named('\u0007', [...area(0, 65535, 0, 0), ...area(0, 1, 0, 255), 0x10], { options: 0x20, scope: 1 }),
       named('\u000d', area(0, 9, 0, 1), { options: 0x21, scope: 1 }),
     ],
@@ -228,6 +228,7 @@ test('names come with their formulas; some are settings of their sheet', async (
     [7, 9, 6],
   )
   assert.deepEqual(sheet.printArea, { r1: 0, c1: 0, r2: 4, c2: 2 })
+  assert.deepEqual(sheet.kept!.elements[0]!.areas, [[sheet.printArea, { r1: 6, c1: 0, r2: 7, c2: 0 }]])
   assert.deepEqual(sheet.pageSetup, { titleRows: '$1:$2', titleCols: '$A:$A' })
   assert.deepEqual([sheet.filter?.r2, sheet.filter?.c2], [9, 1])
   assert.match(wb.importWarnings.join(), /The name "Lost" uses a formula/)
@@ -270,10 +271,10 @@ test('cells look as they did', async () => {
 test('days count from 1904 in some files', async () => {
   const globals = [record(0x22, u16(1))]
   const formats = [format({ numFmt: 15 }), format({ numFmt: 46 }), format({ numFmt: 2 })]
-  const sheet = await only(
-    [0, 1, 2].map(i => number(0, i, 1.5, 16 + i)),
-    { globals, formats },
-  )
+  const noTexts = [1, 2, 3, 4].map(() => text('\0'))
+  const since = record(0x1be, u32(0x0060_0004), ...noTexts, u16(3, 0), int(1), u16(0, 0), u16(1, 0, 0, 0, 0))
+  const sheet = await only([...[0, 1, 2].map(i => number(0, i, 1.5, 16 + i)), since], { globals, formats })
+  assert.equal(sheet.validations[0]!.v1, '1463')
   assert.deepEqual(
     [0, 1, 2].map(c => sheet.getValue(0, c)),
     [1463.5, 1.5, 1.5],

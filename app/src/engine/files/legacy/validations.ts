@@ -1,6 +1,7 @@
 // Rules of an .xls file for what may be typed into cells.
 import type { Rect } from '../../types.ts'
 import type { Validation } from '../../workbook/records.ts'
+import { dayFrom1904 } from '../package/sheet/validations.ts'
 import { readAreas, ruleFormula } from './conditions.ts'
 import type { Place } from './formula.ts'
 import type { Globals } from './globals.ts'
@@ -91,8 +92,12 @@ function ruleFor(
   const { type, op } = settings
   const place: Place = { r: range.r1, c: range.c1, sheet }
   const needsSecond = COMPARES.has(type) && (op === 'between' || op === 'notBetween')
-  const v1 = isWritten ? '' : ruleFormula(globals, formulas[0], place)
-  const v2 = needsSecond ? ruleFormula(globals, formulas[1], place) : ''
+  const limitOf = (tokens: Uint8Array): string => {
+    const limit = ruleFormula(globals, tokens, place)
+    return type === 'date' && globals.date1904 ? dayFrom1904(limit) : limit
+  }
+  const v1 = isWritten ? '' : limitOf(formulas[0])
+  const v2 = needsSecond ? limitOf(formulas[1]) : ''
   return {
     ...settings,
     range,

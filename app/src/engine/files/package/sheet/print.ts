@@ -5,6 +5,7 @@ import { inApostrophes } from '../../../core/texts.ts'
 import { chosenAreas, PRINT_AREAS } from '../../../pages/printed-area.ts'
 import type { Rect } from '../../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
+import type { SheetData } from '../../../workbook/record.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
@@ -183,6 +184,17 @@ const areasIn = (formula: string): Rect[] =>
 
 export const firstArea = (formula: string): Rect | null => areasIn(formula)[0] ?? null
 
+/** Reads what is to be printed. False for a formula, or cells that are gone: that stays among the names. */
+export function readPrintAreas(data: SheetData, formula: string): boolean {
+  const areas = areasIn(formula)
+  if (areas.length > 0) data.printArea = areas[0]!
+  if (areas.length > 1) {
+    const element = { name: PRINT_AREAS, element: { xml: '', rels: [] }, areas: [areas] }
+    data.kept = { ...data.kept, elements: [...(data.kept?.elements ?? []), element] }
+  }
+  return areas.length > 0
+}
+
 // ---- page breaks ----
 
 /** Breaks that people set; other programs list those of their own beside them. */
@@ -217,16 +229,7 @@ export const printSettings: SheetFeature = {
     if (rows.length > 0 || cols.length > 0) data.breaks = { rows, cols }
   },
   readName(data, name, text) {
-    if (/^_xlnm\.print_area$/i.test(name)) {
-      const areas = areasIn(text)
-      if (areas.length > 0) data.printArea = areas[0]!
-      if (areas.length > 1) {
-        const element = { name: PRINT_AREAS, element: { xml: '', rels: [] }, areas: [areas] }
-        data.kept = { ...data.kept, elements: [...(data.kept?.elements ?? []), element] }
-      }
-      // A formula, or cells that are gone, stays among the names.
-      return areas.length > 0
-    }
+    if (/^_xlnm\.print_area$/i.test(name)) return readPrintAreas(data, text)
     if (!/^_xlnm\.print_titles$/i.test(name)) return false
     const titles = readTitles(text)
     if (titles.titleRows || titles.titleCols) data.pageSetup = { ...data.pageSetup, ...titles }

@@ -124,7 +124,7 @@ function elementsOf(writing: SheetWriting): string[] {
 }
 
 /** A day of a file that counts from 1904; what is worked out follows its cells. */
-const dayFrom1904 = (limit: Validation['v1']): Validation['v1'] =>
+export const dayFrom1904 = <T extends Validation['v1']>(limit: T): T | string =>
   limit && Number.isFinite(Number(limit)) ? String(Number(limit) + SINCE_1904) : limit
 
 /** The rules of an element, one for each of its areas. */
