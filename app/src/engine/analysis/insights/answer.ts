@@ -2,7 +2,16 @@
 import { MONTH_NAMES, serialToDate } from '../../core/index.ts'
 import type { PivotSource } from '../../data/pivot/index.ts'
 import type { CellValue } from '../../types.ts'
-import { aggregate, type Group, type Grouping, groupBy, groupingOf, largestFirst, yearOfKey } from './groups.ts'
+import {
+  aggregate,
+  type Group,
+  type Grouping,
+  groupBy,
+  groupingOf,
+  largestFirst,
+  subject,
+  yearOfKey,
+} from './groups.ts'
 import type { InsertSpec } from './insight.ts'
 import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
 import { type ColumnProfile, isMoney, type Scale, type TableProfile, timeScale } from './profile.ts'
@@ -229,7 +238,9 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
       ? null
       : `${order === 'asc' ? 'Bottom' : 'Top'} ${top} ${top === 1 ? by1 : pluralOf(by1)} by ${agg === 'average' || agg === 'max' || agg === 'min' ? names.words : what}`
   const head = isOne ? `${by1} with the ${rank} ${names.words}` : (ranked ?? `${names.title} by ${unit}`)
-  const winners = kept.slice(0, Math.min(firsts, kept.length)).map(shownOf)
+  const winners = kept
+    .slice(0, Math.min(firsts, kept.length))
+    .map(group => (scale ? shownOf(group) : subject(by, group)))
   const figure = `the ${rank} ${names.words}: ${formatShown(sorted[0]!.value, fmt)}.`
   const text =
     which && kept.length > 0

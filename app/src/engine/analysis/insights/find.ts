@@ -4,7 +4,7 @@ import type { PivotSource } from '../../data/pivot/index.ts'
 import type { CellValue } from '../../types.ts'
 import { findOverTime } from './find-over-time.ts'
 import { areAsOne, findCorrelations, findOutliers } from './find-values.ts'
-import { type Group, groupBy, groupingOf, largestFirst, withoutBlank } from './groups.ts'
+import { type Group, groupBy, groupingOf, largestFirst, subject, withoutBlank } from './groups.ts'
 import type { CardChart, InsertSpec, Insight } from './insight.ts'
 import { type PivotSpec, pivotSpec } from './pivot-spec.ts'
 import {
@@ -57,10 +57,6 @@ function specBy(source: PivotSource, by: ColumnProfile, m: ColumnProfile | null)
   const agg = m ? usualAggregate(m) : 'count'
   return pivotSpec(source, { by, m, agg, keepRow: blank < 0 ? null : record => codes[record] !== blank })
 }
-
-/** A group as the subject of a sentence: "Yes" or "3" alone name nothing. */
-const subject = ({ name }: ColumnProfile, { label }: Group): string =>
-  /^(yes|no|true|false|.|[\d.,-]+)$/i.test(label) ? `${name} ${label}` : label
 
 /** Shares and ranks of the groups of one category. */
 function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): Insight[] {

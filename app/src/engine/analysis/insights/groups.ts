@@ -159,5 +159,9 @@ export function groupBy(
 /** The groups of records that have a value in the column. */
 export const withoutBlank = (groups: readonly Group[]): Group[] => groups.filter(({ key }) => key !== null)
 
+/** A group as the subject of a sentence: "Yes" or "3" alone name nothing. */
+export const subject = ({ name }: ColumnProfile, { label }: Group): string =>
+  /^(yes|no|true|false|.|[\d.,-]+)$/i.test(label) ? `${name} ${label}` : label
+
 /** Largest first; equal ones stay as they are. */
 export const largestFirst = (groups: readonly Group[]): Group[] => [...groups].sort((a, b) => b.value - a.value)

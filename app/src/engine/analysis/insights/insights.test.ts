@@ -168,6 +168,22 @@ test('the film with the highest score is one film', () => {
   assert.deepEqual(answer('score over time'), { Jan: 7, Feb: 9, Mar: 8, Apr: 6 })
 })
 
+test('women are those whom the list marks as female, and week 3 is called by its column', () => {
+  const visits = {
+    columns: ['Week', 'Sex', 'Visits'],
+    rows: [
+      [1, 'F', 4],
+      [2, 'M', 5],
+      [3, 'F', 8],
+      [3, 'M', 1],
+    ],
+  }
+  assert.equal(short(ask('visits of women', visits)), 12)
+  assert.equal(short(ask('how many men', visits)), 2)
+  const answer = ask('which week had the most visits', visits)
+  assert.match('text' in answer ? answer.text! : '', /^Week 3 has the highest/)
+})
+
 test('of expenses with a minus sign the highest is the one that costs most', () => {
   const statement = {
     columns: ['Date', 'Category', 'Amount', 'Balance', 'Quarter', 'Status', 'Paid By'],

@@ -148,6 +148,23 @@ function valueCandidates(
   )
 }
 
+/** What people call those whom a list marks as female or male. */
+const SEXES = [
+  { value: /^(f|female|woman)$/i, words: ['women', 'woman', 'ladies', 'girls', 'females', 'female'] },
+  { value: /^(m|male|man)$/i, words: ['men', 'man', 'gentlemen', 'boys', 'males', 'male'] },
+]
+
+const sexCandidates = ({ cats }: TableProfile): Candidate[] =>
+  cats
+    .filter(({ name }) => /\b(sex|gender)\b/i.test(spaced(name)))
+    .flatMap(col =>
+      SEXES.flatMap(({ value: test, words }) => {
+        const value = col.values?.find(one => test.test(String(one).trim()))
+        if (value === undefined) return []
+        return words.map(text => ({ text, thing: { kind: 'value', col, value }, rank: 0 }) satisfies Candidate)
+      }),
+    )
+
 const monthCandidates = ({ dates }: TableProfile): Candidate[] =>
   dates.length === 0
     ? []
@@ -211,6 +228,7 @@ export function mentions(
     ...columnCandidates(table),
     ...valueCandidates(table, new Set(runs.keys()), capitals),
     ...monthCandidates(table),
+    ...sexCandidates(table),
   ]
   const found = candidates.flatMap(candidate => {
     const length = candidate.text.split(' ').length
