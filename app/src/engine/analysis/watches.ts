@@ -1,6 +1,7 @@
 // Cells that somebody keeps an eye on, wherever they work. The list belongs to the workbook; adding to it is no step
 // that could be undone, and undoing others leaves it alone.
 import { addr, isErr, KEY } from '../core/index.ts'
+import { hidesFormula } from '../edit/locked.ts'
 import { newId } from '../edit/objects/adding.ts'
 import { formatValue } from '../format/index.ts'
 import type { Rect } from '../types.ts'
@@ -58,15 +59,14 @@ export function watchedCell(wb: Workbook, watch: WatchRecord, names: ReadonlyMap
   const sheet = wb.sheetByUid(s)
   if (!sheet) return null
   const value = sheet.getValue(r, c)
-  const { numFmt, hidden } = sheet.getStyle(r, c)
+  const { numFmt } = sheet.getStyle(r, c)
   const cell = sheet.getCell(r, c)
-  const isSecret = sheet.protection && hidden
   return {
     watch,
     sheet,
     name: names.get(`${s}!${r}!${c}`) ?? '',
     address: addr(r, c),
     value: value === null ? '' : isErr(value) ? value.code : formatValue(value, numFmt).text,
-    formula: cell?.isFormula && !isSecret ? (cell.input ?? '') : '',
+    formula: cell?.isFormula && !hidesFormula(sheet, r, c) ? (cell.input ?? '') : '',
   }
 }

@@ -43,3 +43,7 @@ export function hasLockedCell(sheet: Sheet, rects: readonly Rect[]): boolean {
 /** The same for one cell. */
 export const isLocked = (sheet: Sheet, r: number, c: number): boolean =>
   hasLockedCell(sheet, [{ r1: r, c1: c, r2: r, c2: c }])
+
+/** Whether protection keeps a cell's formula secret. */
+export const hidesFormula = (sheet: Sheet, r: number, c: number): boolean =>
+  sheet.protection !== null && sheet.getStyle(r, c).hidden === true

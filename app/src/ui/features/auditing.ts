@@ -1,6 +1,7 @@
 // Looking into formulas: arrows to what a cell reads and to what reads it, cells with errors, and values that
 // break their rules. Nothing of it changes the workbook.
 import { addr, isErr, numToText } from '../../engine/core/index.ts'
+import { hidesFormula } from '../../engine/edit/locked.ts'
 import { mapRefs } from '../../engine/parser/index.ts'
 import { accepts, type KnownLists } from '../../engine/rules/validation.ts'
 import type { SheetRect } from '../../engine/types.ts'
@@ -107,7 +108,8 @@ const operations = {
     const { r, c, input } = next
     this.goToCell(sheet, r, c)
     const code = String(sheet.getValue(r, c))
-    const told = `Error in cell ${addr(r, c)}\n${input}\n\n${code}: ${EXPLANATIONS.get(code) ?? ''}`
+    const formula = hidesFormula(sheet, r, c) ? '' : `\n${input}`
+    const told = `Error in cell ${addr(r, c)}${formula}\n\n${code}: ${EXPLANATIONS.get(code) ?? ''}`
     void this.dialogs.alert(told, 'Error Checking')
   },
   /** Circles the values of the active sheet that break their rules, or takes the circles away. */

@@ -222,6 +222,11 @@ test('cells with errors are visited in turn, and values that break their rule ar
   app.setValidation({ type: 'whole', op: 'between', v1: 1, v2: 10, errorStyle: 'warning' })
   app.circleInvalid(true)
   assert.deepEqual(app.invalidCircles, [{ r: 1, c: 1 }])
+  app.wb.setStyle(app.sheet, 0, 0, { hidden: true })
+  app.sheet.protection = {}
+  app.selectCell(1, 0)
+  app.errorCheck()
+  assert.match(messagesOf(app)[1]!, /^Error in cell A1\n\n#DIV/)
 })
 
 test('Goal Seek finds the value that gives a result, or puts the old one back', () => {

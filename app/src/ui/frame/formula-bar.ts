@@ -1,5 +1,6 @@
 // The formula bar: the Name Box, which shows and takes addresses and names, and the text of the active cell.
 import { addr } from '../../engine/core/index.ts'
+import { hidesFormula } from '../../engine/edit/locked.ts'
 import { sameRect } from '../../engine/edit/rects.ts'
 import { moveNameAst } from '../../engine/parser/index.ts'
 import { nameSeenFrom, shownNames } from '../../engine/workbook/names.ts'
@@ -80,8 +81,7 @@ function cellText(app: App): { text: string; spilled: boolean } {
   const cell = sheet.getCell(r, c)
   const owner = cell?.hasInput ? null : sheet.spillOwnerAt(r, c)
   const source = owner ?? cell
-  const isSecret = source?.isFormula && sheet.protection && sheet.getStyle(source.r, source.c).hidden
-  if (isSecret) return { text: '', spilled: false }
+  if (source?.isFormula && hidesFormula(sheet, source.r, source.c)) return { text: '', spilled: false }
   return owner ? { text: owner.input ?? '', spilled: true } : { text: editor.editText(r, c), spilled: false }
 }
 

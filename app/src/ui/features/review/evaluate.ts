@@ -1,6 +1,7 @@
 // Evaluate Formula: the formula of the active cell is worked out one part a click. The workbook stays as it is.
 import { FormulaSteps } from '../../../engine/analysis/formula-steps.ts'
 import { addr, quoteSheet } from '../../../engine/core/index.ts'
+import { hidesFormula } from '../../../engine/edit/locked.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { labelOf, remark, stack } from '../../widgets/dialogs.ts'
@@ -30,7 +31,7 @@ const operations = {
       await dialogs.alert(NO_FORMULA)
       return
     }
-    if (sheet.protection && sheet.getStyle(r, c).hidden) {
+    if (hidesFormula(sheet, r, c)) {
       await dialogs.alert(SECRET)
       return
     }
