@@ -30,8 +30,10 @@ const bandList =
       top.length +
       0.8 * items.slice(items.findIndex(({ level }) => level === 0)).filter(({ level }) => level > 0).length
     const gap = Math.min(8, (0.2 * h) / (top.length + 1))
-    const unit = Math.max(0, (h - gap * (top.length + 1)) / Math.max(1, total))
-    let y = gap
+    const gaps = gap * (top.length + 1)
+    // A few lines don't have to fill all of the height.
+    const unit = Math.max(0, Math.min(0.24 * h, (h - gaps) / Math.max(1, total)))
+    let y = (h - gaps - unit * total) / 2 + gap
     top.forEach((band, i) => {
       const start = items.indexOf(band) + 1
       const end = items.findIndex(({ level }, k) => k >= start && level === 0)
