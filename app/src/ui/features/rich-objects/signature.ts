@@ -19,7 +19,7 @@ interface Pad {
 
 /** An area on which the mouse or a pen writes. */
 function signingPad(onDraw: () => void): Pad {
-  const { canvas: element, context } = canvas(380, 110, Math.max(1, devicePixelRatio))
+  const { canvas: element, context } = canvas(380, 110, Math.max(2, devicePixelRatio))
   element.className = 'signingPad'
   let isDrawn = false
   const wipe = (): void => {
@@ -41,6 +41,9 @@ function signingPad(onDraw: () => void): Pad {
     for (const { offsetX, offsetY } of event.getCoalescedEvents()) context.lineTo(offsetX, offsetY)
     context.lineTo(event.offsetX, event.offsetY)
     context.stroke()
+    // What is painted twice loses its smooth edges.
+    context.beginPath()
+    context.moveTo(event.offsetX, event.offsetY)
   })
   return { element, clear: wipe, picture: () => (isDrawn ? element.toDataURL() : null) }
 }
