@@ -57,6 +57,12 @@ test('pages come and go with their titles, and follow the size of what they stan
     design.pagesOf(pages).map(({ name, w }) => [name, w]),
     [1, 2, 3].map(n => [`Page${n}`, 296]),
   )
+  design.setPages(pages, ['Notes', 'Person'])
+  assert.deepEqual(
+    design.pagesOf(pages).map(({ name }) => name),
+    ['Page3', 'Page1'],
+  )
+  assert.ok(design.controls.includes(box) && !design.isBehind(box), 'the page that showed still shows')
   design.remove(pages)
   assert.deepEqual(design.controls, [])
 })

@@ -169,19 +169,30 @@ export class FormDesign {
       for (const role of roles) if (this.record[role] === gone.name) delete this.record[role]
     }
   }
-  /** Gives a control with pages these titles, one for each page. */
+  /** Gives a control with pages these titles, one for each page. Pages stay with their titles, and go with them. */
   setPages(c: Designed, titles: readonly string[]): void {
-    const pages = this.pagesOf(c)
-    for (const gone of pages.slice(titles.length)) this.remove(gone)
-    const made = titles.slice(pages.length).map((): Designed => {
-      const page = { type: 'frame', name: this.freeName('Page'), x: 0, y: 0, w: 0, h: 0, caption: '', frame: c.name }
-      // Pages lie below the strip with their titles.
-      this.controls.splice(this.controls.indexOf(c), 0, page)
-      return page
+    const before = String(c['items'] ?? '').split('\n')
+    const old = this.pagesOf(c).map((page, i) => ({ page, title: before[i] }))
+    const shown = old[Number(c['value'] ?? 0)]?.page
+    const known = titles.map(title => {
+      const at = old.findIndex(own => own.title === title)
+      return at < 0 ? undefined : old.splice(at, 1)[0]!.page
     })
-    if (made.length > 0) this.fitPages(c)
+    const pages = known.map(page => page ?? old.shift()?.page ?? this.addPage(c))
+    for (const { page } of old) this.remove(page)
+    // Pages lie below the strip with their titles.
+    for (const page of pages) {
+      this.controls.splice(this.controls.indexOf(page), 1)
+      this.controls.splice(this.controls.indexOf(c), 0, page)
+    }
+    this.fitPages(c)
     c['items'] = titles.join('\n')
-    c['value'] = Math.min(Number(c['value'] ?? 0), titles.length - 1)
+    c['value'] = Math.max(0, shown ? pages.indexOf(shown) : 0)
+  }
+  private addPage({ name }: Designed): Designed {
+    const page = { type: 'frame', name: this.freeName('Page'), x: 0, y: 0, w: 0, h: 0, caption: '', frame: name }
+    this.controls.push(page)
+    return page
   }
   private fitPages(c: Designed): void {
     const place = { x: c.x + 2, y: c.y + TITLES + 1, w: Math.max(0, c.w - 4), h: Math.max(0, c.h - TITLES - 3) }
