@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { openPage, type Page } from '../../../../e2e/page.ts'
+import { Workbook } from '../../../engine/index.ts'
 import { type FakeHost, fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
+import { notesOf } from '../files/load-notes.ts'
 
 interface Asking extends FakeHost {
   /** What the next questions for a password are answered with; given up when there is nothing. */
@@ -62,6 +64,15 @@ for (const path of ['/d/Plan.quinta', '/d/Plan.xlsx']) {
     assert.equal(second.app.filePassword, null)
   })
 }
+
+test('a workbook that opened with an empty password can be saved', async () => {
+  const { app, picks, disk } = fakeHost()
+  const wb = new Workbook()
+  notesOf(wb).password = ''
+  await app.loadWorkbook(wb, null, 'Old.xls')
+  picks.push('/d/New.xlsx')
+  assert.deepEqual([app.filePassword, await app.saveAs(), disk.has('/d/New.xlsx')], [null, true, true])
+})
 
 test('a copy that cannot have the password says so', async () => {
   const fake = asking()

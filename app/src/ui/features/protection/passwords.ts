@@ -146,10 +146,11 @@ export function installPasswords(app: typeof App): void {
     previous =>
       async function (wb, path, name) {
         const notes = notesOf(wb)
-        const { password = null } = notes
+        const { password } = notes
         notes.password = undefined
         await previous.call(this, wb, path, name)
-        this.filePassword = password
+        // Some files open with an empty password. None can be written with one.
+        this.filePassword = password || null
         this.updateTitle()
       },
   )
