@@ -2,7 +2,6 @@
 // group of series that was begun last.
 import type {
   Chart,
-  ChartAxis,
   ChartErrorBars,
   ChartSeries,
   ChartTrend,
@@ -12,6 +11,7 @@ import type {
 import type { ReadChart } from '../../package/drawing/chart-read.ts'
 import { type NamedRef, parseRef } from '../../package/drawing/chart-references.ts'
 import { type Fields, RecordWalk } from '../records.ts'
+import { AXIS_RECORDS, AxesReader, axesOf } from './chart-axes.ts'
 import { joinedBars, readErrorBars, readTrend } from './chart-helpers.ts'
 import { LABELS, LOOKS, type Look, lookOfSeries, looksOf } from './chart-looks.ts'
 
@@ -19,10 +19,15 @@ const ONE_TYPE = 'Combination charts were opened as one chart type.'
 const BUBBLES = 'Bubble charts were opened as scatter charts.'
 const FLAT = 'Some chart types (3-D, surface, pie of pie) were opened as the nearest flat chart.'
 
+const NO_CELLS =
+  'Some series of charts were left out: their values are no cells of this workbook, or those cells are gone.'
+
 interface Series {
   name: NamedRef | { text: string } | null
   cat: NamedRef | null
   val: NamedRef | null
+  /** How many values it had. */
+  count: number
   group: number
   /** Of its line, and of the areas that it fills. */
   lineColor?: string
@@ -56,16 +61,14 @@ class ChartReader {
   readonly series: Series[] = []
   readonly groups: Group[] = []
   readonly pointColors: string[] = []
-  readonly axes: { category?: ChartAxis; value?: ChartAxis; second?: ChartAxis } = {}
+  readonly axes = new AxesReader()
   title: Chart['title'] = null
   titles: { value?: string | NamedRef; category?: string | NamedRef } = {}
   legend: LegendPlace = 'none'
+  gap: number | undefined
   /** What the last record began, and what is read now. */
   part: Series | Label | null = null
   group = 0
-  /** Whether the axes that follow are those at the other side; null where the file doesn't say. */
-  second: boolean | null = null
-  axis: 'category' | 'value' | 'second' | null = null
   /** The point that is formatted; -1 for the whole series, null for neither. */
   point: number | null = null
   /** The look that the format adds to. */
@@ -98,7 +101,7 @@ class ChartReader {
   }
 
   addGroup(type: ChartType, sub: string, mayHaveLines = true): void {
-    const isSecondary = this.second ?? this.group > 0
+    const isSecondary = this.axes.isSecond ?? this.group > 0
     this.groups.push({ index: this.group, type, sub, isSecondary, mayHaveLines, look: {} })
   }
 }
@@ -142,25 +145,9 @@ function readTitle(fields: Fields, chart: ChartReader): void {
 
 const stackedSub = (flags: number, usual: string): string => (flags & 2 ? 'percent' : flags & 1 ? 'stacked' : usual)
 
+/** Room between groups of bars, in hundredths of a bar. */
+const USUAL_GAP = 150
 const LEGENDS: readonly LegendPlace[] = ['bottom', 'right', 'top', 'right', 'left']
-
-/** What is fixed about the numbers of an axis. */
-function readScale(fields: Fields, { axes, axis }: ChartReader): void {
-  if (!axis) return
-  const [min, max, step] = [fields.f64(), fields.f64(), fields.f64()]
-  const flags = fields.skip(16).u16()
-  const isLog = (flags & 0x20) !== 0
-  // The ends of a logarithmic scale are powers of ten.
-  const end = (value: number): number => (isLog ? 10 ** value : value)
-  const own: ChartAxis = {
-    ...(!(flags & 1) && Number.isFinite(min) && { min: end(min) }),
-    ...(!(flags & 2) && Number.isFinite(max) && { max: end(max) }),
-    ...(!(flags & 4) && !isLog && step > 0 && { step }),
-    ...(isLog && { logBase: 10 }),
-    ...(flags & 0x40 && { reversed: true }),
-  }
-  if (Object.keys(own).length > 0) axes[axis] = own
-}
 
 /** Where a colour is followed by what it is for, in records of formats. */
 const BEHIND_COLOR = { lineColor: 1, fillColor: 5, markerColor: 5 }
@@ -184,21 +171,15 @@ function readColor(fields: Fields, chart: ChartReader, name: keyof typeof NOTHIN
 const WHOLE = 0xffff
 const MOST_COLORS = 5000
 
-const AXES = ['category', 'value'] as const
-
-function readAxis(fields: Fields, chart: ChartReader): void {
-  const name = AXES[fields.u16()] ?? null
-  chart.axis = chart.second ? (name === 'value' ? 'second' : null) : name
-}
-
 type Reader = (fields: Fields, chart: ChartReader) => void
 
 /** Each record: what it adds to the chart. */
 const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
   [
     0x1003,
-    (_, chart) => {
-      const series: Series = { name: null, cat: null, val: null, group: 0, look: {}, owner: 0 }
+    (fields, chart) => {
+      const count = fields.left < 8 ? 0 : fields.skip(6).u16()
+      const series: Series = { name: null, cat: null, val: null, count, group: 0, look: {}, owner: 0 }
       chart.series.push(series)
       chart.part = series
       chart.point = null
@@ -261,21 +242,6 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
     },
   ],
   [0x1027, readTitle],
-  // Axes: those at one side, each of them, and its scale.
-  [
-    0x1041,
-    (fields, chart) => {
-      chart.second = fields.u16() === 1
-    },
-  ],
-  [0x101d, readAxis],
-  [0x101f, readScale],
-  [
-    0x1020,
-    (fields, { axis, axes }) => {
-      if (axis === 'category' && fields.skip(6).u16() & 4) axes.category = { reversed: true }
-    },
-  ],
   [
     0x1015,
     (fields, chart) => {
@@ -293,7 +259,9 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
   [
     0x1017,
     (fields, chart) => {
-      const flags = fields.skip(4).u16()
+      const gap = fields.skip(2).u16()
+      const flags = fields.u16()
+      if (gap !== USUAL_GAP) chart.gap = gap / 100
       chart.addGroup(flags & 1 ? 'bar' : 'column', stackedSub(flags >> 1, 'clustered'))
     },
   ],
@@ -360,19 +328,10 @@ function seriesOf(chart: ChartReader, own: Series, isCombo: boolean, helpers: re
   }
 }
 
-function axesOf({ axes, groups }: ChartReader): Pick<Chart, 'axes'> {
-  // Bars stand from the bottom up in these files, and from the top down here.
-  const { category, ...others } = axes
-  const isTurned = (category?.reversed ?? false) !== (groups[0]!.type === 'bar')
-  const { reversed, ...own } = category ?? {}
-  const across: ChartAxis = { ...own, ...(isTurned && { reversed: true }) }
-  const all = { ...(Object.keys(across).length > 0 && { category: across }), ...others }
-  return Object.keys(all).length > 0 ? { axes: all } : {}
-}
-
 function built(chart: ChartReader): ReadChart | null {
   const { groups, titles, pointColors } = chart
   const [first] = groups
+  if (chart.series.some(({ val, owner, count }) => !val && owner === 0 && count > 0)) chart.warn(NO_CELLS)
   const own = chart.series.filter(({ val, owner }) => val && owner === 0)
   if (!first || own.length === 0) return null
   const isCombo = groups.length > 1 && groups.every(({ type }) => COMBINED.has(type))
@@ -396,10 +355,11 @@ function built(chart: ChartReader): ReadChart | null {
     title: chart.title,
     legend: chart.legend,
     ...shown,
+    ...(chart.gap !== undefined && { gap: chart.gap }),
     palette: 'lagoon',
     ...((x || y) && { axisTitles: { ...(x && { x }), ...(y && { y }) } }),
     ...(/^(?:pie|doughnut)$/.test(first.type) && pointColors.length > 0 && { pointColors: Array.from(pointColors) }),
-    ...axesOf(chart),
+    ...axesOf(chart.axes, first.type === 'bar'),
   }
 }
 
@@ -424,6 +384,7 @@ export function readChartStream(
     else if (walk.type === END) depth--
     else if (depth === 1) {
       RECORDS.get(walk.type)?.(walk.fields(), chart)
+      AXIS_RECORDS.get(walk.type)?.(walk.fields(), chart.axes)
       if (chart.look && (chart.isWhole || walk.type === LABELS)) LOOKS.get(walk.type)?.(walk.fields(), chart.look)
     }
   }

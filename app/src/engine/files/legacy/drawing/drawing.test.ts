@@ -252,10 +252,13 @@ test('charts arrive with their series, titles and axes', async () => {
         ...series(1, 0, record(0x1006, u16(0xffff, 0, 0, 0)), record(0x1007, [1, 2, 3, 0], u16(0, 0, 0, 0))),
         record(0x101d, u16(1)),
         record(0x101f, f64(5), f64(50), f64(9), f64(0), f64(0), u16(0x18)),
+        // Labels, but no lines across the plot.
+        record(0x101e, [2, 0, 3, 1]),
+        record(0x1021, u16(0)),
         record(0x1015, new Uint8Array(16), [0, 0, 0, 0]),
         ...group(0, 0x1018, u16(1)),
       ],
-      { type: 'line', sub: 'stacked', legend: 'bottom', axes: { value: { min: 5, max: 50, step: 9 } } },
+      { type: 'line', sub: 'stacked', legend: 'bottom', axes: { value: { min: 5, max: 50, step: 9, lines: false } } },
     ],
   ]
   for (const [records, expected, warning] of cases) {
@@ -277,6 +280,9 @@ test('charts look as programs write them: with a plot, with formats, and with ti
   ]
   const line = (kind: number): Uint8Array => record(0x1007, u32(0xff), u16(kind, 0, 0, 0))
   const markers = (kind: number): Uint8Array => record(0x1009, u32(0xff, 0), u16(kind, 0, 0, 0))
+  const unlabelled = [record(0x101d, u16(0)), record(0x101e, [2, 0, 0, 1])]
+  const lined = [record(0x101d, u16(1)), record(0x101f, new Uint8Array(40), u16(0x1f)), record(0x101e, [2, 0, 3, 1])]
+  const axes = [...unlabelled, ...lined, record(0x1021, u16(1))]
   const deleted = [record(0x1025, new Uint8Array(24), u16(0x40), new Uint8Array(6)), record(0x1027, u16(1, 0, 0))]
   /** An empty record that stands in front of the frame around the plot. */
   const plot = record(0x1035)
@@ -287,8 +293,13 @@ test('charts look as programs write them: with a plot, with formats, and with ti
       { labels: undefined },
     ],
     [
-      [...series(1, 0, ...formatOf(record(0x100a, u32(0, 0), u16(0, 0)))), plot, ...group(0, 0x1017, u16(0, 0, 2))],
-      { type: 'column', sub: 'stacked' },
+      [
+        ...series(1, 0, ...formatOf(record(0x100a, u32(0, 0), u16(0, 0)))),
+        ...axes,
+        plot,
+        ...group(0, 0x1017, u16(0, 50, 2)),
+      ],
+      { type: 'column', sub: 'stacked', gap: 0.5, axes: { category: { hidden: true } } },
       { clear: true, color: undefined },
     ],
     [
