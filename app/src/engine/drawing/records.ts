@@ -68,12 +68,34 @@ export interface ChartErrorBars {
   caps?: boolean
 }
 
+/** Values that stand in a chart itself, where other series have cells. */
+export interface OwnValues {
+  values: (string | number | null)[]
+  /** Number format. */
+  format?: string
+}
+
+/** What a label can say of its point. */
+export type LabelPart = 'series' | 'category' | 'value' | 'percent'
+
+/** What the labels of a series say, where that is more or something else than the value or share. */
+export interface ChartLabelText {
+  parts?: LabelPart[]
+  /** Between two parts. */
+  separator?: string
+  /** Number format; without one that of the cells. */
+  format?: string
+}
+
 export interface ChartSeries extends ForeignRecord {
   /** A reference, or literal text. */
   name?: SheetRef | { text: string } | null
   /** Categories, or X values of a scatter chart; several columns are the levels of a treemap or sunburst. */
   cat?: SheetRef | null
   val?: SheetRef | null
+  /** Names and numbers that stand in the chart itself, for want of cells. */
+  ownCat?: OwnValues
+  ownVal?: OwnValues
   /** "#rrggbb"; without one the palette's colour at the series' position. */
   color?: string
   /** How a series of a combination is drawn. */
@@ -85,6 +107,12 @@ export interface ChartSeries extends ForeignRecord {
   smooth?: boolean
   /** Whether its points have labels, where the series of a chart differ in that. */
   labels?: boolean
+  labelText?: ChartLabelText
+  /** Single points that have a label or none unlike their series, or one with a text of its own; with gaps. */
+  pointLabels?: (boolean | string | null | undefined)[]
+  /** How far the slices of a pie stand off its middle, in parts of the radius; single ones with gaps. */
+  explosion?: number
+  pointExplosions?: (number | null | undefined)[]
   /** Colours of single bars, with gaps. */
   pointColors?: (string | null | undefined)[]
   trends?: ChartTrend[]

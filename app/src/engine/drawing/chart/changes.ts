@@ -4,12 +4,11 @@ import { pointReferences } from '../../workbook/chart-references.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, ChartAxis, ChartSeries, ChartType } from '../records.ts'
+import { isPie } from './checked.ts'
 import type { AxisName } from './checked-axes.ts'
 import { runsByRows, seriesOfSource, sourceRange } from './from-range.ts'
 import { combined } from './new-chart.ts'
 import type { Part } from './scene.ts'
-
-const isPie = (type: ChartType): boolean => type === 'pie' || type === 'doughnut'
 
 /** Types that show bars without an axis of numbers beside them. */
 const NEEDS_LABELS: readonly ChartType[] = ['funnel', 'waterfall']
@@ -77,6 +76,12 @@ export function changePalette(chart: Chart, palette: string): void {
   chart.palette = palette
   for (const series of chart.series) delete series.color
   for (const own of ['pointColors', 'upColor', 'downColor', 'totalColor'] as const) delete chart[own]
+}
+
+/** Gives a chart labels or takes them; what its file had them say goes. */
+export function changeLabels(chart: Chart, dataLabels: Chart['dataLabels'] & {}): void {
+  chart.dataLabels = dataLabels
+  chart.series = chart.series.map(({ labels, labelText, pointLabels, ...series }) => series)
 }
 
 /** Sets the title under the plot or at its left; an empty one goes. */

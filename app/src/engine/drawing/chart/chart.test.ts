@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
-import type { Chart, ChartType } from '../records.ts'
+import type { Chart, ChartSeries, ChartType } from '../records.ts'
 import { chartOf, measure, sceneOf, sheetWith, textsOf } from './chart-fixture.ts'
 import {
   type Part,
@@ -22,6 +22,26 @@ const linesOf = ({ marks }: Scene): PathMark[] =>
   marks.filter((mark): mark is PathMark => mark.t === 'path' && mark.of?.kind === 'series')
 
 const SALES = ['Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar||15', 'Apr|20|25']
+
+test('labels say what their series asks for, and values need no cells', () => {
+  const { sheet, rect } = sheetWith('Item|Sales', 'Rent|30', 'Car|10')
+  const cases: [ChartType, Partial<ChartSeries>, string[]][] = [
+    ['pie', { labelText: { parts: ['category', 'percent'], separator: ' ' } }, ['Rent 75%', 'Car 25%']],
+    ['column', { labelText: { parts: ['series', 'value'], format: '0.0' } }, ['Sales, 30.0', 'Sales, 10.0']],
+    ['line', { labels: false, pointLabels: [null, 'Least'] }, ['Least']],
+    ['column', { val: null, ownVal: { values: [5, 7], format: '0" kg"' } }, ['5 kg', '7 kg']],
+  ]
+  for (const [type, fields, expected] of cases) {
+    const chart = chartOf(sheet, rect, type, 'plain', { dataLabels: true, legend: 'none', title: null })
+    Object.assign(chart.series[0]!, fields)
+    const labels = sceneOf(sheet, chart).marks.filter(({ of }) => of?.kind === 'labels')
+    assert.deepEqual(
+      labels.flatMap(mark => (mark.t === 'text' ? mark.text : [])),
+      expected,
+      JSON.stringify(fields),
+    )
+  }
+})
 
 test('every kind of chart is laid out, small and large, of any data', () => {
   const data = [

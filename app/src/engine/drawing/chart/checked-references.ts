@@ -2,6 +2,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import type { SheetRef } from '../../types.ts'
 import { isIndex } from '../../workbook/plain-data.ts'
+import type { OwnValues } from '../records.ts'
 
 const isCell = (cell: unknown): cell is [number, number] =>
   Array.isArray(cell) && isIndex(cell[0], MAX_ROWS) && isIndex(cell[1], MAX_COLS)
@@ -21,4 +22,14 @@ export function checkedRef(ref: unknown): SheetRef | null {
   }
   if (!isIndex(r1, MAX_ROWS) || !isIndex(r2, MAX_ROWS) || !isIndex(c1, MAX_COLS) || !isIndex(c2, MAX_COLS)) return null
   return { s: sheet, r1: Math.min(r1, r2), c1: Math.min(c1, c2), r2: Math.max(r1, r2), c2: Math.max(c1, c2) }
+}
+
+const isValue = (value: unknown): value is string | number =>
+  typeof value === 'string' || (typeof value === 'number' && Number.isFinite(value))
+
+/** Values that stand in a chart itself; null without any. */
+export function checkedValues(data: unknown): OwnValues | null {
+  if (!isObject(data) || !Array.isArray(data.values)) return null
+  const values = Array.from(data.values, value => (isValue(value) ? value : null))
+  return { values, ...(typeof data.format === 'string' && { format: data.format }) }
 }

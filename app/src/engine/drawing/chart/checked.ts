@@ -5,11 +5,12 @@ import { MAX_ROWS } from '../../core/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import { isIndex } from '../../workbook/plain-data.ts'
-import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../records.ts'
+import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, OwnValues } from '../records.ts'
 import { type AxesRules, axesOf } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
-import { checkedRef, isObject } from './checked-references.ts'
+import { checkedRef, checkedValues, isObject } from './checked-references.ts'
 import { canHaveTrends, type Trend, trendsOf } from './checked-trends.ts'
+import { type LabelRules, labelRules } from './label-text.ts'
 import { paletteColors } from './palettes.ts'
 import { CX_TYPES, isChartType } from './variants.ts'
 
@@ -20,12 +21,14 @@ export interface CheckedSeries {
   readonly place: number
   /** Cells that hold the name, or the name itself. */
   readonly name: SheetRef | string | null
-  readonly cat: SheetRef | null
-  readonly val: SheetRef | null
+  readonly cat: SheetRef | OwnValues | null
+  readonly val: SheetRef | OwnValues | null
   readonly color: string
   readonly kind: SeriesKind
   readonly secondary: boolean
-  readonly hasLabels: boolean
+  readonly labels: LabelRules
+  /** How far each slice of a pie stands off its middle, in parts of the radius. */
+  explosionOf(point: number): number
   readonly isSmooth: boolean
   /** Colours of single bars. */
   readonly pointColors: readonly (string | null | undefined)[]
@@ -95,7 +98,7 @@ const isLegend = (place: unknown): place is LegendPlace => LEGENDS.includes(plac
 export const legendOf = ({ type, legend }: Pick<Chart, 'type' | 'legend'>): LegendPlace =>
   isLegend(legend) ? legend : CX_TYPES.includes(type) ? 'none' : 'bottom'
 
-const isPie = (type: ChartType): boolean => type === 'pie' || type === 'doughnut'
+export const isPie = (type: ChartType): boolean => type === 'pie' || type === 'doughnut'
 
 /** What the labels beside the points say. */
 export function labelsOf({ type, dataLabels }: Pick<Chart, 'type' | 'dataLabels'>): CheckedChart['labels'] {
@@ -121,6 +124,14 @@ const USUAL_GAP = 1.5
 
 const checkedColors = (colors: unknown): (string | null)[] =>
   Array.isArray(colors) ? Array.from(colors, color => (isColor(color) ? color : null)) : []
+
+/** Slices farther out than this many times the radius would leave no room for the pie. */
+const FARTHEST = 4
+
+function explosionsOf({ explosion, pointExplosions }: ChartSeries): (point: number) => number {
+  const single: readonly unknown[] = Array.isArray(pointExplosions) ? pointExplosions : []
+  return point => Math.min(FARTHEST, Math.max(0, limit(single[point]) ?? limit(explosion) ?? 0))
+}
 
 /** Whether a sheet's record is usable as a chart of a type that this program knows. */
 export function asChart(record: Chart): Chart {
@@ -151,10 +162,11 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
     series: list.map((series: ChartSeries, place) => ({
       place,
       name: checkedName(series.name),
-      cat: checkedRef(series.cat),
-      val: checkedRef(series.val),
+      cat: checkedRef(series.cat) ?? checkedValues(series.ownCat),
+      val: checkedRef(series.val) ?? checkedValues(series.ownVal),
       color: series.clear === true ? CLEAR : own(series.color, place),
-      hasLabels: series.labels !== false,
+      labels: labelRules(series),
+      explosionOf: explosionsOf(series),
       isSmooth: series.smooth === true,
       pointColors: checkedColors(series.pointColors),
       kind: kindOf(type, series, place),

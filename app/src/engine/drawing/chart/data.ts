@@ -4,7 +4,7 @@ import { formatValue } from '../../format/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import type { Chart } from '../records.ts'
+import type { Chart, OwnValues } from '../records.ts'
 import { valueText } from './axis-numbers.ts'
 import { type ReadCells, readCells } from './cells.ts'
 import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
@@ -63,8 +63,21 @@ const NUMBERED: Categories = {
 /** Levels of names that a chart can show. */
 const MOST_LEVELS = 6
 
+/** Numbers or names of points, wherever they stand. */
+type Points = Pick<ReadCells, 'count' | 'width' | 'height' | 'numbers' | 'format' | 'text'>
+
+/** A chart's own values, read like a column of cells. */
+const listed = ({ values, format }: OwnValues): Points => ({
+  count: values.length,
+  width: 1,
+  height: values.length,
+  numbers: Float64Array.from(values, value => (typeof value === 'number' ? value : Number.NaN)),
+  format,
+  text: i => formatValue(values[i] ?? null, format).text.trim(),
+})
+
 /** Categories lie like the values do, down a column or along a row, unless they are a single row or column. */
-function categoriesOf(cells: ReadCells | null, valuesRunAlong: boolean): Categories {
+function categoriesOf(cells: Points | null, valuesRunAlong: boolean): Categories {
   if (!cells || cells.count === 0) return NUMBERED
   const { width, height } = cells
   const along = width === 1 ? false : height === 1 || valuesRunAlong
@@ -128,8 +141,11 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
     data && !('r1' in data) ? Float64Array.from(data) : (read(data)?.numbers ?? null)
   const series: SeriesData[] = []
   for (const checked of chart.series) {
-    const shown = (ref: SheetRef | null): SheetRef | null => (chart.showsHidden ? evenHidden(ref, MOST_HIDDEN) : ref)
-    const cells = read(shown(checked.val))
+    const points = (data: SheetRef | OwnValues | null): Points | null => {
+      if (data && 'values' in data) return listed(data)
+      return read(chart.showsHidden ? evenHidden(data, MOST_HIDDEN) : data)
+    }
+    const cells = points(checked.val)
     if (!cells) continue
     const name = typeof checked.name === 'string' ? checked.name : nameOf(read(evenHidden(checked.name)))
     series.push({
@@ -137,7 +153,7 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
       name: name || `Series ${checked.place + 1}`,
       values: cells.numbers,
       format: cells.format,
-      categories: categoriesOf(read(shown(checked.cat)), cells.height === 1 && cells.width > 1),
+      categories: categoriesOf(points(checked.cat), cells.height === 1 && cells.width > 1),
       errorBars: checked.errorBars.map(bars => ({
         ...bars,
         plus: lengths(bars.plus),

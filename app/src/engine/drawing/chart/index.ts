@@ -5,6 +5,7 @@ export {
   changeAxis,
   changeAxisTitle,
   changeColor,
+  changeLabels,
   changePalette,
   changeSeries,
   changeType,
@@ -13,7 +14,7 @@ export {
   resizeSource,
   showAxis,
 } from './changes.ts'
-export { asChart, type CheckedChart, checkedChart, labelsOf, legendOf } from './checked.ts'
+export { asChart, type CheckedChart, checkedChart, isPie, labelsOf, legendOf } from './checked.ts'
 export { type AxisName, type AxisRules, axesOf, FREE_AXIS, hasAxisRules } from './checked-axes.ts'
 export { canHaveErrorBars, ERROR_AMOUNTS, errorBarsOf } from './checked-errors.ts'
 export { canHaveTrends, TREND_KINDS, TREND_NAMES, trendsOf } from './checked-trends.ts'
@@ -29,6 +30,7 @@ export {
   seriesOfSource,
   sourceRange,
 } from './from-range.ts'
+export { type LabelRules, labelRules } from './label-text.ts'
 export { hasAxes, layOutChart } from './layout.ts'
 export { type PointName, pointName } from './naming.ts'
 export { combined, newChart, newChartId } from './new-chart.ts'

@@ -1,9 +1,8 @@
 // Pies and doughnuts: shares of a whole, from twelve o'clock on. A pie shows its first series, a doughnut one
 // ring for each.
-import { formatValue } from '../../format/index.ts'
-import { valueText } from './axis-numbers.ts'
 import type { ChartData, SeriesData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
+import { labelText } from './label-text.ts'
 import { textOver } from './palettes.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 
@@ -14,6 +13,8 @@ const THINNEST = 0.002
 const MOST_ENTRIES = 60
 /** Distance of outer labels from the pie. */
 const OUTSIDE = 12
+/** Room at both sides that is enough for numbers. */
+const BESIDE = 34
 
 const colorOf = ({ chart }: ChartData, i: number): string =>
   chart.pointColors[i] ?? chart.colors[i % chart.colors.length]!
@@ -106,6 +107,38 @@ function spread(labels: Outer[], top: number, bottom: number): Outer[] {
   return sorted
 }
 
+/** The ring of a slice that stands off the middle. */
+function ringOf(series: SeriesData, { i, from, to }: Slice, ring: Ring): Ring {
+  const away = series.explosionOf(i)
+  if (away === 0) return ring
+  const [x, y] = pointOn(ring, away * ring.outer, (from + to) / 2)
+  return { ...ring, x, y }
+}
+
+const textIn = ({ chart }: ChartData, series: SeriesData, { i, share }: Slice): string =>
+  labelText(series, i, chart.labels === 'percent' ? 'percent' : 'value', share)
+
+/** The number of a label that also says names; all of it where there is none. */
+function numberIn(data: ChartData, series: SeriesData, slice: Slice): string {
+  const parts = series.labels.parts?.filter(part => part === 'value' || part === 'percent') ?? []
+  const labels = { ...series.labels, parts: parts.slice(0, 1) }
+  return textIn(data, parts.length > 0 ? { ...series, labels } : series, slice)
+}
+
+/** Where labels within a pie have their middle, in parts of the radius. */
+const LABELS_AT = 0.68
+
+/** Room that a pie needs at both sides for the labels that don't fit into their slices. */
+function roomBeside(sketch: Sketch, data: ChartData, series: SeriesData, outer: number, most: number): number {
+  let widest = 0
+  for (const slice of slicesOf(series)) {
+    const width = sketch.measure(textIn(data, series, slice), TEXT)
+    const isInside = fits(slice, { x: 0, y: 0, inner: 0, outer }, outer * LABELS_AT, width)
+    if (!isInside) widest = Math.max(widest, width)
+  }
+  return Math.min(most, widest + OUTSIDE + 5)
+}
+
 function addLabels(
   sketch: Sketch,
   data: ChartData,
@@ -118,19 +151,21 @@ function addLabels(
   const isPie = data.chart.type === 'pie'
   const outer: Outer[] = []
   for (const slice of slices) {
-    const { i, from, to, share } = slice
-    const text =
-      data.chart.labels === 'percent'
-        ? formatValue(share, share < 0.01 ? '0.0%' : '0%').text
-        : valueText(series.values[i]!, series.format)
+    const { i, from, to } = slice
+    const whole = textIn(data, series, slice)
+    if (whole === '') continue
     const middle = (from + to) / 2
-    const radius = isPie ? ring.outer * 0.68 : (ring.inner + ring.outer) / 2
-    const [x, y] = pointOn(ring, radius, middle)
+    const radius = isPie ? ring.outer * LABELS_AT : (ring.inner + ring.outer) / 2
+    const own = ringOf(series, slice, ring)
+    const [x, y] = pointOn(own, radius, middle)
     const of = { kind: 'labels' } as const
-    if (fits(slice, ring, radius, measure(text, TEXT))) {
+    const isFitting = (text: string): boolean => fits(slice, ring, radius, measure(text, TEXT))
+    // Beside a ring there is no room: the legend has the names.
+    const text = isPie || isFitting(whole) ? whole : numberIn(data, series, slice)
+    if (isFitting(text)) {
       marks.push({ t: 'text', text, x, y, size: TEXT, color: textOver(colorOf(data, i)), align: 'center', of })
     } else if (isPie) {
-      const [, end] = pointOn(ring, ring.outer + OUTSIDE, middle)
+      const [, end] = pointOn(own, ring.outer + OUTSIDE, middle)
       outer.push({ text, slice, y: end, isRight: middle < Math.PI })
     }
   }
@@ -142,9 +177,10 @@ function addLabels(
     )
     for (const { text, slice, y } of labels) {
       const angle = (slice.from + slice.to) / 2
-      const [x1, y1] = pointOn(ring, ring.outer + 1, angle)
-      const beside = Math.sqrt(Math.max(0, (ring.outer + OUTSIDE) ** 2 - (y - ring.y) ** 2))
-      const x = ring.x + (side ? 1 : -1) * Math.max(beside, Math.abs(pointOn(ring, ring.outer + 6, angle)[0] - ring.x))
+      const own = ringOf(series, slice, ring)
+      const [x1, y1] = pointOn(own, own.outer + 1, angle)
+      const beside = Math.sqrt(Math.max(0, (own.outer + OUTSIDE) ** 2 - (y - own.y) ** 2))
+      const x = own.x + (side ? 1 : -1) * Math.max(beside, Math.abs(pointOn(own, own.outer + 6, angle)[0] - own.x))
       marks.push({ t: 'path', points: [x1, y1, x, y], line: look.axis, width: 1 })
       const align = side ? 'left' : 'right'
       const of = { kind: 'labels' } as const
@@ -158,8 +194,16 @@ export function layPie(sketch: Sketch, data: ChartData, room: Box): Box {
   const { chart } = data
   const isPie = chart.type === 'pie'
   const rings = isPie ? data.series.slice(0, 1) : data.series
-  const outside = isPie && chart.labels !== 'none' ? 34 : 2
-  const radius = Math.max(4, Math.min(room.w / 2 - outside, room.h / 2 - (outside > 2 ? 14 : 2)))
+  const hasOuter = isPie && chart.labels !== 'none'
+  const radiusBeside = (outside: number): number =>
+    Math.max(4, Math.min(room.w / 2 - outside, room.h / 2 - (hasOuter ? 14 : 2)))
+  const usual = radiusBeside(hasOuter ? BESIDE : 2)
+  const beside = hasOuter && rings[0] ? roomBeside(sketch, data, rings[0], usual, room.w / 4) : 0
+  const whole = beside > BESIDE ? radiusBeside(beside) : usual
+  // What stands off the middle needs its room, too.
+  const outmost = rings.at(-1)
+  const farthest = outmost ? Math.max(0, ...slicesOf(outmost).map(({ i }) => outmost.explosionOf(i))) : 0
+  const radius = whole / (1 + farthest)
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
   const hole = isPie ? 0 : radius / 2
@@ -167,13 +211,15 @@ export function layPie(sketch: Sketch, data: ChartData, room: Box): Box {
   for (const [k, series] of rings.entries()) {
     const ring: Ring = { x, y, inner: hole + k * thickness, outer: hole + (k + 1) * thickness }
     const slices = slicesOf(series)
-    for (const { i, from, to } of slices) {
+    for (const slice of slices) {
+      const { i, from, to } = slice
+      const own = k === rings.length - 1 ? ringOf(series, slice, ring) : ring
       const of = { kind: 'series', series: series.place, point: i } as const
       // The border of a single slice would be a line from the middle to the top.
       const line = slices.length > 1 ? look.area : 'transparent'
-      marks.push({ t: 'slice', ...ring, from, to, fill: colorOf(data, i), line, of })
+      marks.push({ t: 'slice', ...own, from, to, fill: colorOf(data, i), line, of })
     }
     if (chart.labels !== 'none') addLabels(sketch, data, series, slices, ring, room)
   }
-  return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
+  return { x: x - whole, y: y - whole, w: 2 * whole, h: 2 * whole }
 }

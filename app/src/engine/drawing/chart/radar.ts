@@ -1,8 +1,9 @@
 // Radar charts: an axis for each category, all from one middle.
-import { axisTexts, valueText } from './axis-numbers.ts'
+import { axisTexts } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import { onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
+import { labelText } from './label-text.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import { extentOf, leastAboveZero } from './stacks.ts'
@@ -97,11 +98,12 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   }
   if (chart.labels !== 'none') {
     const labels = new PointLabels(sketch, room)
-    for (const { values, format } of series) {
+    for (const one of series) {
+      const { values } = one
       for (let i = 0; i < Math.min(values.length, MOST_NAMES); i++) {
         if (Number.isNaN(values[i]!)) continue
         const [px, py] = place(i, distance(values[i]!) + 12)
-        labels.add(valueText(values[i]!, format), px, py, { isOverLines: true })
+        labels.add(labelText(one, i), px, py, { isOverLines: true })
       }
     }
   }

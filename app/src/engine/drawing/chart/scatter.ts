@@ -1,11 +1,12 @@
 // Points by two numbers each. Both axes count values; points that share a pixel are drawn once.
 import { isDateFormat } from '../../format/index.ts'
 import { addAxisAreas } from './axes.ts'
-import { axisTexts, valueText } from './axis-numbers.ts'
+import { axisTexts } from './axis-numbers.ts'
 import { type ChartData, type SeriesData, xValues } from './data.ts'
 import { addErrorBars, errorEnds } from './error-bars.ts'
 import { isCut, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
+import { labelText } from './label-text.ts'
 import { smoothed } from './paths.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, inBox, LINE_HEIGHT, TEXT } from './scene.ts'
@@ -151,14 +152,14 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
       marks.push({ t: 'path', ...(series.isSmooth ? smoothed(line) : line), line: series.color, width: 2, within, of })
     }
     if (chart.markers || chart.sub !== 'lines') marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
-    if (labels && series.hasLabels && dots.places.length < MANY) {
+    if (labels && dots.places.length < MANY) {
       const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {
         const px = dots.points[2 * k]!
         if (within && !inBox(within, px, dots.points[2 * k + 1]!)) continue
         // Above the point, and its error bar.
         const py = up ? toY(onScale(yScale, up.ends.high[i]!)) : dots.points[2 * k + 1]!
-        labels.add(valueText(series.values[i]!, series.format), px, py - 10, { isOverLines: true })
+        labels.add(labelText(series, i), px, py - 10, { isOverLines: true })
       }
     }
   }

@@ -1,9 +1,9 @@
 // The numbers of bars, lines and areas: at the ends of bars, within the parts of stacked ones, over points.
 import type { Axes } from './axes.ts'
-import { valueText } from './axis-numbers.ts'
 import type { SeriesErrors } from './error-bars.ts'
 import { isCut, onScale } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
+import { labelText } from './label-text.ts'
 import { textOver } from './palettes.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, inBox, TEXT } from './scene.ts'
@@ -21,8 +21,8 @@ const CLOSEST = 3
 function widest({ stacked }: Layer, { measure }: Sketch): number {
   let most = 0
   for (const { series } of stacked) {
-    for (const value of series.values.subarray(0, SAMPLE)) {
-      if (!Number.isNaN(value)) most = Math.max(most, measure(valueText(value, series.format), TEXT))
+    for (const [i, value] of series.values.subarray(0, SAMPLE).entries()) {
+      if (!Number.isNaN(value)) most = Math.max(most, measure(labelText(series, i), TEXT))
     }
   }
   return most
@@ -70,8 +70,8 @@ export function addSeriesLabels(
   const labels = new PointLabels(sketch, plot, bars)
   const turned = new Map(layers.map(layer => [layer, !lying && isUpright(sketch, layer, axes.each)]))
   for (const { layer, k, i, series, value, bar } of each) {
-    if (Number.isNaN(value) || !series.hasLabels) continue
-    const text = valueText(value, series.format)
+    const text = Number.isNaN(value) ? '' : labelText(series, i)
+    if (text === '') continue
     const isUp = turned.get(layer)!
     if (bar && layer.stacking !== 'none') {
       const middle = { x: bar.x + bar.w / 2, y: bar.y + bar.h / 2 }

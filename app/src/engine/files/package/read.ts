@@ -2,7 +2,7 @@
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
 import { cellShapes } from '../../drawing/cell-text.ts'
-import type { Chart } from '../../drawing/records.ts'
+import type { Chart, OwnValues } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { labelFromProps } from '../../labels.ts'
 import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
@@ -17,7 +17,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { kid, parse, type XmlNode } from '../../xml.ts'
 import { pause, utf8Part } from '../platform.ts'
 import { fitArrays } from './array-areas.ts'
-import { cellsOfText } from './drawing/chart-references.ts'
+import { cellsOfText, type NamedRef } from './drawing/chart-references.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
@@ -225,8 +225,10 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], { warnings, re
   }
   for (const sheet of wb.sheets) {
     const series = countSeries(sheet, true)
+    const own = countOwn(sheet)
     tieDrawings(wb, sheet, warnings)
     if (countSeries(sheet, true) < series) remarks.add(NOT_SHOWN)
+    if (countOwn(sheet) > own) remarks.add(AS_SAVED)
     for (const chart of sheet.charts) bindChart(sheet, chart)
     for (const object of objectsOf(sheet)) bindObject(object)
     for (const { header, columns, r1, c1 } of sheet.tables) {
@@ -271,9 +273,14 @@ const NO_CELLS = 'Charts and sparklines over the cells of other workbooks were l
 
 const NOT_SHOWN = 'Some charts show cells of other workbooks, which are missing here. The file keeps them.'
 
+const AS_SAVED = 'Some charts show cells of other workbooks, with the values that were saved last.'
+
 /** How many series charts show, and whether those of files that keep their charts count. */
 const countSeries = ({ charts }: Sheet, isKept: boolean): number =>
   charts.reduce((count, { series, kept }) => count + (isKept === (kept !== undefined) ? series.length : 0), 0)
+/** How many series show values of their own instead of cells. */
+const countOwn = ({ charts }: Sheet): number =>
+  charts.reduce((count, { series }) => count + series.filter(({ ownVal }) => ownVal !== undefined).length, 0)
 /** How many things on a sheet show cells and would be lost without them: series of charts, and sparklines. */
 const countDrawn = (sheet: Sheet): number => countSeries(sheet, false) + sheet.sparklines.length
 
@@ -303,6 +310,13 @@ function resolveReferences(wb: Workbook, owner: Sheet): void {
     Object.assign(ref, { s: sheet && sheet !== owner ? sheet.uid : null })
     return sheet !== null
   }
+  /** Cells of a series; those of other workbooks have the values that were saved. */
+  const resolvedData = (ref: SheetRef | null | undefined): { ref: SheetRef | null; saved?: OwnValues } => {
+    const saved = isRecord(ref) ? (ref as Partial<NamedRef>).saved : undefined
+    if (saved) Reflect.deleteProperty(ref!, 'saved')
+    if (resolve(ref)) return { ref: ref ?? null }
+    return saved ? { ref: null, saved } : { ref: null }
+  }
   /** A title whose sheet is not there keeps its last text. */
   const resolvedTitle = (title: Chart['title']): string | SheetRef | null => {
     if (!isRecord(title)) return title ?? null
@@ -320,9 +334,14 @@ function resolveReferences(wb: Workbook, owner: Sheet): void {
       for (const bars of series.errorBars ?? []) {
         for (const side of ['plus', 'minus'] as const) if (!resolve(bars[side])) bars[side] = null
       }
-      if (!resolve(series.name)) series.name = null
-      if (!resolve(series.cat)) series.cat = null
-      return resolve(series.val)
+      const name = resolvedTitle(series.name as Chart['title'])
+      series.name = typeof name === 'string' ? { text: name } : name
+      const [cat, val] = [resolvedData(series.cat), resolvedData(series.val)]
+      series.cat = cat.ref
+      series.val = val.ref
+      if (cat.saved) series.ownCat = cat.saved
+      if (val.saved) series.ownVal = val.saved
+      return series.val !== null || series.ownVal !== undefined
     })
   }
   owner.charts = owner.charts.filter(({ series, kept }) => kept || series.length > 0)

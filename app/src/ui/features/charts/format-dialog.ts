@@ -1,6 +1,7 @@
 // The Format Chart dialog: how a chart looks on one tab, which cells it shows on the other.
 import {
   changeColor,
+  changeLabels,
   changePalette,
   changeSeries,
   changeType,
@@ -119,6 +120,7 @@ function lookPane(app: App, chart: Chart, part: Part | null): Look {
     field('Size (px):', width, '×', height),
   )
   const startType = type.value
+  const startLabels = labels.value
   const startPalette = palette.value
   const sizeOf = (box: HTMLInputElement, before: number, { min, max }: typeof WIDTH): number =>
     Math.min(max, Math.max(min, Math.round(Number(box.value)) || before))
@@ -142,7 +144,9 @@ function lookPane(app: App, chart: Chart, part: Part | null): Look {
             ? 'auto'
             : titleIn(app, textIn(titleText)) || 'Chart Title'
       found.legend = LEGENDS.find(([place]) => place === legend.value)?.[0] ?? 'bottom'
-      found.dataLabels = labels.value === 'off' ? false : labels.value === 'on' ? 'value' : true
+      if (labels.value !== startLabels) {
+        changeLabels(found, labels.value === 'off' ? false : labels.value === 'on' ? 'value' : true)
+      }
       if (palette.value !== startPalette) changePalette(found, palette.value)
       setTitle(found, 'xTitle', titleIn(app, textIn(across)) ?? '')
       setTitle(found, 'yTitle', titleIn(app, textIn(up)) ?? '')

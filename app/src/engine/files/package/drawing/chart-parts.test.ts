@@ -5,7 +5,7 @@ import { newChart, seriesFromRange } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
 import { parse } from '../../../xml.ts'
-import { reopened } from '../package-fixture.ts'
+import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 import { readChart } from './chart-read.ts'
 
 /** A chart of three months as a package gives it back. */
@@ -64,6 +64,41 @@ test('error bars come back from a package, with the cells or numbers that they r
     })
     assert.deepEqual(series[0]!.errorBars, kept > 0 ? errorBars.slice(0, kept) : undefined, `${type} ${sub}`)
   }
+})
+
+test('labels, slices off the middle and values without cells come back from a package', async () => {
+  const ownVal = { values: [3.5, null, 2], format: '0.0' }
+  const cases: [ChartType, Partial<ChartSeries>][] = [
+    ['pie', { labelText: { parts: ['category', 'percent'], separator: ' – ' }, explosion: 0.12 }],
+    ['pie', { labelText: { parts: ['category'] }, pointExplosions: [undefined, 0.3] }],
+    ['column', { labelText: { format: '0.0" kg"' }, pointLabels: [undefined, false, 'Best & last'] }],
+    ['line', { labels: false, labelText: { parts: ['series', 'value'], separator: ', ' }, pointLabels: [true] }],
+    ['bar', { cat: null, val: null, ownCat: { values: ['Red', 'Green', 'Blue'] }, ownVal }],
+    ['scatter', { val: null, ownVal }],
+  ]
+  for (const [type, fields] of cases) {
+    const { series } = await back(type, 'plain', chart => {
+      chart.dataLabels = true
+      Object.assign(chart.series[0]!, fields)
+    })
+    assert.partialDeepStrictEqual(series[0], fields, `${type} ${JSON.stringify(fields)}`)
+  }
+})
+
+test('a chart over another workbook shows the values that were saved', async () => {
+  const data = (name: string, values: string): string =>
+    `<c:${name}><c:numRef><c:f>[1]Sheet1!$A$1:$A$2</c:f><c:numCache><c:ptCount val="2"/>${values}</c:numCache></c:numRef></c:${name}>`
+  const chart = `<c:chartSpace><c:chart><c:plotArea><c:barChart><c:ser>${data('val', '<c:pt idx="1"><c:v>7</c:v></c:pt>')}</c:ser></c:barChart></c:plotArea></c:chart></c:chartSpace>`
+  const frame = `<xdr:graphicFrame><a:graphic><a:graphicData><c:chart r:id="r1"/></a:graphicData></a:graphic></xdr:graphicFrame>`
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml': '<worksheet><sheetData/><drawing r:id="r1"/></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['r1', 'drawing', '../drawings/drawing1.xml']),
+    'xl/drawings/drawing1.xml': `<xdr:wsDr><xdr:oneCellAnchor><xdr:from><xdr:col>0</xdr:col><xdr:row>0</xdr:row></xdr:from><xdr:ext cx="4000000" cy="3000000"/>${frame}</xdr:oneCellAnchor></xdr:wsDr>`,
+    'xl/drawings/_rels/drawing1.xml.rels': relationships(['r1', 'chart', '../charts/chart1.xml']),
+    'xl/charts/chart1.xml': chart,
+  })
+  assert.deepEqual(wb.sheets[0]!.charts[0].series[0].ownVal, { values: [null, 7] })
+  assert.match((await savedParts(wb)).get('xl/charts/chart1.xml')!, /<c:f>\[1\]Sheet1!\$A\$1:\$A\$2<\/c:f>/)
 })
 
 test('titles come back from a package with the cells that they follow', async () => {

@@ -1,13 +1,15 @@
 // Ordinary charts of a package as the program's charts. Other kinds become the nearest one, and the person is told.
-import type { Chart, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
+import type { Chart, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
-import { isOff, isOn } from '../reading.ts'
+import { isOff } from '../reading.ts'
 import { axisIds, otherAxes, readAxes } from './chart-axes.ts'
 import { readErrorBars } from './chart-errors.ts'
-import { srgb, titleIn, valOf } from './chart-parts.ts'
+import { dataLabelsOf, readLabels } from './chart-labels.ts'
+import { numberOf, srgb, titleIn, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'
 import { readTrends } from './chart-trends.ts'
+import { readOwnValues } from './chart-values.ts'
 import { findDeep } from './units.ts'
 
 /** What a chart part says; place, size and names come from the drawing. */
@@ -35,6 +37,8 @@ const TYPES: ReadonlyMap<string, ChartType> = new Map([
   ['bubbleChart', 'scatter'],
   ['radarChart', 'radar'],
 ])
+/** Points of a series that can have looks of their own. */
+const MOST_POINTS = 5000
 const CAN_COMBINE = /^(?:bar|line|area)(?:3D)?Chart$/
 
 const LEGENDS: ReadonlyMap<string, LegendPlace> = new Map([
@@ -91,38 +95,69 @@ const isSmooth = (series: XmlNode): boolean => {
   return smooth !== undefined && !isOff(smooth.attrs.get('val'))
 }
 
-function seriesOf(series: XmlNode, isLine: boolean, isOfPivot: boolean): ChartSeries | null {
-  const refIn = (...names: string[]) => {
-    const holder = names.map(name => kid(series, name)).find(Boolean)
-    const ref = parseRef(textOf(findDeep(holder, 'f')))
-    return isOfPivot ? savedPart(ref, Number(valOf(findDeep(holder, 'numCache', 'strCache'), 'ptCount'))) : ref
-  }
-  const values = refIn('val', 'yVal')
-  if (!values) return null
-  const label = kid(series, 'tx')
+/** The name of a series: a cell, or a text of its own. */
+function nameOf(label: XmlNode | undefined, isOfPivot: boolean): (ChartSeries['name'] & {}) | null {
   const text = findDeep(label, 'v')
-  const name = parseRef(textOf(findDeep(label, 'f'))) ?? (text ? { text: textOf(text) } : null)
+  const ref = parseRef(textOf(findDeep(label, 'f')))
+  if (!ref) return text ? { text: textOf(text) } : null
+  // Above the item that gives a pivot chart's series its name stands the heading of all.
+  const isLast = isOfPivot && ref.lookup === undefined && valOf(findDeep(label, 'strCache'), 'ptCount') === '1'
+  return isLast ? { ...ref, r1: ref.r2, c1: ref.c2 } : { ...ref, ...(text && { shown: textOf(text) }) }
+}
+
+/** How far the slices of a pie stand off its middle, which files say in percent. */
+function explosionsIn(series: XmlNode): Pick<ChartSeries, 'explosion' | 'pointExplosions'> {
+  const all = numberOf(series, 'explosion')
+  const single: (number | undefined)[] = []
+  for (const point of kids(series, 'dPt')) {
+    const own = numberOf(point, 'explosion')
+    const at = Number(valOf(point, 'idx'))
+    if (own !== undefined && at >= 0 && at < MOST_POINTS) single[at] = own / 100
+  }
+  return { ...(all && { explosion: all / 100 }), ...(single.length > 0 && { pointExplosions: Array.from(single) }) }
+}
+
+function seriesOf(series: XmlNode, isLine: boolean, isOfPivot: boolean): ChartSeries | null {
+  const dataIn = (...names: string[]): { ref: SheetRef | null; own?: OwnValues | undefined } => {
+    const holder = names.map(name => kid(series, name)).find(Boolean)
+    const text = textOf(findDeep(holder, 'f'))
+    const ref = parseRef(text)
+    if (!ref) return { ref, own: readOwnValues(holder) }
+    if (isOfPivot) return { ref: savedPart(ref, Number(valOf(findDeep(holder, 'numCache', 'strCache'), 'ptCount'))) }
+    const saved = text.includes('[') ? readOwnValues(holder) : undefined
+    return { ref: saved ? { ...ref, saved } : ref }
+  }
+  const { ref: values, own: ownVal } = dataIn('val', 'yVal')
+  if (!values && !ownVal) return null
+  const { ref: cat, own: ownCat } = dataIn('cat', 'xVal')
+  const name = nameOf(kid(series, 'tx'), isOfPivot)
   const color = colorOf(series, isLine)
   const isClear = !isLine && kid(kid(series, 'spPr'), 'noFill') !== undefined
   const pointColors = isLine ? [] : colorsOfPoints(series)
   return {
     name,
-    cat: refIn('cat', 'xVal'),
+    cat,
     val: values,
+    ...(ownCat && { ownCat }),
+    ...(ownVal && { ownVal }),
     ...(color && { color }),
     ...(isClear && { clear: true }),
     ...(isLine && isSmooth(series) && { smooth: true }),
     ...(pointColors.length > 0 && { pointColors }),
     ...readTrends(series),
     ...readErrorBars(series),
+    ...explosionsIn(series),
   }
 }
 
-const seriesIn = (group: XmlNode, isOfPivot: boolean): ChartSeries[] => {
+/** What the series of a chart are read by. */
+type Whole = Pick<Chart, 'type' | 'dataLabels'> & { isOfPivot: boolean }
+
+const seriesIn = (group: XmlNode, whole: Whole): ChartSeries[] => {
   const isLine = /^(?:line|stock|scatter|radar)/.test(group.name)
   return kids(group, 'ser').flatMap(series => {
-    const read = seriesOf(series, isLine, isOfPivot)
-    return read ? [saysValues(labelsFor(series, group)) ? read : { ...read, labels: false }] : []
+    const read = seriesOf(series, isLine, whole.isOfPivot)
+    return read ? [{ ...read, ...readLabels(series, group, whole) }] : []
   })
 }
 
@@ -139,18 +174,6 @@ function barsOf(groups: readonly XmlNode[], isCombo: boolean): Pick<Chart, 'stac
     ...(gap >= 0 && gap !== 1.5 && { gap }),
     ...(overlap !== 0 && !isStacked && { overlap }),
   }
-}
-
-const saysValues = (labels: XmlNode | undefined): boolean =>
-  !isOn(valOf(labels, 'delete')) && (isOn(valOf(labels, 'showVal')) || isOn(valOf(labels, 'showPercent')))
-
-/** The labels of a series: its own, or else those of its group. */
-const labelsFor = (series: XmlNode, group: XmlNode): XmlNode | undefined => kid(series, 'dLbls') ?? kid(group, 'dLbls')
-
-function labelsOf(groups: readonly XmlNode[]): Chart['dataLabels'] {
-  const all = groups.flatMap(group => kids(group, 'ser').map(series => labelsFor(series, group)))
-  if (!all.some(saysValues)) return false
-  return all.some(labels => isOn(valOf(labels, 'showPercent'))) ? true : 'value'
 }
 
 function axisTitlesOf(plot: XmlNode): Chart['axisTitles'] {
@@ -170,13 +193,13 @@ function colorsOfPoints(series: XmlNode): (string | undefined)[] {
   for (const point of kids(series, 'dPt')) {
     const color = srgb(kid(point, 'spPr'))
     const at = Number(valOf(point, 'idx'))
-    if (color && at >= 0 && at < 5000) colors[at] = color
+    if (color && at >= 0 && at < MOST_POINTS) colors[at] = color
   }
   return Array.from(colors)
 }
 
 /** Series of charts that draw several kinds over each other. */
-function combined(groups: readonly XmlNode[], plot: XmlNode, isOfPivot: boolean): ChartSeries[] {
+function combined(groups: readonly XmlNode[], plot: XmlNode, whole: Whole): ChartSeries[] {
   const others = otherAxes(plot)
   return groups.flatMap(group => {
     const kind: ChartSeries['kind'] = group.name.startsWith('bar')
@@ -185,7 +208,7 @@ function combined(groups: readonly XmlNode[], plot: XmlNode, isOfPivot: boolean)
         ? 'line'
         : 'area'
     const isOther = axisIds(group).some(id => others.has(id))
-    return seriesIn(group, isOfPivot).map(series => ({
+    return seriesIn(group, whole).map(series => ({
       ...series,
       kind,
       ...(isOther && { axis: 'secondary' as const }),
@@ -223,7 +246,9 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   if (/3D|stock|surface|bubble|ofPie/.test(first.name)) remarks.add(FLAT)
   const type = typeOf(first)
   const isOfPivot = kid(part, 'pivotSource') !== undefined
-  const series = isCombo ? combined(groups, plot, isOfPivot) : seriesIn(first, isOfPivot)
+  const dataLabels = dataLabelsOf(isCombo ? groups : [first])
+  const whole: Whole = { type: isCombo ? 'combo' : type, dataLabels, isOfPivot }
+  const series = isCombo ? combined(groups, plot, whole) : seriesIn(first, whole)
   if (series.length === 0) return null
 
   const title = kid(chart, 'title')
@@ -238,13 +263,11 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   // Over a white chart the usual grey of texts reads well.
   const textColor = isClear || isColored ? colorOfTexts(part) : undefined
   const showsHidden = isOff(valOf(chart, 'plotVisOnly')) || isOfPivot
-  const dataLabels = labelsOf(isCombo ? groups : [first])
   const isOther = series.some(({ axis }) => axis === 'secondary')
   return {
     type: isCombo ? 'combo' : type,
     sub: isCombo ? (isOther ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : subOf(first, type),
-    // Where no series has labels, none needs to say so.
-    series: dataLabels ? series : series.map(({ labels: _, ...own }) => own),
+    series,
     title: title ? titleIn(title) || 'auto' : isAuto ? 'auto' : null,
     legend: legend ? (LEGENDS.get(valOf(legend, 'legendPos') ?? '') ?? 'right') : 'none',
     dataLabels,

@@ -1,5 +1,6 @@
 // References of charts to the cells that they show, as texts of a file.
 import { addr, colToName, MAX_ROWS, quoteSheet, RangeRef } from '../../../core/index.ts'
+import type { OwnValues } from '../../../drawing/records.ts'
 import { CellContext, evaluate } from '../../../evaluate/index.ts'
 import { parse } from '../../../parser/index.ts'
 import type { Rect, SheetRef } from '../../../types.ts'
@@ -11,6 +12,8 @@ export type NamedRef = SheetRef & {
   sheetName: string
   /** What a title showed when it was saved; it stays where there is no such sheet. */
   shown?: string
+  /** What a series showed when it was saved, for cells of other workbooks. */
+  saved?: OwnValues
   /** What stands for the cells, where that is no plain rectangle: it is looked up when the workbook is there. */
   lookup?: string
 }

@@ -7,9 +7,11 @@ import { esc, HDR, tag } from '../../../xml.ts'
 import { numbersOf, textsOf } from '../values.ts'
 import { formatXml, scalingXml, stepXml } from './chart-axes.ts'
 import { errorBarsXml } from './chart-errors.ts'
+import { groupLabelsXml, seriesLabelsXml } from './chart-labels.ts'
 import { solid, val } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
 import { trendsXml } from './chart-trends.ts'
+import { ownValuesXml } from './chart-values.ts'
 
 const C = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
 const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
@@ -105,11 +107,15 @@ class ChartWriter {
 
   private slicesXml(series: ChartSeries): string {
     const border = tag('c:spPr', {}, tag('a:ln', { w: '19050' }, solid('FFFFFF')))
-    const slices = numbersOf(this.home, series.val).map((_, k) => {
+    const percent = (share: number): string => val('c:explosion', Math.round(share * 100))
+    const { explosion, pointExplosions = [] } = series
+    const slices = (series.ownVal?.values ?? numbersOf(this.home, series.val)).map((_, k) => {
       const color = this.chart.pointColors?.[k] ?? this.colorAt(k)
-      return tag('c:dPt', {}, val('c:idx', k) + val('c:bubble3D', 0) + tag('c:spPr', {}, solid(color)))
+      const own = pointExplosions[k] ?? null
+      const place = val('c:idx', k) + val('c:bubble3D', 0) + (own === null ? '' : percent(own))
+      return tag('c:dPt', {}, place + tag('c:spPr', {}, solid(color)))
     })
-    return border + slices.join('')
+    return border + (explosion ? percent(explosion) : '') + slices.join('')
   }
 
   /** Bars of another colour than their series. */
@@ -135,35 +141,21 @@ class ChartWriter {
   }
 
   private seriesXml(series: ChartSeries, i: number): string {
-    const { cat, val: values } = series
+    const { cat, val: values, ownCat, ownVal } = series
     const isScatter = this.chart.type === 'scatter'
-    const x = cat ? tag(isScatter ? 'c:xVal' : 'c:cat', {}, this.data(cat, !isScatter)) : ''
-    const y = values ? tag(isScatter ? 'c:yVal' : 'c:val', {}, this.data(values, false)) : ''
+    const names = cat ? this.data(cat, !isScatter) : ownCat ? ownValuesXml(ownCat) : ''
+    const numbers = values ? this.data(values, false) : ownVal ? ownValuesXml(ownVal) : ''
+    const x = names && tag(isScatter ? 'c:xVal' : 'c:cat', {}, names)
+    const y = numbers && tag(isScatter ? 'c:yVal' : 'c:val', {}, numbers)
+    const labels = seriesLabelsXml(this.chart, series)
     const smooth = isScatter || this.kindOf(series, i) === 'line' ? val('c:smooth', series.smooth ? 1 : 0) : ''
     const head = val('c:idx', i) + val('c:order', i) + this.nameXml(series)
     const trends = trendsXml(this.chart, series, this.kindOf(series, i), series.color ?? this.colorAt(i))
     const errors = errorBarsXml(this.chart, series, ref => this.data(ref, false))
-    return tag('c:ser', {}, head + this.lookXml(series, i) + trends + errors + x + y + smooth)
+    return tag('c:ser', {}, head + this.lookXml(series, i) + labels + trends + errors + x + y + smooth)
   }
 
   // ---- groups ----
-
-  private labelsXml(): string {
-    const { dataLabels = false } = this.chart
-    const isOn = dataLabels !== false
-    const asPercent = isOn && this.isRound && dataLabels !== 'value'
-    const show = [
-      ['LegendKey', false],
-      ['Val', isOn && !asPercent],
-      ['CatName', false],
-      ['SerName', false],
-      ['Percent', asPercent],
-      ['BubbleSize', false],
-    ] as const
-    const flags = show.map(([name, on]) => val(`c:show${name}`, on ? 1 : 0)).join('')
-    const look = isOn ? tag('c:spPr', {}, tag('a:noFill') + NO_LINE) : ''
-    return tag('c:dLbls', {}, look + flags + (isOn && this.isRound ? val('c:showLeaderLines', 1) : ''))
-  }
 
   private groupXml(kind: string, members: readonly number[], axes: readonly number[], usual?: string): string {
     const { type, sub, series } = this.chart
@@ -173,7 +165,7 @@ class ChartWriter {
       const stacked = how === 'percent' ? 'percentStacked' : 'stacked'
       return val('c:grouping', isStacked ? stacked : (usual ?? standard))
     }
-    const inner = members.map(i => this.seriesXml(series[i]!, i)).join('') + this.labelsXml()
+    const inner = members.map(i => this.seriesXml(series[i]!, i)).join('') + groupLabelsXml(this.chart)
     const ids = axes.map(id => val('c:axId', id)).join('')
     const colored = (vary: 0 | 1): string => val('c:varyColors', vary)
     switch (kind) {
