@@ -4,8 +4,9 @@ import { type DataModel, DaxError, ensureModel, tableForModel } from '../../../e
 import type { PivotOnSheet, PivotSrc } from '../../../engine/data/pivot/index.ts'
 import { isRect } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
-import { extend, extendLater, wrap } from '../../compose.ts'
+import { extend, extendLater } from '../../compose.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 
 /** Loads what calculates the data model. A workbook that has one needs it from its first moment. */
 export const loadModel = (): Promise<unknown> => import('../../../engine/data/model/index.ts')
@@ -74,15 +75,11 @@ declare module '../../app.ts' {
 
 export function installModel(app: typeof App): void {
   extend(app, operations)
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (wb, ...named) {
-        if (wb.model) await loadModel()
-        await previous.call(this, wb, ...named)
-      },
-  )
+  hearOfWorkbooks('dataModel', {
+    async before(_, wb) {
+      if (wb.model) await loadModel()
+    },
+  })
   extendLater(
     app,
     [

@@ -1,7 +1,8 @@
 // Tools of the Developer tab: properties of objects and sheets, the workbook's UserForms, XML maps, and the Document
 // Panel. They load when they are first used.
 import type { App } from '../../app.ts'
-import { extendLater, wrap } from '../../compose.ts'
+import { extendLater } from '../../compose.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { installXml } from '../xml/index.ts'
 
 /** The Document Panel among the panes. */
@@ -12,13 +13,9 @@ export function installDevTools(app: typeof App): void {
   extendLater(app, ['devPropsDialog', 'runDialog', 'toggleDocPanel'], async () =>
     (await import('./windows.ts')).installDevWindows(app),
   )
-  wrap(
-    app,
-    'loadWorkbook',
-    load =>
-      async function (...args) {
-        await load.apply(this, args)
-        if (this.isPaneOpen(DOCUMENT_PANEL)) await this.toggleDocPanel(true)
-      },
-  )
+  hearOfWorkbooks('documentPanel', {
+    async after(app) {
+      if (app.isPaneOpen(DOCUMENT_PANEL)) await app.toggleDocPanel(true)
+    },
+  })
 }

@@ -11,6 +11,7 @@ import { toast } from '../../widgets/index.ts'
 import { blankWorkbook, hasOwnBlank } from './blank.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
 import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
+import { tellOfWorkbook } from './listeners.ts'
 import { savedSelection, watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
 import { coveredWhile, openingBox } from './opening-box.ts'
@@ -180,7 +181,8 @@ const operations = {
    * Puts a workbook into the window as its document; the undo list is emptied. Without a name it is called
    * after its file, or as the window's new book.
    */
-  async loadWorkbook(this: App, wb: Workbook, path?: string | null, name?: string | null): Promise<void> {
+  async loadWorkbook(this: App, wb: Workbook, path: string | null = null, name?: string | null): Promise<void> {
+    await tellOfWorkbook('before', this, wb, path)
     const notes = notesOf(wb)
     if (this.editor.active) this.editor.cancel()
     this.lessonBook = false
@@ -188,7 +190,7 @@ const operations = {
     this.fileTime = null
     this.lastRecover = 0
     this.undo.clear()
-    this.filePath = path ?? null
+    this.filePath = path
     this.keptEdits = path && KEEPS_ALL.test(path) ? this.edits : -1
     this.setWorkbook(wb)
     // Rows are measured in its font below.
@@ -215,6 +217,7 @@ const operations = {
     this.version++
     this.updateTitle()
     this.refreshUI()
+    await tellOfWorkbook('after', this, wb, path)
   },
 
   /** Types delimited text into a sheet, its first field into the given cell; returns the number of rows. */

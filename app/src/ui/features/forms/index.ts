@@ -2,6 +2,7 @@
 import { CLOSE, formOf, type XUserForm } from '../../../engine/macros/objects/forms/user-form.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { runStateOf } from '../macros/state.ts'
 import { runFormCode } from './events.ts'
 import { FormWindow } from './window.ts'
@@ -64,15 +65,11 @@ declare module '../../app.ts' {
 
 export function installForms(app: typeof App): void {
   extend(app, operations)
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (wb, path, name) {
-        for (const form of [...windows.keys()]) form.drop()
-        await previous.call(this, wb, path, name)
-      },
-  )
+  hearOfWorkbooks('forms', {
+    before() {
+      for (const form of [...windows.keys()]) form.drop()
+    },
+  })
   wrap(
     app,
     'keysTaken',

@@ -7,6 +7,7 @@ import type { App } from '../../app.ts'
 import { extend, extendOnDemand, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { fileNameOf } from '../files/paths.ts'
 import { installMacroPresses } from './pressing.ts'
 import type { PersonalProject } from './programs.ts'
@@ -168,24 +169,20 @@ export function installVba(app: typeof App): void {
         if (this.settings.personalVba?.modules.length) await load()
       },
   )
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (wb, path, name) {
-        // Before the workbook shows, so that the functions in its cells answer at once.
-        if (hasCode(wb) && mayRunAtOnce(this, path ?? null)) await load()
-        this.macrosEnabled = !hasCode(wb)
-        // Its buttons are there to be pressed.
-        this.designMode = false
-        if (this.macroStatus !== null) {
-          this.macroStatus = null
-          this.showMacroStatus()
-        }
-        await previous.call(this, wb, path, name)
-        await this.macroGate(!this.reopening)
-      },
-  )
+  hearOfWorkbooks('macros', {
+    async before(app, wb, path) {
+      // Before the workbook shows, so that the functions in its cells answer at once.
+      if (hasCode(wb) && mayRunAtOnce(app, path)) await load()
+      app.macrosEnabled = !hasCode(wb)
+      // Its buttons are there to be pressed.
+      app.designMode = false
+      if (app.macroStatus !== null) {
+        app.macroStatus = null
+        app.showMacroStatus()
+      }
+    },
+    after: app => app.macroGate(!app.reopening),
+  })
   // AutoSave asks nothing, so it leaves a file alone that can't hold the workbook's macros.
   wrap(
     app,

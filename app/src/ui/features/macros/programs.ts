@@ -7,8 +7,9 @@ import { newVbaProject } from '../../../engine/macros/project/index.ts'
 import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-project.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
-import { extend, wrap } from '../../compose.ts'
+import { extend } from '../../compose.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 
 /** The user's own macros, as the settings hold them. */
 export interface PersonalProject {
@@ -205,14 +206,10 @@ declare module '../../app.ts' {
 
 export function installPrograms(app: typeof App): void {
   extend(app, operations)
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (wb, path, name) {
-        this.dropProgram()
-        this.forgetPrinted()
-        await previous.call(this, wb, path, name)
-      },
-  )
+  hearOfWorkbooks('programs', {
+    before(app) {
+      app.dropProgram()
+      app.forgetPrinted()
+    },
+  })
 }

@@ -7,6 +7,7 @@ import { extend, wrap } from '../../compose.ts'
 import { rowList, stack } from '../../widgets/dialogs.ts'
 import { $, byId, el, type MenuItem, showMenuBelow, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { notesOf } from '../files/load-notes.ts'
 import { labelOptions } from './label-options.ts'
 
@@ -217,16 +218,12 @@ export function installSensitivity(app: typeof App): void {
         this.labelsStarted = true
       },
   )
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (wb, path, name) {
-        await previous.call(this, wb, path, name)
-        const isNew = /^Book\d*$/.test(this.fileName) || notesOf(wb).templateName === this.fileName
-        if (!path && isNew) this.applyDefaultSensitivity()
-      },
-  )
+  hearOfWorkbooks('labels', {
+    after(app, wb, path) {
+      const isNew = /^Book\d*$/.test(app.fileName) || notesOf(wb).templateName === app.fileName
+      if (!path && isNew) app.applyDefaultSensitivity()
+    },
+  })
   wrap(
     app,
     'save',

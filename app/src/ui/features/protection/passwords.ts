@@ -5,6 +5,7 @@ import { extend, wrap } from '../../compose.ts'
 import { inp, labelOf, remark, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { codeOf, FileError, fileMessageOf } from '../files/file-error.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { notesOf } from '../files/load-notes.ts'
 import { fileNameOf } from '../files/paths.ts'
 
@@ -140,20 +141,15 @@ const nameOf = (path: string | null): string => (path ? fileNameOf(path) : 'This
 
 export function installPasswords(app: typeof App): void {
   extend(app, operations)
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (wb, path, name) {
-        const notes = notesOf(wb)
-        const { password } = notes
-        notes.password = undefined
-        await previous.call(this, wb, path, name)
-        // Some files open with an empty password. None can be written with one.
-        this.filePassword = password || null
-        this.updateTitle()
-      },
-  )
+  hearOfWorkbooks('passwords', {
+    after(app, wb) {
+      const notes = notesOf(wb)
+      // Some files open with an empty password. None can be written with one.
+      app.filePassword = notes.password || null
+      notes.password = undefined
+      app.updateTitle()
+    },
+  })
   wrap(
     app,
     'writeTo',

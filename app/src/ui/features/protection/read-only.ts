@@ -5,6 +5,7 @@ import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { flashMessageBar, hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { KEEPS_ALL } from '../files/save.ts'
 
 /** Why the window only shows its workbook. */
@@ -149,20 +150,18 @@ export const readOnlyMark = ({ readOnly, readOnlyFile }: App): string | null =>
 
 export function installReadOnly(app: typeof App): void {
   extend(app, operations)
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (wb, path, name) {
-        this.readOnlyFile = false
-        if (this.readOnly) this.setReadOnly()
-        await previous.call(this, wb, path, name)
-        if (isFinal(wb)) this.setReadOnly('final')
-        else if (wb.props['readOnlyRecommended'] && path) {
-          setTimeout(() => this.wb === wb && void recommendReading(this), QUESTION_AFTER)
-        }
-      },
-  )
+  hearOfWorkbooks('readOnly', {
+    before(app) {
+      app.readOnlyFile = false
+      if (app.readOnly) app.setReadOnly()
+    },
+    after(app, wb, path) {
+      if (isFinal(wb)) app.setReadOnly('final')
+      else if (wb.props['readOnlyRecommended'] && path) {
+        setTimeout(() => app.wb === wb && void recommendReading(app), QUESTION_AFTER)
+      }
+    },
+  })
   wrap(
     app,
     'save',

@@ -7,6 +7,7 @@ import { extend, extendLater, wrap } from '../../compose.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import type { RecentSource } from '../../window/options.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import type { QueryEditor } from './editor/window.ts'
 import { chooseSource } from './places.ts'
 
@@ -132,17 +133,13 @@ export function installQueries(app: typeof App): void {
     ],
     async () => (await import('./windows.ts')).installQueryWindows(app),
   )
-  wrap(
-    app,
-    'loadWorkbook',
-    load =>
-      async function (...args) {
-        await load.apply(this, args)
-        this._queryEditor?.leave()
-        this.renderQueriesPane()
-        offerRefresh(this)
-      },
-  )
+  hearOfWorkbooks('queries', {
+    after(app) {
+      app._queryEditor?.leave()
+      app.renderQueriesPane()
+      offerRefresh(app)
+    },
+  })
   // A workbook that opens goes to another window while somebody works in the editor of this one.
   wrap(
     app,

@@ -2,6 +2,7 @@
 import { reconcileVba } from '../../../../engine/macros/project/index.ts'
 import type { App } from '../../../app.ts'
 import { extend, wrap } from '../../../compose.ts'
+import { hearOfWorkbooks } from '../../files/listeners.ts'
 import type { CodePlace, Vbe } from './window.ts'
 
 const editors = new WeakMap<App, Vbe>()
@@ -80,14 +81,10 @@ export function installCodeEditor(app: typeof App): void {
         }
       },
   )
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      async function (...book) {
-        // A macro that stands still ends while its workbook is still there.
-        if (editorOf(this)?.leaveWorkbook()) await this.macrosDone()
-        await previous.apply(this, book)
-      },
-  )
+  hearOfWorkbooks('codeEditor', {
+    async before(app) {
+      // A macro that stands still ends while its workbook is still there.
+      if (editorOf(app)?.leaveWorkbook()) await app.macrosDone()
+    },
+  })
 }

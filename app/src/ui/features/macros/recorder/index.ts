@@ -6,6 +6,7 @@ import { extend, wrap } from '../../../compose.ts'
 import { complain, field, fields, inp, sel, textIn } from '../../../widgets/dialogs.ts'
 import { el, endHint, showHint, toast } from '../../../widgets/index.ts'
 import { UndoStack } from '../../../window/undo/index.ts'
+import { hearOfWorkbooks } from '../../files/listeners.ts'
 import { noteArguments } from './asked.ts'
 import { unsaidText } from './commands.ts'
 import { Recorder, type RecordingOptions } from './recorder.ts'
@@ -202,15 +203,7 @@ function installListening(app: typeof App): void {
         return previous.call(this)
       },
   )
-  wrap(
-    app,
-    'loadWorkbook',
-    previous =>
-      function (wb, path, name) {
-        this.stopRecording()
-        return previous.call(this, wb, path, name)
-      },
-  )
+  hearOfWorkbooks('recorder', { before: app => app.stopRecording() })
   for (const turn of ['undo', 'redo'] as const) {
     wrap(
       UndoStack,
