@@ -403,7 +403,7 @@ test('the ribbon leads to every kind of object', async () => {
   ])
 })
 
-test('copied cells can be pasted as a picture, as the screen shows them', async () => {
+test('copied cells can be pasted as a picture, as the screen shows them when cells are light', async () => {
   const color = await page.evaluate(async () => {
     const select = (r: number, c: number): void => {
       app.sel = { ranges: [{ r1: r, c1: c, r2: r, c2: c + 1 }], active: { r, c }, anchor: { r, c } }
@@ -412,7 +412,9 @@ test('copied cells can be pasted as a picture, as the screen shows them', async 
     select(30, 30)
     await app.copy()
     select(2, 2)
+    app.options.darkCells = true
     await app.pasteAsPicture()
+    app.options.darkCells = false
     const [o] = app.sheet.objects as DrawingObject[]
     const picture = new Image()
     picture.src = o?.kind === 'pic' ? o.src : ''

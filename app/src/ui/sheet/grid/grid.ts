@@ -92,7 +92,8 @@ export class Grid {
     return (this.sheet.zoom || 100) / 100
   }
   get theme(): GridTheme {
-    return this.app.options.darkCells ? THEMES.dark : THEMES.light
+    // Pictures of cells are for others, like what is printed.
+    return this.app.options.darkCells && !this.app.capturing ? THEMES.dark : THEMES.light
   }
   get gridlines(): string | null {
     return this.sheet.showGrid ? this.app.options.gridColor || this.theme.grid : null
