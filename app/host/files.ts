@@ -99,7 +99,7 @@ async function handFile(window: HostWindow, path: string): Promise<FoundFile | U
 }
 
 /** The filters with the one for the suggested name first, which a dialog shows as chosen. */
-export function filtersFor(name: string, filters: FileFilter[]): FileFilter[] {
+function filtersFor(name: string, filters: FileFilter[]): FileFilter[] {
   const fitting = filters.find(filter => filter.extensions.includes(extensionOf(name)))
   return fitting ? [fitting, ...filters.filter(filter => filter !== fitting)] : filters
 }

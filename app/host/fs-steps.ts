@@ -53,7 +53,7 @@ function failureOf(failure: unknown): FileStepFailure {
 const found = (path: string) => stat(path).catch(() => null)
 
 /** Whether a name has the form of a mask, where * stands for any characters and ? for one; letter case is ignored. */
-export function fitsMask(name: string, mask: string): boolean {
+function fitsMask(name: string, mask: string): boolean {
   const [text, pattern] = [name.toLowerCase(), mask.toLowerCase()]
   let at = 0
   let star = -1
@@ -90,7 +90,7 @@ async function matches(folder: string, mask: string, folders: boolean): Promise<
 }
 
 /** The text of a file as macros get it. Files of old programs are in the Western code page. */
-export function decodeMacroText(bytes: Buffer): string {
+function decodeMacroText(bytes: Buffer): string {
   if (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf) return bytes.toString('utf8', 3)
   if (bytes.includes(0)) return bytes.toString('latin1')
   try {

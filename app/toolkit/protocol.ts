@@ -15,7 +15,7 @@ export interface Bounds {
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 /** The value that a piece of page code came to, or what it threw. */
-export interface Evaluated {
+interface Evaluated {
   result: { value?: unknown; objectId?: string }
   exceptionDetails?: { text: string; exception?: { description?: string } }
 }

@@ -30,7 +30,7 @@ export const pointsOn = (o: DrawingObject, frame: Placement): Point[] =>
   connectionsOf(o, frame.w, frame.h).map(point => shownAt(frame, point))
 
 /** Where a tied end belongs; null when its object or point is gone. */
-export function pointOf(tie: Tie | undefined, located: Located): Point | null {
+function pointOf(tie: Tie | undefined, located: Located): Point | null {
   const held = tie && located.get(tie.id)
   return (held && canBeHeld(held.o) && pointsOn(held.o, held.frame)[tie.point]) || null
 }

@@ -97,7 +97,7 @@ const wordAt = (bytes: Uint8Array, at: number): number =>
  * Encrypts or decrypts the block of 16 bytes at `at` into the place `to` of another array. Decryption is the same
  * with other tables, once the second and the fourth column have changed places.
  */
-export function crypt(
+function crypt(
   key: ExpandedKey,
   source: Uint8Array,
   at: number,

@@ -132,7 +132,7 @@ export function sha512(message: Uint8Array): Uint8Array {
 }
 
 /** The digest of a message that comes in pieces; other digests may be taken between them. */
-export class Sha512 {
+class Sha512 {
   private readonly state = Int32Array.from(IV512)
   private rest = new Uint8Array()
   private length = 0

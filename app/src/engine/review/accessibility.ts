@@ -9,7 +9,7 @@ import type { Cell } from '../workbook/cell.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
 
-export const KINDS = ['Error', 'Warning', 'Tip'] as const
+const KINDS = ['Error', 'Warning', 'Tip'] as const
 
 export interface AccessibilityIssue {
   kind: (typeof KINDS)[number]

@@ -20,7 +20,7 @@ export interface RuleAtCell {
 }
 
 /** The cell that a rule's formulas are written for. */
-export const baseOf = ({ ranges }: ConditionalFormat): { r: number; c: number } => ({
+const baseOf = ({ ranges }: ConditionalFormat): { r: number; c: number } => ({
   r: ranges[0]?.r1 ?? 0,
   c: ranges[0]?.c1 ?? 0,
 })

@@ -49,7 +49,7 @@ export interface KeptPivot {
 }
 
 const isNumbers = (data: { [field: string]: unknown }): boolean => isRecord(data.formats) && isRecord(data.dxfs)
-export const isKeptTable = (data: unknown): data is KeptTable =>
+const isKeptTable = (data: unknown): data is KeptTable =>
   isRecord(data) && typeof data.text === 'string' && typeof data.cache === 'string' && isNumbers(data)
 export const isKeptCache = (data: unknown): data is KeptCache =>
   isRecord(data) && isKeptPart(data.part) && isNumbers(data)

@@ -7,7 +7,7 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 
 /** "semi" calculates like "auto"; only data tables wait. */
-export type CalcMode = 'auto' | 'semi' | 'manual'
+type CalcMode = 'auto' | 'semi' | 'manual'
 
 /** Has every formula of a sheet computed again when it is read next. */
 function markFormulas(sheet: Sheet): void {

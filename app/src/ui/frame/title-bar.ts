@@ -50,7 +50,7 @@ function customizeMenu(app: App): MenuItem[] {
 }
 
 /** The tooltip of a command's button. */
-export const tooltipOf = ({ label, kbd }: RibbonCommand): string => (kbd ? `${label} (${kbd})` : label)
+const tooltipOf = ({ label, kbd }: RibbonCommand): string => (kbd ? `${label} (${kbd})` : label)
 
 /** Runs a command, whose menu opens below the button if it has one. */
 function runFrom(app: App, button: HTMLElement, id: string): void {

@@ -7,7 +7,7 @@ import { firstStop } from './focus.ts'
 import { $$, byId, el } from './index.ts'
 import { setMark } from './marks.ts'
 
-export interface SidePane {
+interface SidePane {
   id: string
   element: HTMLElement
   /** Pixels; one above the grid is as wide as the window. */

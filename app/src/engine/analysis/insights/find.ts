@@ -44,7 +44,7 @@ const chartOf = (
   fmt,
 })
 
-export const pivotInsert = (
+const pivotInsert = (
   spec: PivotSpec | null,
   chart: 'pie' | 'bar' | 'line' | 'stacked',
   name: string,

@@ -25,17 +25,17 @@ export interface Grouping {
   codes: Int32Array
 }
 
-export const BLANK_LABEL = '(blank)'
+const BLANK_LABEL = '(blank)'
 
 /** The group of a value: texts that differ in letter case or blanks around them are in one. */
-export function catLabel(value: CellValue): Label {
+function catLabel(value: CellValue): Label {
   if (value === null || value === '') return { key: null, label: BLANK_LABEL }
   const label = typeof value === 'boolean' ? String(value).toUpperCase() : String(value).trim()
   return label ? { key: label.toLowerCase(), label } : { key: null, label: BLANK_LABEL }
 }
 
 /** The period of a date. Its key grows with time; its label is short, so a month doesn't say its year. */
-export function timeKey(serial: number, scale: Scale, fmt: string): Label {
+function timeKey(serial: number, scale: Scale, fmt: string): Label {
   const { y, m } = serialToDate(serial)
   switch (scale) {
     case 'years':

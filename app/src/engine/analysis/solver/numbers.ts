@@ -19,7 +19,7 @@ export const largest = (values: Iterable<number>): number => {
 }
 
 /** The unit of the 15th digit of a number: nobody can read a smaller difference from a cell. */
-export const lastDigit = (value: number): number =>
+const lastDigit = (value: number): number =>
   value === 0 || !Number.isFinite(value) ? 0 : 10 ** (Math.floor(Math.log10(Math.abs(value))) - 14)
 
 /** The difference of two results, without the digits that both have lost. */

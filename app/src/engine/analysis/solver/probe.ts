@@ -12,8 +12,7 @@ export interface Shown {
   readonly right: readonly number[]
 }
 
-export const asNumber = (value: CellValue): number =>
-  typeof value === 'number' ? value : value === null ? 0 : Number.NaN
+const asNumber = (value: CellValue): number => (typeof value === 'number' ? value : value === null ? 0 : Number.NaN)
 
 const isSame = (a: readonly number[], b: readonly number[]): boolean => a.every((value, j) => value === b[j])
 

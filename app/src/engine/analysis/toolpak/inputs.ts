@@ -26,7 +26,7 @@ export interface Group extends Variable {
   raw: InputValue[]
 }
 
-export const NO_RANGE = 'Input range must be a contiguous reference.'
+const NO_RANGE = 'Input range must be a contiguous reference.'
 export const NOT_ONE_LINE = 'Input range must be a single row or column.'
 export const NOT_NUMBERS = 'Input range contains non-numeric data.'
 

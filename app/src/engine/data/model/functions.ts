@@ -44,7 +44,7 @@ function perFilter(value: (filter: Filter) => DaxValue): Step {
 // ---- sums and their like ----
 
 /** The values of a column in the rows that a filter leaves. */
-export function visibleValues(model: Pick<Language, 'visible'>, column: Column, filter: Filter): readonly DaxValue[] {
+function visibleValues(model: Pick<Language, 'visible'>, column: Column, filter: Filter): readonly DaxValue[] {
   const { table, values } = column
   const rows = model.visible.rowsOf(table, filter)
   if (rows.length === table.size) return values

@@ -6,7 +6,7 @@ import type { DaxValue } from './values.ts'
 import { isBlank, num } from './values.ts'
 
 /** What a period is worked out from. Dates go by their places among all dates of the column. */
-export interface Period {
+interface Period {
   readonly dates: Dates
   /** In ascending order; there is at least one. */
   readonly visible: Int32Array

@@ -101,12 +101,6 @@ export const isSameName = (a: string, b: string): boolean => a === b || a.toLowe
 /** The workbook's data model; an empty one is made when there is none. */
 export const ensureModel = (wb: Workbook): DataModel => (wb.model ??= { tables: [], rels: [], measures: [], cols: [] })
 
-/** The tables of the model that exist, as their sheets write them. */
-export function modelTableNames(wb: Workbook): string[] {
-  const names = (wb.model?.tables ?? []).map(name => wb.getTable(name)?.t.name)
-  return names.filter(name => name !== undefined)
-}
-
 /** Takes a sheet table into the model and gives its name; one that is there already stays where it is. */
 export function addToModel(wb: Workbook, name: string): string {
   const found = wb.getTable(name)

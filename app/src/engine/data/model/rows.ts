@@ -41,14 +41,14 @@ export function distinct({ model }: Scope, column: Column, filter: Filter, count
 }
 
 /** Whether a column holds the days of a calendar that other tables look up. */
-export function isCalendar(column: Column, { links }: Pick<Filter, 'links'>): boolean {
+function isCalendar(column: Column, { links }: Pick<Filter, 'links'>): boolean {
   const into = links.into(column.table)
   const { values, areDays } = column.dates
   if (into.length === 0 || values.length === 0 || !areDays) return false
   return into.some(({ to }) => to === column) || (values.at(-1)! - values[0]!) / values.length < 2
 }
 /** Drops what filters a column of dates: in a calendar a day says all, so year and month go too. */
-export function liftDates(parts: FilterParts, column: Column): void {
+function liftDates(parts: FilterParts, column: Column): void {
   if (isCalendar(column, parts)) lift(parts, column.table)
   else parts.columns.delete(column)
 }

@@ -85,17 +85,6 @@ export function passingRecords(wb: Workbook, layout: Filtered, source: PivotSour
   return passing
 }
 
-/** The same as a test of one record. */
-export function pivotTests(
-  wb: Workbook,
-  layout: Filtered,
-  source: PivotSource,
-  exceptId?: string,
-): (record: number) => boolean {
-  const passing = passingRecords(wb, layout, source, exceptId)
-  return record => passing === null || passing[record] === 1
-}
-
 // ---- items to choose from ----
 
 /** The labels of a field's items in ascending order, whatever is hidden. */

@@ -157,7 +157,7 @@ export const SHOW_AS: readonly (readonly [id: string, label: string])[] = [
   ['pctRow', '% of Row Total'],
 ]
 
-export const fnLabel = (id?: string): string => FN_LABELS.get(id ?? 'sum') ?? 'Sum'
+const fnLabel = (id?: string): string => FN_LABELS.get(id ?? 'sum') ?? 'Sum'
 
 /** Table and column of a field of the data model, such as Sales[Price [USD]]; null for other fields. */
 export function modelField(field: string): { table: string; column: string } | null {

@@ -70,7 +70,7 @@ export const otherFrom =
   }
 
 /** Runs the queries that steps name, for `otherFrom`. */
-export async function othersOf(
+async function othersOf(
   wb: Workbook,
   { name, steps }: Pick<Query, 'name' | 'steps'>,
   env: QueryEnv,

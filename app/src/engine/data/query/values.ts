@@ -198,7 +198,7 @@ export function detectType(values: Iterable<CellValue | undefined>): ColumnType 
 // ---- changing types ----
 
 /** The nearest whole number; halves go to the even one. */
-export function roundHalfEven(value: number): number {
+function roundHalfEven(value: number): number {
   const below = Math.floor(value)
   if (Math.abs(value - below - 0.5) < 1e-12) return below % 2 === 0 ? below : below + 1
   return Math.round(value)

@@ -25,7 +25,7 @@ const isBlank = (sheet: Sheet, r: number, columns: readonly number[]): boolean =
   columns.every(c => sheet.getValue(r, c) === null)
 
 /** Finds a list on its sheet; null when the sheet is gone. */
-export function placeOf(wb: Workbook, list: XmlList): PlacedList | null {
+function placeOf(wb: Workbook, list: XmlList): PlacedList | null {
   const sheet = wb.sheetByUid(list.sheet)
   if (!sheet) return null
   const columns = list.cols.map((_, i) => columnOf(list, i))

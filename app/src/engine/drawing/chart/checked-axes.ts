@@ -35,7 +35,7 @@ const TYPES: readonly ChartType[] = ['column', 'bar', 'line', 'area', 'scatter',
 /** Whether a chart of a type heeds what its record says about axes. */
 export const hasAxisRules = (type: ChartType): boolean => TYPES.includes(type)
 
-export const LOG_BASES = { min: 2, max: 1000 }
+const LOG_BASES = { min: 2, max: 1000 }
 /** Larger numbers leave no digits to compute a scale with. */
 const LARGEST = 1e300
 

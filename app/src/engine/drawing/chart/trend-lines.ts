@@ -26,7 +26,7 @@ const CORNERS = 160
 const BEYOND = 1
 
 /** What a trend line is called, such as "Linear (Sales)". */
-export const trendName = ({ kind, name }: Trend, series: string): string => name || `${TREND_NAMES[kind]} (${series})`
+const trendName = ({ kind, name }: Trend, series: string): string => name || `${TREND_NAMES[kind]} (${series})`
 
 function spanOf(xs: Float64Array, values: Float64Array): Extent {
   const span = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }

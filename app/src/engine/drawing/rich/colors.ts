@@ -9,7 +9,7 @@ export type MaybeColored = Colored | null | undefined
 const WITHOUT_THEME = ['#4472c4', '#ed7d31', '#a5a5a5', '#ffc000', '#5b9bd5', '#70ad47']
 
 /** A colour with its "#"; nothing stays nothing. */
-export const hx = (color: string | undefined): string | undefined =>
+const hx = (color: string | undefined): string | undefined =>
   color && !color.startsWith('#') ? `#${color}` : color || undefined
 
 /** The six accent colours. */

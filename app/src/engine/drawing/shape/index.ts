@@ -45,7 +45,7 @@ export const SHAPE_GROUPS: readonly { readonly label: string; readonly shapes: r
 /** Every shape's name. */
 export const ALL_SHAPES: readonly Preset[] = SHAPE_GROUPS.flatMap(({ shapes }) => shapes)
 
-export const isPreset = (name: string): name is Preset => Object.hasOwn(OUTLINES, name)
+const isPreset = (name: string): name is Preset => Object.hasOwn(OUTLINES, name)
 
 /** The fill under a picture that covers a shape. */
 export const PHOTO_FILL = '#d9d9d9'

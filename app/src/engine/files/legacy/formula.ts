@@ -108,7 +108,7 @@ const isBare = (name: string): boolean => BARE.test(name) && !LIKE_CELL.test(nam
 export const quoteSheet = (name: string): string => (isBare(name) ? name : inApostrophes(name))
 
 /** What stands in front of a reference to another sheet; empty where none is meant. */
-export function refName({ places, books, sheets: own }: FormulaBook, place: number): string {
+function refName({ places, books, sheets: own }: FormulaBook, place: number): string {
   const found = places[place]
   if (!found) throw new Damage('A sheet that is missing.')
   const book = books[found.book]

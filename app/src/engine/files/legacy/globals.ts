@@ -135,7 +135,7 @@ const NAME_FUNCTION = 0x0e
 const NAME_BUILT_IN = 0x20
 
 /** Reads a defined name; its formula is decoded later. */
-export function readName(fields: Fields): BookName {
+function readName(fields: Fields): BookName {
   const options = fields.u16()
   const length = fields.skip(1).u8()
   const size = fields.u16()

@@ -235,7 +235,7 @@ export function rk(value: number): number {
 }
 
 /** Error values by their codes. */
-export const ERRS: ReadonlyMap<number, string> = new Map([
+const ERRS: ReadonlyMap<number, string> = new Map([
   [0x00, '#NULL!'],
   [0x07, '#DIV/0!'],
   [0x0f, '#VALUE!'],

@@ -59,7 +59,7 @@ function readValidation(fields: Fields): ReadValidation {
 }
 
 /** The entries of a list that stand in the rule: a text constant, with a sign that no text holds between them. */
-export function listItems(tokens: Uint8Array): string {
+function listItems(tokens: Uint8Array): string {
   if (tokens[0] !== 0x17) return ''
   const fields = fieldsOf(tokens).skip(1)
   const count = fields.u8()

@@ -23,7 +23,7 @@ import { RelationshipList } from './relationships.ts'
 
 /** Text as base64 of its UTF-8 bytes, and back. */
 export const b64Utf8 = (text: string): string => utf8Bytes(text).toBase64()
-export const utf8B64 = (base64: string): string => utf8Text(Uint8Array.fromBase64(base64.replace(/\s/g, '')))
+const utf8B64 = (base64: string): string => utf8Text(Uint8Array.fromBase64(base64.replace(/\s/g, '')))
 
 interface OwnItem {
   /** Number of its part. */

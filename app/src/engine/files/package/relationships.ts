@@ -11,7 +11,7 @@ export function relsPath(path: string): string {
 }
 
 /** A target as a path inside the package, seen from the part at `path`. */
-export function resolveTarget(path: string, target: string): string {
+function resolveTarget(path: string, target: string): string {
   if (target.startsWith('/')) return target.slice(1)
   const steps: string[] = []
   for (const step of (path.slice(0, path.lastIndexOf('/') + 1) + target).split('/')) {

@@ -52,7 +52,3 @@ const onlyShown = (home: Sheet, ref: SheetRef): SheetRef => {
 /** The same without hidden cells, which charts leave out. */
 export const shownNumbers = (home: Sheet, ref: SheetRef): (number | null)[] => numbersOf(home, onlyShown(home, ref))
 export const shownTexts = (home: Sheet, ref: SheetRef): string[] => textsOf(home, onlyShown(home, ref))
-
-/** What a chart keeps of a data reference: numbers, or with `asText` the texts that the cells show. */
-export const valuesOf = (sheet: Sheet, ref: SheetRef | null | undefined, asText: boolean) =>
-  asText ? textsOf(sheet, ref) : numbersOf(sheet, ref)

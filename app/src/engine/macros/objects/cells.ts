@@ -23,7 +23,7 @@ const WITHOUT_RECALC = { recalc: false }
 // ---- reading ----
 
 /** What a macro sees of a value; numbers of cells with a date format are dates. */
-export function toMacro(value: CellValue, style: Style | undefined): MacroValue {
+function toMacro(value: CellValue, style: Style | undefined): MacroValue {
   if (value === null) return EMPTY
   return typeof value === 'number' && style?.numFmt !== undefined && isDateFormat(style.numFmt)
     ? new VDate(value)

@@ -18,7 +18,7 @@ function bitCountAt(produced: number): number {
 }
 
 /** A chunk as groups of a byte of flags and up to eight literals or copies. */
-export function compressChunk(chunk: Uint8Array): number[] {
+function compressChunk(chunk: Uint8Array): number[] {
   const out: number[] = []
   const latest = new Map<number, number>()
   const earlier = new Int16Array(chunk.length).fill(-1)

@@ -47,7 +47,7 @@ const attribute = (name: string, value: string | boolean): string =>
   `Attribute VB_${name} = ${typeof value === 'string' ? `"${value}"` : value ? 'True' : 'False'}`
 
 /** The lines at the top of a module that has none yet. */
-export function defaultHeader(module: MacroModule): string[] {
+function defaultHeader(module: MacroModule): string[] {
   const { name, kind, isWorkbook } = module
   const first = attribute('Name', name)
   if (kind === 'document') {

@@ -25,7 +25,7 @@ export const ADDINS = [
     null,
   ],
 ] as const
-export type Addin = (typeof ADDINS)[number][0]
+type Addin = (typeof ADDINS)[number][0]
 
 declare module '../../window/options.ts' {
   interface Settings {

@@ -54,7 +54,7 @@ export interface AnalyzeState extends AnalyzeSource {
 }
 
 /** What the user chose about language models. */
-export interface AnalyzeAi {
+interface AnalyzeAi {
   on?: boolean
   model?: string
 }

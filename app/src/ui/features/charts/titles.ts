@@ -24,7 +24,7 @@ export const titleComplaint = (app: App, typed: string): string | null =>
   titleIn(app, typed) === null ? 'Enter a text, or a cell such as =Sheet1!$A$1.' : null
 
 /** A title as it is typed; empty for automatic and missing ones. */
-export function typedTitle(app: App, title: Title | null | undefined): string {
+function typedTitle(app: App, title: Title | null | undefined): string {
   if (typeof title === 'string') return title === 'auto' ? '' : title
   if (!title) return ''
   const sheet = title.s === null || title.s === undefined ? app.sheet : app.wb.sheetByUid(title.s)

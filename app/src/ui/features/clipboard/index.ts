@@ -32,7 +32,7 @@ import { cellsIn, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { copiedText } from './copied-text.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
-export interface ClipRecord {
+interface ClipRecord {
   uid: number
   range: Rect
   cut: boolean

@@ -13,7 +13,7 @@ import { addAll } from './objects.ts'
 import { placeOf } from './scene.ts'
 
 /** A copied object with its place on its sheet, in pixels at 100% zoom. */
-export type CopiedObject = DrawingObject & { _abs?: Point }
+type CopiedObject = DrawingObject & { _abs?: Point }
 
 const state: { objClip: readonly CopiedObject[]; objClipFresh: boolean; objClipText: Promise<string> } = {
   objClip: [],

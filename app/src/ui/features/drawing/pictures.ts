@@ -32,7 +32,7 @@ const isInside = (target: string): boolean => /^\s*(#|data:image\/(png|jpe?g|gif
 const CALLS = /@import|url\(\s*(?!['"]?\s*(#|data:image\/(png|jpe?g|gif|webp|bmp)[;,]))/i
 
 /** An SVG drawing without scripts, event handlers and addresses outside itself; null when it is none. */
-export function safeSvg(text: string): string | null {
+function safeSvg(text: string): string | null {
   const page = new DOMParser().parseFromString(text, 'image/svg+xml')
   const root = page.documentElement
   if (root.localName !== 'svg' || page.querySelector('parsererror')) return null
@@ -62,7 +62,7 @@ export async function safePicture(source: string): Promise<string | null> {
 }
 
 /** A file as a data address. */
-export function readAsAddress(file: Blob): Promise<string | null> {
+function readAsAddress(file: Blob): Promise<string | null> {
   const reader = new FileReader()
   return new Promise(answer => {
     reader.addEventListener('load', () => answer(String(reader.result)))

@@ -7,7 +7,7 @@ import { el } from '../../widgets/index.ts'
 import { alignOf, fontSize, textPlace, valignOf } from './paint/look.ts'
 import { fontOf } from './paint/theme.ts'
 
-export interface TextEdit {
+interface TextEdit {
   /** The object whose text is edited. */
   id: string
   ta: HTMLTextAreaElement

@@ -8,7 +8,7 @@ const SVG = 'http://www.w3.org/2000/svg'
 const SIDE = 20
 
 /** Commands as the "d" of a page's path element. */
-export function pathText(cmds: readonly PathCommand[]): string {
+function pathText(cmds: readonly PathCommand[]): string {
   let [x, y] = [0, 0]
   const parts: string[] = []
   const write = (command: PathCommand): void => {

@@ -158,7 +158,7 @@ const writePdf: Writer = (app, path) => app.printer.exportPdf(path)
 const writeWebPage: Writer = async app => ({ text: await app.printer.htmlForSheet(app.sheet, { page: false }) })
 
 /** Writers in the order of the Save dialog. */
-export const WRITERS: WritableFormat[] = [
+const WRITERS: WritableFormat[] = [
   { name: 'Quintabel Workbook', extensions: ['quinta'], write: writeNative },
   { name: 'Excel Workbook', extensions: ['xlsx'], write: packageWriter(false) },
   { name: 'Excel Macro-Enabled Workbook', extensions: ['xlsm'], write: packageWriter(true) },

@@ -11,7 +11,7 @@ import { listed, type Notice, saveFilters, writerFor } from './formats.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
-export interface SaveRequest {
+interface SaveRequest {
   /** Asks and tells nothing: AutoSave. */
   quiet?: boolean
 }

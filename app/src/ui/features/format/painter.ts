@@ -15,7 +15,7 @@ import { cellsOf } from '../../window/undo/index.ts'
 const MOST_ROWS = 500
 const MOST_COLS = 200
 
-export interface Painter {
+interface Painter {
   /** Row by row. */
   styles: readonly (readonly Style[])[]
   h: number

@@ -13,7 +13,7 @@ import { OCCUPIED } from '../../window/messages.ts'
 import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { MERGED } from './sort/index.ts'
 
-export interface TextToColumnsOptions extends SplitOptions {
+interface TextToColumnsOptions extends SplitOptions {
   /** Address of the first field; the first cell that is split when empty. */
   dest?: string
 }

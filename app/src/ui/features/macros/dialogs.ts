@@ -59,7 +59,7 @@ function projectChanged(app: App, personal: boolean): void {
 }
 
 /** What the dialog is opened for. */
-export interface MacrosDialogOptions {
+interface MacrosDialogOptions {
   /** A macro is picked, not run. */
   pick?: boolean
   title?: string

@@ -25,7 +25,7 @@ function entryFor(sheet: Sheet, r: number, c: number, { r1, c1, r2, c2 }: Rect):
   return [{ name: nameFromLabel(label), formula }]
 }
 
-export function namesFromLabels(sheet: Sheet, g: Rect, { top, left, bottom, right }: Edges): NameEntry[] {
+function namesFromLabels(sheet: Sheet, g: Rect, { top, left, bottom, right }: Edges): NameEntry[] {
   const data = {
     r1: top ? g.r1 + 1 : g.r1,
     c1: left ? g.c1 + 1 : g.c1,

@@ -5,7 +5,7 @@ import type { App } from '../../app.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
 import { el, toast } from '../../widgets/index.ts'
 
-export interface HeaderEdit {
+interface HeaderEdit {
   zone: PageZone
   /** The boxes of the left, centre and right text. */
   inputs: HTMLTextAreaElement[]

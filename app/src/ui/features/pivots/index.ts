@@ -50,7 +50,7 @@ export interface PivotPlace {
   sheet?: Sheet
 }
 
-export interface NewPivotOptions {
+interface NewPivotOptions {
   /** Areas and settings that it begins with. */
   fields?: Partial<PivotLayout>
   /** A chart that shows it is added as well. */

@@ -12,7 +12,7 @@ import { notesOf } from '../files/load-notes.ts'
 import { labelOptions } from './label-options.ts'
 
 /** The rules for labels that a person has set. */
-export interface LabelPolicy {
+interface LabelPolicy {
   /** From the least to the most strict. */
   labels: OfferedLabel[]
   /** Saving a workbook without a label asks for one. */

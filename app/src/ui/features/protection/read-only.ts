@@ -9,7 +9,7 @@ import { hearOfWorkbooks } from '../files/listeners.ts'
 import { KEEPS_ALL } from '../files/save.ts'
 
 /** Why the window only shows its workbook. */
-export type ReadOnlyReason = 'final' | 'open'
+type ReadOnlyReason = 'final' | 'open'
 
 const state: {
   readOnly: ReadOnlyReason | null

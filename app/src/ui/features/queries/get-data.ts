@@ -46,7 +46,7 @@ import { choosePlace, chooseSource, webPlace } from './places.ts'
 import { Preview } from './preview.ts'
 import { wasStopped } from './running.ts'
 
-export type GetDataKind = 'text' | 'workbook' | 'json' | 'web' | 'sqlite' | 'table' | 'enter'
+type GetDataKind = 'text' | 'workbook' | 'json' | 'web' | 'sqlite' | 'table' | 'enter'
 
 const TITLE = 'Get Data'
 /** Lines of a text and rows of a workbook that a preview reads. */

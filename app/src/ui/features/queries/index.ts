@@ -24,7 +24,7 @@ const SOURCE_ICON = new Map([
   ['query', 'queries'],
   ['blank', 'table'],
 ])
-export const sourceIcon = (kind: string): string => SOURCE_ICON.get(kind) ?? 'getData'
+const sourceIcon = (kind: string): string => SOURCE_ICON.get(kind) ?? 'getData'
 
 const KINDS = ['text', 'workbook', 'json', 'web', 'sqlite'] as const
 type RecentKind = (typeof KINDS)[number]

@@ -67,7 +67,7 @@ const [HEADER_ROOM, VALUE_ROOM] = [30, 14]
 const MEASURED_ROWS = 300
 
 /** Makes the query's columns as wide as their headers and first rows need. */
-export function fitQueryColumns(
+function fitQueryColumns(
   app: App,
   sheet: Sheet,
   table: Table,

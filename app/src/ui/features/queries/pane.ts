@@ -31,7 +31,7 @@ function statusOf({ error, load, rows, errors, lost, gone }: Query): string {
 
 const NO_QUERIES = 'No queries yet. Use Data > Get Data, From Text/CSV, From Web or From Table/Range to make one.'
 
-export class QueriesPane {
+class QueriesPane {
   readonly element = el('section', { class: 'queriesPane', 'aria-label': 'Queries & Connections' })
   private readonly app: App
   /** What was drawn. */

@@ -49,7 +49,7 @@ function inOrder(wb: Workbook, queries: readonly Query[]): Query[] {
   return [...placed]
 }
 
-export interface Refreshed {
+interface Refreshed {
   /** Queries whose tables were filled again. */
   ok: number
   /** A line for each query that failed. */

@@ -18,7 +18,7 @@ const NO_NAMES =
 const some = (names: readonly string[]): string => names.slice(0, 4).join(', ') + (names.length > 4 ? ', ...' : '')
 
 /** Says which names and values of a list are not on a map; null when all are. */
-export function leftOut({ region, unmatched, missing, repeated }: RegionMatch): string | null {
+function leftOut({ region, unmatched, missing, repeated }: RegionMatch): string | null {
   const strange = unmatched.filter(name => !missing.includes(name))
   const parts = [
     strange.length > 0 &&

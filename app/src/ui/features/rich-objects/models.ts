@@ -32,7 +32,7 @@ const read: { file: string; model: Model }[] = []
 const MOST = 4
 
 /** The model of a file; it is read once. Fails with a sentence for the user. */
-export function modelOf({ file, name }: Pick<ModelFile, 'file' | 'name'>): Model {
+function modelOf({ file, name }: Pick<ModelFile, 'file' | 'name'>): Model {
   const known = read.find(entry => entry.file === file)
   if (known) return known.model
   const model = parseModel(Uint8Array.fromBase64(file), name)
@@ -42,7 +42,7 @@ export function modelOf({ file, name }: Pick<ModelFile, 'file' | 'name'>): Model
 }
 
 /** Paints a model into an area from 0. `finer`: pixels that are drawn for each that is seen, along both sides. */
-export function renderModel(
+function renderModel(
   target: CanvasRenderingContext2D,
   model: Model,
   w: number,

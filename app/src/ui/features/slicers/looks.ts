@@ -54,7 +54,7 @@ export function styleOf(theme: Theme, id: string | undefined): SlicerStyle {
 }
 
 /** A selected style as it looks on dark cells: light fills would shine there. */
-export const onDark = (style: SlicerStyle): SlicerStyle =>
+const onDark = (style: SlicerStyle): SlicerStyle =>
   style.dark
     ? style
     : { ...style, sel: shadeHex(style.bar, -0.4), selText: '#ffffff', selLine: shadeHex(style.bar, -0.1) }

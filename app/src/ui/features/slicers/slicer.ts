@@ -38,7 +38,7 @@ export interface SlicerLayout {
 export const columnsOf = ({ cols }: Slicer): number => Math.min(MOST_COLS, Math.max(1, Math.round(Number(cols) || 1)))
 
 /** The parts of a slicer with `n` buttons in a box of the canvas. */
-export function slicerLayout(app: App, o: Slicer, r: Box, z: number, n: number): SlicerLayout {
+function slicerLayout(app: App, o: Slicer, r: Box, z: number, n: number): SlicerLayout {
   const head = o.noHeader ? 0 : HEAD * z
   const margin = MARGIN * z
   const gap = GAP * z

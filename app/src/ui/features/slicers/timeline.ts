@@ -73,7 +73,7 @@ export function firstFrom(periods: readonly Period[], day: number): number {
   return low
 }
 
-export function timelineLayout(app: App, o: Timeline, r: Box, z: number, periods: readonly Period[]): TimelineLayout {
+function timelineLayout(app: App, o: Timeline, r: Box, z: number, periods: readonly Period[]): TimelineLayout {
   const n = periods.length
   const margin = MARGIN * z
   const pw = levelOf(o).width * z

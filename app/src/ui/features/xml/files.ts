@@ -43,7 +43,7 @@ const LONG = 2_000_000
 const MANY_ROWS = 20_000
 
 const fileOf = (path: string): string => path.split(/[\\/]/).at(-1)!
-export interface XmlFile {
+interface XmlFile {
   path: string
   text: string
 }

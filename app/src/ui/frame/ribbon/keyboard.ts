@@ -29,7 +29,7 @@ const DIRECTIONS = new Map<string, readonly [x: number, y: number]>([
 const ASIDE = 3
 
 /** The control next to another one in a direction. */
-export function nextControl(controls: readonly HTMLElement[], from: HTMLElement, key: string): HTMLElement | null {
+function nextControl(controls: readonly HTMLElement[], from: HTMLElement, key: string): HTMLElement | null {
   const direction = DIRECTIONS.get(key)
   if (!direction) return null
   const middle = (element: HTMLElement): [number, number] => {

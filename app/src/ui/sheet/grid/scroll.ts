@@ -8,7 +8,7 @@ import type { Grid } from './grid.ts'
 import { type GridLayout, SPLIT_BAR } from './layout.ts'
 
 /** What the scroll bars span, and what the main pane shows of it. */
-export interface ScrollExtent {
+interface ScrollExtent {
   /** Numbers of rows and columns. */
   maxR: number
   maxC: number

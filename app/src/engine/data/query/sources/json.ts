@@ -60,7 +60,7 @@ export function getPath(document: unknown, path = ''): unknown {
   return undefined
 }
 
-export function jsonCell(value: unknown): CellValue {
+function jsonCell(value: unknown): CellValue {
   if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean') return value
   return value === null || value === undefined ? null : JSON.stringify(value)
 }

@@ -48,7 +48,7 @@ const DELIMITERS = [',', '\t', ';', '|']
 const LINES_TRIED = 20
 
 /** The first lines of a text that aren't blank. */
-export function firstLines(text: string, count: number): string[] {
+function firstLines(text: string, count: number): string[] {
   const lines: string[] = []
   for (let at = 0; at < text.length && lines.length < count; ) {
     const end = text.indexOf('\n', at)
@@ -116,7 +116,7 @@ class Finder {
 }
 
 /** The rows of a delimited text, each a list of its fields. */
-export function* csvRows(text: string, delimiter = ','): Work<string[][]> {
+function* csvRows(text: string, delimiter = ','): Work<string[][]> {
   const { length } = text
   const rows: string[][] = []
   const lineFeeds = new Finder(text, '\n')

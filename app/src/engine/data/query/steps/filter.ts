@@ -39,7 +39,7 @@ function numberOf(arg: CellValue | undefined, type: ColumnType): number | null {
 }
 
 /** The test that an operator with its argument makes of the values of a column. Texts compare in any letter case. */
-export function filterTest(type: ColumnType, op: FilterOp, arg?: CellValue): Passes {
+function filterTest(type: ColumnType, op: FilterOp, arg?: CellValue): Passes {
   if (op === 'null') return value => isBlank(value)
   if (op === 'notNull') return value => !isBlank(value)
   const number = numberOf(arg, type)

@@ -36,7 +36,7 @@ const LAYOUTS: ReadonlyMap<string, (isColorful: boolean) => PaintLayout> = new M
 ])
 
 /** The colour of each shape of a diagram by its number. */
-export function paletteFor(theme: MaybeColored, colors: string | undefined): (i: number) => string {
+function paletteFor(theme: MaybeColored, colors: string | undefined): (i: number) => string {
   const accents = accentsOf(theme)
   return i => accents[colors === 'colorful' ? i % accents.length : 0]!
 }

@@ -36,7 +36,7 @@ export const SMARTART = [
   { group: 'Pyramid', layouts: [['basicPyramid', 'Basic Pyramid']] },
 ] as const satisfies readonly { group: string; layouts: readonly (readonly [id: string, name: string])[] }[]
 
-export type DiagramLayout = (typeof SMARTART)[number]['layouts'][number][0]
+type DiagramLayout = (typeof SMARTART)[number]['layouts'][number][0]
 
 const DEFAULT_SAMPLE = 'Plan\nBuild\nTest\nShip'
 

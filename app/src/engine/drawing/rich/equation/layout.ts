@@ -16,7 +16,7 @@ export interface MathBox {
 
 const TEXT_FONTS = '"Times New Roman", "Liberation Serif", "Nimbus Roman", Tinos, FreeSerif, serif'
 /** The fonts of equations, the best first. */
-export const MATH_FONTS = `"Cambria Math", "STIX Two Math", "Latin Modern Math", Cambria, ${TEXT_FONTS}`
+const MATH_FONTS = `"Cambria Math", "STIX Two Math", "Latin Modern Math", Cambria, ${TEXT_FONTS}`
 /** Those have no italic and no bold letters: browsers would slant the upright ones. */
 const LETTER_FONTS = `Cambria, "STIX Two Text", "Latin Modern Roman", ${TEXT_FONTS}`
 

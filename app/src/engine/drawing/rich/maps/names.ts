@@ -79,7 +79,7 @@ const STATE_CODES =
   'VT:Vermont VA:Virginia WA:Washington WV:West_Virginia WI:Wisconsin WY:Wyoming DC:District_of_Columbia'
 
 /** Names of states by their codes of two letters. */
-export const STATE_ABBR: ReadonlyMap<string, string> = new Map(
+const STATE_ABBR: ReadonlyMap<string, string> = new Map(
   STATE_CODES.split(' ').map(entry => {
     const [code, name] = entry.split(':')
     return [code!, name!.replaceAll('_', ' ')]
@@ -101,7 +101,7 @@ const SMALL = new Set(['the', 'of', 'and'])
 const STYLE = /^(?:(?:federal )?republic|kingdom|state|commonwealth) /
 
 /** A name in the form in which two of them are compared: "Congo, Dem. Rep." is "The Democratic Republic of the Congo". */
-export function nameForm(name: string): string {
+function nameForm(name: string): string {
   const text = name.normalize('NFD').replace(/\p{M}/gu, '').trim().toLowerCase()
   const turned = text.replace(/^([^,(]+)[,(]\s*([^,()]+)\)?$/, '$2 $1')
   const words = turned.replace(/['’.]/g, '').split(/[^\p{L}\p{N}]+/u)

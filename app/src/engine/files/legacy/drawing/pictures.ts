@@ -30,7 +30,7 @@ const OTHERS: ReadonlyMap<number, { ext: string; type: string; head?: (about: Da
 const MOST_UNPACKED = 2 ** 28
 
 /** A bitmap as a file of its own: older drawings leave out the file's head. */
-export function dibToBmp(bitmap: Uint8Array): Uint8Array | null {
+function dibToBmp(bitmap: Uint8Array): Uint8Array | null {
   if (bitmap.length < 40) return null
   const view = new DataView(bitmap.buffer, bitmap.byteOffset, bitmap.byteLength)
   const headerSize = view.getUint32(0, true)

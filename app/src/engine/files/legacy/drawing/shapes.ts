@@ -72,7 +72,7 @@ const ID = {
 }
 
 /** A colour: of the palette, of the system (none here), or plain. */
-export function artColor(value: number, palette: readonly string[]): string | undefined {
+function artColor(value: number, palette: readonly string[]): string | undefined {
   const flags = value >>> 24
   if (flags & 8) {
     const color = palette[value & 0xffff]

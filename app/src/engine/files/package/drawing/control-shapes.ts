@@ -248,7 +248,7 @@ const NUMBER = /^_x0000_s(\d+)$/
 /** Numbers of a sheet's shapes begin behind a multiple of this. */
 const SHAPES_A_SHEET = 1024
 
-export function shapeNumber({ attrs }: XmlNode): number {
+function shapeNumber({ attrs }: XmlNode): number {
   const id = attrs.get('id') ?? ''
   return Number(NUMBER.exec(attrs.get('spid') ?? id)?.[1] ?? Number.NaN)
 }

@@ -553,7 +553,7 @@ class DrawingReader {
 }
 
 /** Reads a drawing part. */
-export function readDrawing(xml: string, reading: DrawingReading, places: SheetPlaces, prefix: string): ReadDrawing {
+function readDrawing(xml: string, reading: DrawingReading, places: SheetPlaces, prefix: string): ReadDrawing {
   const root = parse(xml)
   const reader = new DrawingReader(xml, root, reading, places, prefix)
   for (const anchor of root.children) if (anchor.name.endsWith('Anchor')) reader.read(anchor)

@@ -131,7 +131,7 @@ function commandFrom(node: XmlNode, w: number, h: number): PathCommand | undefin
   return [letter, ...places.flatMap(([x, y]) => [x! / w, y! / h])] as PathCommand
 }
 
-export function readCustGeom(outline: XmlNode | undefined): ShapeGeometry | null {
+function readCustGeom(outline: XmlNode | undefined): ShapeGeometry | null {
   const paths: ShapeGeometry['paths'] = []
   for (const path of kids(kid(outline, 'pathLst'), 'path')) {
     const w = Number(path.attrs.get('w')) || 0

@@ -107,7 +107,7 @@ function commandXml(command: PathCommand): string {
 }
 
 /** A freeform outline. */
-export function custGeomXml({ paths }: ShapeGeometry): string {
+function custGeomXml({ paths }: ShapeGeometry): string {
   const size = String(PATH_SIZE)
   const elements = paths.map(({ cmds, fill, stroke }) =>
     tag(

@@ -58,7 +58,7 @@ export function xpressDecode(input: Uint8Array, size: number): Uint8Array {
 }
 
 /** Decompresses all chunks; each begins with its two sizes. */
-export function xpressChunks(bytes: Uint8Array): Uint8Array {
+function xpressChunks(bytes: Uint8Array): Uint8Array {
   const chunks: Uint8Array[] = []
   let length = 0
   for (let at = 0; at + 4 <= bytes.length; ) {

@@ -214,7 +214,7 @@ function codeTable(lengths: Uint8Array, longest: number): Uint16Array {
 }
 
 /** The texts of a packed page, which begin at these bits. */
-export function huffmanStrings({ lengths, stream, bits, high }: PackedPage, starts: readonly number[]): string[] {
+function huffmanStrings({ lengths, stream, bits, high }: PackedPage, starts: readonly number[]): string[] {
   const longest = Math.max(...lengths)
   if (longest === 0) return starts.map(() => '')
   const table = codeTable(lengths, longest)

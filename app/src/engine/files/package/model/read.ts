@@ -130,7 +130,7 @@ function dictionaryOf(object: XmlNode, archive: Archive): Dictionary['values'] {
 }
 
 /** The values of a column, row by row. */
-export function columnValues(column: XmlNode, archive: Archive, type: string): DaxValue[] {
+function columnValues(column: XmlNode, archive: Archive, type: string): DaxValue[] {
   const objects = kids(kid(column, 'DataObjects'), 'DataObject').flatMap(each => kids(each, 'XMObject'))
   const files = objects.filter(object => classOf(object) === 'XMRawColumnPartitionDataObject')
   const codes = codesOf(column, files, archive)

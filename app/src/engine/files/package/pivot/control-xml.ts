@@ -47,8 +47,8 @@ function styleName(prefix: string, style: string | undefined): string {
   const parts = /^(light|dark)([1-6])$/.exec(style ?? '')
   return prefix + (parts ? (parts[1] === 'light' ? 'Light' : 'Dark') + parts[2] : 'Light1')
 }
-export const slicerStyleName = (style?: string): string => styleName('SlicerStyle', style)
-export const timelineStyleName = (style?: string): string => styleName('TimeSlicerStyle', style)
+const slicerStyleName = (style?: string): string => styleName('SlicerStyle', style)
+const timelineStyleName = (style?: string): string => styleName('TimeSlicerStyle', style)
 
 const LEVELS: readonly TimelineLevel[] = ['years', 'quarters', 'months', 'days']
 const levelNumber = (level: TimelineLevel | undefined): number => {

@@ -326,7 +326,7 @@ function numberOrFormula(text: string): string | number {
 }
 
 /** An icon-set rule from its element in the format or in the extension. */
-export function iconRuleFrom(
+function iconRuleFrom(
   element: XmlNode | undefined,
   textOfLimit: (limit: XmlNode) => string,
 ): Omit<ConditionalFormat, 'ranges'> {

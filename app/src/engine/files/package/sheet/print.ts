@@ -24,7 +24,7 @@ export const PAPER2: ReadonlyMap<number, string> = new Map([
   [11, 'A5'],
   [13, 'B5'],
 ])
-export const PAPER_ID: ReadonlyMap<string, number> = new Map([...PAPER2].map(([id, name]) => [name, id]))
+const PAPER_ID: ReadonlyMap<string, number> = new Map([...PAPER2].map(([id, name]) => [name, id]))
 
 /** Fields in headers and footers: as files write them, and as people do. */
 const FIELDS = [

@@ -24,7 +24,7 @@ export const SP_ALLOW = [
 const DEFAULT_HASH = 'SHA-512'
 
 /** The record of a `sheetProtection` element. */
-export function readSheetProtection(attrs: ReadonlyMap<string, string>): SheetProtection {
+function readSheetProtection(attrs: ReadonlyMap<string, string>): SheetProtection {
   const isSet = (name: string): boolean => isOn(attrs.get(name))
   const record: SheetProtection = {
     selectLocked: !isSet('selectLockedCells'),
@@ -57,7 +57,7 @@ function passwordOf(record: SheetProtection): XmlAttributes {
   }
 }
 
-export function sheetProtectionXml(record: SheetProtection): string {
+function sheetProtectionXml(record: SheetProtection): string {
   const allowed = SP_ALLOW.filter(([key]) => record[key] === true).map(([, name]) => [name, '0'] as const)
   return tag('sheetProtection', {
     ...passwordOf(record),

@@ -18,7 +18,7 @@ const paneSize = (text: string | undefined, headers: number): number =>
   Number(text) > 0 ? Math.max(0, Math.round((Number(text) - headers) / PER_PIXEL)) : 0
 
 /** The pane that the keyboard is in: the one below and right of what is frozen or split off. */
-export const activePane = (below: boolean, right: boolean): string =>
+const activePane = (below: boolean, right: boolean): string =>
   below && right ? 'bottomRight' : below ? 'bottomLeft' : 'topRight'
 
 /** How many rows and columns a pane element freezes. */

@@ -11,7 +11,7 @@ import { DEFAULT_SIZE, FIRST_CUSTOM_FORMAT, NUMFMT_ID } from './tables.ts'
 
 const MOST_FORMATS = 65_490
 /** Element texts by place; equal ones share a place. */
-export class Pool {
+class Pool {
   readonly texts: string[] = []
   private readonly places = new Map<string, number>()
 

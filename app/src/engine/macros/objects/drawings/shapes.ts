@@ -85,7 +85,7 @@ export function buttonLook(sheet: Sheet): Partial<ShapeObject> {
 }
 
 /** Puts a button on a sheet; sizes are pixels. It starts a macro when it is pressed. */
-export function makeButton(sheet: Sheet, x: number, y: number, w: number, h: number, macro = ''): ShapeObject {
+function makeButton(sheet: Sheet, x: number, y: number, w: number, h: number, macro = ''): ShapeObject {
   const size = { w: Math.max(20, Math.round(w)), h: Math.max(14, Math.round(h)) }
   return place(sheet, { ...buttonLook(sheet), macro, ...size }, x, y)
 }

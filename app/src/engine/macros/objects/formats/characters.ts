@@ -52,7 +52,7 @@ const CHARACTERS = members<XCharacters>({
   parent: { read: ({ range }) => range },
 })
 
-export class XCharacters extends ModelObject implements StyleTarget {
+class XCharacters extends ModelObject implements StyleTarget {
   readonly range: XRange
   /** Whether some letters of a typed text are meant. Numbers and results have one font. */
   readonly isPart: boolean

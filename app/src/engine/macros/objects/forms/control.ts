@@ -149,7 +149,7 @@ const textOf = (v: MacroValue | undefined, rt: Runtime | null): string =>
   v === undefined || v === NULLV || v === null ? '' : str(scalar(v, rt), rt)
 
 /** The rows that an array holds: one entry for each element, or a row of columns. */
-export function rowsIn(array: VArray, rt: Runtime | null): string[][] {
+function rowsIn(array: VArray, rt: Runtime | null): string[][] {
   const [rows, columns] = array.bounds.map(([lo, hi]) => ({ lo, n: hi - lo + 1 }))
   if (!rows) return []
   if (!columns) return array.data.map(v => [textOf(v, rt)])

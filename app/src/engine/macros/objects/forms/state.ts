@@ -212,7 +212,7 @@ export function newFormState(design: Saved | null | undefined): FormState {
 }
 
 /** Whether a control is of a group of option buttons. */
-export const sameGroup = (a: FormControlState, b: FormControlState): boolean =>
+const sameGroup = (a: FormControlState, b: FormControlState): boolean =>
   b.type === 'optionbutton' &&
   a.frame.toLowerCase() === b.frame.toLowerCase() &&
   a.groupName.toLowerCase() === b.groupName.toLowerCase()

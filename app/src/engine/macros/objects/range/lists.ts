@@ -31,7 +31,7 @@ const GUESS = 0
 const DESCENDING = 2
 
 /** The list that a single cell stands in, or the used part of what a range covers. */
-export function listOf({ om, sheet, first, isOneCell }: XRange): Rect {
+function listOf({ om, sheet, first, isOneCell }: XRange): Rect {
   om.fresh()
   return (isOneCell ? currentRegion(sheet, first.r1, first.c1) : null) ?? clipToUsed(sheet, first)
 }

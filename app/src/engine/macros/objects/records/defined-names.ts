@@ -99,7 +99,7 @@ const NAME = members<XName>({
   },
 })
 
-export class XName extends ModelObject {
+class XName extends ModelObject {
   defined: DefinedName
   constructor(om: ExcelOM, defined: DefinedName) {
     super(om)

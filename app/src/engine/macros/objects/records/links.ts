@@ -55,7 +55,7 @@ const LINK = members<XHyperlink>({
   follow: { call: ({ om, target }) => om.env.openLink(target) },
 })
 
-export class XHyperlink extends SheetObject {
+class XHyperlink extends SheetObject {
   readonly key: number
   constructor(om: ExcelOM, sheet: Sheet, key: number) {
     super(om, sheet)

@@ -45,7 +45,7 @@ const MEMBERS = members<XComment>({
   shape: { read: () => new XLooks() },
 })
 
-export class XComment extends SheetObject {
+class XComment extends SheetObject {
   readonly key: number
   constructor(om: ExcelOM, sheet: Sheet, key: number) {
     super(om, sheet)

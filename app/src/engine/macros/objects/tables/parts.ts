@@ -69,7 +69,7 @@ const COLUMN = members<XListColumn>({
   parent: { read: ({ list }) => list },
 })
 
-export class XListColumn extends ModelObject {
+class XListColumn extends ModelObject {
   readonly list: XListObject
   /** Counted from 0. */
   readonly i: number
@@ -150,7 +150,7 @@ const ROW = members<XListRow>({
   parent: { read: ({ list }) => list },
 })
 
-export class XListRow extends ModelObject {
+class XListRow extends ModelObject {
   readonly list: XListObject
   /** Counted from 1. */
   readonly index: number

@@ -28,7 +28,7 @@ export interface ToolForm {
 }
 
 /** The box that begins with the selected cells. */
-export const INPUT: Item = { kind: 'range', key: 'input', label: 'Input Range:' }
+const INPUT: Item = { kind: 'range', key: 'input', label: 'Input Range:' }
 const ALPHA: Item = { kind: 'number', key: 'alpha', label: 'Alpha:', value: '0.05' }
 const HYPOTHESIS: Item = { kind: 'number', key: 'hyp', label: 'Hypothesized Mean Difference:' }
 const labels = (label = 'Labels'): Item => ({ kind: 'check', key: 'labels', label })

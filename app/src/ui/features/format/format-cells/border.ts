@@ -55,7 +55,7 @@ const sampleOf = (style: BorderStyle): HTMLElement =>
   })
 
 /** The line of the preview that a click means; the diagonals have only their buttons. */
-export function lineAt(x: number, y: number, severalRows: boolean, severalColumns: boolean): Line | null {
+function lineAt(x: number, y: number, severalRows: boolean, severalColumns: boolean): Line | null {
   if (y < 30) return 't'
   if (y > 110) return 'b'
   if (x < 30) return 'l'
@@ -70,7 +70,7 @@ export function lineAt(x: number, y: number, severalRows: boolean, severalColumn
  * The borders of each cell by its place in its range. Edges that the dialog does not have are taken away, except
  * between cells, where only lines that were set change anything.
  */
-export function borderChange(lines: Lines): StyleChange {
+function borderChange(lines: Lines): StyleChange {
   const patches = new Map<number, StylePatch>()
   return (_style, r, c, { r1, c1, r2, c2 }: Rect) => {
     const place = Number(r === r1) + 2 * Number(r === r2) + 4 * Number(c === c1) + 8 * Number(c === c2)

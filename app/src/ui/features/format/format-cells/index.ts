@@ -27,7 +27,7 @@ function protectionPane({ style }: Start): Pane {
 }
 
 /** What of a patch differs from a style. Equal formatting is one shared record, whoever wrote it down. */
-export function changesOf(patch: StylePatch, style: Style): StylePatch {
+function changesOf(patch: StylePatch, style: Style): StylePatch {
   const own: StylePatch = style
   const isChanged = (property: keyof StylePatch): boolean =>
     internStyle({ [property]: patch[property] }) !== internStyle({ [property]: own[property] })

@@ -72,7 +72,7 @@ const KEYS = Object.keys(PARTS) as Key[]
 const UNSAID: readonly Key[] = ['pattern', 'gradient']
 
 /** The lines that give cells one part of a format; null takes it away. */
-export const partLines = (cells: string, key: Key, value: unknown): string[] => {
+const partLines = (cells: string, key: Key, value: unknown): string[] => {
   const write = PARTS[key]
   return write ? write(cells, (value ?? null) as never) : []
 }
@@ -96,7 +96,7 @@ const WEIGHTS: ReadonlyMap<number, string> = new Map([
 ])
 
 /** The lines that give one edge of cells a look; null takes it away. */
-export function borderLines(cells: string, edge: string, look: BorderEdge | null | false): string[] {
+function borderLines(cells: string, edge: string, look: BorderEdge | null | false): string[] {
   const border = `${cells}.Borders(${edge})`
   if (!look) return [`${border}.LineStyle = xlNone`]
   return withLines(
@@ -184,7 +184,7 @@ function grouped(
 }
 
 /** Columns of cells beside each other as one rectangle. */
-export function joinedAcross(areas: readonly Readonly<Rect>[]): Rect[] {
+function joinedAcross(areas: readonly Readonly<Rect>[]): Rect[] {
   const joined: Rect[] = []
   for (const area of areas) {
     const before = joined.find(own => own.r1 === area.r1 && own.r2 === area.r2 && own.c2 === area.c1 - 1)

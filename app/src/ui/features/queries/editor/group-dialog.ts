@@ -19,7 +19,7 @@ const automaticName = ({ op, col }: Pick<Row, 'op' | 'col'>): string =>
 const nameOf = (row: Row): string => (row.name?.trim() || automaticName(row)).trim()
 
 /** The first name that is there twice in any letter case; null without one. */
-export function nameUsedTwice(keys: readonly string[], names: readonly string[]): string | null {
+function nameUsedTwice(keys: readonly string[], names: readonly string[]): string | null {
   const taken = new Set(keys.map(key => key.toLowerCase()))
   for (const name of names) {
     if (taken.has(name.toLowerCase())) return name

@@ -10,7 +10,7 @@ const placeOf = (table: QueryTable, name: string): number => table.cols.findInde
 const isSame = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
 
 /** How many rows of a table have a match in another one. */
-export function matchesIn(table: QueryTable, left: string, other: QueryTable, right: string): number {
+function matchesIn(table: QueryTable, left: string, other: QueryTable, right: string): number {
   const keys = new RowKeys(1)
   const [ours, theirs] = [[placeOf(table, left)], [placeOf(other, right)]]
   for (const row of other.rows) keys.add(row, theirs)
