@@ -4,28 +4,24 @@ import type { CustomTab } from '../../frame/ribbon/custom-tabs.ts'
 import { button, rowList, stack } from '../../widgets/dialogs.ts'
 import { type Child, el } from '../../widgets/index.ts'
 import type { OptionSection } from './index.ts'
+import { addCommand, addGroup, addTab, moveAt, type Place, removeAt } from './own-tabs.ts'
 import { commandPicker, commandRow } from './pick-commands.ts'
 
-/** Where something stands in the user's tabs: the tab, a group in it, a command in that. */
-type Place = readonly number[]
-const keyOf = (place: Place): string => place.join('.')
-const placeOf = (key: string | undefined): Place => (key === undefined || key === '' ? [] : key.split('.').map(Number))
-
-const moved = <T>(list: readonly T[], at: number, by: number): T[] => {
-  const to = Math.min(list.length - 1, Math.max(0, at + by))
-  return list.toSpliced(at, 1).toSpliced(to, 0, list[at]!)
+/** Part of the section. `store` puts what was chosen into the options. */
+interface Part {
+  element: HTMLElement
+  store(): void
 }
 
-export function ribbonSection(app: App): OptionSection {
-  const { ribbon, options } = app
+const keyOf = (place: Place): string | undefined => (place.length > 0 ? place.join('.') : undefined)
+const placeOf = (key: string | undefined): Place => (key === undefined ? [] : key.split('.').map(Number))
+
+/** The built-in tabs, each with a box that shows or hides it. */
+function builtInTabs({ ribbon, options }: App): Part & { reset(): void } {
   const hidden = new Set(options.ribbon?.hidden ?? [])
-  let tabs: CustomTab[] = structuredClone(options.ribbon?.custom ?? [])
   let showDeveloper = options.showDeveloper === true
-
-  // ---- built-in tabs ----
-
-  const boxes = el('div', { class: 'checkList builtInTabs' })
-  const showBuiltIn = (): void => {
+  const element = el('div', { class: 'checkList builtInTabs' })
+  const show = (): void => {
     const lines = ribbon.tabs
       .filter(({ ctx }) => !ctx)
       .map(({ id, label }) => {
@@ -39,14 +35,28 @@ export function ribbonSection(app: App): OptionSection {
         })
         return el('label', { class: 'check' }, box, label)
       })
-    boxes.replaceChildren(...lines)
+    element.replaceChildren(...lines)
   }
+  show()
+  return {
+    element,
+    reset() {
+      hidden.clear()
+      show()
+    },
+    store() {
+      options.ribbon = { ...options.ribbon, hidden: [...hidden] }
+      options.showDeveloper = showDeveloper
+    },
+  }
+}
 
-  // ---- own tabs ----
-
-  const picker = commandPicker(app)
+/** The user's own tabs with their groups and commands, beside all commands. `resetOthers` follows the Reset button. */
+function ownTabs(app: App, resetOthers: () => void): Part {
+  const { ribbon, options, dialogs } = app
+  const tabs: CustomTab[] = structuredClone(options.ribbon?.custom ?? [])
   const line = (place: Place, content: Child): readonly [string, HTMLElement] => [
-    keyOf(place),
+    place.join('.'),
     el('span', { style: { paddingLeft: `${(place.length - 1) * 16}px` } }, content),
   ]
   const rows = () =>
@@ -60,115 +70,71 @@ export function ribbonSection(app: App): OptionSection {
         }),
       ]),
     ])
+  const picker = commandPicker(app)
   const list = rowList(rows(), tabs.length > 0 ? '0' : undefined, () => {}, {
     class: 'commandList',
     'aria-label': 'Your tabs',
   })
   const show = (place: Place): void => {
-    list.value = place.length > 0 ? keyOf(place) : undefined
+    list.value = keyOf(place)
     list.show(rows())
   }
-  const chosen = (): Place => placeOf(list.value)
-
-  const addTab = (): Place => {
-    tabs.push({ label: 'New Tab', groups: [{ label: 'New Group', cmds: [] }] })
-    const place = [tabs.length - 1]
-    show(place)
-    return place
-  }
-  const addGroup = (): Place => {
-    const [t = addTab()[0]!] = chosen()
-    tabs[t]!.groups.push({ label: 'New Group', cmds: [] })
-    const place = [t, tabs[t]!.groups.length - 1]
-    show(place)
-    return place
-  }
-  const addCommand = (): void => {
-    const { value } = picker
-    if (value === undefined) return
-    let [t = addTab()[0]!, g, c] = chosen()
-    if (tabs[t]!.groups.length === 0) g = addGroup()[1]!
-    g ??= tabs[t]!.groups.length - 1
-    const { cmds } = tabs[t]!.groups[g]!
-    const at = c === undefined ? cmds.length : c + 1
-    if (cmds.includes(value)) {
-      show([t, g, cmds.indexOf(value)])
-      return
-    }
-    cmds.splice(at, 0, value)
-    show([t, g, at])
-  }
-  const remove = (): void => {
-    const [t, g, c] = chosen()
-    if (t === undefined) return
-    if (g === undefined) tabs.splice(t, 1)
-    else if (c === undefined) tabs[t]!.groups.splice(g, 1)
-    else tabs[t]!.groups[g]!.cmds.splice(c, 1)
-    const before = chosen().slice(0, -1)
-    show(before.length > 0 ? before : tabs.length > 0 ? [Math.min(t, tabs.length - 1)] : [])
-  }
-  const move = (by: number) => (): void => {
-    const [t, g, c] = chosen()
-    if (t === undefined) return
-    const to = (at: number, length: number): number => Math.min(length - 1, Math.max(0, at + by))
-    if (g === undefined) {
-      tabs = moved(tabs, t, by)
-      show([to(t, tabs.length)])
-      return
-    }
-    const tab = tabs[t]!
-    if (c === undefined) {
-      tab.groups = moved(tab.groups, g, by)
-      show([t, to(g, tab.groups.length)])
-      return
-    }
-    const group = tab.groups[g]!
-    group.cmds = moved(group.cmds, c, by)
-    show([t, g, to(c, group.cmds.length)])
-  }
+  /** A button that changes the tabs at the chosen place. */
+  const changing = (label: string, change: (place: Place) => Place): HTMLElement =>
+    button(label, () => show(change(placeOf(list.value))))
   const rename = async (): Promise<void> => {
-    const [t, g, c] = chosen()
+    const [t, g, c] = placeOf(list.value)
     if (t === undefined || c !== undefined) return
     const named = g === undefined ? tabs[t]! : tabs[t]!.groups[g]!
-    const name = await app.dialogs.prompt('Rename', 'Name:', named.label)
+    const name = await dialogs.prompt('Rename', 'Name:', named.label)
     if (name?.trim()) named.label = name.trim()
     show(g === undefined ? [t] : [t, g])
   }
   const reset = (): void => {
-    hidden.clear()
-    tabs = []
-    showBuiltIn()
+    tabs.length = 0
     show([])
+    resetOthers()
   }
-  showBuiltIn()
+  const add = (place: Place): Place => (picker.value === undefined ? place : addCommand(tabs, place, picker.value))
+  const element = el(
+    'div',
+    { class: 'arranging' },
+    picker.element,
+    el(
+      'div',
+      { class: 'buttonColumn' },
+      changing('Add', add),
+      changing('Remove', place => removeAt(tabs, place)),
+    ),
+    list.element,
+    el(
+      'div',
+      { class: 'buttonColumn' },
+      changing('New Tab', () => addTab(tabs)),
+      changing('New Group', place => addGroup(tabs, place)),
+      button('Rename', rename),
+      changing('Up', place => moveAt(tabs, place, -1)),
+      changing('Down', place => moveAt(tabs, place, 1)),
+      button('Reset', reset),
+    ),
+  )
+  return {
+    element,
+    store() {
+      options.ribbon = { ...options.ribbon, custom: tabs }
+    },
+  }
+}
 
+export function ribbonSection(app: App): OptionSection {
+  const builtIn = builtInTabs(app)
+  const own = ownTabs(app, builtIn.reset)
   return {
     name: 'Customize Ribbon',
-    body: stack(
-      el('b', null, 'Tabs that show'),
-      boxes,
-      el('b', null, 'Your own tabs'),
-      el(
-        'div',
-        { class: 'arranging' },
-        picker.element,
-        el('div', { class: 'buttonColumn' }, button('Add', addCommand), button('Remove', remove)),
-        list.element,
-        el(
-          'div',
-          { class: 'buttonColumn' },
-          button('New Tab', addTab),
-          button('New Group', addGroup),
-          button('Rename', rename),
-          button('Up', move(-1)),
-          button('Down', move(1)),
-          button('Reset', reset),
-        ),
-      ),
-    ),
+    body: stack(el('b', null, 'Tabs that show'), builtIn.element, el('b', null, 'Your own tabs'), own.element),
     store() {
-      options.ribbon = { hidden: [...hidden], custom: tabs }
-      options.showDeveloper = showDeveloper
+      builtIn.store()
+      own.store()
     },
   }
 }
