@@ -192,6 +192,22 @@ test('pictures keep their turn and what is cut off; those that nobody here can s
   assert.match(utf8Text(parts.get('xl/drawings/drawing1.xml')!), /<a:srcRect b="50000"\/>/)
 })
 
+test('controls of the newer kind know their cells; objects of other programs become pictures, with a word', async () => {
+  const embedded = (name: string, ...more: Part[]): Uint8Array => {
+    const formula = concat(u16(5), u32(0), Uint8Array.of(2, 0, 0, 0, 0, 3, name.length, 0, 0, ...Buffer.from(name)))
+    return part(0x09, u16(formula.length), formula, u32(0, 0), ...more)
+  }
+  const cells = [u32(2), [1, 2], u16(12), u16(5), u32(0), [0x24, ...u16(4, 0)], [0], u16(0)]
+  const wb = await open([
+    { shape: shape(201), records: [object(1, 8, embedded('Forms.CheckBox.1', ...cells))] },
+    { shape: shape(75, { 260: 1 }), records: [object(2, 8, embedded('Word.Document.8'))] },
+  ])
+  const [box, picture] = wb.sheets[0]!.objects
+  assert.deepEqual(box!.control, { type: 'checkbox', activeX: true, linked: '$A$5' })
+  assert.equal(picture!.kind, 'pic')
+  assert.match(wb.importWarnings.join(), /^Objects of other programs/)
+})
+
 const source = (role: number, tokens: Part, kind = 2): Uint8Array =>
   record(0x1051, [role, kind], u16(0, 0), u16(tokens.length), tokens)
 const area = (r1: number, r2: number, c: number): number[] => [0x3b, ...u16(0, r1, r2, c, c)]

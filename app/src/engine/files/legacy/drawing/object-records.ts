@@ -58,6 +58,12 @@ function readActiveX(fields: Fields, entry: ObjectEntry): void {
   const className = fields.skip(1).characters(length, (fields.u8() & 1) === 1)
   fields.skip(size - (left - fields.left))
   entry.activeX = { className, at: fields.u32(), size: fields.u32() }
+  // Behind a licence key stand the formulas of its cell and of its list.
+  fields.skip(fields.u32())
+  for (const name of ['linked', 'items'] as const) {
+    const formula = fields.piece(fields.u16())
+    if (formula.left > 0) entry[name] = readTokens(formula)
+  }
 }
 
 type PartReader = (fields: Fields, entry: ObjectEntry, body: Uint8Array) => unknown

@@ -33,6 +33,7 @@ import { pictureLook, shapeFromArt, turnOf } from './shapes.ts'
 const IMAGE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/image'
 const NO_PICTURE = 'A picture could not be read and was left out.'
 const RECTANGLES = 'Freeform shapes and some AutoShapes in older .xls files were brought over as rectangles.'
+const EMBEDDED = 'Objects of other programs inside this .xls file were opened as pictures of them.'
 const NO_CHART = 'A chart could not be read and was left out.'
 
 /** Properties of shapes by their numbers. */
@@ -264,7 +265,10 @@ function objectOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape): Dr
   const isLine = entry.kind === 1
   const placed = build.placed(shape, isLine)
   if (!placed) return null
-  if (entry.activeX && !/^Forms\./i.test(entry.activeX.className)) entry.activeX = undefined
+  if (entry.activeX && !/^Forms\./i.test(entry.activeX.className)) {
+    entry.activeX = undefined
+    build.sheet.globals.warnings.add(EMBEDDED)
+  }
   if (entry.activeX) return activeXOf(build, entry, shape, placed)
   if (entry.kind === KIND.group) {
     const names = build.names(shape, 'Group', entry)
