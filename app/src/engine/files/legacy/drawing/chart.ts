@@ -8,6 +8,7 @@ import type {
   ChartType,
   LegendPlace,
 } from '../../../drawing/records.ts'
+import { textOn } from '../../../readable.ts'
 import type { ReadChart } from '../../package/drawing/chart-read.ts'
 import { type NamedRef, parseRef } from '../../package/drawing/chart-references.ts'
 import { type Fields, RecordWalk } from '../records.ts'
@@ -65,7 +66,12 @@ class ChartReader {
   title: Chart['title'] = null
   titles: { value?: string | NamedRef; category?: string | NamedRef } = {}
   legend: LegendPlace = 'none'
-  gap: number | undefined
+  /** What the chart says besides its series. */
+  readonly own: Pick<Chart, 'gap' | 'hiddenCells' | 'background'> = {}
+  /** The colour that was chosen for texts. */
+  textColor: string | undefined
+  /** Whether the frame around everything is read. */
+  isFrame = false
   /** What the last record began, and what is read now. */
   part: Series | Label | null = null
   group = 0
@@ -108,6 +114,7 @@ class ChartReader {
 
 const CELLS = 2
 const DELETED = 0x40
+const AUTOMATIC = 1
 
 /** Where a name, values or categories come from. */
 function readSource(fields: Fields, chart: ChartReader): void {
@@ -126,6 +133,16 @@ function readText(fields: Fields, { lastSeries, label }: ChartReader): void {
   const text = fields.skip(2).text(1)
   if (lastSeries) lastSeries.name ??= { text }
   else if (label) label.text = text
+}
+
+function beginLabel(fields: Fields, chart: ChartReader): void {
+  chart.part = { text: '', ref: null, isDeleted: false }
+  chart.look = null
+  if (fields.left < 26) return
+  const color = `#${fields.skip(4).take(3).toHex()}`
+  const flags = fields.skip(17).u16()
+  chart.part.isDeleted = (flags & DELETED) !== 0
+  if (!(flags & AUTOMATIC)) chart.textColor ??= color
 }
 
 const TITLE = 1
@@ -156,13 +173,17 @@ const NOTHING = { lineColor: 5, fillColor: 0, markerColor: 0 }
 
 /** A colour of a whole series or of a single point; one that the program chose has a flag. */
 function readColor(fields: Fields, chart: ChartReader, name: keyof typeof NOTHING): void {
-  const { point, lastSeries } = chart
-  if (point === null || !lastSeries) return
+  const { point, lastSeries, isFrame } = chart
+  if (!isFrame && (point === null || !lastSeries)) return
   const color = `#${fields.take(3).toHex()}`
   const kind = fields.skip(BEHIND_COLOR[name]).u16()
   const isAutomatic = (fields.skip(name === 'lineColor' ? 2 : 0).u16() & 1) === 1
   if (isAutomatic) return
   const isSeen = kind !== NOTHING[name]
+  if (point === null || !lastSeries) {
+    if (name === 'fillColor' && !(isSeen && color === '#ffffff')) chart.own.background = isSeen ? color : null
+    return
+  }
   if (point === WHOLE && !isSeen) lastSeries.isClear ||= name === 'fillColor'
   else if (point === WHOLE) lastSeries[name === 'fillColor' ? name : 'lineColor'] ??= color
   else if (chart.series.length === 1 && name === 'fillColor' && isSeen && point < MOST_COLORS)
@@ -223,8 +244,21 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
     },
   ],
   [
+    0x1032,
+    (_, chart) => {
+      chart.isFrame = chart.series.length === 0
+    },
+  ],
+  [
+    0x1044,
+    (fields, { own }) => {
+      if (!(fields.u16() & 2)) own.hiddenCells = true
+    },
+  ],
+  [
     0x1034,
     (_, chart) => {
+      chart.isFrame = false
       chart.point = null
       chart.look = null
     },
@@ -233,14 +267,7 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
   [0x1009, (fields, chart) => readColor(fields, chart, 'markerColor')],
   [0x100a, (fields, chart) => readColor(fields, chart, 'fillColor')],
   // Titles: a label, and what it belongs to.
-  [
-    0x1025,
-    (fields, chart) => {
-      const flags = fields.left < 26 ? 0 : fields.skip(24).u16()
-      chart.part = { text: '', ref: null, isDeleted: (flags & DELETED) !== 0 }
-      chart.look = null
-    },
-  ],
+  [0x1025, beginLabel],
   [0x1027, readTitle],
   [
     0x1015,
@@ -261,7 +288,7 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
     (fields, chart) => {
       const gap = fields.skip(2).u16()
       const flags = fields.u16()
-      if (gap !== USUAL_GAP) chart.gap = gap / 100
+      if (gap !== USUAL_GAP) chart.own.gap = gap / 100
       chart.addGroup(flags & 1 ? 'bar' : 'column', stackedSub(flags >> 1, 'clustered'))
     },
   ],
@@ -348,6 +375,9 @@ function built(chart: ChartReader): ReadChart | null {
   }))
   const hasSecond = series.some(({ axis }) => axis === 'secondary')
   const [x, y] = first.type === 'bar' ? [titles.value, titles.category] : [titles.category, titles.value]
+  // Over a white chart the usual grey of texts reads well.
+  const { background } = chart.own
+  const textColor = background === undefined ? undefined : (chart.textColor ?? (background && textOn(background)))
   return {
     type: isCombo ? 'combo' : first.type,
     sub: isCombo ? (hasSecond ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : sub,
@@ -355,7 +385,8 @@ function built(chart: ChartReader): ReadChart | null {
     title: chart.title,
     legend: chart.legend,
     ...shown,
-    ...(chart.gap !== undefined && { gap: chart.gap }),
+    ...chart.own,
+    ...(textColor && { textColor }),
     palette: 'lagoon',
     ...((x || y) && { axisTitles: { ...(x && { x }), ...(y && { y }) } }),
     ...(/^(?:pie|doughnut)$/.test(first.type) && pointColors.length > 0 && { pointColors: Array.from(pointColors) }),

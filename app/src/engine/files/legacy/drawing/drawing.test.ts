@@ -319,8 +319,16 @@ test('charts look as programs write them: with a plot, with formats, and with ti
       { clear: true, color: undefined },
     ],
     [
-      [...series(1, 0, ...formatOf(line(0), markers(0))), plot, ...group(0, 0x1018, u16(0))],
-      { type: 'line', sub: 'plain', markers: false },
+      [
+        record(0x1032, u16(0, 2)),
+        record(0x100a, [1, 2, 3, 0], u32(0), u16(1, 0)),
+        record(0x1034),
+        record(0x1044, u16(8, 0)),
+        ...series(1, 0, ...formatOf(line(0), markers(0))),
+        plot,
+        ...group(0, 0x1018, u16(0)),
+      ],
+      { type: 'line', sub: 'plain', markers: false, background: '#010203', hiddenCells: true },
       { color: '#ff0000' },
     ],
     [

@@ -18,6 +18,8 @@ export interface ObjectEntry {
   id: number
   kind: number
   isPrinted: boolean
+  /** Whether a protected sheet protects it, too. */
+  isLocked: boolean
   macro?: Uint8Array
   /** The cell that holds a control's value, and those with the entries of a list. */
   linked?: Uint8Array
@@ -112,8 +114,8 @@ function readObject(fields: Fields, sheet: SheetReading): void {
   const common = fieldsOf(fields.take(size))
   const kind = common.u16()
   const id = common.u16()
-  const isPrinted = (common.u16() & 0x10) !== 0
-  const entry: ObjectEntry = { id, kind, isPrinted }
+  const flags = common.u16()
+  const entry: ObjectEntry = { id, kind, isPrinted: (flags & 0x10) !== 0, isLocked: (flags & 1) !== 0 }
   sheet.objects.push(entry)
   if (kind === KIND.editBox || kind === KIND.dialogFrame) {
     sheet.globals.warnings.add(

@@ -102,7 +102,11 @@ class ObjectBuilder {
   }
 
   /** What objects of all kinds have in common. */
-  names(shape: ArtShape, usual: string, entry?: ObjectEntry): Pick<DrawingObject, 'name' | 'alt' | 'hidden' | 'print'> {
+  names(
+    shape: ArtShape,
+    usual: string,
+    entry: ObjectEntry,
+  ): Pick<DrawingObject, 'name' | 'alt' | 'hidden' | 'print' | 'locked'> {
     const { properties } = shape
     const count = (this.counts.get(usual) ?? 0) + 1
     this.counts.set(usual, count)
@@ -112,7 +116,8 @@ class ObjectBuilder {
       name: textOf(properties, NAME) ?? `${usual} ${count}`,
       ...(alt && { alt }),
       ...(isHidden && { hidden: true }),
-      ...(entry && !entry.isPrinted && { print: false }),
+      ...(!entry.isPrinted && { print: false }),
+      ...(!entry.isLocked && { locked: false }),
     }
   }
 
@@ -249,12 +254,12 @@ function shapeOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, plac
 }
 
 function chartOf(build: ObjectBuilder, stream: Uint8Array, start: number, object: number): Chart | null {
-  const { warnings } = build.sheet.globals
+  const { globals, objects } = build.sheet
   const shape = build.shapeAt(object)
   const placed = shape && build.placed(shape)
   const decode = (tokens: Uint8Array): string => build.decoded(tokens) ?? ''
-  const read = placed && readChartStream(stream, start, decode, sentence => warnings.add(sentence))
-  return read ? build.overHidden({ ...placed, ...read, ...build.names(shape, 'Chart') }, shape) : null
+  const read = placed && readChartStream(stream, start, decode, sentence => globals.warnings.add(sentence))
+  return read ? build.overHidden({ ...placed, ...read, ...build.names(shape, 'Chart', objects[object]!) }, shape) : null
 }
 
 /** An object that lists of a filter or notes have, and nobody placed. */
