@@ -15,7 +15,7 @@ export function contrast(one: string, other: string): number {
 }
 
 /** Black or white, whichever is easier to read on a colour. */
-const textOn = (fill: string): string => (contrast(BLACK, fill) >= contrast(WHITE, fill) ? BLACK : WHITE)
+export const textOn = (fill: string): string => (contrast(BLACK, fill) >= contrast(WHITE, fill) ? BLACK : WHITE)
 
 /** White, or black where white can't be read. */
 export const whiteOn = (fill: string): string => (contrast(WHITE, fill) < UNREADABLE ? BLACK : WHITE)
