@@ -133,6 +133,34 @@ test('a lesson waits for its user, and goes back when something is undone', asyn
   assert.equal(await step(), 'Step 3 of 4')
 })
 
+test('a lesson asks again for the cells that a step works on', async () => {
+  const page = await openPage({ start: 'open=lesson:sort' })
+  const step = async (): Promise<string> => {
+    await page.clock.runFor(1300)
+    return page.locator('.lessonCount').innerText()
+  }
+  const select = (r: number, c: number): Promise<void> => page.evaluate(([r, c]) => app.selectCell(r!, c!), [r, c])
+  await page.keyboard.press('ArrowDown')
+  assert.equal(await step(), 'Step 2 of 3')
+  await select(2, 1)
+  await page.evaluate(() => app.ribbon.exec('sortAZ'))
+  assert.equal(await step(), 'Step 1 of 3')
+  await select(2, 0)
+  assert.equal(await step(), 'Step 2 of 3')
+})
+
+test('who works in the pane with the keyboard stays in it and hears each step', async () => {
+  const page = await openPage()
+  await page.evaluate(() => app.learn.start('excel'))
+  await page.keyboard.press('F6')
+  for (const text of [/^Open opens/, /^Charts, pictures/, /^You finished Open and save/]) {
+    await page.getByRole('button', { name: 'Skip step' }).focus()
+    await page.keyboard.press('Enter')
+    await page.getByRole('status').filter({ hasText: text }).waitFor()
+    assert.equal(await page.locator('.lessonPane :focus').count(), 1)
+  }
+})
+
 test('a step is shown whatever the user has begun', async () => {
   const page = await openPage()
   await page.clock.resume()

@@ -314,6 +314,7 @@ export class Dialogs {
   ): Promise<string | null> {
     const field = options.multiline ? el('textarea', { rows: 6, class: 'promptText' }) : inp(value)
     if (options.multiline) field.value = value
+    if (!label) field.ariaLabel = title
     return this.ask(title, [label && labelOf(field, label), field], field, { width: 380, ...options })
   }
   /** Asks for a password, with an optional note below it; null when cancelled. */

@@ -154,8 +154,20 @@ const PAINTERS: { readonly [type in CardChart['type']]: Painter } = {
   stacked,
 }
 
+/** What a chart shows, for who can't see it. */
+function figuresIn({ labels, values, series = [], points, fmt }: CardChart): string {
+  if (points) return `${points.length} points`
+  const shown = series.length > 0 ? series : [{ name: '', values }]
+  return shown
+    .map(
+      own => `${own.name} ${labels.map((label, i) => `${label}: ${formatShown(own.values[i] ?? 0, fmt)}`).join(', ')}`,
+    )
+    .join('; ')
+    .trim()
+}
+
 /** The picture of a card's chart, as markup. */
 export function miniChart(chart: CardChart, width = 268): string {
   const { h, marks } = PAINTERS[chart.type](chart, width)
-  return `<svg class="az-chart" width="${width}" height="${h}" viewBox="0 0 ${width} ${h}" role="img">${marks}</svg>`
+  return `<svg class="az-chart" width="${width}" height="${h}" viewBox="0 0 ${width} ${h}" role="img" aria-label="${esc(figuresIn(chart))}">${marks}</svg>`
 }

@@ -66,8 +66,8 @@ const operations = {
     }
     const editButton = button('Edit Rule...', edit)
     const deleteButton = button('Delete Rule', remove)
-    const upButton = button('▲', () => move(-1), { title: 'Move up', class: 'tool' })
-    const downButton = button('▼', () => move(1), { title: 'Move down', class: 'tool' })
+    const upButton = button('▲', () => move(-1), { title: 'Move up', 'aria-label': 'Move up', class: 'tool' })
+    const downButton = button('▼', () => move(1), { title: 'Move down', 'aria-label': 'Move down', class: 'tool' })
     const enable = (): void => {
       const at = place()
       editButton.disabled = deleteButton.disabled = at < 0

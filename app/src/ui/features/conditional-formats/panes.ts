@@ -53,16 +53,22 @@ const TEXT_TESTS = [
 
 type Part = Omit<RulePane, 'element'> & { parts: (string | HTMLElement)[] }
 
-/** A list that starts at its first entry when it does not have the value. */
-function choice(options: readonly (readonly [string, string])[], value: string | undefined): HTMLSelectElement {
-  return sel(options, options.some(([own]) => own === value) ? value : options[0]?.[0])
+/** A list that starts at its first entry when it does not have the value; `name` is for screen readers. */
+function choice(
+  options: readonly (readonly [string, string])[],
+  value: string | undefined,
+  name: string,
+): HTMLSelectElement {
+  return sel(options, options.some(([own]) => own === value) ? value : options[0]?.[0], { 'aria-label': name })
 }
 
 function comparison(app: App, before: ConditionalFormat | undefined): Part {
   const own = before?.type === 'cellIs' ? before : undefined
-  const operator = choice(COMPARISONS, own?.op)
+  const operator = choice(COMPARISONS, own?.op, 'Comparison')
   const [first, firstBox] = refPicker(app, String(own?.v1 ?? ''), { formula: true, title: 'Value' })
   const [second, secondBox] = refPicker(app, String(own?.v2 ?? ''), { formula: true, title: 'Value' })
+  firstBox.ariaLabel = 'First value'
+  secondBox.ariaLabel = 'Second value'
   const and = el('span', null, 'and')
   const showSecond = (): void => {
     for (const part of [and, second]) part.hidden = !operator.value.toLowerCase().endsWith('between')
@@ -77,21 +83,20 @@ function comparison(app: App, before: ConditionalFormat | undefined): Part {
 
 function textTest(before: ConditionalFormat | undefined): Part {
   const own = before?.type === 'text' ? before : undefined
-  const operator = choice(TEXT_TESTS, own?.op)
+  const operator = choice(TEXT_TESTS, own?.op, 'Comparison')
   const text = inp(own?.text, { 'aria-label': 'Text' })
   return { parts: [operator, text], build: () => ({ type: 'text', op: operator.value, text: text.value }) }
 }
 
 function dateTest(before: ConditionalFormat): Part {
-  const period = choice(PERIODS, before.period)
+  const period = choice(PERIODS, before.period, 'Period')
   return { parts: [period], build: () => ({ type: 'date', period: period.value }) }
 }
 
 const containing: PaneMaker = (app, before) => {
   // Only the short dialogs make rules for dates; one that is edited stays what it is.
   const dates = before?.type === 'date' ? ([['date', 'Dates Occurring']] as const) : []
-  const condition = choice([...CONDITIONS, ...dates], before?.type)
-  condition.ariaLabel = 'Condition'
+  const condition = choice([...CONDITIONS, ...dates], before?.type, 'Condition')
   const line = sentence(condition)
   let part: Part
   const show = (): void => {
@@ -116,6 +121,7 @@ const ranked: PaneMaker = (_app, before) => {
       ['bottom', 'Bottom'],
     ],
     before?.type,
+    'Which end',
   )
   const count = num(before?.n ?? 10, { min: 1, step: 1, 'aria-label': 'Count' })
   const [percent, isPercent] = chk('% of the selected range', before?.percent)
@@ -132,6 +138,7 @@ const averaged: PaneMaker = (_app, before) => {
       ['belowAvg', 'below'],
     ],
     before?.type,
+    'Above or below',
   )
   return {
     element: stack('Format values that are:', sentence(where, 'the average for the selected range')),
@@ -151,6 +158,7 @@ const repeated: PaneMaker = (_app, before) => {
       ['unique', 'unique'],
     ],
     before?.type,
+    'Kind',
   )
   return {
     element: stack('Format all:', sentence(which, 'values in the selected range')),

@@ -31,8 +31,11 @@ function suggested(app: App): { average: string; low: string; high: string } {
   return { average: String(average), low: String(low), high: String(high) }
 }
 
-const valueBox = (app: App, value: string): [HTMLElement, HTMLInputElement] =>
-  refPicker(app, value, { formula: true, title: 'Value' })
+function valueBox(app: App, value: string, name = 'Value'): [HTMLElement, HTMLInputElement] {
+  const [element, box] = refPicker(app, value, { formula: true, title: 'Value' })
+  box.ariaLabel = name
+  return [element, box]
+}
 
 const compared = (title: string, words: string, op: string): QuickRule => ({
   title,
@@ -68,8 +71,8 @@ const QUICK_RULES = {
     text: 'Format cells that are BETWEEN:',
     line(app) {
       const { low, high } = suggested(app)
-      const [first, firstBox] = valueBox(app, low)
-      const [second, secondBox] = valueBox(app, high)
+      const [first, firstBox] = valueBox(app, low, 'First value')
+      const [second, secondBox] = valueBox(app, high, 'Second value')
       const build = (): NewRule => ({
         type: 'cellIs',
         op: 'between',

@@ -31,6 +31,7 @@ const operations = {
     const set = sel(
       names.map(name => [name, name] as const),
       'Common',
+      { 'aria-label': 'Set of characters' },
     )
     set.addEventListener('change', () => {
       const [first] = charactersOf(set.value)

@@ -2,6 +2,7 @@
 // at what comes next. It works on a practice workbook and never replaces what the user made.
 import type { App } from '../../app.ts'
 import { closeMenus, el } from '../../widgets/index.ts'
+import { say } from '../drawing/spoken.ts'
 import { type Hand, PageHand } from './hand.ts'
 import type { Lesson, LessonStep } from './lesson.ts'
 import { LESSONS } from './lessons/index.ts'
@@ -73,6 +74,8 @@ export class LearningCentre {
     this.app = app
     this.pane = new LessonPane(this)
     document.body.append(this.highlight, this.caption, this.image)
+    // Screen readers say what changes, not what appears.
+    say(app, '')
     const touch = (event: Event): void => {
       if (!(event.target instanceof Node && this.pane.element.contains(event.target))) this.isTouched = true
     }
@@ -192,7 +195,12 @@ export class LearningCentre {
   private goTo(step: number, remark = ''): void {
     Object.assign(this, { step, remark, missed: 0, strayed: 0, editsBefore: this.app.edits })
     this.pane.render()
+    this.sayStep()
     this.pointOut()
+  }
+  /** Has screen readers say the step; captions that show it are said already. */
+  private sayStep(): void {
+    if (!this.playing) say(this.app, `${this.remark} ${this.current?.say ?? ''}`.replaceAll('**', '').trim())
   }
   /** Shows the next step, or ends the lesson after its last one. */
   advance(): void {
@@ -208,6 +216,7 @@ export class LearningCentre {
     this.end()
     this.finished = lesson
     this.pane.render()
+    say(app, `You finished ${lesson.title}.`)
   }
 
   // ---- following the user ----
@@ -219,6 +228,12 @@ export class LearningCentre {
       return false
     }
   }
+  /** Number of the step to go back to because what this one builds on is gone; 0 when all of it is there. */
+  private lostStep(lesson: Lesson, { needs = 0 }: LessonStep): number {
+    const needed = lesson.steps[needs - 1]
+    if (!needed || this.isDone(needed)) return 0
+    return this.lostStep(lesson, needed) || needs
+  }
   /** Goes on when the step is done, and back when what it builds on is gone. */
   look(): void {
     const { lesson, current: step } = this
@@ -228,10 +243,10 @@ export class LearningCentre {
         this.advance()
         return
       }
-      const isMissing = step.needs !== undefined && !this.isDone(lesson.steps[step.needs - 1])
-      this.missed = isMissing ? this.missed + 1 : 0
-      if (this.missed >= GONE) this.goTo(step.needs! - 1, 'What this step made is gone again. Do it once more:')
-      else if (!isMissing) this.noticeOther()
+      const lost = this.lostStep(lesson, step)
+      this.missed = lost ? this.missed + 1 : 0
+      if (this.missed >= GONE) this.goTo(lost - 1, 'First do this again:')
+      else if (!lost) this.noticeOther()
     }
     this.pointOut()
   }
@@ -243,6 +258,7 @@ export class LearningCentre {
     if (this.strayed !== OTHERWISE) return
     this.remark = 'That did something else. **Ctrl+Z** takes it back, and **Show me** does the step for you.'
     this.pane.render()
+    this.sayStep()
   }
   /** Puts the frame around what the step is about, which is scrolled into view once. */
   private pointOut(): void {
@@ -281,7 +297,10 @@ export class LearningCentre {
       await show(pointer)
       return true
     } catch (failure) {
-      if (!(failure instanceof Abandoned)) console.error(failure)
+      if (!(failure instanceof Abandoned)) {
+        console.error(failure)
+        this.remark = "This can't be shown from here. Do it yourself, or click **Skip step**."
+      }
       return false
     } finally {
       if (this.pointer === pointer) this.stopShowing()
@@ -335,19 +354,19 @@ export class LearningCentre {
     }
   }
   private async perform(lesson: Lesson, speed: number): Promise<void> {
-    const say = async (pointer: Pointer, text: string, ms: number, isTitle = false): Promise<void> => {
+    const caption = async (pointer: Pointer, text: string, ms: number, isTitle = false): Promise<void> => {
       this.caption.replaceChildren(...richText(text))
       this.caption.classList.toggle('title', isTitle)
       this.caption.hidden = false
       await pointer.pause(ms)
     }
     const isPlayed = await this.demonstrate(async pointer => {
-      await say(pointer, lesson.title, TITLE_SHOWN, true)
-      await say(pointer, lesson.intro, INTRO_SHOWN)
+      await caption(pointer, lesson.title, TITLE_SHOWN, true)
+      await caption(pointer, lesson.intro, INTRO_SHOWN)
       for (const [i, { say: text, show }] of lesson.steps.entries()) {
         this.goTo(i)
         const end = performance.now() + STEP_SHOWN / speed
-        await say(pointer, text, BEFORE_SHOWING)
+        await caption(pointer, text, BEFORE_SHOWING)
         await show?.(pointer)
         await sleep(Math.max(0, end - performance.now()))
       }

@@ -43,9 +43,12 @@ export class LessonPane {
   render(): void {
     const { lesson, current } = this.centre
     if (!this.app.learn.isOpen) return
+    const isByKeyboard = $(':focus-visible', this.element) !== null
     this.element.replaceChildren(...(lesson && current ? this.stepView(lesson, current) : this.listView()))
     // The lesson after the one just finished is in view.
     $('.lessonNext', this.element)?.scrollIntoView({ block: 'center' })
+    // Who works in the pane with the keyboard stays in it; after a click, the keyboard belongs to the cells.
+    if (isByKeyboard) $('.lessonButtons :enabled, .lessonNext button, .lessonList button', this.element)?.focus()
   }
   private header(...content: Child[]): HTMLElement {
     return el(
@@ -59,7 +62,7 @@ export class LessonPane {
   private listView(): HTMLElement[] {
     const { finished } = this.centre
     const note = finished
-      ? el('p', { class: 'lessonDone', role: 'status' }, '✓ You finished ', el('b', null, finished.title), '.')
+      ? el('p', { class: 'lessonDone' }, '✓ You finished ', el('b', null, finished.title), '.')
       : el('p', null, "Short lessons. Each one opens a practice sheet, so your own work isn't touched.")
     return [
       this.header(el('h2', null, 'Learn Quintabel')),
@@ -110,7 +113,7 @@ export class LessonPane {
       el('div', { class: 'lessonCount' }, `Step ${at + 1} of ${steps.length}`),
       el(
         'div',
-        { class: 'lessonSay', 'aria-live': 'polite' },
+        { class: 'lessonSay' },
         remark && el('p', { class: 'lessonRemark' }, richText(remark)),
         el('p', null, richText(step.say)),
       ),

@@ -204,7 +204,7 @@ const operations = {
       label,
       el('b', null, 'Who has this workbook open now:'),
       el('div', null, `${options.userName || 'You'} (Exclusive) - ${new Date().toLocaleString()}`),
-      sentence('Keep change history for:', box, 'days'),
+      sentence(labelOf(box, 'Keep change history for:'), box, 'days'),
       remark(note),
     )
     if (!(await dialogs.form('Share Workbook (Legacy)', body, { width: 480, check }))) return

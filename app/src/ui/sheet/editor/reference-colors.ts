@@ -43,7 +43,9 @@ export class ReferenceColors {
     const pieces: (string | HTMLElement)[] = []
     let at = 0
     for (const { start, end, color } of parts) {
-      pieces.push(text.slice(at, start), el('span', { style: { color } }, text.slice(start, end)))
+      // Letters are thinner than frames: in the plain colour some of them could hardly be read.
+      const ink = `color-mix(in srgb, ${color} 60%, currentcolor)`
+      pieces.push(text.slice(at, start), el('span', { style: { color: ink } }, text.slice(start, end)))
       at = end
     }
     copy.replaceChildren(...pieces, text.slice(at))

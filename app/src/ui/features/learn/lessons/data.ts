@@ -62,6 +62,14 @@ const shows = (app: App, c: number, text: string): boolean => {
   return r >= 0 && !app.sheet.isRowHidden(r)
 }
 
+// ---- macros ----
+
+/** The macro that the user recorded, also under another name than the lesson gives it. */
+const recorded = (app: App): string => {
+  const names = app.macroList().map(({ label }) => label)
+  return names.includes('TidyUp') ? 'TidyUp' : (names[0] ?? '')
+}
+
 // ---- the query editor ----
 
 const EDITOR = '.surface.qe'
@@ -113,6 +121,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **PivotTable** on the **Insert** tab, then **OK**. A new sheet opens, with the list of fields beside it.',
         target: lastOf(command('insert', 'pivotTable'), dialogButton('Create PivotTable', 'OK')),
+        needs: 1,
         done: somePivot(() => true),
         show: async pointer => {
           await pointer.command('insert', 'pivotTable')
@@ -214,6 +223,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Subtotal** on the **Data** tab, then **OK**. It already proposes to add up Amount for each Town.',
         target: lastOf(command('data', 'subtotal'), dialogButton('Subtotal', 'OK')),
+        needs: 1,
         done: app => rowWith(app, 0, 'Grand Total') >= 0,
         show: async pointer => {
           await pointer.command('data', 'subtotal')
@@ -255,6 +265,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **From Table/Range** on the **Data** tab, then **OK**. The Power Query Editor opens with the list.',
         target: lastOf(command('data', 'fromTable'), dialogButton('Create Table', 'OK')),
+        needs: 1,
         done: app => app._queryEditor !== null,
         show: async pointer => {
           await pointer.command('data', 'fromTable')
@@ -380,7 +391,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
         done: app => app.sheet.name === 'Week 2' && isBold(app, 'A1') && hasDollars(app, 'C2'),
         show: async pointer => {
           await pointer.command('view', 'viewMacros')
-          await pointer.fill('Macro name', 'TidyUp')
+          await pointer.fill('Macro name', recorded(pointer.app))
           await pointer.button('Run')
           await pointer.until(() => isBold(pointer.app, 'A1') && hasDollars(pointer.app, 'C2'), 'the macro’s work')
         },
@@ -389,7 +400,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
         say: '**Alt+F11** shows the code that was recorded. To keep macros in a file for other programs, save it as **.xlsm**.',
         show: async pointer => {
           await pointer.command('view', 'viewMacros')
-          await pointer.fill('Macro name', 'TidyUp')
+          await pointer.fill('Macro name', recorded(pointer.app))
           await pointer.button('Edit')
           await pointer.until(() => $('.surface'), 'the code')
           await pointer.pause(3000)
@@ -414,6 +425,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Analyze Data** on the **Home** tab. The pane shows what stands out, each with a small chart.',
         target: command('home', 'analyzeData'),
+        needs: 1,
         done: app => app.isPaneOpen('analyze') && 'insights' in app.azState,
         show: pointer => pointer.command('home', 'analyzeData'),
       },
@@ -506,6 +518,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       {
         say: 'Keep the answer: click **OK**. 24 chairs and 14 tables bring the most profit.',
         target: dialogButton(RESULTS, 'OK'),
+        needs: 5,
         done: app =>
           dialogNamed(RESULTS) === null &&
           Math.abs(Number(valueAt(app, 'B2')) - 24) < 0.001 &&
@@ -538,6 +551,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Evaluate Formula** on the **Formulas** tab.',
         target: command('formulas', 'evaluateFormula'),
+        needs: 1,
         done: () => dialogNamed(EVALUATE) !== null,
         show: async pointer => {
           await pointer.command('formulas', 'evaluateFormula')

@@ -1,4 +1,5 @@
 // The first lessons: typing, adding up, and lists.
+import type { App } from '../../../app.ts'
 import { openMenus } from '../../../widgets/index.ts'
 import { activeIn, hasDollars, type Lesson, selected, typedAt, valueAt } from '../lesson.ts'
 import { BOOKS } from '../practice.ts'
@@ -22,6 +23,9 @@ const nextInFilter: Target = () => {
   if (isTicked('Mohawk')) return boxOf(fieldIn(menu, '(Select All)'))
   return boxOf(isTicked('Ilion') ? buttonIn(menu, 'OK') : fieldIn(menu, 'Ilion'))
 }
+
+/** The list, which begins in A1, once it is a table; one that was made beside it by mistake doesn't count. */
+const listAsTable = ({ sheet }: App) => sheet.tables.find(({ r1, c1 }) => r1 === 0 && c1 === 0)
 
 const isFilled = (value: unknown): boolean => Boolean(value)
 
@@ -125,6 +129,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **AutoSum** on the **Home** tab, or press **Alt+=**.',
         target: command('home', 'autosum'),
+        needs: 1,
         done: app => (app.editor.active ? app.editor.input.value.toUpperCase() : typedAt(app, 'D7')).includes('SUM('),
         show: async pointer => {
           await pointer.clickCell('D7')
@@ -157,6 +162,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Accounting Number Format** on the **Home** tab, the button with the banknote.',
         target: command('home', 'accounting'),
+        needs: 1,
         done: app => hasDollars(app, 'C2') || hasDollars(app, 'D6'),
         show: pointer => pointer.command('home', 'accounting'),
       },
@@ -179,6 +185,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       {
         say: 'On the **Insert** tab, click the button with the **columns** and pick **Clustered Column**.',
         target: lastOf(command('insert', 'chartColumn'), choice('Clustered Column')),
+        needs: 1,
         done: app => app.sheet.charts.length > 0,
         show: async pointer => {
           await pointer.command('insert', 'chartColumn')
@@ -221,6 +228,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Sort A to Z** on the **Data** tab.',
         target: command('data', 'sortAZ'),
+        needs: 1,
         done: app => valueAt(app, 'A2') === 'Boxes',
         show: pointer => pointer.command('data', 'sortAZ'),
       },
@@ -245,6 +253,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Filter** on the **Data** tab. Each heading gets a small button.',
         target: command('data', 'filter'),
+        needs: 1,
         done: app => app.sheet.filter !== null,
         show: pointer => pointer.command('data', 'filter'),
       },
@@ -282,7 +291,8 @@ export const FIRST_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Table** on the **Insert** tab, or press **Ctrl+T**. Then click **OK**.',
         target: lastOf(command('insert', 'table'), dialogButton('Create Table', 'OK')),
-        done: app => app.sheet.tables.length > 0,
+        needs: 1,
+        done: app => listAsTable(app) !== undefined,
         show: async pointer => {
           await pointer.command('insert', 'table')
           await pointer.button('OK')
@@ -292,7 +302,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
         say: 'Click **E1**, right beside the table, type **Amount** and press **Enter**. The table takes the column in.',
         target: cells('E1'),
         needs: 2,
-        done: app => app.sheet.tables.some(({ c2 }) => c2 >= 4),
+        done: app => (listAsTable(app)?.c2 ?? 0) >= 4,
         show: async pointer => {
           await pointer.clickCell('E1')
           await pointer.type('Amount', { enter: true })
@@ -312,7 +322,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
         say: 'Click a cell of the table. The **Table Design** tab appears: tick **Total Row** there.',
         target: lastOf(cells('B3'), command('tableDesign', 'tblTotals')),
         needs: 2,
-        done: app => app.sheet.tables.some(({ totals }) => totals),
+        done: app => listAsTable(app)?.totals === true,
         show: async pointer => {
           await pointer.clickCell('B3')
           await pointer.command('tableDesign', 'tblTotals')

@@ -86,6 +86,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       {
         say: 'On the **Insert** tab, click the button with the **waterfall** and pick **Waterfall**.',
         target: lastOf(command('insert', 'chartWaterfall'), choice('Waterfall')),
+        needs: 1,
         done: app => app.sheet.charts.some(({ type }) => type === 'waterfall'),
         show: async pointer => {
           await pointer.command('insert', 'chartWaterfall')
@@ -281,6 +282,7 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
       {
         say: 'Click **Conditional Formatting** on the **Home** tab, point to **Icon Sets** and pick **3 Arrows (Colored)**.',
         target: lastOf(command('home', 'cfMenu'), choice('Icon Sets'), choice('3 Arrows (Colored)')),
+        needs: 1,
         done: app => app.sheet.condFormats.some(({ type }) => type === 'iconSet'),
         show: async pointer => {
           await pointer.command('home', 'cfMenu')
