@@ -5,7 +5,7 @@ import { axisTexts } from './axis-numbers.ts'
 import { type CategoryLabels, namesBelow, namesBeside, writeBelow, writeBeside } from './category-labels.ts'
 import { type AxisRules, FREE_AXIS } from './checked-axes.ts'
 import { directed, isCut, isFixed, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
-import type { Sketch } from './frame.ts'
+import { PADDING, type Sketch } from './frame.ts'
 import { outerDepth, writeOuterNames } from './outer-names.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
@@ -116,7 +116,8 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   const { marks, look } = sketch
   const top = room.y + LINE / 2
   const outer = unnamed ? 0 : outerDepth(slots, room.w)
-  const mostDepth = room.h * 0.36 - outer
+  // Small charts give their names a larger part.
+  const mostDepth = Math.max(room.h * 0.36, Math.min(56, room.h * 0.45)) - outer
   const namesIn = (length: number): CategoryLabels =>
     unnamed ? NO_NAMES : namesBelow(sketch, slots, length, mostDepth)
   let width = Math.max(1, room.w - 40)
@@ -127,6 +128,8 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   let secondTexts: readonly string[] = []
   let left = 0
   let right = 0
+  /** How far the first and the last name reach beyond the plot where points stand on its edges. */
+  const overEdge = { 0: 0, [-1]: onEdges ? PADDING : 0 }
   // The names' room depends on the numbers' width, and the numbers on the height that the names leave.
   for (let pass = 0; pass < 2; pass++) {
     const height = room.h - names.depth - outer - LINE / 2
@@ -136,8 +139,14 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
       secondScale = secondScaleOf(scale, values, second, height, beyond)
       secondTexts = spaced(textsOf(secondScale, second), height, LINE)
     }
-    left = texts.length > 0 ? widest(texts, sketch) + OFF_AXIS : 0
-    right = secondTexts.length > 0 ? widest(secondTexts, sketch) + OFF_AXIS : onEdges ? 12 : 0
+    if (onEdges && names.turn === 0) {
+      for (const end of [0, -1] as const) {
+        const half = widest(names.labels.at(end)?.lines ?? [], sketch) / 2
+        overEdge[end] = Math.max(overEdge[end], half - PADDING / 2)
+      }
+    }
+    left = Math.max(overEdge[0], texts.length > 0 ? widest(texts, sketch) + OFF_AXIS : 0)
+    right = Math.max(overEdge[-1], secondTexts.length > 0 ? widest(secondTexts, sketch) + OFF_AXIS : 0)
     width = Math.max(1, room.w - left - right)
     names = namesIn(width)
   }

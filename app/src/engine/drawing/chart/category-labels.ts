@@ -9,14 +9,19 @@ const LINE = TEXT * LINE_HEIGHT
 /** Pixels between two names, and between a name and the axis. */
 const APART = 8
 const OFF_AXIS = 6
-/** Pixels that a name may reach beyond the end of the axis. */
+/** Pixels that a name may reach beyond the end of the axis, and before its beginning, under the numbers. */
 const BEYOND = 12
+const BEFORE = 36
 /** More names than this are not measured one by one. */
 const MOST_MEASURED = 400
 /** Least distance between turned names. */
 const SLANTED = 17
 const UPRIGHT = 14
 const SLOPE = Math.SQRT1_2
+/** Lines of a level name. */
+const MOST_LINES = 4
+/** Least distance between names beside an axis. */
+const CLOSE = TEXT + 2
 
 interface Label {
   slot: number
@@ -36,6 +41,15 @@ const every = (count: number, step: number): number[] =>
 const widest = (texts: readonly string[], { measure }: Sketch): number =>
   texts.reduce((most, text) => Math.max(most, measure(text, TEXT)), 0)
 
+/** Whether names can stand beside each other: a long one may reach over the places of short neighbours. */
+function areApart(names: readonly (readonly string[])[], each: number, sketch: Sketch): boolean {
+  const widths = names.map(lines => widest(lines, sketch))
+  return widths.every((width, i) => width <= each + BEYOND && ((widths[i - 1] ?? 0) + width + APART) / 2 <= each)
+}
+
+const shownLetters = (names: readonly Label[]): number =>
+  names.reduce((sum, { lines }) => sum + lines.join('').replaceAll('…', '').length, 0)
+
 /** Level names at every n-th place, or where a calendar has them. */
 function thinned(sketch: Sketch, slots: Slots, width: number): CategoryLabels {
   const { count } = slots
@@ -46,7 +60,10 @@ function thinned(sketch: Sketch, slots: Slots, width: number): CategoryLabels {
   const chosen = slots.named(fits) ?? every(count, Math.max(1, Math.ceil((most + APART) / each)))
   // The last name may be longer than any other, and has little room beyond its place.
   const labels = chosen
-    .map(slot => ({ slot, lines: [fitted(slots.text(slot), TEXT, most + APART - 2, sketch.measure)] }))
+    .map(slot => {
+      const room = Math.min(most + APART - 2, 2 * ((slot + 0.5) * each + BEFORE))
+      return { slot, lines: [fitted(slots.text(slot), TEXT, room, sketch.measure)] }
+    })
     .filter(({ slot, lines }) => (slot + 0.5) * each + sketch.measure(lines[0]!, TEXT) / 2 <= width + BEYOND)
   return { labels, turn: 0, depth: LINE + OFF_AXIS }
 }
@@ -59,22 +76,19 @@ export function namesBelow(sketch: Sketch, slots: Slots, width: number, most: nu
   const texts = every(count, 1).map(slot => slots.text(slot))
   const room = each - APART / 2
   const longest = widest(texts, sketch)
-  if (longest <= room) {
-    return { labels: texts.map((text, slot) => ({ slot, lines: [text] })), turn: 0, depth: LINE + OFF_AXIS }
-  }
+  const inLines = (lines: string[][]): CategoryLabels => ({
+    labels: lines.map((own, slot) => ({ slot, lines: own })),
+    turn: 0,
+    depth: Math.max(...lines.map(({ length }) => length)) * LINE + OFF_AXIS,
+  })
+  const whole = texts.map(text => [text])
+  if (areApart(whole, each, sketch)) return inLines(whole)
   if (slots.isCounted) return thinned(sketch, slots, width)
-  const words = widest(
-    texts.flatMap(text => text.split(/\s+/)),
-    sketch,
+  const deepest = Math.min(MOST_LINES, Math.floor(most / LINE))
+  const lines = texts.map(text =>
+    broken(text, TEXT, Math.max(room, widest(text.split(/\s+/), sketch)), 99, sketch.measure),
   )
-  if (words <= room) {
-    const lines = texts.map(text => broken(text, TEXT, room, 99, sketch.measure))
-    const deepest = Math.max(...lines.map(({ length }) => length))
-    if (deepest <= 4 && deepest * LINE <= most) {
-      const labels = lines.map((own, slot) => ({ slot, lines: own }))
-      return { labels, turn: 0, depth: deepest * LINE + OFF_AXIS }
-    }
-  }
+  if (lines.every(({ length }) => length <= deepest) && areApart(lines, each, sketch)) return inLines(lines)
   const turn = each >= SLANTED && slots.levels === 1 ? -45 : -90
   const step = Math.max(1, Math.ceil(UPRIGHT / each))
   const length = Math.min(longest, turn === -45 ? (most - LINE) / SLOPE : most - OFF_AXIS)
@@ -82,6 +96,12 @@ export function namesBelow(sketch: Sketch, slots: Slots, width: number, most: nu
     slot,
     lines: [fitted(texts[slot]!, TEXT, Math.max(24, length) + 0.5, sketch.measure)],
   }))
+  if (turn === -45 && length < longest && deepest > 1) {
+    // Where either way cuts names, the one that shows more of them wins, as long as their first words are whole.
+    const cut = inLines(texts.map(text => broken(text, TEXT, room, deepest, sketch.measure)))
+    const hasBeginnings = cut.labels.every(({ lines }) => !lines[0]?.endsWith('…'))
+    if (hasBeginnings && shownLetters(cut.labels) > shownLetters(labels)) return cut
+  }
   const long = widest(
     labels.map(({ lines }) => lines[0]!),
     sketch,
@@ -93,8 +113,8 @@ export function namesBelow(sketch: Sketch, slots: Slots, width: number, most: nu
 export function namesBeside(sketch: Sketch, slots: Slots, height: number, most: number): CategoryLabels {
   const { count } = slots
   const each = height / count
-  const step = Math.max(1, Math.ceil((LINE + 1) / each))
-  const fits = Math.max(1, Math.floor(height / (LINE + 1)))
+  const step = Math.max(1, Math.ceil(CLOSE / each))
+  const fits = Math.max(1, Math.floor(height / CLOSE))
   const chosen = slots.named(fits) ?? every(count, step)
   const lines = Math.max(1, Math.min(2, Math.floor(each / LINE)))
   const labels = chosen.map(slot => ({ slot, lines: broken(slots.text(slot), TEXT, most, lines, sketch.measure) }))
@@ -107,7 +127,7 @@ export function namesBeside(sketch: Sketch, slots: Slots, height: number, most: 
 
 /** Writes the names under an axis at a height. */
 export function writeBelow(
-  { marks, look }: Sketch,
+  { marks, look, measure }: Sketch,
   { labels, turn }: CategoryLabels,
   y: number,
   at: (slot: number) => number,
@@ -120,7 +140,11 @@ export function writeBelow(
       for (const [i, line] of lines.entries()) {
         if (line) marks.push({ ...text, text: line, x, y: y + OFF_AXIS + LINE * (i + 0.5), align: 'center' })
       }
-    } else if (lines[0]) marks.push({ ...text, text: lines[0], x, y: y + OFF_AXIS, align: 'right', turn })
+    } else {
+      // Slanted names at the left end must not leave the chart.
+      const name = turn === -45 ? fitted(lines[0]!, TEXT, x / SLOPE - TEXT, measure) : lines[0]
+      if (name) marks.push({ ...text, text: name, x, y: y + OFF_AXIS, align: 'right', turn })
+    }
   }
 }
 

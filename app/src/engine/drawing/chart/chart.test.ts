@@ -204,7 +204,7 @@ test('axis numbers are those that people count in', () => {
   }
 })
 
-test('texts of an axis never overlap', () => {
+test('texts of an axis never overlap or leave the chart', () => {
   const name = (i: number, length: number): string => `${i} ${'Department '.repeat(length)}`
   for (const count of [3, 12, 40, 300, 3000]) {
     for (const length of [1, 4]) {
@@ -212,13 +212,20 @@ test('texts of an axis never overlap', () => {
         'Name|Value',
         ...Array.from({ length: count }, (_, i) => `${name(i, length)}|${i}`),
       )
-      const { marks, plot } = sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered'))
-      const names = marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.y > plot.y + plot.h + 2)
-      for (const [i, { x, y, text, size, turn }] of names.entries()) {
-        const next = names[i + 1]
-        if (!next || next.y !== y) continue
-        const needed = turn ? 12 : (measure(text, size) + measure(next.text, size)) / 2
-        assert.ok(next.x - x >= needed, `${count} names: "${text}" and "${next.text}"`)
+      for (const type of ['column', 'area'] as const) {
+        const { marks, plot, w } = sceneOf(sheet, chartOf(sheet, rect, type, 'plain'))
+        const names = marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.y > plot.y + plot.h + 2)
+        for (const [i, { x, y, text, size, turn }] of names.entries()) {
+          const width = measure(text, size)
+          const [from, to] = turn
+            ? [x + width * Math.cos((turn * Math.PI) / 180) * -1, x]
+            : [x - width / 2, x + width / 2]
+          assert.ok(from >= 0 && to <= w, `${type} of ${count} names: "${text}" leaves the chart`)
+          const next = names[i + 1]
+          if (!next || next.y !== y) continue
+          const needed = turn ? 12 : (width + measure(next.text, size)) / 2
+          assert.ok(next.x - x >= needed, `${type} of ${count} names: "${text}" and "${next.text}"`)
+        }
       }
     }
   }
@@ -246,6 +253,8 @@ test('series come from a block of cells as people mean it', () => {
     [SALES, undefined, ['North', 'South'], 'A2:A5'],
     [['|2021|2022|2023|2024|2025', 'North|1|2|3|4|5', 'South|3|4|5|6|7'], undefined, ['North', 'South'], 'B1:F1'],
     [['Year|Sales', '2020|5', '2021|6', '2022|9'], undefined, ['Sales'], 'A2:A4'],
+    [['Week|Sales', '1|5', '2|6', '3|9'], undefined, ['Sales'], 'A2:A4'],
+    [['Rooms|Price', '2|5', '3|6', '5|9'], undefined, ['Rooms', 'Price'], null],
     [['x|y', '1|5', '2|6'], 'scatter', ['y'], 'A2:A3'],
     [['Region|City|Sales', 'N|A|5', 'S|B|7'], undefined, ['Sales'], 'A2:B3'],
     [['Name|Sales|Remark', 'A|5|good', 'B|7|bad'], undefined, ['Sales'], 'A2:A3'],

@@ -30,7 +30,8 @@ export interface LegendEntry {
   readonly of: Part
 }
 
-const PADDING = 12
+/** Free room along the border of a chart. */
+export const PADDING = 12
 const GAP = 8
 
 /** The room inside a chart's border. */
@@ -159,12 +160,21 @@ function rowsOf(entries: readonly LegendEntry[], width: number, measure: Measure
 
 function aboveOrBelow(sketch: Sketch, all: readonly LegendEntry[], place: 'top' | 'bottom', room: Box): Box {
   const { measure } = sketch
-  const entries = all.map(entry => {
+  let entries = all.map(entry => {
     const text = fitted(entry.text, TEXT, room.w - signWidth(entry) - SIGN_GAP, measure)
     return { ...entry, text }
   })
   const most = Math.max(1, Math.min(4, Math.floor((room.h * 0.36) / ROW)))
   let rows = rowsOf(entries, room.w, measure)
+  if (rows.length > most) {
+    // Two cut names beside each other say more than a whole one.
+    const half = (room.w - BETWEEN) / 2
+    entries = entries.map(entry => ({
+      ...entry,
+      text: fitted(entry.text, TEXT, half - signWidth(entry) - SIGN_GAP, measure),
+    }))
+    rows = rowsOf(entries, room.w, measure)
+  }
   for (let kept = entries.length - 1; rows.length > most && kept > 0; kept--) {
     // Long lists would be tried one by one: begin near what can fit at all.
     kept = Math.min(

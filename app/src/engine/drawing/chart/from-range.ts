@@ -50,18 +50,17 @@ function hasHeader(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
   )
 }
 
-/** Whether a column counts years, one after the other. */
-function countsYears(sheet: Sheet, c: number, r1: number, r2: number): boolean {
-  if (r2 - r1 < 1 || r2 - r1 > 300) return false
+/** Whether a column counts years, one after the other, or its rows: days, weeks or numbers from 0 or 1 on. */
+function countsRows(sheet: Sheet, c: number, r1: number, r2: number): boolean {
+  if (r2 - r1 < 1 || r2 - r1 > ROWS_LOOKED_AT) return false
   const first = sheet.getValue(r1, c)
   const second = sheet.getValue(r1 + 1, c)
   if (typeof first !== 'number' || typeof second !== 'number') return false
   const step = second - first
-  for (let r = r1; r <= r2; r++) {
-    const year = sheet.getValue(r, c)
-    if (year !== first + (r - r1) * step || year < 1700 || year > 2200 || !Number.isInteger(year)) return false
-  }
-  return Math.abs(step) === 1
+  for (let r = r1; r <= r2; r++) if (sheet.getValue(r, c) !== first + (r - r1) * step) return false
+  const isYear = (year: number): boolean => Number.isInteger(year) && year >= 1700 && year <= 2200
+  if (isYear(first) && isYear(first + (r2 - r1) * step)) return Math.abs(step) === 1
+  return step === 1 && (first === 0 || first === 1) && r2 - r1 > 1
 }
 
 /** How many columns at the left name the rows; the last column is always one of numbers. */
@@ -81,7 +80,7 @@ function labelColumns(sheet: Sheet, { r1, c1, r2, c2 }: Rect, header: boolean, t
     return { some, all: all && some }
   }
   const first = names(c1)
-  if (!first.some) return (header && isBlank(sheet, r1, c1)) || countsYears(sheet, c1, top, r2) ? 1 : 0
+  if (!first.some) return (header && isBlank(sheet, r1, c1)) || countsRows(sheet, c1, top, r2) ? 1 : 0
   // Further columns of nothing but names tell the categories apart within those of the first.
   let count = 1
   while (first.all && c1 + count < c2 && names(c1 + count).all && !isDate(sheet, top, c1 + count)) count++

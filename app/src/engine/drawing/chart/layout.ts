@@ -18,7 +18,7 @@ import {
 } from './frame.ts'
 import { layFunnel } from './funnel.ts'
 import { layHistogram } from './histogram.ts'
-import { visibleOn } from './palettes.ts'
+import { paletteOn, visibleOn } from './palettes.ts'
 import { layPie, pieEntries } from './pie.ts'
 import { layRadar } from './radar.ts'
 import { layScatter } from './scatter.ts'
@@ -88,13 +88,15 @@ function seriesEntries(data: ChartData): LegendEntry[] {
 
 /** The data in colours that show on a background. */
 function coloredFor(data: ChartData, background: string): ChartData {
-  const shown = (color: string): string => (color === CLEAR ? color : visibleOn(background, color))
   const { chart } = data
+  const colors = paletteOn(background, chart.colors)
+  const shown = (color: string): string =>
+    color === CLEAR ? color : (colors[chart.colors.indexOf(color)] ?? visibleOn(background, color))
   return {
     ...data,
     chart: {
       ...chart,
-      colors: chart.colors.map(shown),
+      colors,
       pointColors: chart.pointColors.map(color => color && shown(color)),
       up: shown(chart.up),
       down: shown(chart.down),

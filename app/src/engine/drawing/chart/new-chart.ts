@@ -12,8 +12,8 @@ export const newChartId = (): string => `c${Date.now().toString(36)}${Math.rando
 /** Types whose numbers can't be read off an axis. */
 const SHOWS_VALUES: readonly ChartType[] = ['funnel', 'waterfall']
 const NAMES_POINTS: readonly ChartType[] = ['pie', 'doughnut']
-/** Types that show one series in one colour. */
-const NEEDS_NO_LEGEND: readonly ChartType[] = ['histogram', 'pareto', 'funnel']
+/** Types that show one series in one colour, or have the names on their areas. */
+const NEEDS_NO_LEGEND: readonly ChartType[] = ['histogram', 'pareto', 'funnel', 'treemap', 'sunburst']
 
 /** What each series of a combination is drawn as: the last one as the line, areas behind columns. */
 export function combined(series: readonly ChartSeries[], sub: string): ChartSeries[] {

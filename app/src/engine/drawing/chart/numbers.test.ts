@@ -1,11 +1,12 @@
 // What the statistical and financial charts make of their numbers.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { hex } from '../../core/colors.ts'
 import type { ChartBins } from '../records.ts'
 import { axisNumbers, valueText } from './axis-numbers.ts'
 import { binned } from './bins.ts'
 import type { ChartData } from './data.ts'
-import { paletteColors } from './palettes.ts'
+import { PALETTES, paletteColors, paletteOn } from './palettes.ts'
 import { boxNumbers } from './quartiles.ts'
 import { alignedTo, percentScale, scaleFor, timeTicks } from './ticks.ts'
 import { type Branch, treeOf } from './tree.ts'
@@ -131,6 +132,18 @@ test('more series than a palette has colours get further shades', () => {
   const theme = { colors: {} } as Parameters<typeof paletteColors>[1]
   assert.equal(new Set(paletteColors('lagoon', theme)).size, 24)
   assert.deepEqual(paletteColors('toString', theme), paletteColors('lagoon', theme))
+})
+
+test('neighbours in a palette can be told apart on a dark chart', () => {
+  for (const [name, colors] of Object.entries(PALETTES)) {
+    const shown = paletteOn('#25282f', colors).map(hex)
+    for (let i = 1; i < 4; i++) {
+      for (let k = 0; k < i; k++) {
+        const difference = Math.hypot(...shown[i]!.map((channel, at) => channel - shown[k]![at]!))
+        assert.ok(difference >= 30, `${name}: colours ${k + 1} and ${i + 1}`)
+      }
+    }
+  }
 })
 
 test('an axis of shares goes below zero only as far as there are negative ones', () => {

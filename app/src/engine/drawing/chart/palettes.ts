@@ -57,6 +57,27 @@ export function visibleOn(background: string, color: string): string {
   return shown
 }
 
+/** Colours of a palette up to this many places apart must differ, by this much of red, green and blue together. */
+const NEAR = 3
+const LEAST_DIFFERENCE = 40
+
+const areAlike = (a: string, b: string): boolean => {
+  const other = hex(b)
+  return Math.hypot(...hex(a).map((channel, i) => channel - other[i]!)) < LEAST_DIFFERENCE
+}
+
+/** A palette as it shows on a background. Dark colours that would become the same grey get lighter still. */
+export function paletteOn(background: string, colors: readonly string[]): readonly string[] {
+  const shown = colors.map(color => visibleOn(background, color))
+  for (const [i, color] of shown.entries()) {
+    if (color === colors[i]) continue
+    const near = shown.filter((_, k) => k !== i && Math.abs(k - i) <= NEAR)
+    const shades = Array.from({ length: 9 }, (_, part) => mix(color, '#ffffff', part / 10))
+    shown[i] = shades.find(shade => !near.some(other => areAlike(shade, other))) ?? color
+  }
+  return shown
+}
+
 /** Text over a filled part of a chart: white or nearly black, whichever is easier to read. */
 export const textOver = (fill: string): string =>
   fill === 'transparent' || luminance(fill) > 0.36 ? '#262626' : '#ffffff'

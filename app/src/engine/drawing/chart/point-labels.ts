@@ -4,8 +4,8 @@ import { type Box, TEXT } from './scene.ts'
 
 /** More labels than this can't be read. */
 const MOST = 400
-/** Height of digits, without the free space between lines. */
-const HEIGHT = TEXT * 0.7
+/** Height of digits and a little room around them. */
+const HEIGHT = TEXT * 0.8
 /** Pixels below the plot that are free above the names of an axis. */
 const BELOW = 6
 /** Labels may touch the edge of a bar beside their own by so much. */
@@ -20,6 +20,8 @@ export interface LabelOptions {
   readonly within?: Box
   /** Written upwards; the point is its middle. */
   readonly isUpright?: boolean
+  /** What it must not cover, besides other labels and bars. */
+  readonly clearOf?: readonly Box[]
   /** Lines may run behind it: an edge in the colour of the background keeps it readable. */
   readonly isOverLines?: boolean
 }
@@ -44,7 +46,8 @@ export class PointLabels {
   /** Writes a text whose middle, or left or right end, is at a point; false when there is no room. */
   add(text: string, x: number, y: number, options: LabelOptions = {}): boolean {
     const { marks, measure, look } = this.sketch
-    const { align = 'center', color = look.text, within, isUpright = false, isOverLines = false } = options
+    const { align = 'center', color = look.text, within, clearOf = [] } = options
+    const { isUpright = false, isOverLines = false } = options
     if (text === '' || this.count >= MOST) return false
     const width = measure(text, TEXT)
     const [w, h] = isUpright ? [HEIGHT, width] : [width, HEIGHT]
@@ -54,7 +57,7 @@ export class PointLabels {
       if (w > within.w - 2 || h > within.h) return false
     } else if (box.x < room.x - 2 || box.x + w > room.x + room.w + 2) return false
     else if (box.y < room.y - 2 || box.y + h > room.y + room.h + BELOW) return false
-    else if (this.taken.some(other => overlaps(box, other))) return false
+    else if ([this.taken, clearOf].some(boxes => boxes.some(other => overlaps(box, other)))) return false
     this.taken.push(box)
     this.count++
     marks.push({

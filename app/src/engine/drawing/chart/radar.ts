@@ -30,7 +30,7 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
     name: fitted(categories.text(n * step), TEXT, widestName, measure),
   }))
   const widest = names.reduce((width, { name }) => Math.max(width, measure(name, TEXT)), 0)
-  const radius = Math.max(8, Math.min(room.h / 2 - LINE, room.w / 2 - widest - 8))
+  const radius = Math.max(8, Math.min(room.h / 2 - LINE - 6, room.w / 2 - widest - 8))
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
   const rules = chart.axes.value

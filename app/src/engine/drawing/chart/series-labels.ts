@@ -15,6 +15,9 @@ const OFF = 4
 const HALF_LINE = 7
 /** Numbers whose width is looked at. */
 const SAMPLE = 200
+/** Size of a line's point, and how many are kept free of numbers. */
+const POINT = 7
+const MOST_POINTS = 400
 /** Places closer than this have no labels. */
 const CLOSEST = 3
 
@@ -68,6 +71,13 @@ export function addSeriesLabels(
   )
   const bars = each.filter(({ layer }) => layer.stacking === 'none').flatMap(({ bar }) => bar ?? [])
   const labels = new PointLabels(sketch, plot, bars)
+  const points = each
+    .filter(({ layer, value }) => layer.kind === 'line' && !Number.isNaN(value))
+    .slice(0, MOST_POINTS)
+    .map(({ layer, k, i, series }) => {
+      const y = axes.value(layer.stacked[k]!.tops[i]!, series.secondary)
+      return { x: middleOf(i) - POINT / 2, y: y - POINT / 2, w: POINT, h: POINT }
+    })
   const turned = new Map(layers.map(layer => [layer, !lying && isUpright(sketch, layer, axes.each)]))
   for (const { layer, k, i, series, value, bar } of each) {
     const text = Number.isNaN(value) ? '' : labelText(series, i)
@@ -113,7 +123,15 @@ export function addSeriesLabels(
     const end = axes.value(tip, series.secondary)
     const half = isUp ? sketch.measure(text, TEXT) / 2 : HALF_LINE - 2
     const x = bar ? bar.x + bar.w / 2 : middleOf(i)
-    const isDone = labels.add(text, x, end - away * (half + OFF), { isUpright: isUp, isOverLines: !bar })
-    if (!isDone && inside) labels.add(text, x, end + away * (half + OFF), { ...inside, isUpright: isUp })
+    const beyond = end - away * (half + OFF)
+    if (!bar) {
+      // Where the point of another line would be covered, the number goes to the other side.
+      const free = { isOverLines: true, clearOf: points }
+      const isFree = labels.add(text, x, beyond, free) || labels.add(text, x, end + away * (half + OFF), free)
+      if (!isFree) labels.add(text, x, beyond, { isOverLines: true })
+      continue
+    }
+    if (!labels.add(text, x, beyond, { isUpright: isUp }) && inside)
+      labels.add(text, x, end + away * (half + OFF), { ...inside, isUpright: isUp })
   }
 }

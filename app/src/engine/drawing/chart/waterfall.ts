@@ -4,7 +4,7 @@ import { valueText } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
 import { PointLabels } from './point-labels.ts'
-import type { Box } from './scene.ts'
+import { type Box, TEXT } from './scene.ts'
 import { slotsOf } from './slots.ts'
 
 /** Names that begin like this mean totals: "Total", "Grand total", "Net income", "Ending balance". */
@@ -92,7 +92,11 @@ export function layWaterfall(sketch: Sketch, data: ChartData, room: Box): Box {
     for (const [i, { from, to, kind }] of steps.entries()) {
       const shown = kind === 'total' ? to : series.values[i]!
       const y = kind === 'down' || to < 0 ? axes.value(Math.min(from, to)) + 10 : axes.value(Math.max(from, to)) - 10
-      if (!Number.isNaN(shown)) labels.add(valueText(shown, series.format), axes.at(i), y)
+      if (Number.isNaN(shown)) continue
+      const text = valueText(shown, series.format)
+      // Long numbers of the first bar would run into those of the axis.
+      const x = Math.max(axes.at(i), axes.plot.x + sketch.measure(text, TEXT) / 2 + 2)
+      labels.add(text, x, y)
     }
   }
   return axes.plot
