@@ -2,7 +2,7 @@
 
 import { dateToSerial, serialToDate } from '../../core/index.ts'
 import type { PivotSource } from '../../data/pivot/index.ts'
-import { type Group, groupBy, groupingOf } from './groups.ts'
+import { type Group, groupBy, groupingOf, yearOfKey } from './groups.ts'
 import type { Insight } from './insight.ts'
 import { pivotSpec } from './pivot-spec.ts'
 import { type ColumnProfile, type Scale, timeScale, usualAggregate } from './profile.ts'
@@ -40,14 +40,33 @@ function wholePeriods(source: PivotSource, date: ColumnProfile, scale: Scale, pe
   return periods.slice(Number(beginsLate), endsEarly ? -1 : undefined)
 }
 
+/** What a column comes to in each period, from the first to the last. */
+function periodsOf(source: PivotSource, m: ColumnProfile, date: ColumnProfile, scale: Scale): Group[] {
+  const all = groupBy(source, groupingOf(source, date, scale), m, usualAggregate(m))
+  return wholePeriods(
+    source,
+    date,
+    scale,
+    all.sort((a, b) => Number(a.key) - Number(b.key)),
+  )
+}
+
 /** A trend or a peak of a column; without either, just its course. */
 export function findOverTime(source: PivotSource, m: ColumnProfile, date: ColumnProfile): Insight[] {
-  const scale = timeScale(source, date)
+  let scale = timeScale(source, date)
   if (!scale) return []
-  const agg = usualAggregate(m)
-  const all = groupBy(source, groupingOf(source, date, scale), m, agg).sort((a, b) => Number(a.key) - Number(b.key))
-  const periods = wholePeriods(source, date, scale, all)
+  let periods = periodsOf(source, m, date, scale)
+  // Two years say little, their months a lot.
+  const isWithinYears = scale === 'years' && periods.length < 3
+  if (isWithinYears) {
+    scale = 'months'
+    periods = periodsOf(source, m, date, scale).map(period => ({
+      ...period,
+      label: `${period.label} ${yearOfKey(Number(period.key), 'months')}`,
+    }))
+  }
   if (periods.length < 3) return []
+  const agg = usualAggregate(m)
   const unit = UNIT[scale]
   const series = periods.map(({ value }) => value)
   const mean = series.reduce((sum, value) => sum + value, 0) / series.length
@@ -59,7 +78,8 @@ export function findOverTime(source: PivotSource, m: ColumnProfile, date: Column
   )
   const change = middle === 0 ? 0 : (slope * (series.length - 1)) / Math.abs(middle)
   const shown = (value: number): string => formatShown(value, m.fmt)
-  const spec = pivotSpec(source, { by: date, m, agg, scale })
+  // Pivot tables put the months of all years together.
+  const spec = isWithinYears ? null : pivotSpec(source, { by: date, m, agg, scale })
   const ids = `${m.i}:${date.i}`
   const base = {
     chart: { type: 'line' as const, labels: periods.map(({ label }) => label), values: series, fmt: m.fmt },

@@ -293,6 +293,16 @@ test('cards say what is so and worth saying', () => {
   assert.deepEqual(titles({ columns: ['Day', 'Takings'], rows: days, formats: { Day: DAY } }), ['Takings by month'])
 })
 
+test('the months of two years show a trend that the years are too few for', () => {
+  const rows = Array.from({ length: 48 }, (_, i) => [JAN + 15 * i, 100 + 10 * i])
+  const { source } = read({ columns: ['Day', 'Takings'], rows, formats: { Day: DAY } })
+  const [card] = findInsights(source)
+  assert.equal(card?.title, 'Takings is going up over time')
+  assert.match(card?.sub ?? '', /^By month, from .* \(Jan 2024\) to .* \((Nov|Dec) 2025\)\.$/)
+  // In a pivot table the months of both years would stand together.
+  assert.equal(card?.insert, null)
+})
+
 test('cards add up nothing that only describes a category, and say nothing of cells without headers', () => {
   const sites = Array.from({ length: 120 }, (_, i) => [`Site ${i % 6}`, 10 * (i % 6), (i * 37) % 50])
   const found = findInsights(read({ columns: ['Site', 'Sort Place', 'Visits'], rows: sites }).source)
