@@ -89,7 +89,7 @@ test('the editor makes rules of each kind; the list keeps their order and change
     await press(page, 'OK')
   }
   await page.getByText('No Errors').click()
-  await press(page, '▲')
+  await press(page, 'Move up')
   assert.deepEqual(await rulesOf(page), [])
   await press(page, 'OK')
   const [first, second, third, fourth] = kinds.map(([, , rule]) => rule)
