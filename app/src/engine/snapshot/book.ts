@@ -92,26 +92,29 @@ function noteCodeNames(wb: Workbook): ReadonlyMap<number, string> {
  * Sheets get their code names when macros are first looked at, beside the steps. Those that had none when they were
  * saved keep theirs, and with it their code.
  */
-function keepCodeNames(saved: readonly (readonly [Sheet, SavedSheet])[], names: ReadonlyMap<number, string>): void {
+function keepCodeNames(saved: readonly Restored[], names: ReadonlyMap<number, string>): void {
   const unnamed = saved.map(([sheet]) => sheet).filter(({ codeName }) => !codeName)
   const kept = new Set(unnamed.map(({ uid }) => names.get(uid)))
   for (const [sheet] of saved) if (sheet.codeName && kept.has(sheet.codeName)) sheet.codeName = undefined
   for (const sheet of unnamed) sheet.codeName = names.get(sheet.uid)
 }
 
+/** A sheet, how it was saved, and the other side of the step that is undone or redone. */
+type Restored = readonly [sheet: Sheet, saved: SavedSheet, from?: SavedSheet | undefined]
+
 /** Puts sheets back as they were saved; `withLook` also brings back zoom, scrolling and split. */
-export function restoreSheets(wb: Workbook, saved: readonly (readonly [Sheet, SavedSheet])[], withLook: boolean): void {
+export function restoreSheets(wb: Workbook, saved: readonly Restored[], withLook: boolean): void {
   const names = noteCodeNames(wb)
   let renamed = false
   let tablesChanged = false
-  for (const [sheet, { name, own, view, side }] of saved) {
+  for (const [sheet, { name, own, view, side }, from] of saved) {
     renamed ||= sheet.name !== name
     sheet.name = name
     const { codeName } = sheet
-    restoreFields(sheet, own, 'sheet')
+    restoreFields(sheet, own, 'sheet', from?.own)
     if (codeName && sheet.codeName) renameDocument(wb, codeName, sheet.codeName)
     if (withLook) restoreFields(sheet, view, 'view')
-    if (restoreSideData(wb, sheet, side)) tablesChanged = true
+    if (restoreSideData(wb, sheet, side, from?.side)) tablesChanged = true
   }
   keepCodeNames(saved, names)
   // Formulas come last: how they read depends on sheets, tables and names.
@@ -130,11 +133,13 @@ function rekeyNames(wb: Workbook): void {
 
 /**
  * Puts the workbook back as it was saved. Sheets that are there stay the objects they are. `from` is the other side of
- * the step that is undone or redone: records that it left alone stay as they are now.
+ * the step that is undone or redone: what it left alone stays as it is now.
  */
 export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean, from?: SavedBook): void {
-  const pairs = saved.sheets.map(state => {
-    return [wb.sheetByUid(state.uid) ?? new Sheet(wb, state.name, state.uid), state] as const
+  const before = new Map(from?.sheets.map(sheet => [sheet.uid, sheet]))
+  const pairs = saved.sheets.map((state): Restored => {
+    const sheet = wb.sheetByUid(state.uid)
+    return sheet ? [sheet, state, before.get(state.uid)] : [new Sheet(wb, state.name, state.uid), state]
   })
   const sheets = pairs.map(([sheet]) => sheet)
   const sameSheets = sheets.length === wb.sheets.length && sheets.every((sheet, i) => sheet === wb.sheets[i])

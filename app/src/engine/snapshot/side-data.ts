@@ -90,10 +90,19 @@ export function sideDataOf(sheet: Sheet, earlier?: SideData, which: keyof typeof
   return differs ? copies : earlier!
 }
 
-/** Puts fields back; those that did not change stay the objects they are. Gives the names of those that did. */
-export function restoreFields(sheet: Sheet, saved: SideData, which: keyof typeof REMEMBERED): Set<SheetField> {
+/**
+ * Puts fields back; those that did not change stay the objects they are. Gives the names of those that did. `from` is the
+ * other side of a step: what the step left alone stays as it is now, because some fields are also changed beside the steps.
+ */
+export function restoreFields(
+  sheet: Sheet,
+  saved: SideData,
+  which: keyof typeof REMEMBERED,
+  from?: SideData,
+): Set<SheetField> {
   const now = sideDataOf(sheet, saved, which)
-  const changed = REMEMBERED[which].filter(name => now[name] !== saved[name])
+  const wasLeft = (name: SheetField): boolean => from !== undefined && from[name] === saved[name]
+  const changed = REMEMBERED[which].filter(name => now[name] !== saved[name] && !wasLeft(name))
   Object.assign(sheet, Object.fromEntries(changed.map(name => [name, revived(saved[name])])))
   return new Set(changed)
 }
@@ -102,8 +111,8 @@ export function restoreFields(sheet: Sheet, saved: SideData, which: keyof typeof
  * Puts back what every step remembers. Queues the formulas that read hidden rows and merged areas. True when
  * tables changed: `tablesChanged` must follow once all is back.
  */
-export function restoreSideData(wb: Workbook, sheet: Sheet, saved: SideData): boolean {
-  const changed = restoreFields(sheet, saved, 'cells')
+export function restoreSideData(wb: Workbook, sheet: Sheet, saved: SideData, from?: SideData): boolean {
+  const changed = restoreFields(sheet, saved, 'cells', from)
   if (changed.has('hiddenRows') || changed.has('filteredRows')) wb.rowsHiddenChanged(sheet)
   if (changed.has('merges')) {
     // A merged area takes the room of a spilled array, and gives it back.

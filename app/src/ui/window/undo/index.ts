@@ -139,10 +139,10 @@ export class UndoStack {
     if (!sheet) return
     wb.batch(() => {
       if (snapshot.type === 'sheet') {
-        restoreSheets(wb, [[sheet, snapshot.sheet]], withLook)
+        restoreSheets(wb, [[sheet, snapshot.sheet, from?.type === 'sheet' ? from.sheet : undefined]], withLook)
         return
       }
-      const tablesChanged = restoreSideData(wb, sheet, snapshot.side)
+      const tablesChanged = restoreSideData(wb, sheet, snapshot.side, from?.type === 'cells' ? from.side : undefined)
       restoreCells(wb, sheet, snapshot.rects, snapshot.cells)
       if (tablesChanged) wb.tablesChanged()
     })

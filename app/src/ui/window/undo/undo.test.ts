@@ -374,6 +374,22 @@ test('undo puts back what its step changed, not what was set beside the steps si
   ])
 })
 
+test('gridlines and headings that were turned off since stay off', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const scopes: Scope[] = [cells(app, 'A1'), { type: 'sheet', sheet }, WORKBOOK]
+  for (const scope of scopes) {
+    app.act('Typing', scope, () => type(app, 'A1', scope.type))
+    for (const command of ['gridView', 'headView', 'gridPrint']) app.ribbon.cmds.get(command)!.run()
+    const now = (): unknown => [sheet.showGrid, sheet.showHeadings, sheet.pageSetup]
+    const set = now()
+    app.doUndo()
+    assert.deepEqual(now(), set, scope.type)
+    app.doRedo()
+    assert.deepEqual([now(), valueAt(app, 'A1')], [set, scope.type])
+  }
+})
+
 test('a block that moved back takes the records about its cells along', () => {
   const app = headlessApp()
   app.wb.props.watches = [{ s: app.sheet.uid, r: 0, c: 0 }]
