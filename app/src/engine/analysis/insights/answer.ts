@@ -197,9 +197,15 @@ function valueAnswer({
   return { kind: 'value', title, text: formatShown(value, fmt), value, ...about, ...(insert && { insert }) }
 }
 
+/** The periods of a question that names none: of two years the months, which say more. */
+function usualScale(source: PivotSource, date: ColumnProfile): Scale {
+  const scale = timeScale(source, date) ?? 'days'
+  return scale === 'years' && groupingOf(source, date, scale).labels.length < 3 ? 'months' : scale
+}
+
 function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
   const { source, question, measure, by, agg, isSpent, filters, passing, place, names, fmt, about } = query
-  const scale = by.kind !== 'date' ? null : isScale(question.scale) ? question.scale : (timeScale(source, by) ?? 'days')
+  const scale = by.kind !== 'date' ? null : isScale(question.scale) ? question.scale : usualScale(source, by)
   const unit = scale ? UNIT[scale] : by.name
   const grouping = groupingOf(source, by, scale)
   const all =

@@ -79,6 +79,8 @@ test('questions in plain words get the right figures', () => {
     'units sold per row': 23 / 8,
     'sales in Jan, March and May 2024': 595,
     'best month for sales in 2024': { May: 255 },
+    // Of two years the months say more: March stands for that of the second one.
+    'units sold over time': { Mar: 4, Jan: 5, May: 8 },
   }
   for (const [question, expected] of Object.entries(cases)) {
     assert.deepEqual(short(ask(question)), expected, question)
