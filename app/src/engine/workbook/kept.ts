@@ -82,6 +82,8 @@ export interface KeptSheet {
   threads?: { rel: KeptRelationship; cells: (Rect | null)[] }
   /** Attributes of its view and sizes, and elements of its properties, that say more than the program knows. */
   view?: string
+  /** The selected areas, where those are more than one cell. */
+  selection?: string
   sizes?: string
   exact?: ExactSizes
   properties?: string
@@ -169,7 +171,7 @@ const exactSizes = (data: unknown): { [pixels: string]: string } =>
 /** The usable part of what a saved sheet keeps. */
 export function keptSheet(data: unknown): KeptSheet | undefined {
   if (!isRecord(data)) return undefined
-  const { elements, chartSheet, rels, threads, view, sizes, exact, properties } = data
+  const { elements, chartSheet, rels, threads, view, selection, sizes, exact, properties } = data
   return {
     elements: Array.isArray(elements) ? elements.filter(isSheetElement) : [],
     ...(isKeptPart(chartSheet) && { chartSheet }),
@@ -178,6 +180,7 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
       isRelationships([threads.rel]) &&
       Array.isArray(threads.cells) && { threads: { rel: threads.rel as KeptRelationship, cells: threads.cells } }),
     ...(typeof view === 'string' && { view }),
+    ...(typeof selection === 'string' && { selection }),
     ...(typeof sizes === 'string' && { sizes }),
     ...(isRecord(exact) && { exact: { heights: exactSizes(exact.heights), widths: exactSizes(exact.widths) } }),
     ...(typeof properties === 'string' && { properties }),

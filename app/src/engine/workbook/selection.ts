@@ -1,5 +1,6 @@
 // What is selected on a sheet, as plain data: undo steps copy it and files save it.
 import type { Rect } from '../types.ts'
+import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
 import type { Sheet } from './sheet.ts'
 
 /** A cell of the active sheet. */
@@ -30,6 +31,18 @@ export const firstSelection = (sheet: Sheet): Selection => ({
   active: { r: 0, c: 0 },
   anchor: { r: 0, c: 0 },
 })
+
+const isCellPos = (data: unknown): data is CellPos => isRecord(data) && isRow(data['r']) && isCol(data['c'])
+
+/** The selection that was saved with a sheet; null when there is none that can be used. */
+export function savedSelection({ savedSel }: Sheet): Selection | null {
+  if (!savedSel || !Array.isArray(savedSel['ranges'])) return null
+  const { active, anchor } = savedSel
+  const ranges = savedSel['ranges'].filter(isRect).map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 }))
+  if (ranges.length === 0 || !isCellPos(active)) return null
+  const { r, c } = active
+  return { ranges, active: { r, c }, anchor: isCellPos(anchor) ? { r: anchor.r, c: anchor.c } : { r, c } }
+}
 
 export const copySelection = ({ ranges, active, anchor, cursor }: Selection): Selection => ({
   ranges: ranges.map(range => ({ ...range })),

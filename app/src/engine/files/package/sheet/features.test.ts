@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KEY } from '../../../core/index.ts'
 import { Workbook, type WorkbookData } from '../../../index.ts'
+import { firstSelection, savedSelection } from '../../../workbook/selection.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 import { hfFrom, hfTo } from './print.ts'
 
@@ -142,6 +143,36 @@ test('split panes keep their place, and frozen ones are told from them', async (
     '<sheetViews><sheetView zoomScale="500"><pane ySplit="2" state="frozenSplit"/></sheetView></sheetViews><sheetData/>',
   )
   assert.deepEqual([sheet.freeze, sheet.zoom], [{ rows: 2, cols: 0 }, 400])
+})
+
+test('sheets open where they were left, and stay so while nobody moves', async () => {
+  const cells = '<selection activeCell="C7" sqref="A1 C5:D8"/>'
+  const panes = (place: string): string =>
+    `<pane ySplit="1" topLeftCell="${place}" activePane="bottomLeft" state="frozen"/>`
+  const cases: [view: string, place: string, active: string, sqref: string, top: number][] = [
+    [`<sheetView topLeftCell="B6">${cells}</sheetView>`, 'B6', 'C7', 'A1 C5:D8', 5],
+    [
+      `<sheetView>${panes('A90')}<selection activeCell="Z9"/><selection pane="bottomLeft" activeCell="B95" sqref="B95"/></sheetView>`,
+      'A90',
+      'B95',
+      'B95',
+      89,
+    ],
+    ['<sheetView topLeftCell="#" ><selection activeCell="XFE1" sqref="?"/></sheetView>', '', 'A1', 'A1', 0],
+  ]
+  for (const [view, place, active, sqref, top] of cases) {
+    const sheet = await read(`<sheetViews>${view}</sheetViews><sheetData/>`)
+    assert.equal(sheet.view?.top ?? 0, top)
+    const selection = savedSelection(sheet) ?? firstSelection(sheet)
+    const save = async (): Promise<string> =>
+      (await savedParts(sheet.wb, { selections: new Map([[sheet.uid, selection]]) })).get('xl/worksheets/sheet1.xml')!
+    const saved = await save()
+    assert.equal(/topLeftCell="(\w+)"/.exec(saved)?.[1] ?? '', place)
+    assert.match(saved, new RegExp(`activeCell="${active}" sqref="${sqref}"`))
+    // Of what is selected anew only the active cell is kept.
+    Object.assign(selection, { ranges: [{ r1: 1, c1: 1, r2: 3, c2: 3 }], active: { r: 2, c: 2 } })
+    assert.match(await save(), /activeCell="C3" sqref="C3"/)
+  }
 })
 
 test('headers and footers change between their two notations', () => {

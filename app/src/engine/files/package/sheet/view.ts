@@ -1,11 +1,15 @@
-// The sheet's own properties, and how its window shows it: gridlines, zoom, frozen and split panes.
+// The sheet's own properties, and how its window shows it: gridlines, zoom, frozen and split panes, its place and
+// its selection.
 import { addr } from '../../../core/index.ts'
+import type { Rect } from '../../../types.ts'
 import { pageSetupOf } from '../../../workbook/page-setup.ts'
+import type { ForeignRecord } from '../../../workbook/records.ts'
+import { savedSelection } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { kid, parse, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
+import { kid, kids, parse, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { isOff, isOn } from '../reading.ts'
-import { decodeRef } from '../references.ts'
+import { areasOf, decodeRef, encodeRange } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
 
 /** Split bars are placed in twentieths of a point, from behind the headers. */
@@ -40,6 +44,39 @@ function readSplit(data: SheetReading['data'], view: XmlNode, pane: XmlNode): vo
   if (lower) data.view = { top: (h ? lower.r : upper?.r) ?? 0, left: (w ? lower.c : upper?.c) ?? 0 }
 }
 
+/** Selected areas that are taken over; of more, only the active cell is. */
+const MOST_AREAS = 1000
+
+/** The selection of the pane that the keyboard was in. */
+function readSelection(data: SheetReading['data'], view: XmlNode, pane: XmlNode | undefined): void {
+  const name = pane?.attrs.get('activePane') ?? 'topLeft'
+  const all = kids(view, 'selection')
+  const own = all.find(({ attrs }) => (attrs.get('pane') ?? 'topLeft') === name) ?? all.at(-1)
+  const active = decodeRef(own?.attrs.get('activeCell') ?? 'A1')
+  if (!own || !active) return
+  const { r, c } = active
+  const areas = areasOf(own.attrs.get('sqref'))
+  const around = areas.find(({ r1, c1, r2, c2 }) => r >= r1 && r <= r2 && c >= c1 && c <= c2)
+  const isAlone = !around || areas.length > MOST_AREAS
+  if (isAlone && r === 0 && c === 0) return
+  // The area with the active cell is the current one.
+  const ranges = isAlone ? [{ r1: r, c1: c, r2: r, c2: c }] : [...areas.filter(area => area !== around), around]
+  data.sel = { ranges, active, anchor: active }
+}
+
+/** The areas of a saved selection as text; empty for a single cell. */
+export function areasSaid(selection: ForeignRecord | undefined): string {
+  const ranges = (selection?.['ranges'] ?? []) as readonly Rect[]
+  const text = ranges.map(encodeRange).join(' ')
+  return /[: ]/.test(text) ? text : ''
+}
+
+/** Where the sheet was scrolled to; sheets with frozen panes say it of the one that moves. */
+function readPlace(data: SheetReading['data'], view: XmlNode, pane: XmlNode | undefined): void {
+  const first = decodeRef((pane ?? view).attrs.get('topLeftCell') ?? '')
+  if (first && first.r + first.c > 0) data.view = { top: first.r, left: first.c }
+}
+
 const LEFT_TO_RIGHT =
   'Sheets that begin at the right side are shown from the left here. The file keeps their direction.'
 
@@ -62,9 +99,10 @@ function read({ part, data, color, remarks }: SheetReading): void {
   const zoom = attrs.get('zoomScale')
   if (zoom !== undefined) data.zoom = zoomOf(zoom)
   const pane = kid(view, 'pane')
-  if (!pane) return
-  const frozen = frozenBy(pane.attrs)
+  readSelection(data, view, pane)
+  const frozen = frozenBy(pane?.attrs)
   if (frozen) data.freeze = frozen
+  if (frozen || !pane) readPlace(data, view, pane)
   else if ((pane.attrs.get('state') ?? 'split') === 'split') readSplit(data, view, pane)
 }
 
@@ -95,14 +133,15 @@ interface Pane {
 }
 
 /** The element of frozen rows and columns. */
-export function frozenPane({ rows, cols }: { rows: number; cols: number }): Pane {
+export function frozenPane({ rows, cols }: { rows: number; cols: number }, view: Sheet['view'] = null): Pane {
   const name = activePane(rows > 0, cols > 0)
-  const place: XmlAttributes = { xSplit: cols || undefined, ySplit: rows || undefined, topLeftCell: addr(rows, cols) }
+  const topLeftCell = addr(Math.max(rows, view?.top ?? 0), Math.max(cols, view?.left ?? 0))
+  const place: XmlAttributes = { xSplit: cols || undefined, ySplit: rows || undefined, topLeftCell }
   return { name, xml: tag('pane', { ...place, activePane: name, state: 'frozen' }) }
 }
 
 function paneOf({ freeze, split, view }: Sheet): Pane | null {
-  if (freeze.rows > 0 || freeze.cols > 0) return frozenPane(freeze)
+  if (freeze.rows > 0 || freeze.cols > 0) return frozenPane(freeze, view)
   if (!split || (split.h <= 0 && split.w <= 0)) return null
   const { h, w, top, left } = split
   const name = activePane(h > 0, w > 0)
@@ -123,20 +162,25 @@ function viewsXml({ sheet, index, out }: SheetWriting): string {
   const { zoom, showGrid, showHeadings, uid } = sheet
   const zoomed = zoom && zoom !== 100 ? zoom : undefined
   const pane = paneOf(sheet)
-  const { r = 0, c = 0 } = out.options.selections?.get(uid)?.active ?? {}
-  const active = addr(r, c)
+  const selection = out.options.selections?.get(uid) ?? savedSelection(sheet)
+  const active = addr(selection?.active.r ?? 0, selection?.active.c ?? 0)
+  // Other programs select whole areas again only where nobody selected anything since.
+  const areas = selection?.ranges.map(encodeRange).join(' ')
+  const sqref = areas !== undefined && areas === sheet.kept?.selection ? areas : active
+  const { top = 0, left = 0 } = sheet.view ?? {}
+  const place = !pane && top + left > 0 ? addr(top, left) : undefined
   const view = tag(
     'sheetView',
     {
       showGridLines: showGrid ? undefined : '0',
       showRowColHeaders: showHeadings ? undefined : '0',
       tabSelected: index === out.activeTab,
-      topLeftCell: pane?.topLeftCell,
+      topLeftCell: pane ? pane.topLeftCell : place,
       zoomScale: zoomed,
       zoomScaleNormal: zoomed,
       workbookViewId: '0',
     },
-    (pane?.xml ?? '') + tag('selection', { pane: pane?.name, activeCell: active, sqref: active }),
+    (pane?.xml ?? '') + tag('selection', { pane: pane?.name, activeCell: active, sqref }),
   )
   return tag('sheetViews', {}, view.replace('<sheetView', `<sheetView${sheet.kept?.view ?? ''}`))
 }
