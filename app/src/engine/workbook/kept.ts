@@ -2,7 +2,7 @@
 // that they refer to. It is plain data that travels with the record it belongs to, so undo, copies and saved files
 // carry it like anything else.
 import type { Rect, SheetRef, Style } from '../types.ts'
-import { isRecord, isRect } from './plain-data.ts'
+import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
 import { savedStyle } from './saved-style.ts'
 import type { Sheet } from './sheet.ts'
 import type { Shift } from './shift.ts'
@@ -84,6 +84,8 @@ export interface KeptSheet {
   view?: string
   /** The selected areas, where those are more than one cell. */
   selection?: string
+  /** Rows and columns that were scrolled away above and beside frozen ones, which are frozen with them here. */
+  above?: { top: number; left: number; rows: number; cols: number }
   sizes?: string
   exact?: ExactSizes
   properties?: string
@@ -168,10 +170,13 @@ const exactSizes = (data: unknown): { [pixels: string]: string } =>
     ? Object.fromEntries(Object.entries(textsIn(data)).filter(([, size]) => /^\d+(\.\d+)?$/.test(size)))
     : {}
 
+const isAbove = (data: unknown): data is KeptSheet['above'] & {} =>
+  isRecord(data) && isRow(data.top) && isCol(data.left) && isRow(data.rows) && isCol(data.cols)
+
 /** The usable part of what a saved sheet keeps. */
 export function keptSheet(data: unknown): KeptSheet | undefined {
   if (!isRecord(data)) return undefined
-  const { elements, chartSheet, rels, threads, view, selection, sizes, exact, properties } = data
+  const { elements, chartSheet, rels, threads, view, selection, above, sizes, exact, properties } = data
   return {
     elements: Array.isArray(elements) ? elements.filter(isSheetElement) : [],
     ...(isKeptPart(chartSheet) && { chartSheet }),
@@ -181,6 +186,7 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
       Array.isArray(threads.cells) && { threads: { rel: threads.rel as KeptRelationship, cells: threads.cells } }),
     ...(typeof view === 'string' && { view }),
     ...(typeof selection === 'string' && { selection }),
+    ...(isAbove(above) && { above }),
     ...(typeof sizes === 'string' && { sizes }),
     ...(isRecord(exact) && { exact: { heights: exactSizes(exact.heights), widths: exactSizes(exact.widths) } }),
     ...(typeof properties === 'string' && { properties }),

@@ -10,7 +10,7 @@ import { decodeRange, encodeRange } from '../references.ts'
 import { keptNote } from '../sheet/notes.ts'
 import { isLockedRange } from '../sheet/protection.ts'
 import { exactSizes } from '../sheet/sizes.ts'
-import { areasSaid } from '../sheet/view.ts'
+import { aboveFrozen, areasSaid } from '../sheet/view.ts'
 import { keepElement, keepPart, keepRelationships } from './parts.ts'
 import { cutOut, namespacesAt, TextEdits } from './text.ts'
 
@@ -154,14 +154,16 @@ function read(sheet: SheetReading): void {
   const properties = outline ? cutOut(source, outline, new Map()) : ''
   const exact = exactSizes(data)
   const selection = areasSaid(data.sel)
+  const above = aboveFrozen(part)
   delete data.kept
-  if (elements.length + others.length > 0 || threads || view || sizes || properties || exact || selection) {
+  if (elements.length + others.length > 0 || threads || view || sizes || properties || exact || selection || above) {
     data.kept = {
       elements,
       ...(others.length > 0 && { rels: others }),
       ...(threads && { threads }),
       ...(view && { view }),
       ...(selection && { selection }),
+      ...(above && { above }),
       ...(sizes && { sizes }),
       ...(exact && { exact }),
       ...(properties && { properties }),

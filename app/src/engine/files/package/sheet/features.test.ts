@@ -158,6 +158,13 @@ test('sheets open where they were left, and stay so while nobody moves', async (
       'B95',
       89,
     ],
+    [
+      `<sheetView topLeftCell="A2">${panes('A90')}<selection pane="bottomLeft" activeCell="B95" sqref="B95"/></sheetView>`,
+      'A2',
+      'B95',
+      'B95',
+      89,
+    ],
     ['<sheetView topLeftCell="#" ><selection activeCell="XFE1" sqref="?"/></sheetView>', '', 'A1', 'A1', 0],
   ]
   for (const [view, place, active, sqref, top] of cases) {

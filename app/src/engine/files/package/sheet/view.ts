@@ -2,6 +2,7 @@
 // its selection.
 import { addr } from '../../../core/index.ts'
 import type { Rect } from '../../../types.ts'
+import type { KeptSheet } from '../../../workbook/kept.ts'
 import { pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import { savedSelection } from '../../../workbook/selection.ts'
@@ -30,6 +31,23 @@ export const frozenBy = (pane: ReadonlyMap<string, string> | undefined): { rows:
   /^frozen(?:Split)?$/.test(pane?.get('state') ?? '')
     ? { rows: countOf(pane?.get('ySplit')), cols: countOf(pane?.get('xSplit')) }
     : null
+
+/** More rows or columns than these are not frozen with those below them: they would leave no room for others. */
+const MOST_ABOVE = 30
+
+/**
+ * What was scrolled away before panes were frozen. It can't be seen in the file's own program; here it is frozen as
+ * well, because sheets are frozen from their first row on.
+ */
+export function aboveFrozen(part: XmlNode): KeptSheet['above'] {
+  const view = kid(kid(part, 'sheetViews'), 'sheetView')
+  const frozen = frozenBy(kid(view, 'pane')?.attrs)
+  const first = decodeRef(view?.attrs.get('topLeftCell') ?? '')
+  if (!frozen || !first) return undefined
+  const top = frozen.rows > 0 && first.r <= MOST_ABOVE ? first.r : 0
+  const left = frozen.cols > 0 && first.c <= MOST_ABOVE ? first.c : 0
+  return top + left > 0 ? { top, left, rows: top + frozen.rows, cols: left + frozen.cols } : undefined
+}
 
 /** A zoom as sheets can have it. */
 export const zoomOf = (text: string): number => Math.min(400, Math.max(10, Number(text) || 100))
@@ -73,7 +91,10 @@ export function areasSaid(selection: ForeignRecord | undefined): string {
 
 /** Where the sheet was scrolled to; sheets with frozen panes say it of the one that moves. */
 function readPlace(data: SheetReading['data'], view: XmlNode, pane: XmlNode | undefined): void {
-  const first = decodeRef((pane ?? view).attrs.get('topLeftCell') ?? '')
+  const above = decodeRef(view.attrs.get('topLeftCell') ?? '')
+  // Rows frozen far down would be out of sight.
+  const isFar = above !== null && Math.max(above.r, above.c) > MOST_ABOVE
+  const first = isFar ? above : decodeRef((pane ?? view).attrs.get('topLeftCell') ?? '')
   if (first && first.r + first.c > 0) data.view = { top: first.r, left: first.c }
 }
 
@@ -101,7 +122,10 @@ function read({ part, data, color, remarks }: SheetReading): void {
   const pane = kid(view, 'pane')
   readSelection(data, view, pane)
   const frozen = frozenBy(pane?.attrs)
-  if (frozen) data.freeze = frozen
+  if (frozen) {
+    const { rows, cols } = aboveFrozen(part) ?? frozen
+    data.freeze = { rows, cols }
+  }
   if (frozen || !pane) readPlace(data, view, pane)
   else if ((pane.attrs.get('state') ?? 'split') === 'split') readSplit(data, view, pane)
 }
@@ -133,15 +157,24 @@ interface Pane {
 }
 
 /** The element of frozen rows and columns. */
-export function frozenPane({ rows, cols }: { rows: number; cols: number }, view: Sheet['view'] = null): Pane {
+export function frozenPane(
+  { rows, cols }: { rows: number; cols: number },
+  view: Sheet['view'] = null,
+  above: KeptSheet['above'] = undefined,
+): Pane {
   const name = activePane(rows > 0, cols > 0)
+  const { top, left } = above?.rows === rows && above.cols === cols ? above : { top: 0, left: 0 }
   const topLeftCell = addr(Math.max(rows, view?.top ?? 0), Math.max(cols, view?.left ?? 0))
-  const place: XmlAttributes = { xSplit: cols || undefined, ySplit: rows || undefined, topLeftCell }
-  return { name, xml: tag('pane', { ...place, activePane: name, state: 'frozen' }) }
+  const place: XmlAttributes = { xSplit: cols - left || undefined, ySplit: rows - top || undefined, topLeftCell }
+  return {
+    name,
+    ...(top + left > 0 && { topLeftCell: addr(top, left) }),
+    xml: tag('pane', { ...place, activePane: name, state: 'frozen' }),
+  }
 }
 
-function paneOf({ freeze, split, view }: Sheet): Pane | null {
-  if (freeze.rows > 0 || freeze.cols > 0) return frozenPane(freeze, view)
+function paneOf({ freeze, split, view, kept }: Sheet): Pane | null {
+  if (freeze.rows > 0 || freeze.cols > 0) return frozenPane(freeze, view, kept?.above)
   if (!split || (split.h <= 0 && split.w <= 0)) return null
   const { h, w, top, left } = split
   const name = activePane(h > 0, w > 0)
