@@ -174,6 +174,14 @@ test('what only other programs show or ask goes on to them', async () => {
   )
 })
 
+test('rows keep the heights that other programs found for them', async () => {
+  const row = (r: number, height: number, flags = 0): Uint8Array => record(0x208, u16(r, 0, 0, height, 0, 0, flags, 15))
+  const rows = [row(0, 900), row(1, 255), row(2, 255, 0x40), row(3, 900 | 0x8000), record(0x225, u16(0, 255))]
+  const wb = await open({ sheets: { S: rows } })
+  const { rowHeights, autoRows } = wb.sheets[0]!
+  assert.deepEqual([...rowHeights, ...autoRows], [[0, 60], [2, 17], 0])
+})
+
 test('a sheet that hides its last columns shows none of those that came later', async () => {
   const columns = record(0x7d, u16(5, 255, 2340, 15, 1, 0))
   const wb = await open({ sheets: { S: [columns, number(3, 0, 1)] } })

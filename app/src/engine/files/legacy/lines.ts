@@ -13,16 +13,25 @@ const LAST_COLUMN = 255
 /** Pixels of a width in 256ths of a character. */
 const widthOf = (width: number): number => Math.round((width / 256) * CHARACTER)
 
+/** Marks a row without a height of its own. */
+const USUAL_HEIGHT = 0x8000
+
 function readRow(fields: Fields, { data, cells, shownRows }: SheetReading): void {
   const r = fields.u16()
-  const height = fields.skip(4).u16() & 0x7fff
+  const size = fields.skip(4).u16()
+  const height = twipsPx(size & 0x7fff)
   const flags = fields.skip(4).u16()
   const level = flags & 7
   if (level > 0) (data.rowLevels ??= []).push([r, level])
   if (flags & 0x10) (data.rowCollapsed ??= []).push(r)
   if (flags & 0x20) data.hiddenRows!.push(r)
   else shownRows.add(r)
-  if (flags & 0x40) data.rowHeights!.push([r, twipsPx(height)])
+  if (flags & 0x40) data.rowHeights!.push([r, height])
+  else if (height > 0 && size < USUAL_HEIGHT && !(flags & 0x20)) {
+    // Other programs found it by what the row holds. Drawings over the row have their size by it.
+    data.rowHeights!.push([r, height])
+    ;(data.autoRows ??= []).push(r)
+  }
   const style = flags & 0x80 ? cells.styleAt(fields.u16() & 0xfff) : -1
   if (style < 0) return
   data.rowStyles!.push([r, style])
@@ -52,8 +61,12 @@ function readColumns(fields: Fields, { data, cells, knownColumns }: SheetReading
   if (flags & 1 && last === LAST_COLUMN) for (let c = last + 1; c < MAX_COLS; c++) data.hiddenCols!.push(c)
 }
 
-/** Leaves out the widths that columns have by themselves, once the usual width is known. */
+/** Leaves out the sizes that columns and rows have by themselves, once the usual ones are known. */
 export function finishLines(data: SheetData): void {
+  const usualHeight = data.defaultRowH ?? DEFAULT_ROW_H
+  const automatic = new Set(data.autoRows)
+  data.rowHeights = data.rowHeights!.filter(([r, height]) => height !== usualHeight || !automatic.delete(r))
+  if (data.autoRows) data.autoRows = [...automatic]
   const usual = data.defaultColW ?? DEFAULT_COL_W
   data.colWidths = data.colWidths!.filter(([, width]) => width !== usual)
 }
