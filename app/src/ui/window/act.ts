@@ -1,8 +1,10 @@
 // The one way for commands to change the workbook: a change becomes one undoable step with one
 // recalculation, what the gate refuses does not begin, and a failure leaves everything as it was.
+import { keepLocks } from '../../engine/edit/kept-locks.ts'
 import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { changesIn } from './gate.ts'
 import type { Scope } from './undo/scope.ts'
 import { WORKBOOK } from './undo/scope.ts'
 
@@ -13,6 +15,16 @@ function syncHeaders(app: App, stamps: ReadonlyMap<number, number>): void {
   if (written.length === 0) return
   markDependents(wb)
   for (const sheet of written) app.syncTableHeaders(sheet)
+}
+
+/** Has protected sheets keep which of their cells are locked, once a change in a scope is made. */
+function keepAllLocks(app: App, scope: Scope): () => void {
+  const kept = changesIn(app, scope).flatMap(change =>
+    'rects' in change && change.sheet.protection ? [keepLocks(change.sheet, change.rects)] : [],
+  )
+  return () => {
+    for (const putBack of kept) putBack()
+  }
 }
 
 /** What a change gives back when it was made: true where it returns nothing. */
@@ -44,7 +56,9 @@ function act(this: App, label: string, scope: Scope, change: () => unknown, repe
     const made = this.undo.run(label, scope, () =>
       this.wb.batch(() => {
         const stamps = stampsOf(this)
+        const putLocksBack = keepAllLocks(this, scope)
         const made = change()
+        putLocksBack()
         syncHeaders(this, stamps)
         return made
       }),

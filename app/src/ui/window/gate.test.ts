@@ -80,6 +80,36 @@ for (const [what, permission, command] of permissions) {
   })
 }
 
+/** Each is done at B2, an open cell; A1 is locked. */
+const onFields: [what: string, commands: Command[]][] = [
+  ['clearing all', [app => app.clearAll()]],
+  ['clearing formats', [app => app.clearFormats()]],
+  ['clearing whole columns', [app => app.selectCols(1), app => app.clearAll()]],
+  [
+    'pasting a locked cell',
+    [app => app.selectCell(0, 0), app => app.copy(), app => app.selectCell(1, 1), app => app.paste()],
+  ],
+  ['cutting', [app => app.cut(), app => app.selectCell(2, 1), app => app.paste()]],
+  ['unlocking', [app => app.selectCell(0, 0), app => app.applyStyle({ locked: false }, 'Lock Cell')]],
+]
+for (const [what, commands] of onFields) {
+  test(`${what} changes no locks of a protected sheet`, async () => {
+    const app = headlessApp()
+    Object.assign(app.api, { clipWrite: async () => true, clipRead: async () => ({}) })
+    const { wb, sheet } = app
+    wb.setInput(sheet, 0, 0, 'Name')
+    wb.setInput(sheet, 1, 1, 'Ada')
+    sheet.colStyles.set(1, { locked: false })
+    wb.setStyle(sheet, 1, 1, { bold: true })
+    sheet.protection = { formatCells: true }
+    app.selectCell(1, 1)
+    for (const command of commands) await command(app)
+    const isOpen = (r: number, c: number): boolean => sheet.getStyle(r, c).locked === false
+    assert.deepEqual([isOpen(0, 0), isOpen(1, 1), isOpen(2, 1), isOpen(90, 1)], [false, true, true, true])
+    assert.ok(app.undo.undos.length > 0)
+  })
+}
+
 test('a protected structure keeps the sheets as they are', async () => {
   const app = headlessApp()
   const { wb } = app

@@ -21,7 +21,7 @@ const TELL: { readonly [name in Obstacle | 'readOnly']: (app: App) => void } = {
 }
 
 /** What a change in a scope does, as far as its command did not say. */
-function changesIn(app: App, scope: Scope): readonly Change[] {
+export function changesIn(app: App, scope: Scope): readonly Change[] {
   if (scope.changes) return scope.changes
   if (scope.type === 'workbook') return []
   const rects = scope.type === 'cells' ? scope.rects : app.sel.ranges

@@ -14,6 +14,10 @@ const isLocked = (app: App): boolean => app.activeStyle().locked !== false
 
 /** The active cell says for the whole selection whether cells are locked or unlocked. */
 function toggleLock(app: App): void {
+  if (app.sheet.protection) {
+    app.protectedWarning()
+    return
+  }
   app.applyStyle({ locked: isLocked(app) ? false : null }, 'Lock Cell')
 }
 

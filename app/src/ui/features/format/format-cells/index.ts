@@ -17,9 +17,10 @@ import type { Pane, Start } from './start.ts'
 const PROTECTION_NOTE =
   'Locking cells or hiding formulas has no effect until you protect the worksheet (Review tab, Protect group, Protect Sheet button).'
 
-function protectionPane({ style }: Start): Pane {
-  const [locked, isLocked] = chk('Locked', style.locked !== false)
-  const [hidden, isHidden] = chk('Hidden', style.hidden)
+function protectionPane({ app, style }: Start): Pane {
+  const disabled = app.sheet.protection !== null
+  const [locked, isLocked] = chk('Locked', style.locked !== false, { disabled })
+  const [hidden, isHidden] = chk('Hidden', style.hidden, { disabled })
   return {
     element: stack(locked, hidden, remark(PROTECTION_NOTE)),
     collect: () => ({ locked: isLocked.checked ? undefined : false, hidden: isHidden.checked || undefined }),
