@@ -118,8 +118,9 @@ test('links open outside, and whatever runs or leads elsewhere only when its use
   assert.equal(await call('openExternal', 'HTTPS://example.com/a "b"'), true)
   assert.equal(await call('openExternal', 'mailto:a@example.com?subject=a "b'), true)
   assert.equal(await call('openExternal', plan), true)
-  assert.equal(await call('openExternal', join(folder, 'missing.pdf')), true)
-  assert.equal(await call('openExternal', 'javascript:alert(1)'), true)
+  for (const nothing of [join(folder, 'missing.pdf'), 'javascript:alert(1)']) {
+    assert.match(String(await call('openExternal', nothing)), /^rejected: .*The file is not there any more\./)
+  }
   assert.deepEqual(await call('openLinked', plan), OK)
   assert.deepEqual(await call('openLinked', join(folder, 'missing.exe')), { error: 'The file is not there any more.' })
   assert.equal(await call('showItem', plan), true)

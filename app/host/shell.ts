@@ -14,6 +14,7 @@ const MAX_NAME = 120
 
 const RUNS = 'This can run a program on your computer:'
 const ELSEWHERE = 'This is on another computer:'
+const GONE = { error: 'The file is not there any more.' }
 
 /** Extensions of what some system runs when it is opened: programs, scripts, installers, shortcuts, settings. */
 const RUNNABLE = new Set(
@@ -111,8 +112,8 @@ export function shell(host: Host): Handlers {
         const path = pathOf(target)
         return path ? openPath(window, fullPath(window, path)) : null
       }
-      const answer = await open()
-      if (answer && 'error' in answer) throw new Error(answer.error)
+      const answer = (await open()) ?? GONE
+      if ('error' in answer) throw new Error(answer.error)
       return true as const
     },
     showItem(_, path) {
@@ -120,7 +121,7 @@ export function shell(host: Host): Handlers {
       return true as const
     },
     async openLinked(window, path) {
-      return (await openPath(window, fullPath(window, path))) ?? { error: 'The file is not there any more.' }
+      return (await openPath(window, fullPath(window, path))) ?? GONE
     },
     async openEmbedded(window, { name, base64 }) {
       const safe = safeFileName(name)

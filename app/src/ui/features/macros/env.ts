@@ -179,7 +179,7 @@ function envOf(app: App): Env {
       app.updateTitle()
     },
     refreshAll: () => app.refreshAllData(),
-    openLink: address => void app.api.openExternal(address),
+    openLink: address => void app.api.openExternal(address).catch(failure => app.dialogs.alertFailure(failure)),
     quit: () => closeAfterwards(app),
 
     windowSize: () => ({ width: innerWidth, height: innerHeight }),
