@@ -145,6 +145,13 @@ test('a lesson asks again for the cells that a step works on', async () => {
   await select(2, 1)
   await page.evaluate(() => app.ribbon.exec('sortAZ'))
   assert.equal(await step(), 'Step 1 of 3')
+  // The frame around A3 would lie over whatever covers the cells.
+  const frame = page.locator('.lessonHighlight')
+  assert.equal(await frame.isVisible(), true)
+  await page.evaluate(() => app.backstage.open('home'))
+  await step()
+  assert.equal(await frame.isVisible(), false)
+  await page.evaluate(() => app.backstage.close())
   await select(2, 0)
   assert.equal(await step(), 'Step 2 of 3')
 })

@@ -1,4 +1,4 @@
-// Whoever can't see a dialog hears what each of its fields is for.
+// For people who hear the window, or see it in colours of their own.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { openPage } from './page.ts'
@@ -29,4 +29,23 @@ test('the fields and buttons of dialogs and of the window have names', async () 
     assert.deepEqual(nameless, [], id ?? 'the window')
     await page.evaluate(() => app.dialogs.closeAll())
   }
+})
+
+test('in the colours of a high contrast theme, what is chosen shows', async () => {
+  const page = await openPage()
+  await page.emulateMedia({ forcedColors: 'active' })
+  await page.evaluate(() => app.ribbon.exec('formatCells'))
+  await page.locator('.dialog').waitFor()
+  const isMarked = (chosen: string, other: string): Promise<boolean> =>
+    page.evaluate(
+      selectors => {
+        const [first, second] = selectors.map(selector => getComputedStyle(document.querySelector(selector)!))
+        return first!.backgroundColor !== second!.backgroundColor
+      },
+      [chosen, other],
+    )
+  assert.ok(await isMarked('#ribbonTabs [aria-selected=true]', '#ribbonTabs [aria-selected=false]'))
+  assert.ok(await isMarked('.dialog .tabName:has(:checked)', '.dialog .tabName:not(:has(:checked))'))
+  assert.ok(await isMarked('.dialog .row:has(:checked)', '.dialog .row:not(:has(:checked))'))
+  assert.ok(await isMarked('#viewButtons [aria-pressed=true]', '#viewButtons [aria-pressed=false]'))
 })

@@ -266,13 +266,18 @@ export class LearningCentre {
     if (element !== this.shown) element?.scrollIntoView({ block: 'nearest' })
     this.shown = element
     const place = this.playing ? null : this.placeOf(this.current)
-    this.highlight.hidden = !place
+    this.highlight.hidden = !place || this.isCovered(place)
     if (!place) return
     const { x, y, w, h, round } = place
     const grow = round ? 0 : FRAME
     this.highlight.classList.toggle('round', round === true)
     const frame = { left: x - grow, top: y - grow, width: w + 2 * grow, height: h + 2 * grow }
     for (const [side, length] of Object.entries(frame)) this.highlight.style.setProperty(side, `${length}px`)
+  }
+  /** Whether a dialog or the File view, which the step is not about, lies over a place. */
+  private isCovered({ x, y, w, h }: Place): boolean {
+    const cover = document.elementFromPoint(x + w / 2, y + h / 2)?.closest('.dialog, #backstage')
+    return cover !== null && cover !== undefined && !cover.contains(this.shown)
   }
   private placeOf(step: LessonStep | null): Place | null {
     try {
