@@ -73,3 +73,16 @@ test('a view brings the filter of a table back that has another name since', asy
   await app.showView(wb.props.customViews![0]!)
   assert.equal(sheet.isRowHidden(2), true)
 })
+
+test('a view whose active sheet is gone shows one that it does not hide', async () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  const [hidden, last] = [wb.addSheet('Hidden'), wb.addSheet('Last')]
+  hidden.hidden = true
+  await app.addView('Late')
+  hidden.hidden = false
+  app.activateSheet(hidden)
+  wb.deleteSheet(sheet)
+  await app.showView(wb.props.customViews![0]!)
+  assert.deepEqual([app.sheet, hidden.hidden], [last, true])
+})

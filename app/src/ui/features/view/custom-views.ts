@@ -45,7 +45,9 @@ const operations = {
     }
     const look = view.sheets.find(({ uid }) => uid === view.active)
     const active = sheetsOfView(wb, view).find(([, own]) => own === look)?.[0] ?? wb.sheetByUid(view.active)
-    if (active && !active.hidden) this.activateSheet(active)
+    // The sheet that was active then may be gone, and the one that is active now hidden.
+    const shown = active && !active.hidden ? active : this.sheet.hidden && wb.sheets.find(({ hidden }) => !hidden)
+    if (shown) this.activateSheet(shown)
     this.refreshUI()
   },
   /** Asks for a name and keeps the view under it. */
