@@ -88,7 +88,11 @@ test('sheets are renamed, deleted and copied with everything that names them', (
   wb.defineName('Rate', '=Data!A1*2', data)
   wb.setInput(first, 0, 0, '=data!A1+Data!Rate')
   first.validations.push({ range: { r1: 0, c1: 0, r2: 0, c2: 0 }, type: 'list', source: '=Data!$A$1:$A$3' })
+  const links = ['#data!A1', "#'Data'!A1:B2", '#Rate', '#Other!A1', 'https://x.example/#Data!A1']
+  first.links = new Map(links.map((target, i) => [i, target]))
   wb.renameSheet(data, 'Q1 Sales')
+  const renamed = ["#'Q1 Sales'!A1", "#'Q1 Sales'!A1:B2", ...links.slice(2)]
+  assert.deepEqual([...first.links.values()], renamed)
   assert.equal(first.getCell(0, 0)!.input, "='Q1 Sales'!A1+'Q1 Sales'!Rate")
   assert.equal(first.validations[0]!.source, "='Q1 Sales'!$A$1:$A$3")
   assert.deepEqual([first.getValue(0, 0), wb.getName('rate', data)?.formula], [21, "'Q1 Sales'!A1*2"])

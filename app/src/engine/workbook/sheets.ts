@@ -1,5 +1,6 @@
 // Sheets as a person handles them: adding, naming, deleting, moving and copying, with every formula
 // and rule that names a sheet following along.
+import { quoteSheet } from '../core/index.ts'
 import type { DrawingObject } from '../drawing/records.ts'
 import { renameInMaps } from '../drawing/rich/maps/reference.ts'
 import { deleteSheetInAst, isKept, print, renameSheetInAst } from '../parser/index.ts'
@@ -78,6 +79,21 @@ function rewriteEverywhere(wb: Workbook, rewrite: (tree: Node) => Node): void {
   for (const sheet of wb.sheets) mapRuleFormulas(sheet, rewrite)
 }
 
+/** The sheet that a link to cells names, and the cells on it. */
+const LINKED_SHEET = /^#(?:'((?:[^']|'')+)'|([^'!]+))(!.*)$/s
+
+/** Has the links of cells lead to a sheet under its new name. */
+function renameInLinks(wb: Workbook, from: string, to: string): void {
+  const renamed = (target: string): string => {
+    const [, quoted, plain = quoted?.replaceAll("''", "'"), cells] = LINKED_SHEET.exec(target) ?? []
+    return plain?.toLowerCase() === from.toLowerCase() ? `#${quoteSheet(to)}${cells}` : target
+  }
+  for (const sheet of wb.sheets) {
+    const links = [...sheet.links].map(([key, target]) => [key, renamed(target)] as const)
+    if (links.some(([key, target]) => target !== sheet.links.get(key))) sheet.links = new Map(links)
+  }
+}
+
 export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
   const problem = validSheetName(newName)
   if (problem) throw new Error(problem)
@@ -88,6 +104,7 @@ export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
   refileNames(wb, sheet)
   rewriteEverywhere(wb, tree => renameSheetInAst(tree, oldName, newName))
   renameInBookFields(wb, oldName, newName)
+  renameInLinks(wb, oldName, newName)
   for (const { objects } of wb.sheets) renameInMaps(objects as DrawingObject[], oldName, newName)
   namesChanged(wb, [newName])
 }

@@ -1,7 +1,7 @@
 // Hyperlinks of cells: to places in the workbook ("#Sheet2!A1") and to addresses outside.
 import { areaOf, KC, KEY, KR } from '../../../core/index.ts'
 import type { Rect } from '../../../types.ts'
-import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
+import { escAttribute, kid, kids, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf } from '../kept/sheet.ts'
 import type { Relationships } from '../reading.ts'
@@ -50,9 +50,16 @@ function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, stri
     const area = own.areas[0]?.[0]
     if (!area) return []
     const keys = keysOf(area)
-    if (!keys.every(key => left.get(key) === own.said)) return []
+    const target = left.get(keys[0]!)
+    if (target === undefined || !keys.every(key => left.get(key) === target)) return []
+    // A link to cells whose sheet has another name now keeps its tip.
+    const isPlace = target.startsWith('#') && own.said?.startsWith('#') && own.element.rels.length === 0
+    if (target !== own.said && !isPlace) return []
     for (const key of keys) left.delete(key)
-    return [elementXml(writing, own)]
+    const xml = elementXml(writing, own)
+    if (target === own.said) return [xml]
+    const place = () => ` location="${escAttribute(target.slice(1))}"`
+    return [xml.replace(/\slocation=(?:"[^"]*"|'[^']*')/, place)]
   })
   return { kept, left: [...left] }
 }
