@@ -14,7 +14,7 @@ import {
 } from './groups.ts'
 import type { InsertSpec } from './insight.ts'
 import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
-import { type ColumnProfile, isMoney, type Scale, type TableProfile, timeScale } from './profile.ts'
+import { type ColumnProfile, isMoney, type Scale, spaced, type TableProfile, timeScale } from './profile.ts'
 import type { QuestionFilter, QuestionSpec } from './question-spec.ts'
 import { AGG_WORD, type Aggregate, andOthers, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
 
@@ -120,6 +120,9 @@ function namesOf({ agg, distinct }: QuestionSpec, measure: ColumnProfile | null)
 /** Of expenses with a minus sign, the highest one is the least number. */
 const OPPOSITE: { readonly [name: string]: Aggregate | undefined } = { max: 'min', min: 'max' }
 
+/** The highest of some losses is the smallest one. */
+const GAINS = /\b(profit|margin|gain|loss|net|balance|result|return|growth|change|difference|variance|p&l)\b/i
+
 const areNegative = (source: PivotSource, measure: ColumnProfile, passing: Uint8Array): boolean =>
   aggregate(source, measure, 'min', passing).value < 0 && aggregate(source, measure, 'max', passing).value <= 0
 
@@ -148,7 +151,8 @@ export function runQuery(source: PivotSource, { cols }: TableProfile, question: 
   }
   const place = filters.length > 0 ? ` (${filters.map(({ shown }) => shown).join(', ')})` : ''
   const names = namesOf({ ...question, agg: asked }, measure)
-  const isSpent = measure !== null && asked !== 'count' && isMoney(measure) && areNegative(source, measure, passing)
+  const mayBeSpent = measure !== null && asked !== 'count' && isMoney(measure) && !GAINS.test(spaced(measure.name))
+  const isSpent = mayBeSpent && areNegative(source, measure, passing)
   const agg = isSpent ? (OPPOSITE[asked] ?? asked) : asked
   const fmt = measure && agg !== 'count' ? measure.fmt : 'General'
   const about = question.unread ? { unread: question.unread } : {}

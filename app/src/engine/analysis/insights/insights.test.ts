@@ -209,6 +209,8 @@ test('of expenses with a minus sign the highest is the one that costs most', () 
   for (const [question, expected] of Object.entries(cases)) {
     assert.deepEqual(short(ask(question, statement)), expected, question)
   }
+  const losses = [-3, -1, -2].map((profit, i) => [i % 2 ? 'Gent' : 'Cork', profit])
+  assert.equal(short(ask('highest profit', { columns: ['Town', 'Profit'], rows: losses })), -1)
 })
 
 test('a list of donations is asked for their amount unless their number is meant', () => {
