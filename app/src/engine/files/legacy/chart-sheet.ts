@@ -27,13 +27,12 @@ function guarded<T>(read: () => T): T | null {
 }
 
 /** Puts the chart on its sheet, whose records begin at `start`. */
-export function finishChartSheet({ data, globals, index, objects }: SheetReading, stream: Uint8Array, start: number) {
+export function finishChartSheet({ data, globals, index }: SheetReading, stream: Uint8Array, start: number) {
   const { warnings } = globals
   const decode = (tokens: Uint8Array): string => decodeFormula(tokens, null, globals, { r: 0, c: 0, sheet: index })
   const chart = guarded(() => readChartStream(stream, start, decode, sentence => warnings.add(sentence)))
   data.showGrid = false
   data.showHeadings = false
-  if (objects.length > 0) warnings.add('Shapes on chart sheets in this .xls file were left out.')
   if (!chart) {
     warnings.add('A chart could not be read and was left out.')
     return

@@ -14,10 +14,11 @@ const B2_B9 = areas([1, 8, 1, 1])
 /** Where the parts of a format are marked. */
 const FONT = 1 << 26
 const PATTERN = 1 << 29
-const font = ({ weight = 400, marks = 0, color = -1 } = {}): Uint8Array => {
+const font = ({ weight = 400, marks = 0, line = 0, color = -1 } = {}): Uint8Array => {
   const part = new DataView(new ArrayBuffer(118))
   part.setUint32(68, marks, true)
   part.setUint16(72, weight, true)
+  part.setUint8(76, line)
   part.setInt32(80, color, true)
   return new Uint8Array(part.buffer)
 }
@@ -34,7 +35,7 @@ const rule = (
 const int = (value: number): number[] => [0x1e, ...u16(value)]
 
 test('rules for cells arrive with their limits and formats', async () => {
-  const look = concat(font({ weight: 700, marks: 2, color: 10 }), pattern(1, 64, 13))
+  const look = concat(font({ weight: 700, marks: 2, line: 1, color: 10 }), pattern(1, 64, 13))
   const cases: [rule: Uint8Array, expected: { [field: string]: unknown }][] = [
     [rule(1, 1, int(1), int(10)), { type: 'cellIs', op: 'between', v1: 1, v2: 10, style: {} }],
     [rule(1, 3, [0x17, ...text('Yes', 1)]), { op: 'eq', v1: 'Yes' }],
@@ -43,7 +44,7 @@ test('rules for cells arrive with their limits and formats', async () => {
     [rule(2, 0, [0x4c, ...u16(0, 0xc0ff), ...int(3), 0x0b]), { type: 'formula', formula: '=A2=3' }],
     [
       rule(2, 0, [0x1d, 1], [], u32(FONT | PATTERN), look),
-      { formula: '=TRUE', style: { bold: true, italic: true, color: '#ff0000', fill: '#ffff00' } },
+      { formula: '=TRUE', style: { bold: true, italic: true, underline: 'single', color: '#ff0000', fill: '#ffff00' } },
     ],
     [rule(2, 0, [0x1d, 1], [], u32(PATTERN), pattern(0, 10, 10)), { style: {} }],
   ]

@@ -51,11 +51,13 @@ function readFont(fields: Fields, { colorHex }: StyleTables): RuleStyle {
   const view = new DataView(font.buffer, font.byteOffset, font.length)
   const marks = view.getUint32(68, true) & ~view.getUint32(88, true)
   const weight = view.getUint16(72, true)
+  const line = view.getUint32(96, true) ? 0 : view.getUint8(76) & 3
   const color = view.getUint32(80, true)
   const hex = color === NO_COLOR ? undefined : colorHex(color)
   return {
     ...(marks & 2 && { italic: true }),
     ...(marks & 0x80 && { strike: true }),
+    ...(line && { underline: line === 2 ? 'double' : 'single' }),
     ...(!view.getUint32(100, true) && weight >= BOLD && weight !== NO_WEIGHT && { bold: true }),
     ...(hex && { color: hex }),
   }

@@ -174,6 +174,20 @@ test('what only other programs show or ask goes on to them', async () => {
   )
 })
 
+test('what a file has and the program does not bring along is told', async () => {
+  const headers = (flags: number): Uint8Array => record(0x89c, new Uint8Array(28), u16(flags, 0, 0, 0, 0))
+  const cases: [globals: Uint8Array[], sheet: Uint8Array[], said: RegExp][] = [
+    [[], [headers(0x333c)], /^$/],
+    [[], [headers(0x333e)], /^Headers and footers of first or even pages/],
+    [[], [record(0xb0)], /^PivotTables/],
+    [[record(0x1a9)], [], /^Custom views/],
+  ]
+  for (const [globals, sheet, said] of cases) {
+    const wb = await open({ globals, sheets: { S: sheet } })
+    assert.match(wb.importWarnings.join(), said)
+  }
+})
+
 test('rows keep the heights that other programs found for them', async () => {
   const row = (r: number, height: number, flags = 0): Uint8Array => record(0x208, u16(r, 0, 0, height, 0, 0, flags, 15))
   const rows = [row(0, 900), row(1, 255), row(2, 255, 0x40), row(3, 900 | 0x8000), record(0x225, u16(0, 255))]

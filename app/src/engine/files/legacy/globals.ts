@@ -239,6 +239,7 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
       if (style && fields.skip(12).u8() & 1) style.name = ''
     },
   ],
+  [0x01a9, (_, { warnings }) => warnings.add('Custom views in this .xls file were left out.')],
   [0x0092, (fields, { tables }) => tables.readPalette(fields)],
   [0x003d, (fields, globals) => (globals.active = fields.skip(10).u16())],
   [0x00fc, readStrings],

@@ -20,6 +20,7 @@ const ONE_TYPE = 'Combination charts were opened as one chart type.'
 const BUBBLES = 'Bubble charts were opened as scatter charts.'
 const FLAT = 'Some chart types (3-D, surface, pie of pie) were opened as the nearest flat chart.'
 
+const SHAPES = 'Shapes inside charts of this .xls file were left out.'
 const NO_CELLS =
   'Some series of charts were left out: their values are no cells of this workbook, or those cells are gone.'
 
@@ -206,6 +207,7 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
       chart.point = null
     },
   ],
+  [0x005d, (_, chart) => chart.warn(SHAPES)],
   [0x1051, readSource],
   [0x100d, readText],
   [
