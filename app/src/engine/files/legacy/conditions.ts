@@ -119,8 +119,6 @@ interface FormulaRule extends Order {
 }
 type DrawnRule = Omit<ConditionalFormat, 'ranges' | 'id'> & Order
 export interface RuleBlock {
-  /** By this number other records refer to it. */
-  id?: number
   areas: Rect[]
   rules: (FormulaRule | DrawnRule)[]
 }
@@ -287,10 +285,9 @@ const add = ({ rules }: SheetReading, rule: FormulaRule | DrawnRule | null): voi
  * What newer programs add to a block that older ones read: another rule, which follows, or the order of one that it
  * has.
  */
-function extendBlock(fields: Fields, { rules }: SheetReading): void {
+function extendBlock(fields: Fields, { rules, blocks }: SheetReading): void {
   const bringsRule = fields.skip(12).u32() === 1
-  const id = fields.u16()
-  const block = rules.find(known => known.id === id)
+  const block = blocks.get(fields.u16())
   if (bringsRule) {
     rules.push({ areas: block?.areas ?? [], rules: [] })
     return
@@ -303,9 +300,11 @@ function extendBlock(fields: Fields, { rules }: SheetReading): void {
 export const CONDITION_RECORDS: RecordReaders = [
   [
     0x01b0,
-    (fields, { rules }) => {
+    (fields, { rules, blocks }) => {
       const id = fields.skip(2).u16() >> 1
-      rules.push({ id, areas: readAreas(fields.skip(8)), rules: [] })
+      const block: RuleBlock = { areas: readAreas(fields.skip(8)), rules: [] }
+      rules.push(block)
+      blocks.set(id, block)
     },
   ],
   [0x087b, extendBlock],

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr, parseInput, XLError } from '../../core/index.ts'
+import { concat } from '../../encryption/bytes.ts'
 import type { Sheet, Workbook } from '../../index.ts'
 import { readXls, XlsError } from './index.ts'
 import {
@@ -133,6 +134,14 @@ test('formulas are computed anew, shared and array formulas for every cell', asy
     ],
   )
   assert.equal(sheet.getCell(2, 0)?.input, '=A2*2')
+})
+
+test('a text in very many pieces is read like any other', async () => {
+  const piece = record(0x3c, [0])
+  const pieces = new Uint8Array(50_000 * piece.length).map((_, i) => piece[i % piece.length]!)
+  const globals = [concat(record(0xfc, u32(1, 1), u16(2), [0, 65]), pieces, record(0x3c, [0, 66]))]
+  const sheet = await only([record(0xfd, u16(0, 0, 15), u32(0))], { globals })
+  assert.equal(sheet.getValue(0, 0), 'AB')
 })
 
 test('a workbook goes on to calculate only when asked to', async () => {

@@ -193,13 +193,15 @@ export class Fields {
 
   /** Characters that may run on into continuations, each of which says again how wide its characters are. */
   characters(count: number, wide: boolean): string {
-    const width = wide ? 2 : 1
-    const here = Math.min(count, Math.floor((this.bytes.length - this.at) / width))
-    const text = decoded(this.bytes.subarray(this.at, this.at + here * width), wide)
-    this.at += here * width
-    if (here === count) return text
-    if (!this.continue()) throw new Damage()
-    return text + this.characters(count - here, (this.u8() & 1) === 1)
+    let text = ''
+    for (let isWide = wide; ; isWide = (this.u8() & 1) === 1) {
+      const width = isWide ? 2 : 1
+      const here = Math.min(count - text.length, Math.floor((this.bytes.length - this.at) / width))
+      text += decoded(this.bytes.subarray(this.at, this.at + here * width), isWide)
+      this.at += here * width
+      if (text.length === count) return text
+      if (!this.continue()) throw new Damage()
+    }
   }
 
   /**

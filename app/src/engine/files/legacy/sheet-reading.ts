@@ -39,6 +39,8 @@ export class SheetReading {
   readonly charts: { start: number; object: number }[] = []
   readonly links: { r1: number; r2: number; c1: number; c2: number; url: string }[] = []
   readonly rules: RuleBlock[] = []
+  /** Those of the older kind by their numbers. */
+  readonly blocks = new Map<number, RuleBlock>()
   readonly validations: ReadValidation[] = []
   readonly lock: Lock = { isOn: false, objects: false, scenarios: false, password: 0, allowed: null }
   readonly page: PageValues = { margins: {}, setup: null, fits: false, options: {} }
