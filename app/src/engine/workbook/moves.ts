@@ -203,7 +203,7 @@ export function charts(list: Chart[], shift: Shift, own: Sheet): Chart[] {
 }
 
 export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): SparklineRecord[] {
-  for (const sparkline of list) reference(sparkline.src, shift, own)
+  for (const { src, dates } of list) for (const ref of [src, dates]) reference(ref, shift, own)
   if (own !== shift.sheet) return list
   return list.filter(sparkline => {
     const now = shift.cell(sparkline.r, sparkline.c)

@@ -106,6 +106,8 @@ export interface Validation {
   errorStyle?: 'stop' | 'warning' | 'information'
   errorTitle?: string
   errorMessage?: string
+  /** How East Asian texts are typed into the cells, which other programs switch to. */
+  imeMode?: string
 }
 
 /** Where a slicer or timeline filters a table. */
@@ -124,6 +126,8 @@ export interface SparklineRecord extends ForeignRecord {
   r: number
   c: number
   src: SheetRef
+  /** Cells with the day of each value, which other programs place them by. */
+  dates?: SheetRef
 }
 
 export interface AllowRange extends ForeignRecord {

@@ -135,7 +135,7 @@ export function followColumnName(wb: Workbook, table: string, oldName: string, n
 /** The references that charts and sparklines of a sheet keep. */
 const drawnRefs = ({ charts, sparklines }: Sheet): unknown[] => [
   ...charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
-  ...sparklines.map(({ src }) => src),
+  ...sparklines.flatMap(({ src, dates }) => [src, dates]),
 ]
 
 /** The references on a sheet that show whole columns of a table, down to its last data row. */

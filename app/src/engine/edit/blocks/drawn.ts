@@ -14,7 +14,7 @@ import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../rects.ts'
 function readersOn(own: Sheet, sheet: Sheet, block: Rect): SheetRef[] {
   const references = [
     ...own.charts.flatMap(chartReferences),
-    ...own.sparklines.map(({ src }) => src),
+    ...own.sparklines.flatMap(({ src, dates }) => [src, dates]),
     ...[...cellShapes(own.objects as DrawingObject[])].map(({ textCell }) => textCell),
   ]
   return references.filter((ref): ref is SheetRef => {

@@ -345,6 +345,7 @@ function resolveReferences(wb: Workbook, owner: Sheet): void {
     })
   }
   owner.charts = owner.charts.filter(({ series, kept }) => kept || series.length > 0)
+  for (const sparkline of owner.sparklines) if (!resolve(sparkline.dates)) delete sparkline.dates
   owner.sparklines = owner.sparklines.filter(({ src }) => resolve(src))
   for (const shape of cellShapes(objectsOf(owner)))
     if (!resolve(shape.textCell)) Reflect.deleteProperty(shape, 'textCell')

@@ -32,10 +32,9 @@ test('elements that no feature reads go back, and follow their cells', async () 
 test('links and sparklines say all they said in the file until they are changed', async () => {
   const link = '<hyperlink ref="A1:A2" r:id="h" tooltip="Our shop" display="Shop" xr:uid="{1}"/>'
   const place = '<hyperlink ref="C1" location="Sheet1!B9" tooltip="Down there" display="More"/>'
-  const head =
-    '<x14:sparklineGroup lineWeight="2.25" displayEmptyCellsAs="span" xmlns:x14="x14"><x14:colorSeries theme="4"/>'
+  const head = '<x14:sparklineGroup lineWeight="2.25" dateAxis="1" xmlns:x14="x14"><x14:colorSeries theme="4"/>'
   const lines =
-    '<x14:sparklines><x14:sparkline><xm:f>Sheet1!A1:C1</xm:f><xm:sqref>D1</xm:sqref></x14:sparkline></x14:sparklines>'
+    '<xm:f>Sheet1!A5:C5</xm:f><x14:sparklines><x14:sparkline><xm:f>Sheet1!A1:C1</xm:f><xm:sqref>D1</xm:sqref></x14:sparkline></x14:sparklines>'
   const wb = await openParts({
     [SHEET]: `<worksheet><sheetData/><hyperlinks>${link}${place}</hyperlinks><extLst><ext xmlns:x14="x14"><x14:sparklineGroups xmlns:xm="xm">${head}${lines}</x14:sparklineGroup></x14:sparklineGroups></ext></extLst></worksheet>`,
     'xl/worksheets/_rels/sheet1.xml.rels': relationships(['h', 'hyperlink', 'https://shop.example/', 'external']),
@@ -47,7 +46,7 @@ test('links and sparklines say all they said in the file until they are changed'
   const saved = (await savedParts(wb)).get(SHEET)!
   assert.match(saved, /<hyperlink ref="C2" location="'Q 1'!B9" tooltip="Down there" display="More"\/>/)
   assert.match(saved, /<hyperlink ref="A2:A3" r:id="rId1" tooltip="Our shop" display="Shop"\/>/)
-  const moved = lines.replace('Sheet1!A1:C1', "'Q 1'!A2:C2").replace('D1', 'D2')
+  const moved = lines.replace('Sheet1!A5:C5', "'Q 1'!A6:C6").replace('Sheet1!A1:C1', "'Q 1'!A2:C2").replace('D1', 'D2')
   assert.ok(saved.includes(head + moved), saved)
 
   sheet!.links.clear()

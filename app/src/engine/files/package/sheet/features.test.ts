@@ -300,7 +300,7 @@ test('what other programs would take for damage is not written, and the person i
   sheet.condFormats = [{ type: 'cellIs', op: 'gt', v1: '=Gone!A1', ranges: [range] }]
   sheet.validations = [
     { range, type: 'list', source: 'item,'.repeat(60) },
-    { range, type: 'any', inputTitle: 't'.repeat(40) },
+    { range, type: 'any', inputTitle: 't'.repeat(40), imeMode: 'hiragana' },
   ]
   sheet.sparklines = [{ r: 1, c: 5, type: 'line', src: { ...range, s: gone.uid } }]
   sheet.allowRanges = [
@@ -323,7 +323,7 @@ test('what other programs would take for damage is not written, and the person i
     'name="A_b_2"',
     `promptTitle="${'t'.repeat(32)}"`,
   ])
-  assert.match(xml, /<dataValidations count="1">/)
+  assert.match(xml, /<dataValidations count="1"><dataValidation [^>]*imeMode="hiragana"/)
   assert.match(xml, /<oddFooter>&amp;C(?:&amp;&amp;){126}</)
   assert.match(parts.get('xl/worksheets/_rels/sheet1.xml.rels')!, /Target="https:\/\/example.com\/100%25"/)
 })

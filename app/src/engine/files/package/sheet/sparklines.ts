@@ -36,7 +36,7 @@ export function recolorSparkline(own: Sparkline, change: () => void, recolored: 
 }
 
 function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string {
-  const { type, color = COLOR, negColor = NEGATIVE, markers } = group[0]!
+  const { type, color = COLOR, negColor = NEGATIVE, markers, dates } = group[0]!
   const colors: [name: string, color: string][] = [
     ['Series', color],
     ['Negative', negColor],
@@ -50,20 +50,24 @@ function groupXml({ sheet }: SheetWriting, group: readonly Sparkline[]): string 
   const isLine = type === 'line'
   const attributes = {
     type: TYPE_TO[type],
+    dateAxis: dates !== undefined,
     displayEmptyCellsAs: 'gap',
     markers: markers === true,
     high: isLine,
     low: isLine,
     negative: !isLine,
   }
-  const lines = group.map(({ r, c, src }) => {
-    const from = sheetOfRef(sheet, src)
-    const data = from ? `${quoteSheet(from.name)}!${encodeRange(src)}` : '#REF!'
-    return tag('x14:sparkline', {}, tag('xm:f', {}, escText(data)) + tag('xm:sqref', {}, addr(r, c)))
-  })
-  const list = tag('x14:sparklines', {}, lines.join(''))
+  const cellsXml = (ref: SheetRef): string => {
+    const from = sheetOfRef(sheet, ref)
+    return tag('xm:f', {}, escText(from ? `${quoteSheet(from.name)}!${encodeRange(ref)}` : '#REF!'))
+  }
+  const lines = group.map(({ r, c, src }) => tag('x14:sparkline', {}, cellsXml(src) + tag('xm:sqref', {}, addr(r, c))))
+  const list = (dates ? cellsXml(dates) : '') + tag('x14:sparklines', {}, lines.join(''))
   const head = keptHead(group[0]!)
-  if (head !== null) return head.replace(/<\/[^<]*$/, end => list + end)
+  if (head !== null) {
+    const own = dates ? head : head.replace(/\sdateAxis="[^"]*"/, '')
+    return own.replace(/<\/[^<]*$/, end => list + end)
+  }
   const inner = colors.map(([name, own]) => tag(`x14:color${name}`, { rgb: rgb(own) })).join('')
   return tag('x14:sparklineGroup', attributes, inner + list)
 }
@@ -72,7 +76,7 @@ function write(writing: SheetWriting): string {
   const groups = new Map<string, Sparkline[]>()
   for (const record of writing.sheet.sparklines) {
     const own: Sparkline = { type: 'line', ...record }
-    const look = keptHead(own) ?? lookOf(own)
+    const look = (keptHead(own) ?? lookOf(own)) + JSON.stringify(own.dates ?? null)
     const group = groups.get(look)
     if (group) group.push(own)
     else groups.set(look, [own])
@@ -103,16 +107,17 @@ function groupFrom({ color, source }: SheetReading, path: readonly XmlNode[], gr
     ...(negative && { negColor: negative }),
   }
   const list = kid(group, 'sparklines')
-  // Dates along the axis name cells, which may move.
-  const isKept = list && list.children.length > 0 && !kid(group, 'f')
-  const kept = isKept && {
-    xml: cutOut(source, group, namespacesAt(source, path), [list]),
-    said: lookOf(look),
-  }
+  const dates = kid(group, 'f')
+  const kept = list &&
+    list.children.length > 0 && {
+      xml: cutOut(source, group, namespacesAt(source, path), dates ? [dates, list] : [list]),
+      said: lookOf(look),
+    }
   return kids(list, 'sparkline').flatMap(own => {
     const src = cellsOf(textOf(kid(own, 'f')))
     const at = cellsOf(textOf(kid(own, 'sqref')))
-    return src && at ? [{ r: at.r1, c: at.c1, ...look, src, ...(kept && { kept }) }] : []
+    const days = dates && cellsOf(textOf(dates))
+    return src && at ? [{ r: at.r1, c: at.c1, ...look, src, ...(days && { dates: days }), ...(kept && { kept }) }] : []
   })
 }
 

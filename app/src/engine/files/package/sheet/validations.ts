@@ -16,6 +16,7 @@ import { OPERATOR_FROM, OPERATOR_TO } from './conditional-formats.ts'
 /** Rules that compare with limits. */
 const COMPARES = new Set(['whole', 'decimal', 'date', 'time', 'textLength'])
 const TYPES = [...COMPARES, 'list', 'custom']
+const IME_MODES = /^(?:off|on|disabled|hiragana|(?:full|half)(?:Katakana|Alpha|Hangul))$/
 const STYLES = ['stop', 'warning', 'information'] as const
 
 const isQuoted = (text: string): boolean => /^"(?:[^"]|"")*"$/.test(text)
@@ -23,7 +24,7 @@ const isQuoted = (text: string): boolean => /^"(?:[^"]|"")*"$/.test(text)
 function ruleFrom(element: XmlNode): Omit<Validation, 'range'> | null {
   const { attrs } = element
   const type = TYPES.find(known => known === attrs.get('type')) ?? 'any'
-  if (type === 'any' && !attrs.has('prompt')) return null
+  if (type === 'any' && !attrs.has('prompt') && !attrs.has('imeMode')) return null
   const [v1, v2] = ['formula1', 'formula2'].map(name => fromExcelFormula(textOf(kid(element, name)))) as [
     string,
     string,
@@ -42,6 +43,7 @@ function ruleFrom(element: XmlNode): Omit<Validation, 'range'> | null {
     errorStyle: STYLES.find(style => style === attrs.get('errorStyle')) ?? 'stop',
     errorTitle: unx(attrs.get('errorTitle') ?? ''),
     errorMessage: unx(attrs.get('error') ?? ''),
+    ...(IME_MODES.test(attrs.get('imeMode') ?? '') && { imeMode: attrs.get('imeMode')! }),
     ...(type === 'list' && { source: isQuoted(v1) ? v1.slice(1, -1).replaceAll('""', '"') : `=${v1}` }),
     ...(type === 'custom' && { formula: `=${v1}` }),
   }
@@ -83,6 +85,7 @@ function ruleXml(rule: Validation, areas: readonly Rect[], { out, sheet }: Sheet
   const attributes = {
     type: type === 'any' ? 'none' : type,
     errorStyle: rule.errorStyle === 'stop' ? undefined : rule.errorStyle,
+    imeMode: rule.imeMode,
     operator: COMPARES.has(type) ? OPERATOR_TO.get(op) : undefined,
     allowBlank: rule.ignoreBlank !== false,
     showDropDown: type === 'list' && rule.inCellDropdown === false,
