@@ -5,7 +5,7 @@ import { el, showMenu } from '../../widgets/index.ts'
 import { isChartMoving } from './dragging.ts'
 
 const BUTTONS = [
-  ['elements', 'insertCells', 'Chart Elements'],
+  ['elements', 'addChartPart', 'Chart Elements'],
   ['style', 'fill', 'Chart Colors'],
   ['type', 'chartCol', 'Change Chart Type'],
 ] as const

@@ -69,7 +69,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'ppDetect',
     label: 'Detect',
-    icon: 'relationships',
+    icon: 'findRelationships',
     does: call('detectRelationshipsNow'),
     tip: "Find and make relationships between the Data Model's tables.",
     keywords: 'detect relationships auto power pivot',

@@ -29,7 +29,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'selPane',
     label: 'Selection Pane...',
-    icon: 'arrange',
+    icon: 'selectionPane',
     does: call('toggleSelPane'),
     tip: 'See every picture, shape and chart on the sheet. Hide them, rename them and change their order.',
     keywords: 'selection pane objects layers hide',
@@ -77,7 +77,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'bringForward',
     label: 'Bring Forward',
-    icon: 'arrange',
+    icon: 'bringForward',
     does: call('zOrder', 'forward'),
     tip: 'Move the selected object in front of others.',
     keywords: 'bring forward front order layer',
@@ -85,7 +85,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'sendBackward',
     label: 'Send Backward',
-    icon: 'arrange',
+    icon: 'sendBackward',
     does: call('zOrder', 'backward'),
     tip: 'Move the selected object behind others.',
     keywords: 'send backward back order layer',
@@ -93,14 +93,14 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'selectionPane',
     label: 'Selection Pane',
-    icon: 'arrange',
+    icon: 'selectionPane',
     does: call('toggleSelPane'),
     keywords: 'selection pane objects',
   },
   {
     id: 'align',
     label: 'Align',
-    icon: 'alignLeft',
+    icon: 'alignObjects',
     does: menu('alignMenu'),
     tip: 'Line up or evenly space the selected objects.',
     keywords: 'align distribute objects snap grid',
@@ -108,7 +108,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'groupObj',
     label: 'Group',
-    icon: 'group',
+    icon: 'groupObjects',
     does: menu('groupMenu'),
     tip: 'Join objects so they move and size as one.',
     keywords: 'group ungroup objects',
@@ -116,7 +116,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'rotateObj',
     label: 'Rotate',
-    icon: 'orientation',
+    icon: 'rotateObjects',
     does: menu('rotateMenu'),
     tip: 'Rotate or flip the selected object.',
     keywords: 'rotate flip mirror',
@@ -124,7 +124,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'fmtShapeStyles',
     label: 'Shape Styles',
-    icon: 'shapes',
+    icon: 'shapeStyles',
     does: menu('shapeStyles'),
     tip: 'Pick a fill and outline look.',
   },
@@ -139,7 +139,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'shapeEffects',
     label: 'Shape Effects',
-    icon: 'shapes',
+    icon: 'effects',
     does: menu('shapeEffects'),
     keywords: 'shadow glow effects',
   },
@@ -147,7 +147,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'textOptions',
     label: 'Text',
-    icon: 'textbox',
+    icon: 'textF',
     does: menu('textOptions'),
     tip: 'Font, size, bold and alignment of the text in the shape.',
   },
@@ -161,18 +161,18 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'editObjText',
     label: 'Edit Text',
-    icon: 'textbox',
+    icon: 'formatText',
     does: withFirst((app, object) => app.beginObjText(object)),
   },
   {
     id: 'objAlt',
     label: 'Alt Text',
-    icon: 'comment',
+    icon: 'accessibility',
     does: call('objAltText'),
     tip: 'Describe the object for people who use screen readers.',
   },
   { id: 'objFormat', label: 'Format Pane', icon: 'formatCells', does: call('formatObjDialog') },
-  { id: 'objSize', label: 'Size and Properties', icon: 'formatCells', does: call('objSizeDialog') },
+  { id: 'objSize', label: 'Size and Properties', icon: 'resize', does: call('objSizeDialog') },
   {
     id: 'picStyles',
     label: 'Picture Styles',

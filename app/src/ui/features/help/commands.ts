@@ -44,5 +44,5 @@ export const commands: readonly CommandRow[] = [
   { id: 'feedback', label: 'Feedback', icon: 'feedback', does: fileView('feedback') },
   { id: 'about', label: 'About Quintabel', icon: 'info', does: dialog('about') },
   { id: 'checkUpdates', label: 'Check for Updates', icon: 'refresh', does: call('checkForUpdates') },
-  { id: 'shortcuts', label: 'Keyboard Shortcuts', icon: 'help', does: dialog('help', 'keys') },
+  { id: 'shortcuts', label: 'Keyboard Shortcuts', icon: 'keyboard', does: dialog('help', 'keys') },
 ]

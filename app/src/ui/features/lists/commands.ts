@@ -62,7 +62,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'clearOutline',
     label: 'Clear Outline',
-    icon: 'ungroup',
+    icon: 'clearOutline',
     does: call('clearOutline'),
     enabled: ({ sheet }) => sheet.rowLevels.size > 0 || sheet.colLevels.size > 0,
   },

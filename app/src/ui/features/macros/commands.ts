@@ -103,7 +103,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'docPanel',
     label: 'Document Panel',
-    icon: 'properties',
+    icon: 'info',
     does: call('toggleDocPanel'),
     on: app => app.isPaneOpen('document'),
     tip: "Show the workbook's properties (author, title, subject, keywords...) above the sheet.",

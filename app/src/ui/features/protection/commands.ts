@@ -78,7 +78,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'protectShare',
     label: 'Protect and Share Workbook (Legacy)',
-    icon: 'protectWorkbook',
+    icon: 'protectShare',
     does: call('protectShareDialog'),
     label2: app =>
       isSharingProtected(app) ? 'Unprotect Shared Workbook (Legacy)' : 'Protect and Share Workbook (Legacy)',

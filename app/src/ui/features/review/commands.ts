@@ -76,7 +76,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'showAllNotes',
     label: 'Show All Notes',
-    icon: 'note',
+    icon: 'showNotes',
     does: call('toggleShowNotes'),
     on: app => app.showNotes,
   },

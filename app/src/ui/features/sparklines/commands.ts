@@ -13,14 +13,14 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'sparkColumn',
     label: 'Column Sparkline',
-    icon: 'chartCol',
+    icon: 'sparkColumn',
     does: dialog('sparklines', 'column'),
     keywords: 'sparkline mini chart cell',
   },
   {
     id: 'sparkWinLoss',
     label: 'Win/Loss Sparkline',
-    icon: 'chartWaterfall',
+    icon: 'sparkWinLoss',
     does: dialog('sparklines', 'winloss'),
     keywords: 'sparkline win loss cell',
   },

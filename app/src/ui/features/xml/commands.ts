@@ -22,7 +22,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'xmlMap',
     label: 'Map Properties',
-    icon: 'xmlSource',
+    icon: 'xmlMap',
     does: call('xmlMapPropsDialog'),
     keywords: 'xml map properties',
   },

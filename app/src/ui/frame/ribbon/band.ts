@@ -53,8 +53,7 @@ export function groupContents(ribbon: Ribbon, group: RibbonGroup, drawing: Drawi
 export function groupIcon(ribbon: Ribbon, items: readonly RibbonItem[]): string {
   const find = (list: readonly RibbonItem[]): string | undefined => {
     for (const item of list) {
-      const own = ribbon.cmds.get(item.cmd ?? '')?.icon
-      const found = own ? (item.icon ?? own) : find(item.items ?? [])
+      const found = item.icon ?? ribbon.cmds.get(item.cmd ?? '')?.icon ?? find(item.items ?? [])
       if (found) return found
     }
     return undefined

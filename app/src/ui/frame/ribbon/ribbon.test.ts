@@ -70,6 +70,20 @@ test('what stands on the ribbon names commands and menus that exist', () => {
   assert.deepEqual(missing, [])
 })
 
+test('commands of one tab differ in their icons', () => {
+  const app = headlessApp()
+  const commandsIn = (items: readonly RibbonItem[]): string[] =>
+    items.flatMap(({ t, cmd, items: inside = [] }) => (cmd === undefined || t === 'check' ? commandsIn(inside) : [cmd]))
+  const alike: string[] = []
+  for (const { id, groups } of [...MAIN_TABS, ...contextTabs(), HELP_TAB]) {
+    const shown = (typeof groups === 'function' ? groups(app) : groups).flatMap(({ items }) => commandsIn(items))
+    const byIcon = Map.groupBy(new Set(shown), cmd => app.ribbon.cmds.get(cmd)?.icon)
+    for (const [icon, commands] of byIcon) if (icon && commands.length > 1) alike.push(`${id}: ${commands.join(' ')}`)
+  }
+  // The first two open the same dialog; pens show their colours.
+  assert.deepEqual(alike, ['insert: getAddins myAddins', 'draw: pen_pen1 pen_pen2'])
+})
+
 test('menus at cells leave out separators that separate nothing', () => {
   const app = headlessApp()
   const menu = offered(app, [

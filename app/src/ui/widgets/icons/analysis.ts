@@ -1,5 +1,5 @@
 // Icons of charts, pivot tables and the analysis of data.
-import { SQUARE, TABLE } from './parts.ts'
+import { ADDED, GRID, REMOVED, SQUARE, TABLE } from './parts.ts'
 
 export const analysis = {
   pivot: `${SQUARE}<path d="M3 8.25h18M8.25 3v18"/><path class="a" d="M12 16.5h4.5V12M14.25 18.75L12 16.5l2.25-2.25M14.25 14.25L16.5 12l2.25 2.25"/>`,
@@ -7,6 +7,11 @@ export const analysis = {
   chartCol:
     '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 10.5H9v9H4.5z"/><path class="f a" opacity="0.75" d="M10.5 4.5H15v15h-4.5z"/><path class="f a" opacity="0.5" d="M16.5 13.5H21v6h-4.5z"/>',
   chartLine: '<path d="M3 3v18h18"/><path class="a" stroke-width="2.2" d="M6 15.75l4.5-6 4.5 3.75L21 5.25"/>',
+  addChartPart: `<path d="M3 3v16.5h8.25"/><path class="f a" opacity="0.7" d="M5.25 10.5h3v7.5h-3zM9.75 6h3v7.5h-3zM14.25 8.25h3v3h-3z"/>${ADDED}`,
+  deleteChart: `<path d="M3 3v16.5h8.25"/><path class="f a" opacity="0.7" d="M5.25 10.5h3v7.5h-3zM9.75 6h3v7.5h-3zM14.25 8.25h3v3h-3z"/>${REMOVED}`,
+  chartData: `${GRID}<path class="f a" d="M11.25 15h2.25v6h-2.25zM15 12h2.25v9H15zM18.75 16.5H21V21h-2.25z"/>`,
+  chartCombo:
+    '<path d="M3 20.25h19.5"/><path class="f a" opacity="0.6" d="M4.5 13.5H9v6H4.5zM10.5 12H15v7.5h-4.5zM16.5 15H21v4.5h-4.5z"/><path stroke-width="2" d="M4.5 8.25l6-4.5 4.5 3.75 6-4.5"/>',
   chartPie:
     '<path d="M10.5 4.5A8.25 8.25 0 1 0 19.5 13.5h-9z"/><path class="f a" d="M13.5 2.25a8.25 8.25 0 0 1 8.25 8.25H13.5z"/>',
   chartBar:
@@ -26,6 +31,10 @@ export const analysis = {
     '<path d="M3 20.25h10.5"/><path class="f a" d="M4.5 10.5h3.75v9H4.5z"/><path class="f a" opacity="0.7" d="M9.75 6h3.75v13.5H9.75z"/><path d="M16.5 6h3.75v9M18 12.75l2.25 2.5 2.25-2.5"/>',
   sparkline:
     '<path d="M2.25 6h19.5v12H2.25z"/><path class="a" stroke-width="2" d="M5.25 14.25l3.5-4.5 3.5 3 3-3.75 3.5 3"/>',
+  sparkColumn:
+    '<path d="M2.25 6h19.5v12H2.25z"/><path class="f a" d="M5.25 12H8.25v3.75h-3zM10.5 8.25h3v7.5h-3zM15.75 10.5h3v5.25h-3z"/>',
+  sparkWinLoss:
+    '<path d="M2.25 6h19.5v12H2.25z"/><path class="f a" d="M5.25 8.25H8.25V12h-3zM15.75 8.25h3V12h-3z"/><path class="f" opacity="0.6" d="M10.5 12h3v3.75h-3z"/>',
   slicer: `${SQUARE}<path d="M3 7.5h18M6.75 15h10.5M6.75 18h10.5"/><path class="f a" d="M6 9.75h12V12.5H6z"/>`,
   timeline:
     '<path d="M3 6h18v12H3zM3 10.5h18M7.5 8.25v2.25M12 8.25v2.25M16.5 8.25v2.25"/><path class="f a" d="M7.5 12.75h6.75v3H7.5z"/>',

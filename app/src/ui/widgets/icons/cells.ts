@@ -47,6 +47,7 @@ export const cells = {
   consolidate: '<path d="M3 3h6v6H3zM3 15h6v6H3z"/><path class="a" d="M15 9h6v6h-6zM9 6h3v4.5M9 18h3v-4.5"/>',
   group: '<path d="M10.5 6H21M10.5 12H21M10.5 18H21"/><path class="a" d="M7.5 6H3v12h4.5"/>',
   ungroup: '<path d="M10.5 6H21M10.5 12H21M10.5 18H21"/><path class="a" d="M3 6l4.5 4.5M7.5 6L3 10.5M3 18h3"/>',
+  clearOutline: `<path d="M9 4.5h12M9 9h12M9 13.5h3"/><path d="M6 4.5H3v13.5h3"/>${REMOVED}`,
   subtotal:
     '<path d="M3 4.5h18M3 9h18M3 13.5h7.5M3 18h7.5"/><path class="a" stroke-width="1.8" d="M21 14.25v-1.5h-6.5l3.25 3.75-3.25 3.75H21v-1.5"/>',
   showDetail: `${SQUARE}<path class="a" stroke-width="2" d="M12 7.5v9M7.5 12h9"/>`,

@@ -39,6 +39,9 @@ export const data = {
   editLinks: `<path d="M9.5 11.5a3.6 3.6 0 0 0 5.1.2l2.6-2.6a3.6 3.6 0 0 0-5.1-5.1l-1.4 1.4M12.25 8.5a3.6 3.6 0 0 0-5.1-.2l-2.6 2.6a3.6 3.6 0 0 0 5.1 5.1"/>${EDITED}`,
   relationships:
     '<path d="M3 3h7.5v7.5H3zM13.5 13.5H21V21h-7.5z"/><path class="a" stroke-width="1.8" d="M10.5 6.75h6.75v6.75"/>',
+  findRelationships:
+    '<path d="M3 3h7.5v7.5H3zM13.5 13.5H21V21h-7.5z"/><path stroke-dasharray="2 2.5" d="M6.75 12.75v4.5H12"/><path class="f a" d="M17.25 2l1.3 3.45L22 6.75l-3.45 1.3-1.3 3.45-1.3-3.45-3.45-1.3 3.45-1.3z"/>',
+  xmlMap: `${SHEET}<path class="a" d="M9.75 9l-2.25 3 2.25 3M14.25 9l2.25 3-2.25 3"/>`,
   dataModel: `${OPEN_CYLINDER}<path class="a" d="M12 12.75h4.5v3H12zM16.5 18H21v3h-4.5zM14.25 15.75v3.75h2.25"/>`,
   xmlSource: '<path d="M7.5 6L3 12l4.5 6M16.5 6L21 12l-4.5 6"/><path class="a" d="M13.75 4.5l-3.5 15"/>',
 }

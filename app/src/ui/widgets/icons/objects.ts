@@ -5,6 +5,7 @@ export const objects = {
   picture: `${TABLE}<circle cx="16.5" cy="8.75" r="1.5"/><path class="a" d="M3 16.5l5.25-5.25 4.5 4.5 3-3L21 18"/>`,
   crop: '<path d="M6.75 2.25v15H21.75"/><path class="a" d="M2.25 6.75h15v15"/>',
   shapes: '<circle cx="8.25" cy="8.25" r="5.25"/><path class="a" d="M12 12h9v9h-9z"/>',
+  shapeStyles: '<circle class="f a" cx="8.25" cy="8.25" r="5.25"/><path d="M12 12h9v9h-9z"/>',
   iconsI: `${CIRCLE}<path class="a" d="M8.25 14.25a4.75 4.75 0 0 0 7.5 0"/><path class="a" stroke-width="2.2" d="M9 9.5h.01M15 9.5h.01"/>`,
   model3d:
     '<path d="M12 2.25l8.25 4.5v10.5L12 21.75l-8.25-4.5V6.75z"/><path class="a" d="M3.75 6.75L12 11.25l8.25-4.5M12 11.25v10.5"/>',
@@ -22,6 +23,13 @@ export const objects = {
     '<path d="M2.25 13.5H4.5L7.5 19.5 11.25 4.5H21"/><path class="a" stroke-width="2" d="M13.5 10.5l6 7.5M19.5 10.5l-6 7.5"/>',
   symbol: '<path stroke-width="2" d="M4.5 19.5h5.25v-2.4a7 7 0 1 1 4.5 0v2.4h5.25"/>',
   arrange: '<path d="M3 3h10.5v10.5H3z"/><path class="a" d="M16.5 10.5H21V21H10.5v-4.5"/>',
+  bringForward: '<path class="f a" d="M2.25 2.25h12v12h-12z"/><path d="M16.5 10.5H21V21H10.5v-4.5"/>',
+  sendBackward: '<path class="f a" d="M15.75 9.75h6v12h-12v-6h6z"/><path d="M3 3h10.5v10.5H3z"/>',
+  selectionPane: `${SQUARE}<path d="M10.5 3v18"/><path class="a" d="M13.5 7.5H18M13.5 12H18M13.5 16.5H18"/>`,
+  alignObjects: '<path d="M3 3v18"/><path class="a" d="M6 4.5h13.5v6H6zM6 13.5h7.5v6H6z"/>',
+  groupObjects: '<path stroke-dasharray="3 2" d="M3 3h18v18H3z"/><path class="a" d="M6 6h6v6H6zM12 12h6v6h-6z"/>',
+  rotateObjects:
+    '<path d="M3 12h10.5v9H3z"/><path class="a" stroke-width="1.8" d="M7.5 7.5c5-3.5 11.25-.5 11.25 6M15.75 10.5l3 3.25 3-3.25"/>',
   pen: '<path d="M5.5 16l1-4.25L15 3.25a1.4 1.4 0 0 1 2 0l1.25 1.25a1.4 1.4 0 0 1 0 2L9.75 15z"/><path class="sw" stroke-width="3" d="M4 21h16"/>',
   pencilTool:
     '<path d="M5.5 16l1-4.25L15 3.25l3.25 3.25L9.75 15zM12.75 5.5L16 8.75M6.5 11.75L9.75 15"/><path class="sw" stroke-width="3" d="M4 21h16"/>',

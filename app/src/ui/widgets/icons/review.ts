@@ -5,6 +5,8 @@ export const review = {
   link: '<path d="M10 14a4.3 4.3 0 0 0 6.1.3l3.1-3.1a4.3 4.3 0 0 0-6.1-6.1L11.5 6.7"/><path class="a" d="M14 10a4.3 4.3 0 0 0-6.1-.3l-3.1 3.1a4.3 4.3 0 0 0 6.1 6.1l1.6-1.6"/>',
   comment: `${BUBBLE}<path class="a" d="M7.5 9h9M7.5 12h6"/>`,
   note: '<path d="M4.5 3h15A1.5 1.5 0 0 1 21 4.5V15l-6 6H4.5A1.5 1.5 0 0 1 3 19.5v-15A1.5 1.5 0 0 1 4.5 3z"/><path d="M21 15h-6v6"/><path class="a" d="M7.5 7.5h9M7.5 12H12"/>',
+  showNotes:
+    '<path d="M16.5 3H3v13.5"/><path d="M7.5 7.5H21v8.25L15.75 21H7.5z"/><path class="a" d="M10.5 11.25h7.5M10.5 15H13.5"/>',
   deleteComment: `${BUBBLE}<path class="a" d="M9.5 8l5 5M14.5 8l-5 5"/>`,
   prevComment: `${BUBBLE}<path class="a" stroke-width="2" d="M13.5 7.25l-3.25 3.25 3.25 3.25"/>`,
   nextComment: `${BUBBLE}<path class="a" stroke-width="2" d="M10.5 7.25l3.25 3.25-3.25 3.25"/>`,
@@ -29,6 +31,8 @@ export const review = {
     '<rect x="4.5" y="10.5" width="15" height="10.5" rx="1.5"/><path d="M7.5 10.5V7.5a4.5 4.5 0 0 1 9 0v3M12 14.5v2.5"/>',
   protectWorkbook:
     '<path d="M16.5 9V3H3v16.5h6M3 7.5h13.5"/><path d="M12 15h9v6h-9z"/><path class="a" d="M13.5 15v-1.25a3 3 0 0 1 6 0V15"/>',
+  protectShare:
+    '<circle cx="5.25" cy="9.75" r="2.5"/><circle cx="15" cy="4.75" r="2.5"/><path d="M7.5 8.5l5.25-2.6"/><path d="M11.25 15h9.75v6h-9.75z"/><path class="a" d="M13.125 15v-1.25a3 3 0 0 1 6 0V15"/>',
   allowEdit: `${CUT_TABLE}${EDITED}`,
   sensitivity: `${SHIELD}<path class="a" stroke-width="2" d="M8.25 12l2.75 2.75 4.75-5"/>`,
   security: `${SHIELD}<path d="M3.75 9h16.5"/><path class="a" stroke-width="2" d="M8.75 13.5l2.5 2.5 4.25-4.25"/>`,

@@ -17,6 +17,8 @@ export const window = {
     '<path d="M3 18V6a1.5 1.5 0 0 1 1.5-1.5h4.75l2.5 3h7.75A1.5 1.5 0 0 1 21 9v9a1.5 1.5 0 0 1-1.5 1.5h-15A1.5 1.5 0 0 1 3 18z"/>',
   undo: '<path stroke-width="1.8" d="M9 19.5h5.25a5.25 5.25 0 0 0 0-10.5H4.5M9 4.5L4.5 9 9 13.5"/>',
   redo: '<path stroke-width="1.8" d="M15 19.5H9.75a5.25 5.25 0 0 1 0-10.5h9.75M15 4.5L19.5 9 15 13.5"/>',
+  keyboard:
+    '<rect x="2.25" y="5.25" width="19.5" height="13.5" rx="1.5"/><path stroke-width="2" d="M6 9h.01M9 9h.01M12 9h.01M15 9h.01M18 9h.01M6 12h.01M9 12h.01M12 12h.01M15 12h.01M18 12h.01"/><path class="a" d="M7.5 15.75h9"/>',
   help: `${CIRCLE}<path class="a" stroke-width="1.8" d="M9 9.5c0-1.6 1.3-2.75 3-2.75s3 1.1 3 2.6c0 2.2-3 2.4-3 4.4M12 17.25h.01"/>`,
   training: '<path d="M1.5 9L12 4.5 22.5 9 12 13.5z"/><path class="a" d="M6 11v5.25c3.5 2.75 8.5 2.75 12 0V11"/>',
   contact: '<rect x="3" y="5.25" width="18" height="13.5" rx="1.5"/><path class="a" d="M3.5 7.5L12 13.5l8.5-6"/>',
