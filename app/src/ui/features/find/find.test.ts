@@ -31,6 +31,13 @@ test('cells are found by what they show, by what was typed, or by their notes', 
   assert.equal(places(app, { what: '5', within: 'workbook', matchEntire: true }), 'C1 C2 Other!A1')
 })
 
+test('Find Next gets on where protection lets nobody select cells', () => {
+  const app = appWithRows('cat', 'dog', 'cat')
+  app.sheet.protection = { selectLocked: false }
+  const options: FindOptions = { what: 'cat', within: 'sheet', lookIn: 'values' }
+  assert.deepEqual([app.findNext(options)?.r, app.findNext(options)?.r], [2, 0])
+})
+
 test('Find Next goes round, and Replace changes the cell it stands on', () => {
   const app = appWithRows('cat|dog', 'Cattle|=LEN("cat")')
   const options: FindOptions = { what: 'cat', with: 'cow', within: 'sheet', lookIn: 'values' }

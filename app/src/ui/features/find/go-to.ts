@@ -68,6 +68,8 @@ const operations = {
   goToCell(this: App, sheet: Sheet, r: number, c: number): void {
     if (sheet !== this.sheet) this.activateSheet(sheet)
     this.selectCell(r, c)
+    // A search must get on also where protection keeps people from selecting cells.
+    if (sheet.protection && !this.inSelection(r, c)) this.setSelection({ r1: r, c1: c, r2: r, c2: c })
     this.grid.scrollIntoView(r, c)
   },
   /** The cells that a typed reference or defined name means, or null. */
