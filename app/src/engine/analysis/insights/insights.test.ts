@@ -149,6 +149,7 @@ test('orders of several rows are counted once, and what was shipped in May has i
     'orders by citta': { Forlì: 1, Bari: 2 },
     'sales in forli': 12,
     'sales shipped in may': 24,
+    'sales shipping from may': `I can't work with "may" yet.`,
     'sales in may': 13,
     'discount by città': { Forlì: 0.1, Bari: 0.25 },
     'average sales per order': `I can't work with "average per Order ID" yet.`,

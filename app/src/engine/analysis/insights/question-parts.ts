@@ -277,10 +277,12 @@ export class QuestionParts {
   /** What was "shipped in May" has its Ship Date there. */
   protected dateOfVerb(): ColumnProfile | undefined {
     for (const [i, word] of this.free.entries()) {
+      // "Starting from May" is no start in May.
+      if (this.free[i + 1] === 'from') continue
       const isMeant = ({ name }: ColumnProfile): boolean =>
         phrase(spaced(name))
           .split(' ')
-          .some(part => isStem(part, word))
+          .some(part => isStem(part, word) || (part === 'end' && /^end(s|ed|ing)$/.test(word)))
       const date = this.table.dates.find(isMeant)
       if (!date) continue
       this.used.add(i)

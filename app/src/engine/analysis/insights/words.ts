@@ -6,10 +6,12 @@ import { isVocabulary, VALUES } from './vocabulary.ts'
 
 /** Letters as people type them who have no accents at hand. */
 const withoutAccents = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .normalize()
+  /[\u00c0-\uffff]/.test(text)
+    ? text
+        .normalize('NFD')
+        .replace(/[\u0300-\u036f]/g, '')
+        .normalize()
+    : text
 
 /** A text as words between single blanks, in lower case, without accents and punctuation. Decimal points stay. */
 export function phrase(text: string): string {
