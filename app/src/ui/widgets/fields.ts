@@ -93,6 +93,15 @@ export function radio(group: string, label: string, on: boolean, value: string):
   return [el('label', { class: 'check' }, button, label), button]
 }
 
+/** Has a field choose the option that it belongs to when it is used; Tab only passes through it. */
+export function choosesOption(field: HTMLElement, option: HTMLInputElement): void {
+  for (const use of ['pointerdown', 'input']) {
+    field.addEventListener(use, () => {
+      option.checked = true
+    })
+  }
+}
+
 let groups = 0
 
 export interface Choices<V extends string> {

@@ -17,6 +17,14 @@ export function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
   to?.focus()
 }
 
+/** Takes the keyboard to the next stop in an element, or with Shift to the one before, whatever Tab does there. */
+export function stepOn(event: KeyboardEvent, box: HTMLElement): void {
+  event.preventDefault()
+  const stops = $$(FOCUSABLE, box).filter(canFocus)
+  const at = stops.findIndex(stop => stop === document.activeElement)
+  stops.at((at + (event.shiftKey ? -1 : 1)) % stops.length)?.focus()
+}
+
 /** The first field of an element, or else its first button. */
 export function firstStop(box: HTMLElement): HTMLElement | undefined {
   const stops = $$(FOCUSABLE, box).filter(canFocus)

@@ -13,7 +13,7 @@
 import type { App } from '../app.ts'
 import { isBusy } from './busy.ts'
 import { closeBox } from './buttons.ts'
-import { keepTabInside } from './focus.ts'
+import { keepTabInside, stepOn } from './focus.ts'
 import { icon } from './icons/index.ts'
 import { type Attributes, byId, type Child, closeMenus, el, leaveMenus, menuOpen } from './index.ts'
 
@@ -207,6 +207,8 @@ export class Surface {
     const { target, key } = event
     if (this.parts.onKey?.(event)) event.preventDefault()
     else if (key === 'Tab' && !event.defaultPrevented) keepTabInside(event, this.element)
+    // Out of code as well, where Tab indents.
+    else if (key === 'F6') stepOn(event, this.element)
     else if (key === 'Escape' && !event.defaultPrevented) {
       event.preventDefault()
       if (!(target instanceof Element && target.matches(TEXTS))) this.parts.onClose()

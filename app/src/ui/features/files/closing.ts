@@ -21,7 +21,7 @@ const BAR = 'recovered'
 const NEVER = -1
 
 const NOT_KEPT =
-  'Quintabel can’t keep a recovery copy of your unsaved work: its disk may be full. Save your workbook to be safe.'
+  "Quintabel can't keep a recovery copy of your unsaved work: its disk may be full. Save your workbook to be safe."
 
 const state: {
   /** When the last recovery copy was stored. */

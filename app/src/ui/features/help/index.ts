@@ -7,7 +7,7 @@ import { SHORTCUTS } from './shortcuts.ts'
 const FIRST_STEPS: readonly (readonly [heading: string, text: string])[] = [
   [
     'Type',
-    'Click a cell and type. Enter goes on below, Tab to the right. Numbers, dates and amounts are recognised as you type them.',
+    'Click a cell and type. Enter goes on below, Tab to the right. Numbers, dates and amounts are recognized as you type them.',
   ],
   [
     'Calculate',

@@ -5,7 +5,7 @@ import { recordsAt } from '../../../engine/edit/lists.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { chk, complain, group, radio, refPicker, stack } from '../../widgets/dialogs.ts'
+import { chk, choosesOption, complain, group, radio, refPicker, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { loadModel } from '../data-model/index.ts'
 import { absRange } from '../tables/making.ts'
@@ -49,13 +49,6 @@ export function placeIn(app: App, text: string): Required<PivotPlace> | null {
 const hasModel = ({ wb: { model } }: App): boolean =>
   isRecord(model) && Array.isArray(model.tables) && model.tables.length > 0
 
-/** Two choices of which one shows a text field: using the field chooses it. */
-function chosenBy(button: HTMLInputElement, box: HTMLInputElement, event: 'input' | 'focus'): void {
-  box.addEventListener(event, () => {
-    button.checked = true
-  })
-}
-
 const operations = {
   /** Asks for the data and the place of a new pivot table, and makes it. */
   async insertPivot(
@@ -81,8 +74,8 @@ const operations = {
         el('span', {}, MODEL, el('span', { class: 'muted' }, ' (it has no tables yet)')),
       )
     }
-    chosenBy(usesCells, sourceBox, 'input')
-    chosenBy(isExisting, placeBox, 'focus')
+    choosesOption(sourceBox, usesCells)
+    choosesOption(placeBox, isExisting)
 
     let chosen: { src: PivotSrc; at: PivotPlace | null } | null = null
     const check = async (): Promise<boolean> => {

@@ -25,7 +25,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { fitTallRows } from '../../sheet/fitting/rows.ts'
-import { complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
+import { choosesOption, complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { placeIn } from '../pivots/create-dialog.ts'
@@ -115,9 +115,7 @@ const operations = {
     const [onExisting, isExisting] = radio('queryPlace', 'Existing worksheet:', false, 'existing')
     const [place, placeBox] = refPicker(this, `=${addr(r, c, true, true)}`, { single: true, withSheet: true })
     placeBox.ariaLabel = 'Cell'
-    placeBox.addEventListener('focus', () => {
-      isExisting.checked = true
-    })
+    choosesOption(placeBox, isExisting)
     const places = el(
       'fieldset',
       { class: 'stack queryPlaces' },

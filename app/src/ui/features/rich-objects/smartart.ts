@@ -19,15 +19,16 @@ const STYLES = [
   ['outline', 'Outline'],
 ] as const
 
-/** Sets the line with the caret in by one level, or back out. */
-function setIn(box: HTMLTextAreaElement, isBack: boolean): void {
+/** Sets the line with the caret in by one level, or back out; whether it could. */
+function setIn(box: HTMLTextAreaElement, isBack: boolean): boolean {
   const { selectionStart: caret, value } = box
   const start = value.lastIndexOf('\n', caret - 1) + 1
   if (!isBack) box.setRangeText('\t', start, start)
   else if (value[start] === '\t') box.setRangeText('', start, start + 1)
-  else return
+  else return false
   const now = isBack ? Math.max(start, caret - 1) : caret + 1
   box.setSelectionRange(now, now)
+  return true
 }
 
 export const diagrams = {
@@ -57,8 +58,8 @@ export const diagrams = {
     }
     for (const control of [text, colors, style]) control.addEventListener('input', show)
     ownKeys(text, ({ key, shiftKey, ctrlKey, altKey }) => {
-      if (key !== 'Tab' || ctrlKey || altKey) return false
-      setIn(text, shiftKey)
+      // With nothing to move back, Shift+Tab leaves the text: the keyboard has no other way out.
+      if (key !== 'Tab' || ctrlKey || altKey || !setIn(text, shiftKey)) return false
       show()
       return true
     })

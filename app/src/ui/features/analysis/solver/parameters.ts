@@ -6,6 +6,7 @@ import type { App } from '../../../app.ts'
 import {
   button,
   chk,
+  choosesOption,
   chosenIn,
   field,
   fields,
@@ -69,12 +70,7 @@ function parameterFields(app: App, sheet: Sheet, model: SolverModel) {
   const variables = boxes.make(model.vars)
   const value = boxes.other(inp(model.value, { 'aria-label': 'Value', style: { width: '90px' } }))
   const goals = GOALS.map(([goal, label]) => radio('solverGoal', label, goal === model.goal, goal))
-  // Tab passes through the box without choosing it.
-  for (const use of ['pointerdown', 'input']) {
-    value.addEventListener(use, () => {
-      goals[2]![1].checked = true
-    })
-  }
+  choosesOption(value, goals[2]![1])
   const [nonNegative, nonNeg] = chk('Make Unconstrained Variables Non-Negative', model.nonNeg)
   const method = sel(METHODS, model.method)
 

@@ -302,7 +302,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
         },
       },
       {
-        say: 'Click **Close & Load** on the editor’s **Home** tab. The clean list goes to a new sheet.',
+        say: "Click **Close & Load** on the editor's **Home** tab. The clean list goes to a new sheet.",
         target: queryTool('Home', 'Close & Load'),
         needs: 2,
         done: ({ wb }) => wb.queries.some(({ rows = 0 }) => rows > 0),
@@ -393,7 +393,7 @@ export const DATA_LESSONS: readonly Lesson[] = [
           await pointer.command('view', 'viewMacros')
           await pointer.fill('Macro name', recorded(pointer.app))
           await pointer.button('Run')
-          await pointer.until(() => isBold(pointer.app, 'A1') && hasDollars(pointer.app, 'C2'), 'the macro’s work')
+          await pointer.until(() => isBold(pointer.app, 'A1') && hasDollars(pointer.app, 'C2'), "the macro's work")
         },
       },
       {

@@ -241,7 +241,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
     id: 'filter',
     title: 'Filter to see only some rows',
     mins: 2,
-    intro: 'A filter hides the rows that you don’t need now. Nothing is deleted.',
+    intro: "A filter hides the rows that you don't need now. Nothing is deleted.",
     data: BOOKS.filter,
     steps: [
       {

@@ -15,6 +15,7 @@ import { widenForNumbers } from '../../../sheet/fitting/columns.ts'
 import {
   absoluteText,
   chk,
+  choosesOption,
   complain,
   field,
   fields,
@@ -128,10 +129,8 @@ const operations = {
     const [destField, destBox] = refPicker(this, '', { single: true })
     critBox.placeholder = 'For example $G$1:$H$2'
     destBox.placeholder = 'For example $J$1'
-    destBox.addEventListener('focus', () => {
-      const copy = $$('input', action.element)[1]
-      if (copy instanceof HTMLInputElement) copy.checked = true
-    })
+    const copies = $$('input', action.element)[1]
+    if (copies instanceof HTMLInputElement) choosesOption(destBox, copies)
     const [uniqueLabel, unique] = chk('Unique records only')
     const body = stack(
       group('Action', action.element),

@@ -1,4 +1,4 @@
-// For people who hear the window, or see it in colours of their own.
+// For people who hear the window, see it in colours of their own, or have only a keyboard.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { openPage } from './page.ts'
@@ -48,4 +48,32 @@ test('in the colours of a high contrast theme, what is chosen shows', async () =
   assert.ok(await isMarked('.dialog .tabName:has(:checked)', '.dialog .tabName:not(:has(:checked))'))
   assert.ok(await isMarked('.dialog .row:has(:checked)', '.dialog .row:not(:has(:checked))'))
   assert.ok(await isMarked('#viewButtons [aria-pressed=true]', '#viewButtons [aria-pressed=false]'))
+})
+
+test('the keyboard goes through a dialog without choosing anything, and finds a way out of every text', async () => {
+  const page = await openPage()
+  const focused = (): Promise<string> =>
+    page.evaluate(() => {
+      const at = document.activeElement as HTMLInputElement
+      return at.ariaLabel || at.labels?.[0]?.textContent || at.textContent
+    })
+  const pressUntil = async (key: string, name: string): Promise<void> => {
+    for (let i = 0; i < 30 && (await focused()) !== name; i++) await page.keyboard.press(key)
+    assert.equal(await focused(), name)
+  }
+  await page.evaluate(() => app.ribbon.exec('pivotTable'))
+  await page.getByLabel('Table or range', { exact: true }).focus()
+  await pressUntil('Tab', 'Location')
+  await pressUntil('Tab', 'Cancel')
+  assert.equal(await page.getByLabel('New Worksheet').isChecked(), true)
+  await page.keyboard.press('Enter')
+
+  await page.evaluate(() => app.ribbon.exec('smartArt'))
+  await page.getByLabel('Text', { exact: true }).focus()
+  await pressUntil('Shift+Tab', 'OK')
+  await page.keyboard.press('Escape')
+
+  await page.evaluate(() => app.ribbon.exec('vba'))
+  await page.getByLabel('Code', { exact: true }).focus()
+  await pressUntil('F6', 'Back to Quintabel')
 })
