@@ -14,7 +14,7 @@ const name = (own: string, more: Partial<BookName> = {}): BookName => ({
   ...more,
 })
 const book: FormulaBook = {
-  sheets: ['Data', '2024 Q1', 'A1', "it's"].map(own => ({ name: own })),
+  sheets: [...['Data', '2024 Q1', 'A1', "it's"].map(own => ({ name: own })), { name: 'Macros', kind: null }],
   names: [
     name('Rate'),
     name('Tax', { scope: 2 }),
@@ -35,6 +35,7 @@ const book: FormulaBook = {
     [0, -1, -1],
     [1, -2, -2],
     [2, 0, 0],
+    [0, 0, 4],
   ].map(([of, first, last]) => ({ book: of!, first: first!, last: last! })),
 }
 
@@ -76,6 +77,8 @@ test('tokens become the text that packages hold', () => {
     [join(0x3b, u16(2, 0, 1, 0, 0)), "'A1'!$A$1:$A$2"],
     [join(0x3a, u16(3, 0, 0)), "'Data:2024 Q1'!$A$1"],
     [join(0x3a, u16(5, 0, 0)), '#REF!'],
+    // Over sheets that are not read.
+    [join(0x3a, u16(8, 0, 0)), '#REF!'],
     [join(0x3a, u16(7, 0, 0)), "'[1]Sales EU'!$A$1"],
     // Names: one of another sheet says whose it is.
     [join(0x23, u16(1, 0)), 'Rate'],

@@ -39,7 +39,8 @@ export interface OtherCell {
 
 /** What formulas refer to by number. */
 export interface FormulaBook {
-  sheets: readonly { name: string }[]
+  /** Those without a kind are not read. */
+  sheets: readonly { name: string; kind?: string | null }[]
   names: readonly BookName[]
   books: readonly SupportingBook[]
   /** Sheets as references name them: first and last one of a book. */
@@ -120,6 +121,8 @@ function refName({ places, books, sheets: own }: FormulaBook, place: number): st
   const name = sheets[first]
   if (name === undefined) return '#REF!'
   const other = last !== first ? sheets[last] : undefined
+  const isLost = book?.kind !== 'other' && other !== undefined && [first, last].some(i => own[i]?.kind === null)
+  if (isLost) return '#REF!'
   const named = start + (other === undefined ? name : `${name}:${other}`)
   return `${!start && isBare(name) && isBare(other ?? name) ? named : inApostrophes(named)}!`
 }

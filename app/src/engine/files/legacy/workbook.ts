@@ -40,13 +40,18 @@ export async function readStream(
   await finishPictures(globals)
   const theme = globals.ownTheme && (await readOwnTheme(globals.ownTheme))
   finishStyles(globals, theme ?? readTheme(null))
-  const names = new BookNames(globals)
   placeSheets(stream, globals.sheets)
+  for (const sheet of globals.sheets) {
+    if (!sheet.kind) globals.warnings.add('Macro sheets were skipped.')
+    else if (!beginsSheet(stream, sheet.start)) {
+      globals.warnings.add(`The sheet "${sheet.name}" could not be read.`)
+      sheet.kind = null
+    }
+  }
+  const names = new BookNames(globals)
   const read: (SheetReading | null)[] = []
-  for (const [index, { name, start, kind }] of globals.sheets.entries()) {
-    if (!kind) globals.warnings.add('Macro sheets were skipped.')
-    else if (!beginsSheet(stream, start)) globals.warnings.add(`The sheet "${name}" could not be read.`)
-    if (!kind || !beginsSheet(stream, start)) {
+  for (const [index, { kind }] of globals.sheets.entries()) {
+    if (!kind) {
       read.push(null)
       continue
     }

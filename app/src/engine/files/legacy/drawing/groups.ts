@@ -22,7 +22,8 @@ export class Groups {
     const { left, top, right, bottom } = around.frame
     const across = group.w / (right - left || 1)
     const down = group.h / (bottom - top || 1)
-    const [w, h] = [(child.right - child.left) * across, (child.bottom - child.top) * down]
+    const w = Math.max(0, (child.right - child.left) * across)
+    const h = Math.max(0, (child.bottom - child.top) * down)
     const isTurned = isSideways(object.rot)
     const [gw, gh] = isTurned ? [h, w] : [w, h]
     const gx = (child.left - left) * across + (w - gw) / 2
