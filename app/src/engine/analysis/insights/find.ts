@@ -202,11 +202,7 @@ function describes(source: PivotSource, m: ColumnProfile, c: ColumnProfile): boo
 }
 
 /** What stands out in a list, the most telling first. */
-export function findInsights(
-  source: PivotSource,
-  whole: TableProfile = profile(source),
-  { max = MOST_INSIGHTS }: { max?: number } = {},
-): Insight[] {
+export function findInsights(source: PivotSource, whole: TableProfile = profile(source)): Insight[] {
   const cats = whole.cats.filter(
     column => isNamed(column) && column.filled >= source.size / 2 && !column.values?.some(isLong),
   )
@@ -228,5 +224,5 @@ export function findInsights(
     ...categories.slice(0, 2).flatMap(c => findCounts(source, c)),
     ...(measures[0] ? findBreakdown(source, measures[0], categories) : []),
   ]
-  return found.sort((a, b) => b.score - a.score).slice(0, max)
+  return found.sort((a, b) => b.score - a.score).slice(0, MOST_INSIGHTS)
 }

@@ -1,12 +1,5 @@
 // Solver models as workbook packages keep them: in hidden names of their sheet, one for each setting.
-import {
-  DEFAULT_OPTS,
-  newModel,
-  type Relation,
-  type SolverConstraint,
-  type SolverModel,
-  type SolverOptions,
-} from './model.ts'
+import { DEFAULT_OPTS, newModel, type Relation, type SolverConstraint, type SolverModel } from './model.ts'
 
 const RELATIONS: readonly Relation[] = ['<=', '=', '>=', 'int', 'bin', 'dif']
 const METHODS = ['grg', 'simplex', 'evolutionary'] as const
@@ -87,10 +80,7 @@ export function solverToNames(model: SolverModel, quotedSheet: string): [name: s
 // ---- reading ----
 
 /** The model that a sheet's names describe, by lower-case name; null when they describe none. */
-export function solverFromNames(
-  names: ReadonlyMap<string, string>,
-  defaults: Readonly<SolverOptions> = DEFAULT_OPTS,
-): SolverModel | null {
+export function solverFromNames(names: ReadonlyMap<string, string>): SolverModel | null {
   const text = (name: string): string => withoutEquals(names.get(`solver_${name}`) ?? '')
   const number = (name: string, fallback: number): number => {
     const found = names.has(`solver_${name}`) ? Number(text(name)) : Number.NaN
@@ -122,23 +112,23 @@ export function solverFromNames(
     nonNeg: number('neg', 1) !== 2,
     method: METHODS[number('eng', 0) - 1] ?? linear,
     opts: {
-      ...defaults,
-      precision: number('pre', defaults.precision),
-      convergence: number('cvg', defaults.convergence),
+      ...DEFAULT_OPTS,
+      precision: number('pre', DEFAULT_OPTS.precision),
+      convergence: number('cvg', DEFAULT_OPTS.convergence),
       central: number('drv', 1) === 2,
-      iterations: limit('itr', defaults.iterations, OLD_ITERATIONS),
-      maxTime: limit('tim', defaults.maxTime),
+      iterations: limit('itr', DEFAULT_OPTS.iterations, OLD_ITERATIONS),
+      maxTime: limit('tim', DEFAULT_OPTS.maxTime),
       intTol: names.has('solver_tol')
-        ? Number((number('tol', defaults.intTol / 100) * 100).toPrecision(12))
-        : defaults.intTol,
+        ? Number((number('tol', DEFAULT_OPTS.intTol / 100) * 100).toPrecision(12))
+        : DEFAULT_OPTS.intTol,
       ignoreInt: number('rlx', 2) === 1,
       scaling: number('scl', 1) !== 2,
-      population: number('ssz', defaults.population),
+      population: number('ssz', DEFAULT_OPTS.population),
       seed: number('rsd', 0),
-      mutation: number('mrt', defaults.mutation),
-      noImprove: number('mni', defaults.noImprove),
+      mutation: number('mrt', DEFAULT_OPTS.mutation),
+      noImprove: number('mni', DEFAULT_OPTS.noImprove),
       requireBounds: number('rbv', 1) !== 2,
-      maxSubproblems: limit('nod', defaults.maxSubproblems),
+      maxSubproblems: limit('nod', DEFAULT_OPTS.maxSubproblems),
     },
   }
 }

@@ -128,8 +128,8 @@ export class Model implements Language {
     if (!measure) throw new DaxError(`The measure '${name}' was not found.`, true)
     return guarded(() => this.measureIn(measure, filter))
   }
-  formulaValue(text: string, filter: Filter = this.everything): DaxValue {
-    return guarded(() => new Scope(this).value(parseDax(text))(outside(filter)))
+  formulaValue(text: string): DaxValue {
+    return guarded(() => new Scope(this).value(parseDax(text))(outside(this.everything)))
   }
   measureIn(measure: Measure, filter: Filter): DaxValue {
     const worked = this.workedOut(measure)

@@ -57,8 +57,8 @@ class Parser {
   private isMark(mark: string, token = this.next): boolean {
     return token?.kind === 'op' && token.text === mark
   }
-  private isWord(word: string, token = this.next): boolean {
-    return token?.kind === 'id' && token.text.toUpperCase() === word
+  private isWord(word: string): boolean {
+    return this.next?.kind === 'id' && this.next.text.toUpperCase() === word
   }
   private take(mark: string): boolean {
     if (!this.isMark(mark)) return false

@@ -88,7 +88,8 @@ export function passingRecords(wb: Workbook, layout: Filtered, source: PivotSour
 // ---- items to choose from ----
 
 /** The labels of a field's items in ascending order, whatever is hidden. */
-export function fieldItems(wb: Workbook, layout: Filtered, field: string, source = pivotSource(wb, layout)): string[] {
+export function fieldItems(wb: Workbook, layout: Filtered, field: string): string[] {
+  const source = pivotSource(wb, layout)
   const at = source?.fields.indexOf(field) ?? -1
   if (!source || at < 0) return []
   const found = itemsOf(source, at, groupOf(layout, field))

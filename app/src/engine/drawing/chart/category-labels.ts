@@ -1,7 +1,7 @@
 // Names under the places of a category axis. They stay level while they fit, are broken into lines, turned or
 // thinned out when they must be, and never overlap.
 import type { Sketch } from './frame.ts'
-import { LINE_HEIGHT, type Part, TEXT } from './scene.ts'
+import { LINE_HEIGHT, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
 import { broken, fitted } from './texts.ts'
 
@@ -131,9 +131,8 @@ export function writeBelow(
   { labels, turn }: CategoryLabels,
   y: number,
   at: (slot: number) => number,
-  of?: Part,
 ): void {
-  const text = { t: 'text', size: TEXT, color: look.text, of } as const
+  const text = { t: 'text', size: TEXT, color: look.text } as const
   for (const { slot, lines } of labels) {
     const x = at(slot)
     if (turn === 0) {

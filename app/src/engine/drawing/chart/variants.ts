@@ -20,7 +20,6 @@ const TYPE_NAMES: Readonly<Record<ChartType, string>> = {
   treemap: 'Treemap',
   sunburst: 'Sunburst',
 }
-export const CHART_TYPES = Object.keys(TYPE_NAMES) as readonly ChartType[]
 export const isChartType = (type: unknown): type is ChartType =>
   typeof type === 'string' && Object.hasOwn(TYPE_NAMES, type)
 

@@ -184,9 +184,6 @@ export class Fields {
   u32(): number {
     return this.number(4, (view, at) => view.getUint32(at, true))
   }
-  i32(): number {
-    return this.number(4, (view, at) => view.getInt32(at, true))
-  }
   f64(): number {
     return this.number(8, (view, at) => view.getFloat64(at, true))
   }

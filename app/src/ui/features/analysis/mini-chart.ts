@@ -6,6 +6,8 @@ import { esc } from '../../widgets/elements.ts'
 const ACCENT = 'var(--accent)'
 const PLAIN = '#5b6170'
 const PALETTE = [ACCENT, '#4f8cc9', '#7fb069', '#c9a14f', '#a46fc9', '#4fb3b0']
+/** Of a chart, in pixels. */
+const WIDTH = 268
 const TINY = 1e-12
 const MOST_BARS = 6
 const MOST_SLICES = 4
@@ -23,20 +25,20 @@ interface Drawing {
   marks: string
 }
 
-type Painter = (chart: CardChart, w: number) => Drawing
+type Painter = (chart: CardChart) => Drawing
 
 const textAt = (x: number, y: number, content: string, kind = 'label', anchor = 'start'): string =>
   `<text class="${kind}" x="${at(x)}" y="${at(y)}" text-anchor="${anchor}">${content}</text>`
 
 const tip = (text: string): string => `<title>${esc(text)}</title>`
 
-const bars: Painter = ({ labels, values, highlight = [], fmt }, w) => {
+const bars: Painter = ({ labels, values, highlight = [], fmt }) => {
   const shown = values.slice(0, MOST_BARS)
   const [scale, x0] = [scaleOf(shown), 84]
   const texts = shown.map(value => formatShown(value, fmt))
   // Millions with cents need more room beside their bars.
   const beside = Math.max(58, ...texts.map(text => 10 + 5.2 * text.length))
-  const room = Math.max(30, w - x0 - beside)
+  const room = Math.max(30, WIDTH - x0 - beside)
   const marks = shown.map((value, k) => {
     const y = 2 + 18 * k
     const length = Math.max(1, (Math.abs(value) / scale) * room)
@@ -50,9 +52,9 @@ const bars: Painter = ({ labels, values, highlight = [], fmt }, w) => {
   return { h: 18 * shown.length + 4, marks: marks.join('') }
 }
 
-const columns: Painter = ({ labels, values, highlight = [], fmt }, w) => {
+const columns: Painter = ({ labels, values, highlight = [], fmt }) => {
   const [h, scale] = [92, scaleOf(values)]
-  const slot = Math.max(1, (w - 8) / values.length)
+  const slot = Math.max(1, (WIDTH - 8) / values.length)
   const marks = values.map((value, k) => {
     const high = Math.max(1, (Math.abs(value) / scale) * (h - 18))
     const fill = highlight.includes(k) ? ACCENT : PLAIN
@@ -61,13 +63,13 @@ const columns: Painter = ({ labels, values, highlight = [], fmt }, w) => {
   return { h, marks: marks.join('') }
 }
 
-const line: Painter = ({ labels, values, highlight = [], fmt }, w) => {
+const line: Painter = ({ labels, values, highlight = [], fmt }) => {
   const h = 96
   let [least, most] = [0, -Infinity]
   for (const value of values) [least, most] = [Math.min(least, value), Math.max(most, value)]
   const span = most - least || 1
   const points = values.map((value, k) => {
-    const x = values.length === 1 ? 10 : 10 + (k * (w - 20)) / (values.length - 1)
+    const x = values.length === 1 ? 10 : 10 + (k * (WIDTH - 20)) / (values.length - 1)
     return [x, 8 + (1 - (value - least) / span) * (h - 30)] as const
   })
   const path = points.map(([x, y]) => `${at(x)},${at(y)}`).join(' ')
@@ -75,7 +77,7 @@ const line: Painter = ({ labels, values, highlight = [], fmt }, w) => {
     const isNamed = highlight.includes(k)
     return `<circle cx="${at(x)}" cy="${at(y)}" r="${isNamed ? 4 : 2.2}" fill="${isNamed ? ACCENT : 'var(--surface)'}" stroke="${ACCENT}" stroke-width="1.5">${tip(`${labels[k]}: ${formatShown(values[k]!, fmt)}`)}</circle>`
   })
-  const ends = values.length > 1 ? textAt(w - 10, h - 4, short(labels.at(-1)!, 10), 'label', 'end') : ''
+  const ends = values.length > 1 ? textAt(WIDTH - 10, h - 4, short(labels.at(-1)!, 10), 'label', 'end') : ''
   return {
     h,
     marks: `<polyline points="${path}" fill="none" stroke="${ACCENT}" stroke-width="2" stroke-linejoin="round"/>${dots.join('')}${textAt(10, h - 4, short(labels[0] ?? '', 10))}${ends}`,
@@ -111,7 +113,7 @@ const ring: Painter = ({ labels, values }) => {
   return { h: 96, marks: marks.join('') }
 }
 
-const scatter: Painter = ({ points = [] }, w) => {
+const scatter: Painter = ({ points = [] }) => {
   const h = 104
   const rangeOf = (numbers: readonly number[]): [least: number, span: number] => {
     const least = Math.min(...numbers)
@@ -119,17 +121,17 @@ const scatter: Painter = ({ points = [] }, w) => {
   }
   const [[x0, xs], [y0, ys]] = [rangeOf(points.map(([x]) => x)), rangeOf(points.map(([, y]) => y))]
   const dots = points.map(([x, y]) => {
-    const [left, top] = [12 + ((x - x0) / xs) * (w - 24), h - 10 - ((y - y0) / ys) * (h - 20)]
+    const [left, top] = [12 + ((x - x0) / xs) * (WIDTH - 24), h - 10 - ((y - y0) / ys) * (h - 20)]
     return `<circle cx="${at(left)}" cy="${at(top)}" r="2.6" fill="${ACCENT}" opacity="0.75"/>`
   })
-  return { h, marks: `<path d="M10 4V${h - 8}H${w - 6}" fill="none" stroke="var(--line)"/>${dots.join('')}` }
+  return { h, marks: `<path d="M10 4V${h - 8}H${WIDTH - 6}" fill="none" stroke="var(--line)"/>${dots.join('')}` }
 }
 
-const stacked: Painter = ({ labels, series = [], fmt }, w) => {
+const stacked: Painter = ({ labels, series = [], fmt }) => {
   const h = 100
   const high = (k: number): number => series.reduce((sum, { values }) => sum + Math.max(0, values[k]!), 0)
   const scale = scaleOf(labels.map((_, k) => high(k)))
-  const slot = (w - 8) / labels.length
+  const slot = (WIDTH - 8) / labels.length
   const marks = labels.map((label, k) => {
     const x = 4 + k * slot
     let y = h - 16
@@ -167,7 +169,7 @@ function figuresIn({ labels, values, series = [], points, fmt }: CardChart): str
 }
 
 /** The picture of a card's chart, as markup. */
-export function miniChart(chart: CardChart, width = 268): string {
-  const { h, marks } = PAINTERS[chart.type](chart, width)
-  return `<svg class="az-chart" width="${width}" height="${h}" viewBox="0 0 ${width} ${h}" role="img" aria-label="${esc(figuresIn(chart))}">${marks}</svg>`
+export function miniChart(chart: CardChart): string {
+  const { h, marks } = PAINTERS[chart.type](chart)
+  return `<svg class="az-chart" width="${WIDTH}" height="${h}" viewBox="0 0 ${WIDTH} ${h}" role="img" aria-label="${esc(figuresIn(chart))}">${marks}</svg>`
 }

@@ -25,7 +25,8 @@ export const card = (iconName: string, title: string, text: Child, ...buttons: C
   )
 
 /** When something happened, as people say it. */
-export function timeText(time: number, now = new Date()): string {
+export function timeText(time: number): string {
+  const now = new Date()
   const date = new Date(time)
   const clock = date.toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' })
   const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(date).setHours(0, 0, 0, 0)) / 86_400_000)

@@ -82,14 +82,7 @@ export function laidOut(chart: Chart, sheet: Sheet, look: Look = LIGHT): LaidOut
  * Paints a chart of a sheet. `box` is its place on the canvas, in the canvas's units; `scale` is how many of
  * these a pixel of the chart at 100% zoom takes.
  */
-export function paintChart(
-  context: AnyContext,
-  chart: Chart,
-  sheet: Sheet,
-  box: Box,
-  scale: number,
-  look: Look = LIGHT,
-): void {
-  const { scene, font } = laidOut(chart, sheet, look)
+export function paintChart(context: AnyContext, chart: Chart, sheet: Sheet, box: Box, scale: number): void {
+  const { scene, font, look } = laidOut(chart, sheet)
   paintScene(context, scene, look, font, box, scale)
 }

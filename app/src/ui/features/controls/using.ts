@@ -205,19 +205,14 @@ const operations = {
     return true
   },
   /** Changes the value of a control as a user would: as one step, and with what follows it. */
-  ctlSet(
-    this: App,
-    o: ControlObject,
-    value: ControlValue,
-    { label = LABEL, event = 'Change' }: { label?: string; event?: string } = {},
-  ): void {
+  ctlSet(this: App, o: ControlObject, value: ControlValue): void {
     const sheet = this.sheetOfObj(o)
-    const done = this.act(label, scopeOf(this, o, sheet), () => {
+    const done = this.act(LABEL, scopeOf(this, o, sheet), () => {
       const own = this.findObjDeep(o.id, sheet)
       if (own && isControlObject(own)) putValue(own, sheet, value)
     })
     this.grid.invalidate()
-    if (done) void this.ctlAfter(o, event)
+    if (done) void this.ctlAfter(o, 'Change')
   },
   /** Whether the module of a control's sheet has a procedure for one of its events that may run now. */
   hasControlEvent(this: App, o: ControlObject, event: string): boolean {

@@ -53,13 +53,6 @@ const operations = {
     for (const draw of [...views]) draw()
     return result
   },
-  /** Lays out every pivot table over the data model again. */
-  refreshModelPivots(this: App): void {
-    const pivots = modelPivots(this)
-    if (pivots.length === 0) return
-    this.act('Refresh', scopeOf(pivots), () => this.layoutPivots(modelPivots(this)))
-    this.renderPivotPane()
-  },
   /** Puts a range or table into the data model; gives the name that it has there, null when it can't be. */
   tableForModel(this: App, source: PivotSrc): string | null {
     const sheet = source.s === undefined ? null : this.wb.sheetByUid(source.s)

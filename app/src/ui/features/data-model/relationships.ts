@@ -114,7 +114,7 @@ const operations = {
   },
 
   /** Asks which columns of two tables belong together; "ok" when a relationship was made. */
-  async newRelationshipDialog(this: App, first: Partial<Ends> = {}): Promise<'ok' | null> {
+  async newRelationshipDialog(this: App): Promise<'ok' | null> {
     const title = 'Create Relationship'
     const model = modelFor(this.wb)
     const { names } = model
@@ -122,21 +122,18 @@ const operations = {
       await this.dialogs.alert('Add at least two tables to the Data Model first.', title)
       return null
     }
-    const named = (name: string | undefined): string | undefined =>
-      names.find(other => name !== undefined && isSameName(other, name))
-    const many = sel(names, named(first.ft) ?? names[0], { 'aria-label': 'Table' })
-    const one = sel(names, named(first.tt) ?? names[1], { 'aria-label': 'Related Table' })
+    const many = sel(names, names[0], { 'aria-label': 'Table' })
+    const one = sel(names, names[1], { 'aria-label': 'Related Table' })
     const manyColumn = sel([], null, { 'aria-label': 'Column (Foreign)' })
     const oneColumn = sel([], null, { 'aria-label': 'Related Column (Primary)' })
     const columnsOf = (list: HTMLSelectElement): readonly string[] => model.table(list.value)?.cols ?? []
-    const fill = (list: HTMLSelectElement, own: HTMLSelectElement, other: HTMLSelectElement, given?: string): void => {
+    const fill = (list: HTMLSelectElement, own: HTMLSelectElement, other: HTMLSelectElement): void => {
       const columns = columnsOf(own)
       list.replaceChildren(...columns.map(name => el('option', { value: name }, name)))
-      list.value =
-        columns.find(name => given && isSameName(name, given)) ?? likelyColumn(columns, columnsOf(other)) ?? ''
+      list.value = likelyColumn(columns, columnsOf(other)) ?? ''
     }
-    fill(manyColumn, many, one, first.fc)
-    fill(oneColumn, one, many, first.tc)
+    fill(manyColumn, many, one)
+    fill(oneColumn, one, many)
     many.addEventListener('change', () => fill(manyColumn, many, one))
     one.addEventListener('change', () => fill(oneColumn, one, many))
     const caption = (text: string): HTMLElement => el('b', null, text)

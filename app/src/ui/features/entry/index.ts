@@ -216,9 +216,9 @@ const operations = {
     // Warnings and information tell, and let the entry pass.
     return (rule.errorStyle ?? 'stop') !== 'stop'
   },
-  /** What the list of a rule offers at a cell of the active sheet, the active one unless given. */
-  validationItems(this: App, rule: EntryRule, at?: CellPos): string[] {
-    return listItems(this.sheet, rule, at ?? this.sel.active)
+  /** What the list of a rule offers at the active cell. */
+  validationItems(this: App, rule: EntryRule): string[] {
+    return listItems(this.sheet, rule, this.sel.active)
   },
 
   /** Pixels at 100% zoom that a row's contents need; whoever measures many rows gives the `columnsToMeasure`. */

@@ -103,16 +103,19 @@ export class Pointer {
   // ---- the mouse ----
 
   /** Glides to a place; on its first way it enters from the lower left. */
-  async glide({ x, y }: Point, ms = GLIDE): Promise<void> {
+  async glide({ x, y }: Point): Promise<void> {
     const { image } = this
     if (!this.at) {
       Object.assign(image.style, { transition: 'none', translate: `${x - 140}px ${y + 90}px` })
       image.hidden = false
       image.getBoundingClientRect()
     }
-    Object.assign(image.style, { transition: `translate ${ms / this.speed}ms ease-in-out`, translate: `${x}px ${y}px` })
+    Object.assign(image.style, {
+      transition: `translate ${GLIDE / this.speed}ms ease-in-out`,
+      translate: `${x}px ${y}px`,
+    })
     this.at = { x, y }
-    await this.pause(ms + 60)
+    await this.pause(GLIDE + 60)
     await this.hand.moveTo(x, y)
   }
   private async press(button: 0 | 2 = 0): Promise<void> {
@@ -153,10 +156,10 @@ export class Pointer {
   }
 
   /** Clicks an element near its left end, where words and boxes begin. */
-  async click(element: Element, button: 0 | 2 = 0): Promise<void> {
+  async click(element: Element): Promise<void> {
     element.scrollIntoView({ block: 'nearest' })
     const { x, y, w, h } = await this.placeOf(() => boxOf(element))
-    await this.clickAt({ x: x + Math.min(w / 2, 60), y: y + h / 2 }, button)
+    await this.clickAt({ x: x + Math.min(w / 2, 60), y: y + h / 2 })
   }
   /** Clicks the middle of what a lesson points at. */
   async clickOn(target: Target, { ctrl = false, button = 0 }: { ctrl?: boolean; button?: 0 | 2 } = {}): Promise<void> {

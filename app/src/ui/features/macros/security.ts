@@ -26,10 +26,10 @@ const operations = {
     this.connectUdfs()
   },
   /** Allows the workbook's macros and runs those that are meant to run when it opens. */
-  async enableMacros(this: App, { remember = true }: { remember?: boolean } = {}): Promise<void> {
+  async enableMacros(this: App): Promise<void> {
     this.macrosEnabled = true
     this.showMacroBar(false)
-    if (remember && this.filePath) trust(this, this.filePath)
+    if (this.filePath) trust(this, this.filePath)
     this.connectUdfs()
     this.refreshUI()
     await this.runOpenMacros()

@@ -1,6 +1,5 @@
 // How a sheet goes on paper: page setup, print area and page breaks.
 import { type PageSetup, type PageSetupChange, pageSetupOf } from '../../../engine/workbook/page-setup.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
@@ -10,11 +9,10 @@ import { besideCells } from '../../window/undo/index.ts'
 const ordered = (positions: Iterable<number>): number[] => [...new Set(positions)].sort((a, b) => a - b)
 
 const operations = {
-  /** The page setup that a sheet keeps, the active one unless given: changing the record changes the sheet. */
-  pageSetup(this: App, sheet?: Sheet): PageSetup {
-    const own = sheet ?? this.sheet
-    const setup = { ...pageSetupOf(own) }
-    own.pageSetup = setup
+  /** The page setup that the active sheet keeps: changing the record changes the sheet. */
+  pageSetup(this: App): PageSetup {
+    const setup = { ...pageSetupOf(this.sheet) }
+    this.sheet.pageSetup = setup
     return setup
   },
   /** Changes some of the active sheet's page setup; margins that are not given stay. */

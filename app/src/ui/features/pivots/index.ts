@@ -25,7 +25,6 @@ import {
   refreshPivots,
   removePivot,
   shownRects,
-  uniquePivotName,
   writePivot,
 } from '../../../engine/data/pivot/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
@@ -110,9 +109,6 @@ const operations = {
   /** The report filter whose value a cell of the active sheet shows. */
   pivotFilterCell(this: App, r: number, c: number): { pv: Pivot; f: string } | null {
     return filterAt(this.sheet, r, c)
-  },
-  uniquePivotName(this: App): string {
-    return uniquePivotName(this.wb)
   },
   /** What a typed text names as a source; null when that is nothing a pivot table can read. */
   parsePivotSource(this: App, text: string): PivotSrc | null {

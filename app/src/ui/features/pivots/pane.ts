@@ -1,11 +1,5 @@
-// When the PivotTable Fields pane and the ribbon's tabs for pivot tables show: they come with the active cell into a
-// pivot table and go with it, unless the user has closed the pane.
-import type { Pivot } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import type { MenuItem } from '../../widgets/index.ts'
-import type { Area } from './areas.ts'
-import { type Chip, chipMenu } from './chip-menu.ts'
 import { FieldsPane, PANE } from './fields-pane.ts'
 
 const state: {
@@ -48,10 +42,6 @@ const operations = {
   },
   /** The pane stands in the row of panes, which places it. */
   placePivotPane(this: App): void {},
-  /** The menu of a field in one of the areas. */
-  pivotChipMenu(this: App, pivot: Pivot, area: Area, chip: Chip): MenuItem[] {
-    return chipMenu(this, pivot, area, chip)
-  },
 
   /**
    * Has the pane and the ribbon follow the active cell into a pivot table and out of it. The grid calls it at the end
@@ -67,10 +57,6 @@ const operations = {
     if (isIn && !this.pivotPaneHidden) this.openPivotPane()
     else if (!isIn) this.closePane(PANE)
     this.ribbon.followSelection()
-  },
-  /** Shows one of the ribbon's tabs for pivot tables; it goes by itself, back to the tab before. */
-  openPivotTab(this: App, id: 'pivotAnalyze' | 'pivotDesign' = 'pivotAnalyze'): void {
-    this.ribbon.openTab(id)
   },
 }
 type PivotPane = typeof operations

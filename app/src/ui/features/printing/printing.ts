@@ -142,7 +142,7 @@ const operations = {
   },
 
   /** Writes the active sheet as a PDF file; tells the user when that fails. */
-  async exportPdf(this: Printer, path: string, progress?: Progress): Promise<boolean> {
+  async exportPdf(this: Printer, path: string): Promise<boolean> {
     const { app } = this
     const failed = (reason: unknown): false => {
       void app.dialogs.alert(`Quintabel couldn't create the PDF.\n\n${messageOf(reason)}`)
@@ -159,7 +159,7 @@ const operations = {
       )
     }
     try {
-      const html = await documents(this, app.sheet, PAGES_AT_ONCE, progress)
+      const html = await documents(this, app.sheet, PAGES_AT_ONCE)
       const answer = await app.api.printPdf({ html, path, landscape, pageSize: isPaper(paper) ? paper : 'Letter' })
       return 'error' in answer ? failed(answer.error) : true
     } catch (failure) {

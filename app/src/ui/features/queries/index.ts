@@ -62,9 +62,6 @@ const state: {
 const operations = {
   ...state,
 
-  queryList(this: App): Query[] {
-    return this.wb.queries
-  },
   findQuery(this: App, id: string): Query | null {
     return this.wb.queries.find(query => query.id === id) ?? null
   },

@@ -7,7 +7,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { coverWindow } from '../../widgets/busy.ts'
 import type { WaitingChange } from '../../window/act.ts'
-import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 import { readFile } from '../files/formats.ts'
 import { mayRead, webPlace } from './places.ts'
 
@@ -121,14 +121,9 @@ const operations = {
   },
 
   /** Changes the workbook as one step while requests are waited for; `change` says when it has changed something. */
-  async queryChange<T>(
-    this: App,
-    label: string,
-    change: (step: WaitingChange) => Promise<T>,
-    scope: Scope = WORKBOOK,
-  ): Promise<T | undefined> {
+  async queryChange<T>(this: App, label: string, change: (step: WaitingChange) => Promise<T>): Promise<T | undefined> {
     let result: T | undefined
-    await this.actWaiting(label, scope, async step => {
+    await this.actWaiting(label, WORKBOOK, async step => {
       result = await change(step)
     })
     this.queriesChanged()

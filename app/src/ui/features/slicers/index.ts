@@ -20,7 +20,6 @@ import {
   type SlicedColumn,
   type SlicerModel,
   slicedColumn,
-  type TimelineModel,
 } from '../../../engine/data/slicers/index.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import type { ObjectRecord } from '../../../engine/workbook/records.ts'
@@ -33,7 +32,7 @@ import { installSlicerDialogs } from './dialogs.ts'
 import { addSlicerKinds } from './kinds.ts'
 import { installSlicerMenus } from './menus.ts'
 import { installSlicerMouse } from './mouse.ts'
-import { type SlicerState, slicerModelOf, timelineModelOf } from './state.ts'
+import { type SlicerState, slicerModelOf } from './state.ts'
 
 const state: SlicerState = {
   _slicerScroll: new Map(),
@@ -112,9 +111,6 @@ const operations = {
   /** What a slicer shows. */
   slicerModel(this: App, o: Slicer): SlicerModel {
     return slicerModelOf(this, o)
-  },
-  timelineModel(this: App, o: Timeline): TimelineModel {
-    return timelineModelOf(this, o)
   },
 
   // ---- filtering ----

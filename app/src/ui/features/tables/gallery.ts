@@ -26,7 +26,7 @@ class Shapes {
 }
 
 /** A small table in a style, as SVG; grey lines of text on white without one. */
-export function swatch(style: string | null, size = 1): string {
+export function swatch(style: string | null): string {
   const table: TableLook = {
     r1: 0,
     c1: 0,
@@ -55,7 +55,7 @@ export function swatch(style: string | null, size = 1): string {
       lines.edge(borders.r, `M${right} ${y}V${bottom}`)
     }
   }
-  const box = `viewBox="0 0 56 40" width="${56 * size}" height="${40 * size}"`
+  const box = `viewBox="0 0 56 40" width="56" height="40"`
   const paper = '<rect width="56" height="40" fill="#fff"/>'
   return `<svg ${box} aria-hidden="true">${paper}${fills.markup}${texts.markup}${lines.markup}</svg>`
 }

@@ -106,9 +106,9 @@ export class Ribbon {
   menuItems(id: string): MenuItems | HTMLElement {
     return menuItems(this.app, id)
   }
-  /** Opens a menu under an element, or under the button pressed last. */
-  openMenuFor(id: string, anchor: HTMLElement | null = this.lastAnchor): void {
-    showMenuBelow(this.menuItems(id), anchor)
+  /** Opens a menu under the button pressed last. */
+  openMenuFor(id: string): void {
+    showMenuBelow(this.menuItems(id), this.lastAnchor)
   }
   /** The ribbon's own menu: where its commands stand, and whether it is shown. */
   private showBandMenu(event: MouseEvent): void {

@@ -571,7 +571,7 @@ export function layoutMath(context: Target, tree: MathNode, size = 24, family: s
 }
 
 /** Size of the picture of a laid out equation in whole pixels. */
-export const pictureSize = ({ w, a, d }: MathBox, pad = MATH_PADDING): { w: number; h: number } => ({
-  w: Math.ceil(w + 2 * pad),
-  h: Math.ceil(a + d + 2 * pad),
+export const pictureSize = ({ w, a, d }: MathBox): { w: number; h: number } => ({
+  w: Math.ceil(w + 2 * MATH_PADDING),
+  h: Math.ceil(a + d + 2 * MATH_PADDING),
 })

@@ -190,13 +190,13 @@ function richXml(o: DrawingObject, out: DrawingWriting | null): string {
   return tag('q:rich', { ...own, 'xmlns:r': REL, data, 'r:id': rel })
 }
 
-function namesXml(o: DrawingObject, id: number, out: DrawingWriting | null, name = `Shape ${id}`): string {
+function namesXml(o: DrawingObject, id: number, out: DrawingWriting | null): string {
   // Macros find buttons among the buttons of their sheet.
   const isButton = o.kind === 'shape' && o.button === true
   const payload = isButton ? tag('q:button', { 'xmlns:q': RICH_NAMESPACE }) : richXml(o, out)
   return tag(
     'xdr:cNvPr',
-    { id: String(id), name: o.name || name, descr: o.alt || undefined, hidden: o.hidden === true },
+    { id: String(id), name: o.name || `Shape ${id}`, descr: o.alt || undefined, hidden: o.hidden === true },
     payload && tag('a:extLst', {}, tag('a:ext', { uri: RICH_URI }, payload)),
   )
 }

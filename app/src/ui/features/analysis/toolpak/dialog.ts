@@ -69,8 +69,8 @@ class Form {
     const remembered = this.#memo[key]
     return typeof remembered === 'string' ? remembered : byDefault
   }
-  range(key: string, byDefault = ''): HTMLInputElement {
-    const box = this.#refs.make(this.#text(key, byDefault))
+  range(key: string): HTMLInputElement {
+    const box = this.#refs.make(this.#text(key))
     this.#boxes.set(key, box)
     return box
   }

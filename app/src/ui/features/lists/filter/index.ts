@@ -33,9 +33,9 @@ const operations = {
   filterTargets(this: App, sheet?: Sheet): FilterTarget[] {
     return targetsOf(sheet ?? this.sheet)
   },
-  /** The filter that a cell belongs to. A table whose buttons are hidden keeps its cells from the AutoFilter. */
-  filterAt(this: App, r: number, c: number, sheet?: Sheet): FilterTarget | null {
-    const { tables, filter } = sheet ?? this.sheet
+  /** The filter that a cell of the active sheet belongs to. A table whose buttons are hidden keeps its cells from the AutoFilter. */
+  filterAt(this: App, r: number, c: number): FilterTarget | null {
+    const { tables, filter } = this.sheet
     const table = tables.find(own => own.header && holdsCell(own, r, c))
     if (table) return table.showFilter ? table : null
     return filter && holdsCell(filter, r, c) ? filter : null

@@ -186,8 +186,9 @@ export class Debugger {
 
   // ---- breakpoints ----
 
-  private bpKey({ personal, name } = this.editor.cur ?? { personal: false, name: '' }): string {
-    return name && `${personal ? 'p:' : ''}${name.toLowerCase()}`
+  private bpKey(): string {
+    const { cur } = this.editor
+    return cur ? `${cur.personal ? 'p:' : ''}${cur.name.toLowerCase()}` : ''
   }
   /** Lines of the current module with a breakpoint. */
   private bpSet(): number[] {
