@@ -247,6 +247,7 @@ test('a question that would be answered wrongly is refused with a sentence', () 
     'unpaid rows with irons': `I can't work with "unpaid" yet.`,
     'average profit': 'Which number should I use? Name one, like "Total Sales" or "Units Sold".',
     'sales in march and apirl': `I don't know "apirl". Did you mean "april"?`,
+    'sales of big irons': `I can't work with "big" yet.`,
     'sales in the us': `I can't work with "US" yet.`,
     '?!': 'Type a question about your data.',
   }

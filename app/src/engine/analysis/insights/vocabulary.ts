@@ -74,6 +74,7 @@ export const REFUSED: ReadonlySet<string> = new Set(
     share shares percent percentage percentages % proportion ratio fraction half median mode deviation variance
     first second third fourth fifth 2nd 3rd 4th 5th cumulative running ytd
     starting ending beginning containing contains similar correlation correlated missing blank empty
+    big small large
     remaining left leftover unspent unused
     once twice thrice go goes going up down ascending range spread net gross margin margins markup early late
     spring summer autumn winter christmas easter morning evening night
@@ -87,7 +88,7 @@ export const REFUSED: ReadonlySet<string> = new Set(
 /** Words that mean a value wherever a list has it: "sales on Monday", "how many are done". */
 export const VALUES: ReadonlySet<string> = new Set(
   list(`
-    done left late early missing net gross q1 q2 q3 q4 h1 h2 weekday weekend
+    big small large done left late early missing net gross q1 q2 q3 q4 h1 h2 weekday weekend
     monday tuesday wednesday thursday friday saturday sunday
     spring summer autumn winter christmas easter morning evening night
   `),

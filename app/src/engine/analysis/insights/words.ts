@@ -259,6 +259,7 @@ export function mentions(
 
 /** Letters of a text that may be somebody's name. */
 const MOST_NAMED = 40
+const MOST_PARTS = 3
 
 /** Whether two words differ by one letter: missing, extra, changed or swapped with its neighbour. */
 function isNear(a: string, b: string): boolean {
@@ -284,9 +285,12 @@ export function isStem(a: string, b: string): boolean {
 export function likelyWord(word: string, table: TableProfile, others: readonly string[]): string | undefined {
   const texts = table.cols.flatMap(({ values = [] }) => values.filter(value => typeof value === 'string'))
   // "Ada" for Ada Lunt, when there is one of that name.
-  const named = texts.filter(
-    text => text.length <= MOST_NAMED && text.toLowerCase().includes(word) && phrase(text).split(' ').includes(word),
-  )
+  const isNamedSo = (text: string): boolean => {
+    if (text.length > MOST_NAMED || !text.toLowerCase().includes(word)) return false
+    const parts = phrase(text).split(' ')
+    return parts.length <= MOST_PARTS && parts.includes(word)
+  }
+  const named = texts.filter(isNamedSo)
   if (word.length >= 3 && named[0]) return named[0].trim()
   if (word.length < 3) return undefined
   const names = table.cols.filter(({ kind }) => kind !== 'skip').flatMap(({ name }) => spaced(name).split(' '))
