@@ -71,6 +71,7 @@ test('scales, bars, icons and ranks arrive; what can not be read costs only itse
     newer(4, new Uint8Array(6), rgb(1, 2, 3)),
     newer(5, u16(0, 3), [3], u16(0)),
     newer(6, [0, 0, 0, 3, 0, 5], icon(0, 1), icon(40, 1), icon(70, 0)),
+    newer(4, new Uint8Array(6), rgb(1, 2, 3), limit(1, 5), [7], u16(3), int(9)),
     newer(9),
     rule(9, 0, [0x18]),
   )
@@ -88,6 +89,15 @@ test('scales, bars, icons and ranks arrive; what can not be read costs only itse
       ],
       reverse: true,
       iconOnly: true,
+    },
+    {
+      type: 'dataBar',
+      color: '#010203',
+      gradient: true,
+      limits: [
+        { type: 'num', val: 5 },
+        { type: 'num', val: 9 },
+      ],
     },
   ])
   assert.equal(wb.importWarnings.length, 2)

@@ -86,6 +86,10 @@ const fieldsOf = ({ objects }: Sheet, ...names: string[]): unknown[] =>
   objects.map(own => Object.fromEntries(names.filter(name => name in own).map(name => [name, own[name]])))
 
 test('shapes arrive with their place, look and text', async () => {
+  const textOfCell = concat(
+    record(0x1b6, u16(0x12, 0, 0, 0, 0, 2, 0, 0), u16(12, 5), u32(0), [0x24, ...u16(3, 1), 0]),
+    record(0x3c, [0, 52, 50]),
+  )
   const black = { 385: 0x0000ff, 448: 0x0800000b }
   const wb = await open([
     {
@@ -96,8 +100,9 @@ test('shapes arrive with their place, look and text', async () => {
     { shape: shape(20, { 464: 1 }, PLACE, 0x40), records: [object(3, 1)] },
     { shape: shape(187, { 959: 0x0002_0002 }), records: [object(4, 30)] },
     { shape: shape(99), records: [object(5, 30)] },
+    { shape: shape(202), records: [object(6, 6), textOfCell] },
   ])
-  const [box, textBox, arrow, star, other] = wb.sheets[0]!.objects
+  const [box, textBox, arrow, star, other, card] = wb.sheets[0]!.objects
   assert.deepEqual(box, {
     id: box!.id,
     kind: 'shape',
@@ -117,6 +122,7 @@ test('shapes arrive with their place, look and text', async () => {
     z: 0,
   })
   assert.deepEqual([textBox!.fill, textBox!.line, textBox!.textBox, textBox!.align], [null, null, true, 'l'])
+  assert.deepEqual([card!.text, card!.textCell], ['42', { r1: 3, c1: 1, r2: 3, c2: 1, s: null }])
   // It points to its start, which lies at the right.
   assert.deepEqual([arrow!.shape, arrow!.flipH, arrow!.flipV], ['arrow', undefined, true])
   assert.deepEqual([star!.shape, star!.hidden, other!.shape], ['star4', true, 'rect'])

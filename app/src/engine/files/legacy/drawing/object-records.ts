@@ -1,5 +1,5 @@
 // The object records of a sheet: one for each shape, with what it does. Its place and look stand in the drawing.
-import { type Fields, fieldsOf } from '../records.ts'
+import { type Fields, fieldsOf, type RecordWalk } from '../records.ts'
 import type { RecordReaders, SheetReading } from '../sheet-reading.ts'
 
 /** Kinds of objects that are no plain shapes. */
@@ -7,6 +7,8 @@ export const KIND = { group: 0, chart: 5, picture: 8, editBox: 13, dialogFrame: 
 
 export interface ObjectText {
   text: string
+  /** The formula of the cell whose text it is. */
+  cell: Uint8Array | undefined
   /** Number of its first font; undefined where the text is plain. */
   font: number | undefined
   align: 'l' | 'c' | 'r'
@@ -132,17 +134,28 @@ function readObject(fields: Fields, sheet: SheetReading): void {
 const ALIGN = ['l', 'l', 'c', 'r', 'l'] as const
 const VALIGN = ['t', 't', 'm', 'b', 't'] as const
 
-function readText(fields: Fields, { objects, texts, drawing }: SheetReading): void {
+/** Some writers leave out the end of the record. */
+const LONG_TEXT = 18
+
+function readText(fields: Fields, { objects, texts, drawing }: SheetReading, { at, end }: RecordWalk): void {
   const flags = fields.u16()
   const count = fields.skip(8).u16()
   const runs = fields.u16()
+  const formula = end - at >= LONG_TEXT ? fields.skip(2).piece(fields.u16()) : null
+  const cell = formula?.left ? readTokens(formula) : undefined
   const text = count > 0 ? fields.nextPiece().characters(count, false) : ''
   const font = runs >= 8 ? fields.nextPiece().skip(2).u16() : undefined
   if (runs >= 8) fields.skip(runs - 4)
   drawing.push(...fields.behind())
   const owner = objects.at(-1)
   if (!owner) return
-  texts.set(owner.id, { text, font, align: ALIGN[(flags >> 1) & 7] ?? 'l', valign: VALIGN[(flags >> 4) & 7] ?? 't' })
+  texts.set(owner.id, {
+    text,
+    cell,
+    font,
+    align: ALIGN[(flags >> 1) & 7] ?? 'l',
+    valign: VALIGN[(flags >> 4) & 7] ?? 't',
+  })
 }
 
 export const OBJECT_RECORDS: RecordReaders = [

@@ -17,6 +17,7 @@ import type { KeptObject } from '../../../workbook/kept.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import { activeXRecord, FOREIGN } from '../../package/drawing/activex.ts'
 import { placeOver } from '../../package/drawing/anchors.ts'
+import { parseRef } from '../../package/drawing/chart-references.ts'
 import { FOREIGN_PICTURE } from '../../package/drawing/read-objects.ts'
 import { foreignPictureXml } from '../../package/drawing/write-objects.ts'
 import { pictureUrl } from '../../package/pictures.ts'
@@ -243,11 +244,13 @@ function shapeOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, plac
   const { look, isKnown } = shapeFromArt(shape, entry.kind, globals.tables.palette)
   if (!isKnown) globals.warnings.add(RECTANGLES)
   const text = build.text(entry)
+  const textCell = parseRef(build.decoded(build.sheet.texts.get(entry.id)?.cell))
   const own: ShapeObject = {
     ...look,
     ...placed,
     ...build.names(shape, look.button ? 'Button' : look.textBox ? 'TextBox' : 'Shape', entry),
     ...build.macro(entry),
+    ...(textCell && { textCell }),
     ...(text && { text: text.text, font: fontOf(build, text), align: text.align, valign: text.valign }),
   }
   return own
