@@ -3,7 +3,8 @@
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend, wrap } from '../compose.ts'
-import { byId, el, toast } from '../widgets/index.ts'
+import { addTitleMark, muted } from '../frame/title-bar.ts'
+import { toast } from '../widgets/index.ts'
 import { WORKBOOK } from '../window/undo/index.ts'
 
 const ALL_GROUPED =
@@ -167,16 +168,5 @@ export function installSheetGroup(app: typeof App): void {
         if (group && !this.group) this.updateTitle()
       },
   )
-  wrap(
-    app,
-    'updateTitle',
-    previous =>
-      function () {
-        previous.call(this)
-        const title = byId('docTitle')
-        if (this.isGrouped() && !title.textContent?.includes('[Group]')) {
-          title.append(' ', el('span', { class: 'muted' }, '[Group]'))
-        }
-      },
-  )
+  addTitleMark(window => (window.isGrouped() ? [' ', muted('[Group]')] : []))
 }

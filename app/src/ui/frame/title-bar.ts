@@ -101,15 +101,28 @@ export function buildAutoSave(app: App): void {
 
 // ---- document name ----
 
+/** What is said behind the name of the document, if anything. */
+type TitleMark = (app: App) => readonly (string | Node)[]
+const marks: TitleMark[] = []
+
+/** Has the title bar say more about the document, behind all that it says already. */
+export function addTitleMark(mark: TitleMark): void {
+  marks.push(mark)
+}
+
+export const muted = (text: string): HTMLElement => el('span', { class: 'muted' }, text)
+
 /** Title that the system shows, as the host last heard it. */
 let toldTitle = ''
 
 export function updateTitle(app: App): void {
   const { fileName, dirty, filePath, api, wb } = app
   const state = dirty ? 'Not saved' : filePath === null ? '' : 'Saved'
-  const muted = (text: string): HTMLElement => el('span', { class: 'muted' }, text)
-  // Made again also when it reads the same: features that wrap this put their marks behind it.
-  byId('docTitle').replaceChildren(el('b', null, fileName), ...(state ? [' ', muted('·'), ' ', muted(state)] : []))
+  byId('docTitle').replaceChildren(
+    el('b', null, fileName),
+    ...(state ? [' ', muted('·'), ' ', muted(state)] : []),
+    ...marks.flatMap(mark => mark(app)),
+  )
 
   const label = wb.sensitivity ? ` - ${wb.sensitivity.name}` : ''
   const title = `${fileName}${dirty ? ' •' : ''}${label} - Quintabel`

@@ -16,6 +16,8 @@ interface SidePane {
   side?: 'left' | 'right' | 'top'
   /** Only one pane of a group is open at a time. */
   group?: string
+  /** Brings it up to date when it no longer shows what is there: called after every paint of the cells. */
+  follow?: () => void
   /** Follows the closing, whoever closed it. */
   onClose?: () => void
 }
@@ -62,6 +64,10 @@ const operations = {
     this.closePane(id)
     this.grid.canvas.focus()
     this.refreshUI()
+  },
+  /** Has the open panes follow changes made anywhere, also by undo and macros. */
+  followPanes(): void {
+    for (const { follow } of panes.values()) follow?.()
   },
   isPaneOpen(this: App, id: string): boolean {
     return panes.has(id)

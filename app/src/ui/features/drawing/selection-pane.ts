@@ -233,8 +233,6 @@ const operations = {
     if (!rows.some(row => row.tabIndex === 0) && rows[0]) rows[0].tabIndex = 0
     if (focused >= 0) rows[Math.min(focused, rows.length - 1)]?.focus()
   },
-  /** The pane stands in the row of panes, which places it. */
-  placeSelPane(this: App): void {},
 }
 type SelectionPane = typeof operations
 declare module '../../app.ts' {

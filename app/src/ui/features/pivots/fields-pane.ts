@@ -103,14 +103,15 @@ export class FieldsPane {
   }
 
   open(onClose: () => void): void {
-    this.app.openPane({ id: PANE, element: this.element, width: WIDTH, group: 'data', onClose })
+    const follow = (): void => this.follow()
+    this.app.openPane({ id: PANE, element: this.element, width: WIDTH, group: 'data', follow, onClose })
     this.render()
   }
 
-  /** Whether the pane shows the pivot table at the active cell as it is now. */
-  get isCurrent(): boolean {
+  /** Shows the pivot table at the active cell as it is now; outside of all, it keeps the last one. */
+  private follow(): void {
     const here = this.app.pivotHere()
-    return here === null || here === this.shown
+    if (here !== null && here !== this.shown) this.render()
   }
 
   render(): void {

@@ -40,8 +40,6 @@ const operations = {
   renderPivotPane(this: App): void {
     if (this.isPaneOpen(PANE)) this.pivotPane?.render()
   },
-  /** The pane stands in the row of panes, which places it. */
-  placePivotPane(this: App): void {},
 
   /**
    * Has the pane and the ribbon follow the active cell into a pivot table and out of it. The grid calls it at the end
@@ -49,10 +47,7 @@ const operations = {
    */
   refreshPivotTabs(this: App, force = false): void {
     const isIn = this.pivotHere() !== null
-    if (isIn === this.wasInPivot && !force) {
-      if (isIn && this.isPaneOpen(PANE) && this.pivotPane?.isCurrent === false) this.pivotPane.render()
-      return
-    }
+    if (isIn === this.wasInPivot && !force) return
     this.wasInPivot = isIn
     if (isIn && !this.pivotPaneHidden) this.openPivotPane()
     else if (!isIn) this.closePane(PANE)

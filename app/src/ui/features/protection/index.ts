@@ -2,9 +2,10 @@
 import { isStructureProtected } from '../../../engine/edit/obstacles.ts'
 import { isFinal } from '../../../engine/workbook/custom-properties.ts'
 import type { App } from '../../app.ts'
-import { extend, wrap } from '../../compose.ts'
+import { extend } from '../../compose.ts'
+import { addTitleMark, muted } from '../../frame/title-bar.ts'
 import { icon } from '../../widgets/icons/index.ts'
-import { byId, el, showMenu } from '../../widgets/index.ts'
+import { el, showMenu } from '../../widgets/index.ts'
 import { installPasswords } from './passwords.ts'
 import { installReadOnly, readOnlyMark } from './read-only.ts'
 
@@ -79,25 +80,18 @@ declare module '../../app.ts' {
 }
 
 /** Says in the title what keeps the workbook from changes and from readers. */
-function markTitle(app: App): void {
+function titleMark(app: App): (string | Node)[] {
   const mark = readOnlyMark(app)
-  if (mark) byId('docTitle').append(el('span', { class: 'muted' }, ` · ${mark}`))
-  if (app.filePassword === null) return
   const title = 'A password is needed to open this workbook'
-  byId('docTitle').append(' ', el('span', { class: 'lock', title, html: icon('protectWb') }))
+  return [
+    ...(mark ? [muted(` · ${mark}`)] : []),
+    ...(app.filePassword === null ? [] : [' ', el('span', { class: 'lock', title, html: icon('protectWb') })]),
+  ]
 }
 
 export function installProtect(app: typeof App): void {
   extend(app, operations)
   installPasswords(app)
   installReadOnly(app)
-  wrap(
-    app,
-    'updateTitle',
-    previous =>
-      function () {
-        previous.call(this)
-        markTitle(this)
-      },
-  )
+  addTitleMark(titleMark)
 }

@@ -4,6 +4,7 @@ import { clean, DEFAULT_LABELS, type OfferedLabel, type SensitivityLabel, setLab
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { addTitleMark } from '../../frame/title-bar.ts'
 import { rowList, stack } from '../../widgets/dialogs.ts'
 import { $, byId, el, type MenuItem, showMenuBelow, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
@@ -182,23 +183,14 @@ declare module '../../app.ts' {
 }
 
 /** The label beside the document's name. */
-function markTitle({ wb: { sensitivity } }: App): void {
-  if (!sensitivity) return
-  const title = `Sensitivity: ${sensitivity.name}`
-  byId('docTitle').append(el('span', { class: 'labelChip', title }, shown(sensitivity)))
+function titleMark({ wb: { sensitivity } }: App): Node[] {
+  if (!sensitivity) return []
+  return [el('span', { class: 'labelChip', title: `Sensitivity: ${sensitivity.name}` }, shown(sensitivity))]
 }
 
 export function installSensitivity(app: typeof App): void {
   extend(app, operations)
-  wrap(
-    app,
-    'updateTitle',
-    previous =>
-      function () {
-        previous.call(this)
-        markTitle(this)
-      },
-  )
+  addTitleMark(titleMark)
   wrap(
     app,
     'refreshUI',

@@ -166,14 +166,4 @@ export function installQueries(app: typeof App): void {
         if (atOnce || !this._queryEditor) await close.call(this, atOnce)
       },
   )
-  // The pane follows changes made anywhere, also by undo and macros.
-  wrap(
-    app,
-    'placePivotPane',
-    place =>
-      function () {
-        place.apply(this)
-        if (this.isPaneOpen(PANE) && this.queriesPane?.isCurrent === false) this.queriesPane.render()
-      },
-  )
 }

@@ -57,9 +57,9 @@ class QueriesPane {
       ]),
     )
   }
-  /** Whether it shows the queries as they are. */
-  get isCurrent(): boolean {
-    return this.drawn === this.state
+  /** Shows the queries as they are now. */
+  follow(): void {
+    if (this.drawn !== this.state) this.render()
   }
 
   render(): void {
@@ -120,12 +120,14 @@ const operations = {
 
   openQueriesPane(this: App): void {
     this.queriesPane ??= new QueriesPane(this)
+    const pane = this.queriesPane
     if (!this.isPaneOpen(PANE)) {
+      const follow = (): void => pane.follow()
       const onClose = (): void => this.grid.invalidate()
-      this.openPane({ id: PANE, element: this.queriesPane.element, width: WIDTH, group: 'data', onClose })
+      this.openPane({ id: PANE, element: pane.element, width: WIDTH, group: 'data', follow, onClose })
       this.grid.invalidate()
     }
-    this.queriesPane.render()
+    pane.render()
     this.refreshUI()
   },
 }

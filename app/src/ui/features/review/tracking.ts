@@ -3,9 +3,9 @@ import { changesOf, contentOf, trackEntry } from '../../../engine/review/tracked
 import type { TrackedChange } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { addTitleMark, muted } from '../../frame/title-bar.ts'
 import type { Box } from '../../sheet/grid/drag.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
-import { byId, el } from '../../widgets/index.ts'
 
 const MARK = '#2b6cb0'
 
@@ -95,13 +95,5 @@ export function installTracking(app: typeof App): void {
         drawMarks(this, grid)
       },
   )
-  wrap(
-    app,
-    'updateTitle',
-    previous =>
-      function () {
-        previous.call(this)
-        if (this.wb.props['shared'] === true) byId('docTitle').append(el('span', { class: 'muted' }, ' [Shared]'))
-      },
-  )
+  addTitleMark(({ wb }) => (wb.props['shared'] === true ? [muted(' [Shared]')] : []))
 }

@@ -1,7 +1,7 @@
 // XML in the window: importing and exporting files, and the pane that maps their elements to cells. All of it loads
 // when it is first used.
 import type { App } from '../../app.ts'
-import { extend, extendLater, wrap } from '../../compose.ts'
+import { extend, extendLater } from '../../compose.ts'
 import type { XmlSourcePane } from './pane.ts'
 
 export const PANE = 'xml'
@@ -31,15 +31,5 @@ export function installXml(app: typeof App): void {
     app,
     ['xmlExport', 'xmlImport', 'xmlMapElement', 'xmlMapPropsDialog', 'xmlMapsDialog', 'xmlSourcePane', 'xmlUnmap'],
     async () => (await import('./windows.ts')).installXmlWindows(app),
-  )
-  // The pane follows changes made anywhere, also by undo and in another workbook.
-  wrap(
-    app,
-    'placePivotPane',
-    place =>
-      function () {
-        place.apply(this)
-        if (this.isPaneOpen(PANE) && this.xmlPane?.isCurrent === false) this.xmlPane.render()
-      },
   )
 }

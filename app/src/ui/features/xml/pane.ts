@@ -54,9 +54,9 @@ export class XmlSourcePane {
     const maps = this.app.xmlMaps().map(({ name, schema, cells, lists }) => [name, schema.name, cells, lists])
     return JSON.stringify([maps, this.app.shownXmlMap, this.app.wb.sheets.map(({ name }) => name)])
   }
-  /** Whether it shows the maps as they are. */
-  get isCurrent(): boolean {
-    return this.drawn === this.state
+  /** Shows the maps as they are now. */
+  follow(): void {
+    if (this.drawn !== this.state) this.render()
   }
 
   render(): void {
@@ -161,13 +161,15 @@ const operations = {
   xmlSourcePane(this: App, name?: string): void {
     if (this.editor.active && !this.editor.commit()) return
     this.xmlPane ??= new XmlSourcePane(this)
+    const pane = this.xmlPane
     if (!this.isPaneOpen(PANE)) {
+      const follow = (): void => pane.follow()
       const onClose = (): void => this.grid.invalidate()
-      this.openPane({ id: PANE, element: this.xmlPane.element, width: WIDTH, group: 'data', onClose })
+      this.openPane({ id: PANE, element: pane.element, width: WIDTH, group: 'data', follow, onClose })
       this.grid.invalidate()
     }
     if (name !== undefined) this.shownXmlMap = name
-    this.xmlPane.render()
+    pane.render()
     this.refreshUI()
   },
 

@@ -91,7 +91,7 @@ const operations = {
     this.placeChartTools()
     this.refreshTableTab()
     this.refreshPivotTabs()
-    this.placePivotPane()
+    this.followPanes()
     // The pointer rests while cells scroll away under it, or while someone types.
     if (this.noteShown !== null && (this.editor.active || !this.noteFits())) this.hideNote()
     showInputMessage(this)
