@@ -380,6 +380,7 @@ function built(chart: ChartReader): ReadChart | null {
   // Over a white chart the usual grey of texts reads well.
   const { background } = chart.own
   const textColor = background === undefined ? undefined : (chart.textColor ?? (background && textOn(background)))
+  const bars = groups.find(({ type }) => type === 'column' || type === 'bar')?.sub
   return {
     type: isCombo ? 'combo' : first.type,
     sub: isCombo ? (hasSecond ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : sub,
@@ -388,6 +389,7 @@ function built(chart: ChartReader): ReadChart | null {
     legend: chart.legend,
     ...shown,
     ...chart.own,
+    ...(isCombo && (bars === 'stacked' || bars === 'percent') && { stacked: bars }),
     ...(textColor && { textColor }),
     palette: 'lagoon',
     ...((x || y) && { axisTitles: { ...(x && { x }), ...(y && { y }) } }),

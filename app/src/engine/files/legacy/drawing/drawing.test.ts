@@ -259,10 +259,10 @@ test('charts arrive with their series, titles and axes', async () => {
         record(0x1041, u16(0)),
         ...series(1),
         ...series(2, 1),
-        ...group(0, 0x1017, u16(0, 0, 0)),
+        ...group(0, 0x1017, u16(0, 0, 2)),
         ...group(1, 0x1018, u16(0)),
       ],
-      { type: 'combo', sub: 'colLine' },
+      { type: 'combo', sub: 'colLine', stacked: 'stacked' },
     ],
     [
       [...series(1), ...series(2, 1), ...group(0, 0x1019, u16(0, 0)), ...group(1, 0x1018, u16(0))],
