@@ -68,6 +68,14 @@ test('the keyboard goes through a dialog without choosing anything, and finds a 
   assert.equal(await page.getByLabel('New Worksheet').isChecked(), true)
   await page.keyboard.press('Enter')
 
+  // Beside this one the cells can be edited, so Tab doesn't lead into it.
+  await page.evaluate(() => app.ribbon.exec('checkAccess'))
+  await page.getByText('Inspection results').waitFor()
+  await pressUntil('F6', 'Close')
+  for (let i = 0; i < 4; i++) await page.keyboard.press('Tab')
+  assert.equal(await focused(), 'Close')
+  await page.keyboard.press('Enter')
+
   await page.evaluate(() => app.ribbon.exec('smartArt'))
   await page.getByLabel('Text', { exact: true }).focus()
   await pressUntil('Shift+Tab', 'OK')

@@ -79,7 +79,6 @@ interface OpenDialog {
   mask: HTMLElement
   box: HTMLElement
   footer: HTMLElement
-  modeless: boolean
   /** Whether keys go past it now. */
   rests(): boolean
   keys: AccessKeys
@@ -106,7 +105,11 @@ function makeMovable(box: HTMLElement, bar: HTMLElement): void {
 
 const FIELDS = 'input:is([type=text], [type=number], [type=password], :not([type])), select, textarea'
 function focusFirst(body: HTMLElement, footer: HTMLElement): void {
-  const field = $$('[autofocus]', body).find(canFocus) ?? $$(FIELDS, body).find(canFocus) ?? $$('.primary', footer)[0]
+  const field =
+    $$('[autofocus]', body).find(canFocus) ??
+    $$(FIELDS, body).find(canFocus) ??
+    $$('.primary', footer)[0] ??
+    [...$$('button', body), ...$$('button', footer)].find(canFocus)
   field?.focus()
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select()
 }
@@ -141,7 +144,7 @@ const footerOf = <T>(buttons: readonly DialogButton<T>[], press: (button: Dialog
   )
 
 /** Escape closes the dialog on top, Enter presses its default button, and nothing behind it hears a key. */
-function takeKey(event: KeyboardEvent, { box, footer, modeless, keys, close }: OpenDialog): void {
+function takeKey(event: KeyboardEvent, { box, footer, keys, close }: OpenDialog): void {
   // A palette or a list that the dialog opened is on top of it.
   if (menuOpen() && event.key !== 'Escape') return
   event.stopImmediatePropagation()
@@ -154,7 +157,7 @@ function takeKey(event: KeyboardEvent, { box, footer, modeless, keys, close }: O
     else close(null)
     return
   }
-  if (event.key === 'Tab' && !modeless) keepTabInside(event, box)
+  if (event.key === 'Tab') keepTabInside(event, box)
   if (event.ctrlKey && event.key.startsWith('Page')) stepPane(box, event.key === 'PageDown' ? 1 : -1)
   const at = document.activeElement
   // In a box of several lines Enter begins a new one; with Ctrl it ends the text.
@@ -221,7 +224,7 @@ export class Dialogs {
     const modeless = options.nomask === true || options.beside === true
     const mask = el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box)
     const rests = (): boolean => options.beside === true && !box.contains(document.activeElement)
-    const open: OpenDialog = { mask, box, footer, modeless, rests, keys: new AccessKeys(box), close }
+    const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
     let isFocused = false
     const takeFocus = (): void => {
       isFocused = true
