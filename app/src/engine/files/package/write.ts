@@ -157,11 +157,17 @@ function addProperties(out: PackageWriting): void {
   const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'
   const metadata = 'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
   const holds = ({ type }: KeptRelationship): boolean => isLabelAsRead(wb) || !type.endsWith('/classificationlabels')
-  const kept = (wb.kept?.packageRels ?? [])
-    .filter(holds)
-    .flatMap(rel =>
-      rel.part ? [tag('Relationship', { Id: `kept-${rel.id}`, Type: rel.type, Target: out.kept.add(rel.part) })] : [],
-    )
+  const kept = (wb.kept?.packageRels ?? []).filter(holds).flatMap(rel =>
+    rel.part
+      ? [
+          tag('Relationship', {
+            Id: `kept-${rel.id.replace(/^(?:kept-)+/, '')}`,
+            Type: rel.type,
+            Target: out.kept.add(rel.part),
+          }),
+        ]
+      : [],
+  )
   out.addPart(
     '_rels/.rels',
     HDR +

@@ -464,6 +464,12 @@ test('notes and conversations go back with their fonts and boxes, beside the cel
     parts.get('xl/threadedComments/threadedComment1.xml'),
     `<ThreadedComments>${thread('B4')}</ThreadedComments>`,
   )
+  // Nor does a second round lose anything.
+  const again = await savedParts(await reopened(wb))
+  const plain = (path: string, from: ReadonlyMap<string, string>) => from.get(path)?.replace(/ xmlns="[^"]*"/g, '')
+  for (const path of parts.keys()) {
+    if (/omments|vml/.test(path)) assert.equal(plain(path, again), plain(path, parts), path)
+  }
 })
 
 test('colour scales, data bars and averages keep their limits', async () => {

@@ -90,13 +90,18 @@ function read({ part, rels, get, data }: SheetReading): void {
       text: element ? cutOut(xml, element, namespacesAt(xml, [root])) : '',
       ...(boxes.has(key) && { box: boxes.get(key)! }),
     }
-    notes.push([key, isOwn ? { text, author } : { text, author, kept }])
+    const isPlain = isOwn && element && xml.slice(element.from, element.to) === textXml({ text, author })
+    const hasOwnBox = kept.box === undefined || kept.box.includes(NOTE_STYLE)
+    notes.push([key, isPlain && hasOwnBox ? { text, author } : { text, author, kept }])
   }
   if (notes.length > 0) data.comments = notes
 }
 
 const LOOK = '<sz val="9"/><color indexed="81"/><rFont val="Tahoma"/>'
 const run = (text: string, bold = false): string => `<r><rPr>${bold ? '<b/>' : ''}${LOOK}</rPr>${tString(text)}</r>`
+
+const textXml = ({ text, author }: CellNote): string =>
+  tag('text', {}, author ? run(`${author}:`, true) + run(`\n${text}`) : run(text))
 
 function commentsXml(sheet: Sheet): string {
   const writers = [...sheet.comments].map(([key, note]) => {
@@ -105,10 +110,9 @@ function commentsXml(sheet: Sheet): string {
   })
   const names = new Set(writers.map(({ writer }) => writer))
   const places = new Map([...names].map((author, i) => [author, i]))
-  const comments = writers.map(({ key, note: { text, author = '' }, kept, writer }) => {
-    const runs = author ? run(`${author}:`, true) + run(`\n${text}`) : run(text)
+  const comments = writers.map(({ key, note, kept, writer }) => {
     const attributes = { ref: addr(KR(key), KC(key)), authorId: String(places.get(writer)) }
-    return tag('comment', attributes, kept?.text || tag('text', {}, runs))
+    return tag('comment', attributes, kept?.text || textXml(note))
   })
   const authors = [...names].map(author => `<author>${escText(author)}</author>`).join('')
   return (
