@@ -173,7 +173,7 @@ test('damaged records load as far as they make sense', () => {
                  [0, 0, "=constructor", 0], [1, 0, "=SUM(", 9], [2, 0, 12, -1], [3, 0, {"a": 1}, 1], [4, 0, "kept"], [4, 0, "=1+1", "0"]],
        "merges": [{"r1": 5, "c1": 0, "r2": 1, "c2": 0}, {"r1": 0, "c1": 0, "r2": 1, "c2": 99999}, 3], "freeze": "top", "zoom": 0,
        "defaultColW": 0, "defaultRowH": -5, "colWidths": {"0": 5}, "rowHeights": [[0, "tall"], [1, 30]], "split": {"h": 0, "w": 0},
-       "tables": [{"name": "T", "r1": 0, "c1": 0, "r2": 2, "c2": 1, "columns": [{"name": "a"}, {"name": "A"}]}, {}], "charts": [{"id": 1}, null],
+       "tables": [{"name": "T", "r1": 0, "c1": 0, "r2": 2, "c2": 1, "columns": [{"name": "a"}, {"name": "A"}]}, {}], "charts": [{"id": 1}, null], "pivots": [{"anchor": {"r": 0, "c": 5}, "src": {"table": 5}}],
        "condFormats": [{"type": "formula"}, {"type": "iconSet", "ranges": [{"r1": 0, "c1": 0, "r2": 1, "c2": 0}], "thresholds": [{"type": "num", "val": {}}]}],
        "filter": {"r1": 0, "c1": 0, "r2": 3, "c2": 0, "criteria": {"0": {"values": 5}}}, "objects": [{"kind": "slicer", "anchor": {"r": 0, "c": 0}, "src": null}], "comments": [[5]], "view": 3, "background": {"src": 5}},
       {"name": "Constructor", "uid": 1e300, "cells": []}
@@ -193,7 +193,7 @@ test('damaged records load as far as they make sense', () => {
   assert.deepEqual(sheet.getStyle(0, 0), { bold: true })
   assert.deepEqual([sheet.merges, sheet.zoom, sheet.defaultColW, sheet.defaultRowH], [[], 100, 64, 20])
   assert.deepEqual([...sheet.rowHeights], [[1, 30]])
-  assert.deepEqual([sheet.condFormats, sheet.objects, sheet.filter?.criteria], [[], [], {}])
+  assert.deepEqual([sheet.condFormats, sheet.objects, sheet.pivots, sheet.filter?.criteria], [[], [], [], {}])
   assert.deepEqual(
     sheet.tables.map(t => t.columns.map(column => column.name)),
     [['a', 'A2']],

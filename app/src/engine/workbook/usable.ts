@@ -57,7 +57,8 @@ const isObjectIn = (data: unknown, groups: number): boolean =>
 export const isObject = (data: unknown): data is ObjectRecord => isObjectIn(data, 0)
 export const isSparkline = (data: unknown): data is SparklineRecord =>
   isAt(data) && isRecord(data) && isRecord(data.src)
-const isPivot = (data: unknown): data is PivotData => isRecord(data) && isAt(data.anchor) && isRecord(data.src)
+const isPivot = (data: unknown): data is PivotData =>
+  isRecord(data) && isAt(data.anchor) && isRecord(data.src) && isTextIfAny(data.src.table)
 export const pivots = (data: unknown): Pivot[] => listOf(data, isPivot).map(pivotOf)
 export const isAllowRange = (data: unknown): data is AllowRange => isRecord(data) && isRect(data.range)
 export const isValidation = (data: unknown): data is Validation =>
