@@ -9,6 +9,8 @@ export interface Look {
   markers?: boolean
   bends?: boolean
   labels?: Chart['dataLabels']
+  /** The labels name the categories. */
+  hasNames?: boolean
 }
 
 /** Labels of single points count for their whole series. */
@@ -32,6 +34,7 @@ export const LOOKS: ReadonlyMap<number, (fields: Fields, look: Look) => unknown>
     LABELS,
     (fields: Fields, look: Look) => {
       const flags = fields.u16()
+      if (flags & 0x14) look.hasNames = true
       if (flags & 7) look.labels = flags & 6 ? true : (look.labels ?? 'value')
       else look.labels ??= false
     },

@@ -380,20 +380,22 @@ function built(chart: ChartReader): ReadChart | null {
   // Over a white chart the usual grey of texts reads well.
   const { background } = chart.own
   const textColor = background === undefined ? undefined : (chart.textColor ?? (background && textOn(background)))
+  const isRound = /^(?:pie|doughnut)$/.test(first.type)
   const bars = groups.find(({ type }) => type === 'column' || type === 'bar')?.sub
   return {
     type: isCombo ? 'combo' : first.type,
     sub: isCombo ? (hasSecond ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : sub,
     series,
     title: chart.title,
-    legend: chart.legend,
+    // Labels have no names here: without a legend nobody could tell what the parts of a pie are.
+    legend: chart.legend === 'none' && isRound && looks.some(({ hasNames }) => hasNames) ? 'right' : chart.legend,
     ...shown,
     ...chart.own,
     ...(isCombo && (bars === 'stacked' || bars === 'percent') && { stacked: bars }),
     ...(textColor && { textColor }),
     palette: 'lagoon',
     ...((x || y) && { axisTitles: { ...(x && { x }), ...(y && { y }) } }),
-    ...(/^(?:pie|doughnut)$/.test(first.type) && pointColors.length > 0 && { pointColors: Array.from(pointColors) }),
+    ...(isRound && pointColors.length > 0 && { pointColors: Array.from(pointColors) }),
     ...axesOf(chart.axes, first.type === 'bar'),
   }
 }

@@ -343,6 +343,11 @@ test('charts look as programs write them: with a plot, with formats, and with ti
       { color: '#ff0000' },
     ],
     [
+      [...series(1, 0, ...formatOf(record(0x100c, u16(0x14)))), plot, ...group(0, 0x1019, u16(0, 0, 2))],
+      { type: 'pie', dataLabels: true, legend: 'right' },
+      {},
+    ],
+    [
       [...series(1, 0, ...formatOf(record(0x105d, u16(1)))), plot, ...group(0, 0x101b, u16(100, 1, 0))],
       { type: 'scatter', sub: 'lines' },
       { smooth: true },
