@@ -85,3 +85,30 @@ test('the keyboard goes through a dialog without choosing anything, and finds a 
   await page.getByLabel('Code', { exact: true }).focus()
   await pressUntil('F6', 'Back to Quintabel')
 })
+
+test('screen readers say the cell that the keyboard goes to', async () => {
+  const page = await openPage({
+    before: () => {
+      // What is said can't be found from outside otherwise.
+      const attach = Element.prototype.attachShadow
+      Element.prototype.attachShadow = function (options) {
+        return attach.call(this, { ...options, mode: 'open' })
+      }
+    },
+  })
+  await page.evaluate(() => {
+    for (const [r, input] of ['Price', '2.5', '=A2*2'].entries()) app.wb.setInput(app.sheet, r, 0, input)
+    app.grid.canvas.focus()
+  })
+  const said = page.locator('.spoken [aria-live]')
+  for (const [key, words] of [
+    ['ArrowDown', '2.5, A2'],
+    ['ArrowDown', '5, formula, A3'],
+    ['Shift+ArrowUp', '5, formula, A2:A3 selected'],
+    ['ArrowRight', 'B3'],
+  ] as const) {
+    await page.keyboard.press(key)
+    await page.clock.runFor(200)
+    assert.equal(await said.textContent(), words)
+  }
+})

@@ -6,6 +6,7 @@ import { extend } from '../compose.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { byId, choiceMade } from '../widgets/index.ts'
 import { buildFormulaBar, showAddress, showCellText, toggleExpanded } from './formula-bar.ts'
+import { saySelection } from './spoken-cell.ts'
 import { buildStatusBar, updateCalcBadge, updateStatistics, updateView } from './status-bar.ts'
 import { buildTellMe } from './tell-me.ts'
 import { buildAutoSave, buildQat, renderQat, updateTitle } from './title-bar.ts'
@@ -84,6 +85,7 @@ const operations = {
     if (!this.capturing) this.renderSelPane()
     showAddress(this)
     showCellText(this)
+    saySelection(this)
     this.updateStatus()
     this.renderSheetTabs()
     this.updateTitle()
