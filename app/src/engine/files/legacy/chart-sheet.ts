@@ -1,20 +1,18 @@
 // Chart sheets: a chart as large as a sheet. Here it lies on a sheet without cells, which packages hold as a chart
 // sheet again.
 import { HDR, tag } from '../../xml.ts'
+import { MAIN, R } from '../package/namespaces.ts'
 import { CHART_SHEET } from '../package/sheet/chart-sheet.ts'
 import { readChartStream } from './drawing/chart.ts'
 import { decodeFormula } from './formula.ts'
 import type { SheetReading } from './sheet-reading.ts'
-
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 /** Pixels of a sheet of paper that lies on its side. */
 const SIZE = { w: 930, h: 600 }
 
 const PART = tag(
   'chartsheet',
-  { xmlns: MAIN, 'xmlns:r': RELATIONSHIPS },
+  { xmlns: MAIN, 'xmlns:r': R },
   `${tag('sheetViews', {}, '<sheetView workbookViewId="0"/>')}<drawing r:id="rId1"/>`,
 )
 

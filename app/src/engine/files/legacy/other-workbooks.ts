@@ -3,12 +3,11 @@
 import { addr, isErr } from '../../core/index.ts'
 import type { KeptBook, KeptPart } from '../../workbook/kept.ts'
 import { escText, HDR, tag } from '../../xml.ts'
+import { MAIN, R } from '../package/namespaces.ts'
 import { addressOf } from '../package/workbook-part.ts'
 import type { OtherCell, SupportingBook } from './formula.ts'
 import { type Fields, readItem } from './records.ts'
 
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.externalLink+xml'
 
 /** Reads cells that stand side by side. */
@@ -40,7 +39,7 @@ function partOf({ target, sheets, names, values }: SupportingBook, number: numbe
     own.length > 0 ? tag(list, {}, own.map(name => tag(item, { [attribute]: name })).join('')) : ''
   const book = tag(
     'externalBook',
-    { 'xmlns:r': RELATIONSHIPS, 'r:id': 'rId1' },
+    { 'xmlns:r': R, 'r:id': 'rId1' },
     listed('sheetNames', 'sheetName', 'val', sheets) +
       listed('definedNames', 'definedName', 'name', names) +
       valuesXml(values),
@@ -49,7 +48,7 @@ function partOf({ target, sheets, names, values }: SupportingBook, number: numbe
     path: `xl/externalLinks/externalLink${number}.xml`,
     type: TYPE,
     text: HDR + tag('externalLink', { xmlns: MAIN }, book),
-    rels: [{ id: 'rId1', type: `${RELATIONSHIPS}/externalLinkPath`, address: addressOf(target) }],
+    rels: [{ id: 'rId1', type: `${R}/externalLinkPath`, address: addressOf(target) }],
   }
 }
 

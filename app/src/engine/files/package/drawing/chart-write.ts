@@ -4,6 +4,7 @@ import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { esc, HDR, tag } from '../../../xml.ts'
+import { A, C, R } from '../namespaces.ts'
 import { numbersOf, textsOf } from '../values.ts'
 import { formatXml, scalingXml, stepXml } from './chart-axes.ts'
 import { errorBarsXml } from './chart-errors.ts'
@@ -12,10 +13,6 @@ import { solid, val } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
 import { trendsXml } from './chart-trends.ts'
 import { ownValuesXml } from './chart-values.ts'
-
-const C = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
-const A = 'http://schemas.openxmlformats.org/drawingml/2006/main'
-const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 /** Numbers of the category and value axes, and of those at the other side. */
 const AXES = [500_000_001, 500_000_002] as const

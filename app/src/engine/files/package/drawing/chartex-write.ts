@@ -4,11 +4,10 @@ import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { esc, HDR, tag } from '../../../xml.ts'
+import { A, CX } from '../namespaces.ts'
 import { numbersOf, textsOf } from '../values.ts'
 import { solid } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
-
-export const CX = 'http://schemas.microsoft.com/office/drawing/2014/chartex'
 
 const LAYOUTS: { readonly [type in ChartType]?: string } = {
   histogram: 'clusteredColumn',
@@ -146,7 +145,7 @@ export function chartExXml(chart: Chart, home: Sheet, palette: readonly string[]
   const side = { right: 'r', left: 'l', top: 't', bottom: 'b', none: '' }[legend] ?? 't'
   const plot = tag('cx:plotArea', {}, tag('cx:plotAreaRegion', {}, series + line) + axesXml(type))
   const spaces = {
-    'xmlns:a': 'http://schemas.openxmlformats.org/drawingml/2006/main',
+    'xmlns:a': A,
     'xmlns:r': 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
     'xmlns:cx': CX,
   }

@@ -16,6 +16,7 @@ import { isLine, photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { esc, tag, type XmlAttributes } from '../../../xml.ts'
+import { MC, R } from '../namespaces.ts'
 import { mediaOf } from '../pictures.ts'
 import type { Media } from '../writing.ts'
 import { ANGLE, EMU_POINT, emu, hex6, SHARE } from './units.ts'
@@ -53,7 +54,6 @@ export const FILE_FIELDS: ReadonlyMap<string, string> = new Map([
   ['model3d', 'file'],
   ['embed', 'base64'],
 ])
-const REL = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 /** Size of the space in which outlines are written. */
 const PATH_SIZE = 21_600
 
@@ -187,7 +187,7 @@ function richXml(o: DrawingObject, out: DrawingWriting | null): string {
   if (!out || !field || !bytes) return tag('q:rich', { ...own, data: JSON.stringify(rich) })
   const rel = out.addFile(bytes)
   const data = JSON.stringify({ ...rich, data: { ...(rich.data as object), [field]: undefined } })
-  return tag('q:rich', { ...own, 'xmlns:r': REL, data, 'r:id': rel })
+  return tag('q:rich', { ...own, 'xmlns:r': R, data, 'r:id': rel })
 }
 
 function namesXml(o: DrawingObject, id: number, out: DrawingWriting | null): string {
@@ -213,7 +213,7 @@ const blip = (rel: string, crop = ''): string =>
   tag(
     'xdr:blipFill',
     {},
-    tag('a:blip', { 'xmlns:r': REL, 'r:embed': rel }) + crop + tag('a:stretch', {}, tag('a:fillRect')),
+    tag('a:blip', { 'xmlns:r': R, 'r:embed': rel }) + crop + tag('a:stretch', {}, tag('a:fillRect')),
   )
 
 function groupXml(o: GroupObject, box: Box, names: string, out: DrawingWriting): string {
@@ -327,7 +327,7 @@ export function inkXml(o: InkObject, box: Box, out: DrawingWriting): string {
   const choice = tag(
     'mc:Choice',
     { 'xmlns:xdr14': 'http://schemas.microsoft.com/office/excel/2010/spreadsheetDrawing', Requires: 'xdr14' },
-    tag('xdr:contentPart', { 'xmlns:r': REL, 'r:id': ink }, content),
+    tag('xdr:contentPart', { 'xmlns:r': R, 'r:id': ink }, content),
   )
   const place = transformXml(o, box) + preset('rect')
   const fallback = media
@@ -343,6 +343,5 @@ export function inkXml(o: InkObject, box: Box, out: DrawingWriting): string {
         {},
         place + tag('a:noFill') + tag('a:ln', {}, tag('a:noFill')),
       )}</xdr:sp>`
-  const mc = 'http://schemas.openxmlformats.org/markup-compatibility/2006'
-  return tag('mc:AlternateContent', { 'xmlns:mc': mc }, choice + tag('mc:Fallback', {}, fallback))
+  return tag('mc:AlternateContent', { 'xmlns:mc': MC }, choice + tag('mc:Fallback', {}, fallback))
 }

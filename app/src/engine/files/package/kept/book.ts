@@ -8,6 +8,7 @@ import type { LinkRecord } from '../../../workbook/records.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { escAttribute, HDR, kid, kids, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
+import { MAIN, R } from '../namespaces.ts'
 import { isOwnItem } from '../own-items.ts'
 import { type Relationship, type Relationships, relationshipOf } from '../reading.ts'
 import { relativeTo } from '../relationships.ts'
@@ -18,9 +19,6 @@ import { keptMetadata } from './metadata.ts'
 import { keepPart, keepRelationships } from './parts.ts'
 import { saidBy } from './said.ts'
 import { cutOut, namespacesAt } from './text.ts'
-
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 /** The last words of the types of relationships that are carried on as they are. */
 const OF_WORKBOOK = new Set(['connections', 'customXml', 'person', 'xmlMaps', 'customData', 'volatileDependencies'])
@@ -174,9 +172,9 @@ function linkedPart(part: KeptPart, link: LinkRecord | undefined): KeptPart {
   if (!link) {
     const [rel] = rels
     const id = rel?.id ?? 'rId1'
-    const book = tag('externalBook', { 'xmlns:r': RELATIONSHIPS, 'r:id': id })
+    const book = tag('externalBook', { 'xmlns:r': R, 'r:id': id })
     const text = HDR + tag('externalLink', { xmlns: MAIN }, book)
-    const type = `${RELATIONSHIPS}/externalLinkPath`
+    const type = `${R}/externalLinkPath`
     return { path: part.path, type: part.type, text, rels: [{ id, type, address: NO_ADDRESS }] }
   }
   const moved = rels.map(rel =>

@@ -2,12 +2,10 @@
 import type { PivotSource } from '../../../data/pivot/index.ts'
 import type { CellValue } from '../../../types.ts'
 import { esc, HDR, markedText, tag } from '../../../xml.ts'
+import { MAIN, R, X14 } from '../namespaces.ts'
 import { encodeRange } from '../references.ts'
 import { isoDate, numText } from './dates.ts'
 import type { FieldProfile } from './fields.ts'
-
-export const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 /** The element of a value. */
 function sharedItemXml(value: CellValue, isDate: boolean): string {
@@ -77,10 +75,9 @@ export function cacheXml(source: PivotSource, profiles: readonly FieldProfile[],
       sharedItems(profile) + groupXml(profile, i),
     ),
   )
-  const x14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
   const extension = tag(
     'ext',
-    { uri: '{725AE2AE-9491-48be-B2B4-4EB974FC3084}', 'xmlns:x14': x14 },
+    { uri: '{725AE2AE-9491-48be-B2B4-4EB974FC3084}', 'xmlns:x14': X14 },
     tag('x14:pivotCacheDefinition', { pivotCacheId }),
   )
   return (

@@ -6,13 +6,9 @@ import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.
 import { HDR, markedText, tag } from '../../../xml.ts'
 import { emu } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
-import { MAIN } from './cache-xml.ts'
+import { MAIN, MC, X14, X15 } from '../namespaces.ts'
 import { isoDate } from './dates.ts'
 import type { FieldItem } from './fields.ts'
-
-export const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
-export const X15 = 'http://schemas.microsoft.com/office/spreadsheetml/2010/11/main'
-const MC = 'http://schemas.openxmlformats.org/markup-compatibility/2006'
 
 /** Addresses of the extensions that hold slicers and timelines. */
 export const EXT = {

@@ -12,8 +12,8 @@ import {
 } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
 import { HDR, markedText, tag } from '../../../xml.ts'
+import { MAIN, X15 } from '../namespaces.ts'
 import { encodeRange } from '../references.ts'
-import { MAIN } from './cache-xml.ts'
 import { isHidden, type PivotField } from './fields.ts'
 import { OWN, OWN_GROUPS, pivotStyleName, SHOW_DATA_AS, SUBTOTALS } from './mappings.ts'
 
@@ -154,10 +154,9 @@ function dateFilterXml({ from, to, id, name }: DateFilter, fld: number): string 
     tag('customFilter', { operator: 'greaterThanOrEqual', val: from }) +
     tag('customFilter', { operator: 'lessThanOrEqual', val: to })
   const column = tag('filterColumn', { colId: '0' }, tag('customFilters', { and: '1' }, limits))
-  const x15 = 'http://schemas.microsoft.com/office/spreadsheetml/2010/11/main'
   const wholeDays = tag(
     'ext',
-    { uri: '{0605FD5F-26C8-4aeb-8148-2DB25E43C511}', 'xmlns:x15': x15 },
+    { uri: '{0605FD5F-26C8-4aeb-8148-2DB25E43C511}', 'xmlns:x15': X15 },
     tag('x15:pivotFilter', { useWholeDay: '1' }),
   )
   const inner = tag('autoFilter', { ref: 'A1' }, column) + tag('extLst', {}, wholeDays)

@@ -12,6 +12,7 @@ import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
 import { saidBy } from '../kept/said.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
+import { X14, XM } from '../namespaces.ts'
 import { isOff, isOn } from '../reading.ts'
 import { areasOf, cornerOf, encodeRange } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
@@ -36,8 +37,6 @@ export function recolorRule(rule: ConditionalFormat, change: () => boolean, reco
   }
 }
 
-const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
-const XM = 'http://schemas.microsoft.com/office/excel/2006/main'
 /** Files hold no rule about more cells at the top or bottom. */
 const MOST_RANKS = 1000
 /** Rules without a number come last. */

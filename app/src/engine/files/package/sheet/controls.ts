@@ -16,6 +16,7 @@ import {
 } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement } from '../kept/parts.ts'
+import { XDR } from '../namespaces.ts'
 import type { RelationshipList } from '../relationships.ts'
 import { shapeNumbers, shapesIn } from './embedded.ts'
 
@@ -121,8 +122,7 @@ function write(writing: SheetWriting): string {
     const ocx = ocxOf(o)
     return ocx ? controlXml(writing, o, ocx, first + i) : ''
   })
-  const xdr = 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing'
-  return elements.some(Boolean) ? tag('controls', { 'xmlns:xdr': xdr }, elements.join('')) : ''
+  return elements.some(Boolean) ? tag('controls', { 'xmlns:xdr': XDR }, elements.join('')) : ''
 }
 
 export const controls: SheetFeature = { read: readControls, write: { controls: write } }

@@ -8,6 +8,7 @@ import { escText, HDR, kid, kids, parse, tag, textOf, unx } from '../../../xml.t
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { saidBy } from '../kept/said.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
+import { MAIN } from '../namespaces.ts'
 import { applicationOf, PROPERTY_PARTS } from '../properties.ts'
 import { relationshipOf } from '../reading.ts'
 import { decodeRef } from '../references.ts'
@@ -15,8 +16,6 @@ import { RelationshipList } from '../relationships.ts'
 import { stringOf, tString } from '../strings.ts'
 import { controlShapes } from './controls.ts'
 import { embeddedShapes, shapeNumbers } from './embedded.ts'
-
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 
 // ---- texts ----
 

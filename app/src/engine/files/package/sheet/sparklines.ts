@@ -6,12 +6,11 @@ import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { sheetOfRef } from '../drawing/chart-references.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
+import { X14, XM } from '../namespaces.ts'
 import { isOn } from '../reading.ts'
 import { decodeRange, encodeRange, splitAreas, splitSheet } from '../references.ts'
 import { rgb } from '../styles/pools.ts'
 
-const X14 = 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main'
-const XM = 'http://schemas.microsoft.com/office/excel/2006/main'
 const COLOR = '#e8772e'
 const NEGATIVE = '#d9534f'
 
