@@ -292,6 +292,8 @@ test('the recommended chart suits the cells', () => {
     [SALES, 'column clustered'],
     [['Day|Price', ...dates], 'line markers'],
     [['Part|Share', 'a|5', 'b|3', 'c|1'], 'pie plain'],
+    [['Month|Region|Sales', 'Jan|North|5', 'Feb|South|3', 'Mar|North|1'], 'column clustered'],
+    [['Region|Sales', 'North|5', 'South|3', 'North|1'], 'column clustered'],
     [['Quarter|Share', 'Q1|5', 'Q2|3', 'Q3|1'], 'column clustered'],
     [['Day|Share', 'Monday|5', 'Tuesday|3'], 'column clustered'],
     [['Height|Weight', '170|70', '180|80', '165|60', '190|95'], 'scatter plain'],

@@ -56,7 +56,10 @@ export function recommendedType(sheet: Sheet, series: readonly ChartSeries[]): r
   if (isDateFormat(names.format) || (texts.length > MANY && isOrdered(texts))) {
     return ['line', count > 30 ? 'plain' : 'markers']
   }
+  // Names in several columns, or that come again, are no parts of one whole.
+  const areParts = (cat.r1 === cat.r2 || cat.c1 === cat.c2) && new Set(texts).size === texts.length
   if (
+    areParts &&
     series.length === 1 &&
     count > 1 &&
     count <= FEW_SHARES &&

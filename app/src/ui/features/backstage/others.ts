@@ -120,7 +120,7 @@ export function feedbackPage({ app }: Backstage): HTMLElement {
       action('Write to Us', write('I like something', 'What I like: ')),
     ),
     card(
-      'error',
+      'errorCheck',
       "Something Doesn't Work",
       'Say what you did, what you expected and what happened instead.',
       action('Write to Us', write("something doesn't work", 'What I did:\n\nWhat I expected:\n\nWhat happened:\n')),
