@@ -179,6 +179,7 @@ test('what a file has and the program does not bring along is told', async () =>
   const cases: [globals: Uint8Array[], sheet: Uint8Array[], said: RegExp][] = [
     [[], [headers(0x333c)], /^$/],
     [[], [headers(0x333e)], /^Headers and footers of first or even pages/],
+    [[], [record(0x866)], /^Pictures in headers/],
     [[], [record(0xb0)], /^PivotTables/],
     [[record(0x1a9)], [], /^Custom views/],
   ]

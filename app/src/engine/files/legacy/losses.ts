@@ -20,6 +20,7 @@ export const LOSS_RECORDS: RecordReaders = [
       fields.skip(28).u16() & DIFFERENT &&
       globals.warnings.add('Headers and footers of first or even pages in this .xls file were left out.'),
   ],
+  [0x0866, says('Pictures in headers and footers of this .xls file were left out.')],
   [0x00b0, says('PivotTables in this .xls file were opened as cells with their last values.')],
   [0x01ad, says('Connections to data outside this .xls file were left out. Their last values were kept.')],
   ...[0x0872, 0x0878].map((type): RecordReaders[number] => [

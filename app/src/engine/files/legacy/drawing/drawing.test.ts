@@ -98,7 +98,7 @@ test('shapes arrive with their place, look and text', async () => {
     },
     { shape: shape(202, { 447: 0x0010_0000, 511: 0x0008_0000 }), records: [object(2, 6), objectText('Text')] },
     { shape: shape(20, { 464: 1 }, PLACE, 0x40), records: [object(3, 1)] },
-    { shape: shape(187, { 959: 0x0002_0002 }), records: [object(4, 30)] },
+    { shape: shape(187, { 898: 'A link', 959: 0x0002_0002 }), records: [object(4, 30)] },
     { shape: shape(99), records: [object(5, 30)] },
     { shape: shape(202), records: [object(6, 6), textOfCell] },
   ])
@@ -126,7 +126,7 @@ test('shapes arrive with their place, look and text', async () => {
   // It points to its start, which lies at the right.
   assert.deepEqual([arrow!.shape, arrow!.flipH, arrow!.flipV], ['arrow', undefined, true])
   assert.deepEqual([star!.shape, star!.hidden, other!.shape], ['star4', true, 'rect'])
-  assert.match(wb.importWarnings.join(), /brought over as rectangles/)
+  assert.match(wb.importWarnings.join(), /^Links of shapes.*brought over as rectangles/)
 })
 
 test('pictures, controls and members of groups arrive; what belongs to filters and notes does not', async () => {

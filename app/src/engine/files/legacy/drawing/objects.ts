@@ -35,12 +35,14 @@ const IMAGE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationshi
 const NO_PICTURE = 'A picture could not be read and was left out.'
 const RECTANGLES = 'Freeform shapes and some AutoShapes in older .xls files were brought over as rectangles.'
 const EMBEDDED = 'Objects of other programs inside this .xls file were opened as pictures of them.'
+const LINKS = 'Links of shapes and pictures in this .xls file were left out.'
 const NO_CHART = 'A chart could not be read and was left out.'
 
 /** Properties of shapes by their numbers. */
 const PICTURE = 260
 const NAME = 896
 const DESCRIPTION = 897
+const LINK = 898
 const VISIBILITY = 959
 const IS_HIDDEN = 0x0002_0002
 
@@ -112,6 +114,7 @@ class ObjectBuilder {
     const count = (this.counts.get(usual) ?? 0) + 1
     this.counts.set(usual, count)
     const alt = textOf(properties, DESCRIPTION)
+    if (properties.has(LINK)) this.sheet.globals.warnings.add(LINKS)
     const isHidden = ((numberOf(properties, VISIBILITY) ?? 0) & IS_HIDDEN) === IS_HIDDEN
     return {
       name: textOf(properties, NAME) ?? `${usual} ${count}`,
