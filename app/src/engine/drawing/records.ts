@@ -201,6 +201,8 @@ export interface Chart extends ForeignRecord, OverCells {
   series: ChartSeries[]
   /** "auto", an own text or the cell that has it, or null for none. */
   title?: string | SheetRef | null
+  /** Its letters, where they are not the usual ones; the size in points. */
+  titleLook?: { size?: number; bold?: boolean }
   legend?: LegendPlace
   /** Key of a palette, or "theme". */
   palette?: string
@@ -208,6 +210,10 @@ export interface Chart extends ForeignRecord, OverCells {
   dataLabels?: boolean | 'value'
   /** Pies: colour by point, with gaps. */
   pointColors?: (string | null | undefined)[]
+  /** Doughnuts: the part of the radius that is empty. */
+  hole?: number
+  /** Pies: where the first slice begins, in degrees from twelve o'clock. */
+  start?: number
   /** `x` stands under the plot and `y` at its left, whatever the type. */
   axisTitles?: { x?: string | SheetRef; y?: string | SheetRef } | null
   /** `category` is the axis of the X values of scatter charts too, `second` that of values at the other side. */

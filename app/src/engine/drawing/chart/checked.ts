@@ -45,7 +45,14 @@ export interface CheckedChart {
   readonly title: string | SheetRef | null
   /** The title is made from the names of the series. */
   readonly autoTitle: boolean
+  /** In pixels; null for the usual one. */
+  readonly titleSize: number | null
+  readonly isTitleBold: boolean
   readonly legend: LegendPlace
+  /** Of doughnuts, in parts of the radius. */
+  readonly hole: number
+  /** Where the first slice begins, in parts of a turn. */
+  readonly start: number
   readonly labels: 'none' | 'value' | 'percent'
   readonly xTitle: string | SheetRef
   readonly yTitle: string | SheetRef
@@ -71,6 +78,7 @@ export interface CheckedChart {
 }
 
 const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+const between = (least: number, value: number, most: number): number => Math.min(most, Math.max(least, value))
 const limit = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
 
@@ -153,7 +161,11 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
     markers: chart.markers !== false,
     title: title === 'auto' ? null : checkedText(title) || null,
     autoTitle: title === 'auto',
+    titleSize: limit(chart.titleLook?.size) === undefined ? null : between(6, chart.titleLook!.size!, 40) / 0.75,
+    isTitleBold: chart.titleLook?.bold === true,
     legend: legendOf(chart),
+    hole: between(0.1, limit(chart.hole) ?? 0.5, 0.9),
+    start: between(0, limit(chart.start) ?? 0, 360) / 360,
     labels: labelsOf(chart),
     xTitle: checkedText(titles.x),
     yTitle: checkedText(titles.y),

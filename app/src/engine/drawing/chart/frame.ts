@@ -68,11 +68,16 @@ export function titleOf({ chart, series }: ChartData): string | null {
   return automaticTitle(showsOne ? [first.name] : series.map(({ name }) => name))
 }
 
-export function addTitle({ marks, measure, look }: Sketch, text: string | null, room: Box): Box {
+/** Bold letters need this much more room. */
+const BOLD = 1.07
+
+export function addTitle({ marks, measure, look }: Sketch, data: ChartData, room: Box): Box {
+  const text = titleOf(data)
+  const { titleSize, isTitleBold } = data.chart
   if (!text || room.h < 60) return room
   // The title of a small chart leaves most of it to the points.
-  const size = Math.min(TITLE, Math.max(TEXT, room.h / 10))
-  const lines = broken(text, size, room.w, 2, measure)
+  const size = Math.min(titleSize ?? TITLE, Math.max(TEXT, room.h / 10))
+  const lines = broken(text, size * (isTitleBold ? BOLD : 1), room.w, 2, measure)
   for (const [i, line] of lines.entries()) {
     const y = room.y + size * LINE_HEIGHT * (i + 0.5)
     marks.push({
@@ -83,6 +88,7 @@ export function addTitle({ marks, measure, look }: Sketch, text: string | null, 
       size,
       color: look.title,
       align: 'center',
+      ...(isTitleBold && { bold: true }),
       of: { kind: 'title' },
     })
   }

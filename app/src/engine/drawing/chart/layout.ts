@@ -14,7 +14,6 @@ import {
   innerRoom,
   type LegendEntry,
   type Sketch,
-  titleOf,
 } from './frame.ts'
 import { layFunnel } from './funnel.ts'
 import { layHistogram } from './histogram.ts'
@@ -122,7 +121,7 @@ export function layOutChart(read: ChartData, w: number, h: number, measure: Meas
   const data = coloredFor(read, look.area)
   const { chart } = data
   const kind = KINDS[chart.type]
-  let room = addTitle(sketch, titleOf(data), innerRoom(w, h))
+  let room = addTitle(sketch, data, innerRoom(w, h))
   const hasNumbers = data.series.some(({ values }) => values.some(value => !Number.isNaN(value)))
   if (!hasNumbers) {
     const x = room.x + room.w / 2

@@ -44,12 +44,13 @@ interface Slice {
   readonly share: number
 }
 
-function slicesOf({ values }: SeriesData): Slice[] {
+/** The slices of a series, from an angle on. */
+function slicesOf({ values }: SeriesData, start = 0): Slice[] {
   const whole = values.reduce((sum, value) => sum + sizeOf(value), 0)
   const slices: Slice[] = []
   if (whole === 0) return slices
-  let at = 0
-  let from = 0
+  let at = start
+  let from = start
   for (let i = 0; i < values.length; i++) {
     const share = sizeOf(values[i]!) / whole
     at += share * TURN
@@ -166,7 +167,7 @@ function addLabels(
       marks.push({ t: 'text', text, x, y, size: TEXT, color: textOver(colorOf(data, i)), align: 'center', of })
     } else if (isPie) {
       const [, end] = pointOn(own, ring.outer + OUTSIDE, middle)
-      outer.push({ text, slice, y: end, isRight: middle < Math.PI })
+      outer.push({ text, slice, y: end, isRight: middle % TURN < Math.PI })
     }
   }
   for (const side of [true, false]) {
@@ -206,11 +207,11 @@ export function layPie(sketch: Sketch, data: ChartData, room: Box): Box {
   const radius = whole / (1 + farthest)
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
-  const hole = isPie ? 0 : radius / 2
+  const hole = isPie ? 0 : radius * chart.hole
   const thickness = (radius - hole) / Math.max(1, rings.length)
   for (const [k, series] of rings.entries()) {
     const ring: Ring = { x, y, inner: hole + k * thickness, outer: hole + (k + 1) * thickness }
-    const slices = slicesOf(series)
+    const slices = slicesOf(series, chart.start * TURN)
     for (const slice of slices) {
       const { i, from, to } = slice
       const own = k === rings.length - 1 ? ringOf(series, slice, ring) : ring

@@ -93,6 +93,7 @@ export interface TextMark extends Owned {
   readonly turn?: number
   /** Colour of an edge around the letters, where they stand over lines. */
   readonly halo?: string
+  readonly bold?: boolean
 }
 export type Mark = BoxMark | PathMark | SliceMark | DotsMark | TextMark
 

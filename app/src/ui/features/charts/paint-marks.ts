@@ -174,8 +174,8 @@ const FOOT = 0.34
 const HALO = 3
 
 function paintText(context: AnyContext, box: Box, mark: TextMark, family: string, { scale }: Place): void {
-  const { text, x, y, size, color, align, turn = 0, halo } = mark
-  context.font = chartFont(family, Number((size * scale).toFixed(2)))
+  const { text, x, y, size, color, align, turn = 0, halo, bold } = mark
+  context.font = (bold ? 'bold ' : '') + chartFont(family, Number((size * scale).toFixed(2)))
   context.fillStyle = color
   context.textAlign = align
   const foot = size * FOOT * scale

@@ -152,6 +152,17 @@ test('series keep their colours in a package, and white borders are no colours o
   }
 })
 
+test('pies keep their place and hole, titles their letters, and fills from colour to colour the one in their middle', async () => {
+  const look = { hole: 0.75, start: 90, titleLook: { size: 16, bold: true } }
+  const made = await back('doughnut', 'plain', chart => void Object.assign(chart, { title: 'Share', ...look }))
+  assert.partialDeepStrictEqual(made, look)
+  const stop = (pos: number, color: string): string => `<a:gs pos="${pos}"><a:srgbClr val="${color}"/></a:gs>`
+  const fill = `<a:gradFill><a:gsLst>${stop(0, '000000')}${stop(50000, '4EA72E')}${stop(100000, 'FFFFFF')}</a:gsLst></a:gradFill>`
+  const series = `<c:ser><c:spPr>${fill}<a:ln><a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill></a:ln></c:spPr><c:val><c:numRef><c:f>A1:A2</c:f></c:numRef></c:val></c:ser>`
+  const xml = `<c:chartSpace><c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart></c:chartSpace>`
+  assert.equal(readChart(parse(xml), new Set())?.series[0]?.color, '#4ea72e')
+})
+
 test('charts look as their files say: labels, clear and single bars, stacks with lines, totals left out', async () => {
   const ref = (name: string, area: string, count: number): string =>
     `<c:${name}><c:numRef><c:f>Sheet1!${area}</c:f><c:numCache><c:ptCount val="${count}"/></c:numCache></c:numRef></c:${name}>`

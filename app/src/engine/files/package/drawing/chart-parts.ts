@@ -1,5 +1,5 @@
 // Small pieces that both kinds of chart parts are made of, and what reads them.
-import { kid, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { type NamedRef, parseRef } from './chart-references.ts'
 import { findDeep, hex6 } from './units.ts'
 
@@ -20,9 +20,19 @@ export function titleIn(title: XmlNode | undefined): string | NamedRef {
   return ref ? { ...ref, shown } : shown
 }
 
+/** The stop in the middle of a fill that goes from colour to colour. */
+function middleStop(fill: XmlNode | undefined): XmlNode | undefined {
+  const off = ({ attrs }: XmlNode): number => Math.abs(Number(attrs.get('pos')) - 50_000)
+  return kids(kid(fill, 'gsLst'), 'gs').reduce<XmlNode | undefined>(
+    (best, stop) => (best && off(best) <= off(stop) ? best : stop),
+    undefined,
+  )
+}
+
 /** The plain colour of a fill, or of a line when there is no fill. */
 export function srgb(properties: XmlNode | undefined): string | undefined {
-  const fill = kid(properties, 'solidFill') ?? findDeep(kid(properties, 'ln'), 'solidFill')
+  const own = kid(properties, 'solidFill') ?? middleStop(kid(properties, 'gradFill'))
+  const fill = own ?? findDeep(kid(properties, 'ln'), 'solidFill')
   const color = kid(fill, 'srgbClr')?.attrs.get('val')
   return /^[\dA-F]{6}$/i.test(color ?? '') ? `#${color!.toLowerCase()}` : undefined
 }

@@ -2,7 +2,7 @@
 import type { Chart, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
-import { isOff } from '../reading.ts'
+import { isOff, isOn } from '../reading.ts'
 import { axisIds, otherAxes, readAxes } from './chart-axes.ts'
 import { readErrorBars } from './chart-errors.ts'
 import { dataLabelsOf, readLabels } from './chart-labels.ts'
@@ -86,7 +86,7 @@ function subOf(group: XmlNode, type: ChartType): string {
 function colorOf(series: XmlNode, isLine: boolean): string | undefined {
   const look = kid(series, 'spPr')
   if (isLine) return srgb(look) ?? srgb(kid(kid(series, 'marker'), 'spPr'))
-  return kid(look, 'solidFill') && srgb(look)
+  return (kid(look, 'solidFill') ?? kid(look, 'gradFill')) && srgb(look)
 }
 
 /** Whether a line bends through its points; the element alone says so, too. */
@@ -226,6 +226,15 @@ function colorOfTexts(node: XmlNode): string | undefined {
   return undefined
 }
 
+/** The letters of a title, where they are not the usual ones of 14 points. */
+function titleLookOf(title: XmlNode | undefined): Chart['titleLook'] {
+  const looks = ['rPr', 'defRPr'].map(name => findDeep(title, name)?.attrs)
+  const said = (name: string): string | undefined => looks.map(look => look?.get(name)).find(Boolean)
+  const size = Number(said('sz') ?? 1400) / 100
+  const bold = isOn(said('b'))
+  return size !== 14 || bold ? { ...(size !== 14 && { size }), ...(bold && { bold }) } : undefined
+}
+
 /** As many cells of a reference as had values saved beside them: those of pivot tables go on with totals. */
 function savedPart(ref: SheetRef | null, count: number): SheetRef | null {
   if (!ref || !(count > 0)) return ref
@@ -252,6 +261,9 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   if (series.length === 0) return null
 
   const title = kid(chart, 'title')
+  const titleLook = titleLookOf(title)
+  const hole = numberOf(first, 'holeSize') ?? 50
+  const start = numberOf(first, 'firstSliceAng') ?? 0
   const isAuto = valOf(chart, 'autoTitleDeleted') === '0' && series.length === 1
   const legend = kid(chart, 'legend')
   const axisTitles = axisTitlesOf(plot)
@@ -276,6 +288,9 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
     ...(type === 'line' && !isCombo && { markers: hasMarkers(first) }),
     ...(type === 'scatter' && hasLines(first) && !hasMarkers(first) && { markers: false }),
     ...(pointColors.length > 0 && { pointColors }),
+    ...(titleLook && { titleLook }),
+    ...(type === 'doughnut' && hole !== 50 && { hole: hole / 100 }),
+    ...(isRound && start !== 0 && { start }),
     ...(axisTitles && { axisTitles }),
     ...barsOf(groups, isCombo),
     ...(isClear && { background: null }),

@@ -31,8 +31,8 @@ const textLook = (size: number, color = '595959'): string => {
   return tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + tag('a:p', {}, look + endParagraph))
 }
 
-function textTitle(text: string, size: number): string {
-  const look = { sz: String(size), b: '0' }
+function textTitle(text: string, size: number, bold: boolean): string {
+  const look = { sz: String(size), b: bold ? '1' : '0' }
   const run = tag('a:r', {}, tag('a:rPr', { lang: 'en-US', ...look }) + tag('a:t', {}, esc(text)))
   const paragraph = tag('a:p', {}, tag('a:pPr', {}, tag('a:defRPr', look)) + run)
   const rich = tag('c:rich', {}, tag('a:bodyPr') + tag('a:lstStyle') + paragraph)
@@ -69,9 +69,9 @@ class ChartWriter {
   }
 
   /** A title with a text of its own, or with that of a cell. */
-  private anyTitle(title: string | SheetRef, size: number): string {
-    if (typeof title === 'string') return textTitle(title, size)
-    const look = tag('a:pPr', {}, tag('a:defRPr', { sz: String(size), b: '0' }))
+  private anyTitle(title: string | SheetRef, size: number, bold = false): string {
+    if (typeof title === 'string') return textTitle(title, size, bold)
+    const look = tag('a:pPr', {}, tag('a:defRPr', { sz: String(size), b: bold ? '1' : '0' }))
     const paragraph = tag('a:p', {}, look + endParagraph)
     const text = tag('c:txPr', {}, tag('a:bodyPr') + tag('a:lstStyle') + paragraph)
     return tag('c:title', {}, tag('c:tx', {}, this.data(title, true)) + val('c:overlay', 0) + text)
@@ -164,6 +164,8 @@ class ChartWriter {
     }
     const inner = members.map(i => this.seriesXml(series[i]!, i)).join('') + groupLabelsXml(this.chart)
     const ids = axes.map(id => val('c:axId', id)).join('')
+    const { hole = 0.5 } = this.chart
+    const start = val('c:firstSliceAng', Math.round(this.chart.start ?? 0))
     const colored = (vary: 0 | 1): string => val('c:varyColors', vary)
     switch (kind) {
       case 'column':
@@ -182,9 +184,9 @@ class ChartWriter {
       case 'area':
         return tag('c:areaChart', {}, grouping('standard') + colored(0) + inner + ids)
       case 'pie':
-        return tag('c:pieChart', {}, colored(1) + inner + val('c:firstSliceAng', 0))
+        return tag('c:pieChart', {}, colored(1) + inner + start)
       case 'doughnut':
-        return tag('c:doughnutChart', {}, colored(1) + inner + val('c:firstSliceAng', 0) + val('c:holeSize', 50))
+        return tag('c:doughnutChart', {}, colored(1) + inner + start + val('c:holeSize', Math.round(hole * 100)))
       case 'radar': {
         const style = val('c:radarStyle', sub === 'filled' ? 'filled' : 'marker')
         return tag('c:radarChart', {}, style + colored(0) + inner + ids)
@@ -314,7 +316,10 @@ class ChartWriter {
   private titleXml(): string {
     const { title } = this.chart
     if (title === 'auto') return tag('c:title', {}, val('c:overlay', 0)) + val('c:autoTitleDeleted', 0)
-    return title ? this.anyTitle(title, 1400) + val('c:autoTitleDeleted', 0) : val('c:autoTitleDeleted', 1)
+    const { size = 14, bold = false } = this.chart.titleLook ?? {}
+    return title
+      ? this.anyTitle(title, Math.round(size * 100), bold) + val('c:autoTitleDeleted', 0)
+      : val('c:autoTitleDeleted', 1)
   }
   private legendXml(): string {
     const { legend = 'bottom' } = this.chart

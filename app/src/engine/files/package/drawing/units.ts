@@ -68,7 +68,8 @@ export function findDeep(node: XmlNode | undefined, ...names: string[]): XmlNode
 
 /** Turns the theme's colours below an element into plain ones, for readers that know no theme. */
 export function plainColors(node: XmlNode, theme: ReadonlyMap<string, string>): XmlNode {
-  const color = node.name === 'solidFill' && kid(node, 'schemeClr') ? colorOf(node, theme) : null
+  const color =
+    (node.name === 'solidFill' || node.name === 'gs') && kid(node, 'schemeClr') ? colorOf(node, theme) : null
   const { children } = node
   if (color) {
     const plain: XmlNode = {
