@@ -12,5 +12,5 @@ export {
   readBlock,
   sizeOf,
 } from './paste.ts'
-export { closeRows, shiftCells } from './shift-cells.ts'
+export { closeRows, shiftCells, tablesWouldMeet } from './shift-cells.ts'
 export { readColumns, readValues, wipe, writeValues } from './values.ts'

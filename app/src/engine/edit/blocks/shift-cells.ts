@@ -42,20 +42,31 @@ function followShift(shift: Shift, moving: Rect): void {
   })
 }
 
+function shiftOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right', insert: boolean): Shift {
+  const down = direction === 'down'
+  const size = down ? r2 - r1 + 1 : c2 - c1 + 1
+  const places = [{ at: down ? r1 : c1, count: insert ? size : -size }]
+  return new Shift(sheet.wb, sheet, down ? 'row' : 'col', places, down ? [c1, c2] : [r1, r2])
+}
+
+/** Whether `shiftCells` would move a table onto another one, which is wider and stays. */
+export function tablesWouldMeet(sheet: Sheet, area: Rect, direction: 'down' | 'right', insert: boolean): boolean {
+  const shift = shiftOf(sheet, area, direction, insert)
+  const tables = sheet.tables.flatMap(table => shift.rect(table) ?? [])
+  return tables.some((table, i) => tables.slice(i + 1).some(other => overlaps(table, other)))
+}
+
 /**
  * Makes room for cells at a rectangle by moving those from there on down or to the right, or takes the rectangle away
  * and has those behind it move up or to the left. The caller makes it a step of the whole workbook and recalculates.
  */
 export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right', insert: boolean): void {
-  const { wb } = sheet
   const { r1, c1, r2, c2 } = area
   const down = direction === 'down'
   const used = sheet.usedBounds()
   const size = down ? r2 - r1 + 1 : c2 - c1 + 1
   const count = insert ? size : -size
-  const shift = down
-    ? new Shift(wb, sheet, 'row', [{ at: r1, count }], [c1, c2])
-    : new Shift(wb, sheet, 'col', [{ at: c1, count }], [r1, r2])
+  const shift = shiftOf(sheet, area, direction, insert)
 
   if (!insert) removeCells(sheet, area)
   followShift(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })

@@ -225,3 +225,28 @@ test('arrays make room for merged cells that come, and spread again when they go
     assert.equal(app.sheet.getValue(6, 1), merges[0] === merged ? null : 3, `${what}, undone`)
   }
 })
+
+test('cells stay where a table would come to lie on another one', () => {
+  const app = appWith({ A1: 'Item', B1: 'Price', A2: 'Pen', B2: '2', A6: 'Town' })
+  const { sheet, wb } = app
+  wb.addTable(sheet, range(0, 0, 3, 1), {})
+  wb.addTable(sheet, range(5, 0, 6, 0), {})
+  const rows = (): unknown => sheet.tables.map(({ r1, r2 }) => [r1, r2])
+  app.shiftCells(range(2, 0, 4, 0), 'down', false)
+  assert.match(messagesOf(app).at(-1)!, /a table would come to lie on another one/)
+  assert.deepEqual(
+    [rows(), app.undo.undos.length],
+    [
+      [
+        [0, 3],
+        [5, 6],
+      ],
+      0,
+    ],
+  )
+  app.shiftCells(range(4, 0, 4, 0), 'down', false)
+  assert.deepEqual(rows(), [
+    [0, 3],
+    [4, 5],
+  ])
+})

@@ -1,6 +1,6 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { moveBlock, shiftCells } from '../../../engine/edit/blocks/index.ts'
+import { moveBlock, shiftCells, tablesWouldMeet } from '../../../engine/edit/blocks/index.ts'
 import { contains, movedBy, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -12,6 +12,8 @@ import { OCCUPIED } from '../../window/messages.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
+
+const TABLES_MEET = "These cells can't be moved, because a table would come to lie on another one."
 
 const operations = {
   /**
@@ -31,6 +33,10 @@ const operations = {
     const pushedOff = down ? { ...block, r1: MAX_ROWS - size } : { ...block, c1: MAX_COLS - size }
     if (insert && isFilled(sheet, pushedOff)) {
       tellNoRoom(this)
+      return
+    }
+    if (tablesWouldMeet(sheet, area, direction, insert)) {
+      void this.dialogs.alert(TABLES_MEET)
       return
     }
     const by = insert ? size : -size
