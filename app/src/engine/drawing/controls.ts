@@ -193,7 +193,8 @@ export function rowsOf(text: string, sheet: Sheet, most: number): string[][] {
 
 export type ControlValue = number | boolean | string | null
 
-const isOn = (value: unknown): boolean => value === true || value === 1
+/** Whether a value ticks a control. */
+export const isOn = (value: unknown): boolean => value === true || value === 1
 
 /** 1 for what is ticked, 0 for what isn't, 2 for neither. */
 function stateOf(value: CellValue | undefined): number {

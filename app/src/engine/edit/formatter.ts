@@ -2,7 +2,7 @@
 // cost nothing; a cell shows its own format, else that of its row, column or sheet, in this order. Taking
 // off a format that comes from further below therefore needs a plain format above it.
 
-import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { isWholeRow, MAX_ROWS } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect, Style } from '../types.ts'
@@ -31,7 +31,7 @@ export class Formatter {
   format(range: Rect): void {
     const { r1 } = range
     const toLastRow = range.r2 === MAX_ROWS - 1
-    const isWide = range.c1 === 0 && range.c2 === MAX_COLS - 1
+    const isWide = isWholeRow(range)
     if (isWide && toLastRow && r1 * (this.sheet.colStyles.size + 1) <= MOST_KEPT) {
       // The first row may look unlike the others, with a border on top.
       if (r1 > 0) this.rows({ ...range, r2: r1 })

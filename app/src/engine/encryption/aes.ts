@@ -1,5 +1,6 @@
 // AES, in the usual form with tables: each holds what one byte of a column adds to the next column. Blocks are
 // chained here as files need it, and padded with zeros: whoever encrypts keeps the true length.
+import { viewOf } from '../core/bytes.ts'
 
 /** Both key schedules, for encryption and for decryption, and the number of rounds. */
 export interface ExpandedKey {
@@ -68,7 +69,7 @@ export function expandKey(key: Uint8Array): ExpandedKey {
   const length = key.length / 4
   const nr = length + 6
   const w = new Uint32Array(4 * (nr + 1))
-  const view = new DataView(key.buffer, key.byteOffset, key.length)
+  const view = viewOf(key)
   let constant = 1
   for (let i = 0; i < w.length; i++) {
     if (i < length) {

@@ -1,5 +1,6 @@
 // Workbook packages with a password, as they are opened. The package lies encrypted in a compound file, beside a
 // description of how: an XML text ("agile"), or the numbers of the older standard encryption.
+import { viewOf } from '../core/bytes.ts'
 import { type CfbNode, cfbFind, isCfb, readCfbTree } from '../files/legacy/compound-file.ts'
 import { utf8Text } from '../files/platform.ts'
 import { kid, kids, parse, type XmlNode } from '../xml.ts'
@@ -43,8 +44,6 @@ export function isEncryptedPackage(bytes: Uint8Array | null | undefined): boolea
     return false
   }
 }
-
-const viewOf = (bytes: Uint8Array): DataView => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 /** How long the package says it is. More than the stream holds can only be damage. */
 function packageLength(stream: Uint8Array): number {

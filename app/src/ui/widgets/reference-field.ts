@@ -1,6 +1,6 @@
 // A text box for a reference, with a button that folds the dialog away so that the cells can be pointed at on
 // the sheet. The folded dialog is a small one of its own, which holds only the text and stays beside the cells.
-import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
+import { addr, colToName, isWholeCol, isWholeRow, quoteSheet } from '../../engine/core/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { CellAt, CellPos } from '../../engine/workbook/selection.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -11,9 +11,10 @@ import { icon } from './icons/index.ts'
 import { el } from './index.ts'
 
 /** What `$B$2:$D$9` is for a rectangle; whole columns and rows are named without their ends. */
-export function absoluteText({ r1, c1, r2, c2 }: Rect): string {
-  if (r1 === 0 && r2 === MAX_ROWS - 1) return `$${colToName(c1)}:$${colToName(c2)}`
-  if (c1 === 0 && c2 === MAX_COLS - 1) return `$${r1 + 1}:$${r2 + 1}`
+export function absoluteText(rect: Rect): string {
+  const { r1, c1, r2, c2 } = rect
+  if (isWholeCol(rect)) return `$${colToName(c1)}:$${colToName(c2)}`
+  if (isWholeRow(rect)) return `$${r1 + 1}:$${r2 + 1}`
   const first = addr(r1, c1, true, true)
   return r1 === r2 && c1 === c2 ? first : `${first}:${addr(r2, c2, true, true)}`
 }

@@ -1,7 +1,7 @@
 // New slicers and timelines: what they filter, their records, and a free place for them.
 import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../drawing/places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
-import type { Box } from '../../drawing/shape/boxes.ts'
+import { type Box, boxesOverlap } from '../../drawing/shape/boxes.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
 import { newId } from '../../edit/objects/adding.ts'
 import type { Anchor, Rect, Table } from '../../types.ts'
@@ -60,8 +60,6 @@ export function uniqueName(wb: Workbook, base: string): string {
 const GAP = 12
 const ROWS = 6
 
-const overlap = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
-
 const coverOf = ({ table, pivot }: SlicerTarget): Rect =>
   table ?? pivot.out ?? { r1: pivot.anchor.r, c1: pivot.anchor.c, r2: pivot.anchor.r, c2: pivot.anchor.c }
 
@@ -90,7 +88,7 @@ export function placeNear(sheet: Sheet, target: SlicerTarget, w: number, h: numb
   /** The first free place of each row. */
   const free = (tops: number[]): Box[] =>
     tops.flatMap(y => {
-      const x = lefts.find(x => !taken.some(box => overlap({ x, y, w, h }, box)))
+      const x = lefts.find(x => !taken.some(box => boxesOverlap({ x, y, w, h }, box)))
       return x === undefined ? [] : [{ x, y, w, h }]
     })
   const rows = Array.from({ length: ROWS }, (_, row) => base.y + row * (h + GAP))

@@ -1,4 +1,5 @@
 // Numbers beside the points. One that would cover another, or a bar beside its own, is left out.
+import { boxesOverlap } from '../shape/boxes.ts'
 import type { Sketch } from './frame.ts'
 import { type Box, TEXT } from './scene.ts'
 
@@ -10,8 +11,6 @@ const HEIGHT = TEXT * 0.8
 const BELOW = 6
 /** Labels may touch the edge of a bar beside their own by so much. */
 const TOUCH = 0.5
-
-const overlaps = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
 
 export interface LabelOptions {
   readonly align?: 'left' | 'right'
@@ -57,7 +56,7 @@ export class PointLabels {
       if (w > within.w - 2 || h > within.h) return false
     } else if (box.x < room.x - 2 || box.x + w > room.x + room.w + 2) return false
     else if (box.y < room.y - 2 || box.y + h > room.y + room.h + BELOW) return false
-    else if ([this.taken, clearOf].some(boxes => boxes.some(other => overlaps(box, other)))) return false
+    else if ([this.taken, clearOf].some(boxes => boxes.some(other => boxesOverlap(box, other)))) return false
     this.taken.push(box)
     this.count++
     marks.push({

@@ -13,6 +13,10 @@ export interface Point {
   y: number
 }
 
+/** Whether two frames lie on each other; edges may touch. */
+export const boxesOverlap = (a: Box, b: Box): boolean =>
+  a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
+
 /** A point turned clockwise about another one by degrees. */
 export function turn({ x, y }: Point, about: Point, degrees: number): Point {
   if (!degrees) return { x, y }

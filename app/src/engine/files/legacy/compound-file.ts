@@ -1,6 +1,7 @@
 // Compound files: a small file system in one file, with storages for folders and streams for files. Old workbooks,
 // macro projects and workbooks with a password are kept in them. The whole tree is read at once. Damage costs what
 // it hits and nothing else, and no file makes the reader copy much more than the file holds.
+import { viewOf } from '../../core/bytes.ts'
 
 /** A storage or a stream. Only storages have children, only streams have data. */
 export interface CfbNode {
@@ -56,8 +57,6 @@ interface Sectors {
   size: number
   next: Uint32Array
 }
-
-const viewOf = (bytes: Uint8Array): DataView => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 /** Whole words of some bytes, the lowest byte of each first. */
 function wordsOf(bytes: Uint8Array): Uint32Array {

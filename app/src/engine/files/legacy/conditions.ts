@@ -1,5 +1,6 @@
 // Conditional formats of an .xls file. The old records know formats for cells that pass a test; colour scales, data
 // bars, icon sets and ranks came later in records of their own.
+import { viewOf } from '../../core/bytes.ts'
 import type { Rect } from '../../types.ts'
 import type { RuleStyle } from '../../workbook/records.ts'
 import { fromExcelFormula, parseFileFormula } from '../package/formula.ts'
@@ -48,7 +49,7 @@ function readNumberFormat(fields: Fields, isOwn: boolean, { fmtCode }: StyleTabl
 
 function readFont(fields: Fields, { colorHex }: StyleTables): RuleStyle {
   const font = fields.take(118)
-  const view = new DataView(font.buffer, font.byteOffset, font.length)
+  const view = viewOf(font)
   const marks = view.getUint32(68, true) & ~view.getUint32(88, true)
   const weight = view.getUint16(72, true)
   const line = view.getUint32(96, true) ? 0 : view.getUint8(76) & 3

@@ -1,6 +1,7 @@
 // The workbook stream of an .xls file is a row of records: a number, a length and a body. A body that is too long
 // goes on in the records behind it. `RecordWalk` passes them one by one without copying anything, `Fields` reads a
 // body from its start and runs on into its continuations.
+import { viewOf } from '../../core/bytes.ts'
 import { ERROR_CODES } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 
@@ -27,7 +28,7 @@ export class RecordWalk {
 
   constructor(stream: Uint8Array, start = 0) {
     this.stream = stream
-    this.view = new DataView(stream.buffer, stream.byteOffset, stream.byteLength)
+    this.view = viewOf(stream)
     this.next = start
   }
 
@@ -102,7 +103,7 @@ export class Fields {
     this.pieces = pieces
     for (let i = 1; i < pieces.length; i++) this.later += pieces[i]!.length
     this.bytes = pieces[0] ?? new Uint8Array()
-    this.view = new DataView(this.bytes.buffer, this.bytes.byteOffset, this.bytes.byteLength)
+    this.view = viewOf(this.bytes)
   }
 
   /** How many bytes follow, continuations included. */
@@ -128,7 +129,7 @@ export class Fields {
     this.place++
     this.later -= next.length
     this.bytes = next
-    this.view = new DataView(next.buffer, next.byteOffset, next.byteLength)
+    this.view = viewOf(next)
     this.at = 0
     return true
   }

@@ -1,5 +1,6 @@
 // ZIP archives, read from and written into one array of bytes. Deflating is the platform's work; it
 // runs beside the page's own thread.
+import { viewOf } from '../../core/bytes.ts'
 import { CompressionStream, DecompressionStream, pause, utf8Bytes, utf8Text } from '../platform.ts'
 
 /** Bytes as an archive has them, and what it says of them: how they are packed, their checksum and size. */
@@ -261,7 +262,7 @@ export class Archive {
   constructor(archive: Uint8Array | ArrayBuffer) {
     const bytes = archive instanceof Uint8Array ? archive : new Uint8Array(archive)
     this.bytes = bytes
-    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    this.view = viewOf(bytes)
     this.room = mostUnpacked(bytes.length)
     const { entries, isWhole } = entriesOf(bytes, this.view)
     this.entries = new Map(entries.filter(({ name }) => !name.endsWith('/')).map(entry => [entry.name, entry]))

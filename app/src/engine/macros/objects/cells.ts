@@ -1,6 +1,6 @@
 // Reading, writing and formatting cells for macros. Writes leave recalculation to the next read, so that a loop of
 // them costs one.
-import { ERR, isErr, parseInput } from '../../core/index.ts'
+import { ERR, isErr, isWholeCol, isWholeRow, parseInput } from '../../core/index.ts'
 import { writeValues } from '../../edit/blocks/index.ts'
 import { dateFormatOf } from '../../edit/date-result.ts'
 import { Formatter } from '../../edit/formatter.ts'
@@ -13,7 +13,6 @@ import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
 import { EMPTY, fail, type MacroValue, MISSING, NULLV, type Runtime, scalar, VArray, VDate } from '../language/index.ts'
-import { isWholeCol, isWholeRow } from './measures.ts'
 import { err1004 } from './model-object.ts'
 
 export { clipToUsed }

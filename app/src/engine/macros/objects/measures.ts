@@ -1,7 +1,6 @@
 // Sizes and alignments as macros give them, and as cells and objects keep them.
 import { BORDER_STYLES, type BorderStyle } from '../../border-lines.ts'
-import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import type { BorderEdge, Rect, Style } from '../../types.ts'
+import type { BorderEdge, Style } from '../../types.ts'
 
 const hundredths = (n: number): number => Math.round(n * 100) / 100
 
@@ -11,9 +10,6 @@ export const pxChars = (pixels: number): number => hundredths(pixels / 7)
 /** Places and sizes: points to pixels and back. */
 export const ptPx = (points: number): number => Math.round((Math.max(0, points) * 4) / 3)
 export const pxPt = (pixels: number): number => hundredths(pixels * 0.75)
-
-export const isWholeCol = ({ r1, r2 }: Readonly<Rect>): boolean => r1 === 0 && r2 === MAX_ROWS - 1
-export const isWholeRow = ({ c1, c2 }: Readonly<Rect>): boolean => c1 === 0 && c2 === MAX_COLS - 1
 
 /** Horizontal alignment by the macro's number; numbers that are missing mean general. */
 export const H_ALIGN: ReadonlyMap<number, NonNullable<Style['hAlign']>> = new Map([

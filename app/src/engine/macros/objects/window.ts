@@ -1,8 +1,9 @@
 // The Window object. A workbook has one window, so each of these speaks of the sheet that is active at the moment.
+import { isWholeCol, isWholeRow } from '../../core/index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime, VObject } from '../language/index.ts'
 import { XListOf } from './list.ts'
-import { isWholeCol, isWholeRow, pxPt } from './measures.ts'
+import { pxPt } from './measures.ts'
 import { arg, bool, type Member, type Members, ModelObject, members, num } from './model-object.ts'
 import type { ExcelOM } from './root.ts'
 

@@ -1,5 +1,6 @@
 // The directory of a macro project: records about the project and its references, then about each module. What this
 // program has no use for is kept as bytes and written back.
+import { viewOf } from '../../core/bytes.ts'
 import { concat, le32, utf16le } from '../../encryption/bytes.ts'
 import type { MacroModule } from '../../workbook/macro-project.ts'
 import { decodeText, encodeText, WESTERN } from './code-pages.ts'
@@ -64,7 +65,7 @@ interface DirectoryRecord {
 }
 
 function* records(bytes: Uint8Array): Generator<DirectoryRecord> {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   const sized = (at: number): Uint8Array => bytes.subarray(at + 6, at + 6 + view.getUint32(at + 2, true))
   for (let at = 0; at + 6 <= bytes.length; ) {
     const start = at

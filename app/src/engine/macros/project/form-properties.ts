@@ -1,5 +1,6 @@
 // The saved properties of forms and their controls. A mask tells which properties follow; each lies at a multiple of its
 // own size, and texts and sizes come in a second part behind the others.
+import { viewOf } from '../../core/bytes.ts'
 import { colorFrom } from '../../core/colors.ts'
 import { decodeText } from './code-pages.ts'
 
@@ -26,7 +27,7 @@ export class PropertyReader {
 
   constructor(bytes: Uint8Array, start: number) {
     this.#bytes = bytes
-    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    this.#view = viewOf(bytes)
     this.#start = start
     this.at = start
   }

@@ -1,6 +1,7 @@
 // Where a new chart goes: beside the data it shows, on what a person sees of the sheet, over nothing.
 import { overlaps } from '../../../engine/core/index.ts'
 import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import { pageSizeOf } from '../../../engine/pages/paper.ts'
 import type { Anchor, Rect } from '../../../engine/types.ts'
@@ -25,12 +26,10 @@ export function inSight({ grid, sheet }: App): Box {
   return { x, y, w: (W - hdrW - frozenW) / z, h: (H - hdrH - frozenH) / z }
 }
 
-const meet = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
-
 /** Whether neither cells with contents or sparklines nor other drawings lie where a box would be. */
 function isFree(sheet: Sheet, box: Box): boolean {
   const drawings = [...sheet.charts, ...sheet.objects.filter(object => typeof object.w === 'number')]
-  if (drawings.some(record => meet(box, chartAbs(sheet, record as { anchor: Anchor; w: number; h: number }))))
+  if (drawings.some(record => boxesOverlap(box, chartAbs(sheet, record as { anchor: Anchor; w: number; h: number }))))
     return false
   const from = anchorAt(sheet, box.x, box.y)
   const to = anchorAt(sheet, box.x + box.w, box.y + box.h)

@@ -7,6 +7,7 @@ import {
   ctlValue,
   type Entries,
   entriesOf,
+  isOn,
   MOST_ENTRIES,
   numberOf,
   optionOn,
@@ -83,8 +84,6 @@ function arrow({ ctx, z }: Painting, x: number, y: number, direction: keyof type
   ctx.fill()
   ctx.restore()
 }
-
-const isOn = (value: unknown): boolean => value === true || value === 1
 
 // ---- kinds ----
 

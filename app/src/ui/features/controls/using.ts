@@ -8,6 +8,7 @@ import {
   ctlValue,
   entriesOf,
   isControlObject,
+  isOn,
   linkOf,
   MOST_ENTRIES,
   numberOf,
@@ -47,8 +48,6 @@ function change(
   app.grid.invalidate()
   if (done) void app.ctlAfter(o, ...events)
 }
-
-const isOn = (value: unknown): boolean => value === true || value === 1
 
 // ---- what a press does, by kind ----
 

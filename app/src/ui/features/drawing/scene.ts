@@ -2,7 +2,7 @@
 // once for each change of the workbook, and a frame looks closely only at those near the part that shows.
 
 import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
-import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
+import { around, type Box, boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Grid, Pane, Point } from '../../sheet/grid/index.ts'
@@ -75,8 +75,6 @@ export function sheetPoint(grid: Grid, { x, y }: Point): Point {
   return { x: origin.left + (x - origin.x) / grid.z, y: origin.top + (y - origin.y) / grid.z }
 }
 
-const overlap = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
-
 /** What may show in the pane that is being painted or was pressed, the lowest first; hidden ones are left out. */
 export function shown(grid: Grid): Drawing[] {
   const { placed } = sceneOf(grid)
@@ -90,7 +88,7 @@ export function shown(grid: Grid): Drawing[] {
   const part = { x: origin.left, y: origin.top, w: (pane?.w ?? layout.W) / z, h: (pane?.h ?? layout.H) / z }
   // A row or column that is being dragged may already have moved what lies behind it.
   const reach = { x: part.x - 400, y: part.y - 400, w: part.w + 800, h: part.h + 800 }
-  return visible.filter(({ cover }) => overlap(cover, reach)).map(({ drawing }) => drawing)
+  return visible.filter(({ cover }) => boxesOverlap(cover, reach)).map(({ drawing }) => drawing)
 }
 
 /** The sheet's rectangle that an object covers, in pixels at 100% zoom. */

@@ -1,5 +1,5 @@
 // The outline of a sheet: grouping rows and columns, and folding the groups by the signs beside them.
-import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { isWholeCol, isWholeRow } from '../../../engine/core/index.ts'
 import { WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import {
   changeLevels,
@@ -55,9 +55,8 @@ const operations = {
   },
   /** Whether a command means the selected rows or the columns; asks when cells are selected. Null when given up. */
   async groupAxisFor(this: App, kind: 'Group' | 'Ungroup'): Promise<OutlineAxis | null> {
-    const { r1, c1, r2, c2 } = this.sel.ranges.at(-1)!
-    if (c1 === 0 && c2 === MAX_COLS - 1) return 'row'
-    if (r1 === 0 && r2 === MAX_ROWS - 1) return 'col'
+    if (isWholeRow(this.range)) return 'row'
+    if (isWholeCol(this.range)) return 'col'
     const axis = radios(AXES, 'row')
     $('input', axis.element)?.toggleAttribute('autofocus', true)
     return (await this.dialogs.form(kind, axis.element, { width: 240 })) ? axis.value : null

@@ -4,7 +4,7 @@ import { hex } from '../../../engine/core/colors.ts'
 import { colToName } from '../../../engine/core/index.ts'
 import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
 import type { Sparkline } from '../../../engine/drawing/records.ts'
-import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
+import { around, type Box, boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import type { PageLayout, Span } from '../../../engine/pages/layout.ts'
@@ -49,8 +49,6 @@ interface Placed {
   box: Box
   cover: Box
 }
-
-const overlap = (a: Box, b: Box): boolean => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
 
 export class PagePainter implements CellView {
   readonly app: App
@@ -226,7 +224,7 @@ export class PagePainter implements CellView {
     const w = Math.min(edge, right) - x
     painter.within(x - BORDER, y - BORDER, w + 2 * BORDER, h + 2 * BORDER, () => drawCells(this, pane))
     const part = { x: widthBefore(sheet, pane.c0), y: heightBefore(sheet, pane.r0), w: across.end - x, h }
-    const drawings = this.placed.filter(({ cover }) => overlap(cover, part))
+    const drawings = this.placed.filter(({ cover }) => boxesOverlap(cover, part))
     const sparklines = (sheet.sparklines as Sparkline[]).filter(({ r, c }) => pane.rowMap.has(r) && pane.colMap.has(c))
     if (drawings.length === 0 && sparklines.length === 0) return
     // The frame of a chart that ends with the printed cells lies half outside them.

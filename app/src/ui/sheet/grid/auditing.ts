@@ -1,6 +1,7 @@
 // What helps to find mistakes: circles around invalid data, arrows between formulas and what they
 // read, and all notes at once.
 import { KC, KR } from '../../../engine/core/index.ts'
+import { centreOf } from '../../../engine/drawing/shape/boxes.ts'
 import type { SheetRect } from '../../../engine/types.ts'
 import type { CellNote } from '../../../engine/workbook/records.ts'
 import type { Box, Point } from './drag.ts'
@@ -36,8 +37,6 @@ export function drawCircles(grid: Grid, pane: Pane): void {
   })
 }
 
-const middle = ({ x, y, w, h }: Box): Point => ({ x: x + w / 2, y: y + h / 2 })
-
 /** A small sheet: the other end of an arrow lies on another one. */
 function drawSheetSign({ painter }: Grid, { x, y }: Point): void {
   painter.fill(x - 9, y - 7, 18, 12, ELSEWHERE)
@@ -64,7 +63,7 @@ function drawArrow(grid: Grid, { from, to, offSheet }: TraceArrow): void {
     if (fromHere) drawSheetSign(grid, startOf(grid.rectOf(r1, c1, r2, c2), z))
     return
   }
-  const target = middle(grid.rectOf(to.r1, to.c1, to.r1, to.c1))
+  const target = centreOf(grid.rectOf(to.r1, to.c1, to.r1, to.c1))
   const head = { x: target.x - 6, y: target.y }
   if (offSheet || !fromHere) {
     const tail = { x: head.x - 60, y: head.y - 30 }

@@ -1,6 +1,6 @@
 // What editing commands ask about the selection: how much of the workbook a change of it may touch, and
 // its rows, columns and cells.
-import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { isWholeCol, isWholeRow } from '../../../engine/core/index.ts'
 import type { CellChange } from '../../../engine/edit/obstacles.ts'
 import { areaOf, contains } from '../../../engine/edit/rects.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -27,12 +27,8 @@ function numbersIn(runs: readonly (readonly [first: number, last: number])[]): n
 }
 
 const operations = {
-  isWholeCol(range: Rect): boolean {
-    return range.r1 === 0 && range.r2 === MAX_ROWS - 1
-  },
-  isWholeRow(range: Rect): boolean {
-    return range.c1 === 0 && range.c2 === MAX_COLS - 1
-  },
+  isWholeCol,
+  isWholeRow,
   /** The active cell; of whole rows or columns that of their headers, wherever the sheet is scrolled. */
   startOfRange(this: App): CellPos {
     const { range, sel } = this

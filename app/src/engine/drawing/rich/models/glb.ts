@@ -1,5 +1,6 @@
 // Models as the web uses them: a scene of parts, each with its place, over one block of numbers. The file says itself
 // how far its parts go, so everything is checked against the bytes that are there.
+import { viewOf } from '../../../core/bytes.ts'
 import { utf8Text } from '../../../files/platform.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { type Matrix, placing, STILL, times } from './matrix.ts'
@@ -190,7 +191,7 @@ class Scene {
 
 /** Reads a GLB file. */
 export function glb(bytes: Uint8Array): Model {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   if (bytes.length < 4 || view.getUint32(0, true) !== MAGIC) throw new Error('Not a GLB file.')
   let json: unknown = null
   let binary: DataView | null = null
@@ -198,7 +199,7 @@ export function glb(bytes: Uint8Array): Model {
     const [length, type] = [view.getUint32(at, true), view.getUint32(at + 4, true)]
     const data = bytes.subarray(at + 8, at + 8 + length)
     if (type === JSON_CHUNK) json = parsed(data)
-    if (type === BINARY_CHUNK) binary = new DataView(data.buffer, data.byteOffset, data.byteLength)
+    if (type === BINARY_CHUNK) binary = viewOf(data)
     at += 8 + length
   }
   if (!isRecord(json)) throw new Error('This GLB file has no scene.')

@@ -1,4 +1,5 @@
 // Models as 3D printers get them: a list of triangles, in bytes or as text.
+import { viewOf } from '../../../core/bytes.ts'
 import { utf8Text } from '../../../files/platform.ts'
 import { checkCount, finish, type Model, swapYZ } from './model.ts'
 
@@ -31,7 +32,7 @@ function written(text: string): Float32Array {
 
 /** Reads an STL file; fails when it holds no triangles. */
 export function stl(bytes: Uint8Array): Model {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   const count = bytes.length >= HEAD ? view.getUint32(80, true) : 0
   if (bytes.length === HEAD + count * TRIANGLE) return swapYZ(finish(binary(view, count), null))
   const pos = written(utf8Text(bytes))

@@ -1,5 +1,6 @@
 // Drawings of .xls files: records in records, with shapes, their places and properties, and the pictures of the
 // whole workbook.
+import { viewOf } from '../../../core/bytes.ts'
 import type { Places, SheetPlaces } from '../../../drawing/places.ts'
 import type { CellPlacement } from '../../../drawing/records.ts'
 
@@ -16,8 +17,6 @@ const CONTAINER = 15
 const FIRST_TYPE = 0xf000
 const LAST_TYPE = 0xf200
 const DEEPEST = 20
-
-const viewOf = (bytes: Uint8Array): DataView => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 /** The records of some bytes. What follows a record of another kind is no drawing. */
 export function officeArt(bytes: Uint8Array, depth = 0): ArtRecord[] {

@@ -1,5 +1,6 @@
 // The pictures of an .xls workbook, which all sheets share. Those that can't be shown are drawings of a kind that
 // packages hold, too: they are taken along as files of their own.
+import { viewOf } from '../../../core/bytes.ts'
 import { concat } from '../../../encryption/bytes.ts'
 import type { KeptPart } from '../../../workbook/kept.ts'
 import { crc32, deflateRaw, inflateRaw } from '../../package/zip.ts'
@@ -32,7 +33,7 @@ const MOST_UNPACKED = 2 ** 28
 /** A bitmap as a file of its own: older drawings leave out the file's head. */
 function dibToBmp(bitmap: Uint8Array): Uint8Array | null {
   if (bitmap.length < 40) return null
-  const view = new DataView(bitmap.buffer, bitmap.byteOffset, bitmap.byteLength)
+  const view = viewOf(bitmap)
   const headerSize = view.getUint32(0, true)
   const bits = view.getUint16(14, true)
   const hasMasks = view.getUint32(16, true) === 3 && headerSize === 40

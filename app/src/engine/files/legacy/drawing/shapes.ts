@@ -1,4 +1,5 @@
 // Shapes of .xls files as the program draws them.
+import { viewOf } from '../../../core/bytes.ts'
 import type { PathCommand, PictureObject, ShapeGeometry, ShapeObject } from '../../../drawing/records.ts'
 import { inCircle } from '../../../drawing/shape/boxes.ts'
 import { type ArtShape, numberOf, type Properties } from './art.ts'
@@ -219,7 +220,7 @@ type Point = [x: number, y: number]
 /** The items of an array property behind their number, room and size. */
 function itemsOf(bytes: Uint8Array | number | undefined): { view: DataView; count: number; size: number } | null {
   if (typeof bytes !== 'object' || bytes.length < 6) return null
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   const size = view.getUint16(4, true)
   const own = size === 0xfff0 ? 4 : size
   return own > 0

@@ -1,5 +1,5 @@
 // References of charts to the cells that they show, as texts of a file.
-import { addr, colToName, MAX_ROWS, quoteSheet, RangeRef } from '../../../core/index.ts'
+import { addr, colToName, isWholeCol, quoteSheet, RangeRef } from '../../../core/index.ts'
 import type { OwnValues } from '../../../drawing/records.ts'
 import { CellContext, evaluate } from '../../../evaluate/index.ts'
 import { parse } from '../../../parser/index.ts'
@@ -23,10 +23,10 @@ export function sheetOfRef(home: Sheet, { s }: SheetRef): Sheet | null {
   return s === null || s === undefined || s === home.uid ? home : home.wb.sheetByUid(s)
 }
 
-function areaText(sheet: string, { r1, c1, r2, c2 }: SheetRef): string {
+function areaText(sheet: string, ref: SheetRef): string {
+  const { r1, c1, r2, c2 } = ref
   const first = addr(r1, c1, true, true)
-  const isColumns = r1 === 0 && r2 === MAX_ROWS - 1
-  const area = isColumns ? `$${colToName(c1)}:$${colToName(c2)}` : `${first}:${addr(r2, c2, true, true)}`
+  const area = isWholeCol(ref) ? `$${colToName(c1)}:$${colToName(c2)}` : `${first}:${addr(r2, c2, true, true)}`
   return `${quoteSheet(sheet)}!${r1 === r2 && c1 === c2 ? first : area}`
 }
 

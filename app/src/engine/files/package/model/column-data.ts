@@ -1,4 +1,5 @@
 // The stored values of a column: runs and packed bits that number them, and the dictionary that the numbers stand for.
+import { viewOf } from '../../../core/bytes.ts'
 import { DAMAGED, ModelError, utf16Text } from './archive.ts'
 
 /** How a stretch of rows is stored. */
@@ -19,7 +20,7 @@ class Bytes {
   at = 0
   private readonly view: DataView
   constructor(bytes: Uint8Array) {
-    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    this.view = viewOf(bytes)
   }
   get left(): number {
     return this.view.byteLength - this.at
@@ -108,7 +109,7 @@ export function decodeIdf(data: Uint8Array, segments: readonly Segment[]): Float
 function wordsOf(bytes: Bytes): Uint32Array {
   const count = bytes.long()
   const at = bytes.bytes(count * 8)
-  const view = new DataView(at.buffer, at.byteOffset, at.byteLength)
+  const view = viewOf(at)
   return Uint32Array.from({ length: count * 2 }, (_, i) => view.getUint32(i * 4, true))
 }
 

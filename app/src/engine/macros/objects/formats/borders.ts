@@ -1,5 +1,5 @@
 // The borders of cells: one edge at a time, or all of a range.
-import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import type { BorderEdge, BorderSide, Rect } from '../../../types.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime } from '../../language/index.ts'
 import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex } from '../colors.ts'
@@ -12,9 +12,6 @@ type Look = BorderEdge['style'] | null
 
 const CONTINUOUS = 1
 
-const isWholeRow = ({ c1, c2 }: Readonly<Rect>): boolean => c1 === 0 && c2 === MAX_COLS - 1
-const isWholeColumn = ({ r1, r2 }: Readonly<Rect>): boolean => r1 === 0 && r2 === MAX_ROWS - 1
-
 /**
  * Of each edge: its side of the cells, and which cells of an area show it there. Whole rows and columns have no ends that
  * anybody sees: their inner lines go on to them, and they stay formats of rows and columns instead of countless cells.
@@ -23,7 +20,7 @@ const EDGES: ReadonlyMap<number, { side: BorderSide; cells(area: Readonly<Rect>)
   [5, { side: 'dd', cells: area => ({ ...area }) }],
   [6, { side: 'du', cells: area => ({ ...area }) }],
   [7, { side: 'l', cells: area => ({ ...area, c2: isWholeRow(area) ? -1 : area.c1 }) }],
-  [8, { side: 't', cells: area => ({ ...area, r2: isWholeColumn(area) ? -1 : area.r1 }) }],
+  [8, { side: 't', cells: area => ({ ...area, r2: isWholeCol(area) ? -1 : area.r1 }) }],
   [9, { side: 'b', cells: area => ({ ...area, r1: area.r2 === MAX_ROWS - 1 ? MAX_ROWS : area.r2 }) }],
   [10, { side: 'r', cells: area => ({ ...area, c1: area.c2 === MAX_COLS - 1 ? MAX_COLS : area.c2 }) }],
   [11, { side: 'r', cells: area => ({ ...area, c2: area.c2 === MAX_COLS - 1 ? area.c2 : area.c2 - 1 }) }],
@@ -32,7 +29,7 @@ const EDGES: ReadonlyMap<number, { side: BorderSide; cells(area: Readonly<Rect>)
 /** Inner lines belong to the cells on both of their sides. */
 const OTHER_SIDES: typeof EDGES = new Map([
   [11, { side: 'l', cells: area => ({ ...area, c1: isWholeRow(area) ? 0 : area.c1 + 1 }) }],
-  [12, { side: 't', cells: area => ({ ...area, r1: isWholeColumn(area) ? 0 : area.r1 + 1 }) }],
+  [12, { side: 't', cells: area => ({ ...area, r1: isWholeCol(area) ? 0 : area.r1 + 1 }) }],
 ])
 const ALL: readonly number[] = [7, 8, 9, 10, 11, 12]
 

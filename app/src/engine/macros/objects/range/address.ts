@@ -1,8 +1,7 @@
 // The texts that Address gives.
-import { addr, colToName, quoteSheet } from '../../../core/index.ts'
+import { addr, colToName, isWholeCol, isWholeRow, quoteSheet } from '../../../core/index.ts'
 import type { Rect } from '../../../types.ts'
 import type { MacroArgs, Runtime } from '../../language/index.ts'
-import { isWholeCol, isWholeRow } from '../measures.ts'
 import { arg, bool, num } from '../model-object.ts'
 import type { XRange } from './range.ts'
 

@@ -1,5 +1,5 @@
 // Copying, cutting and pasting cells, and filling others from them.
-import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import {
   type Block,
   moveBlock,
@@ -17,7 +17,6 @@ import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
-import { isWholeCol, isWholeRow } from '../measures.ts'
 import { arg, bool, err1004, type Member, type Members, members, num } from '../model-object.ts'
 import type { MacroClip } from '../root.ts'
 import { clearAll } from './editing.ts'

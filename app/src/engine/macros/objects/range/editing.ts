@@ -1,6 +1,6 @@
 // Changing cells in place: selecting, clearing, inserting, deleting, merging, filling, grouping.
 
-import { KEY } from '../../../core/index.ts'
+import { isWholeCol, isWholeRow, KEY } from '../../../core/index.ts'
 import {
   blocksToMerge,
   clearCell,
@@ -21,7 +21,7 @@ import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
 import { colorIndexHex, hexOf } from '../colors.ts'
 import { putBorder } from '../formats/borders.ts'
-import { borderLook, isWholeCol, isWholeRow } from '../measures.ts'
+import { borderLook } from '../measures.ts'
 import {
   allUnsupported,
   arg,

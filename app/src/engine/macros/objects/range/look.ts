@@ -1,6 +1,6 @@
 // How the cells of a range look: their formats, and the sizes and hiding of their rows and columns.
 import { styleNamed } from '../../../cell-styles.ts'
-import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { isWholeCol, isWholeRow } from '../../../core/index.ts'
 import { heightBefore, widthBefore } from '../../../drawing/places.ts'
 import { sizeColumns, sizeRows } from '../../../edit/sizes.ts'
 import type { Rect } from '../../../types.ts'
@@ -68,22 +68,22 @@ const rowHeight = ({ sheet, first }: XRange): MacroValue => {
 
 function setColumnWidth({ om, sheet, areas }: XRange, value: MacroValue, rt: Runtime): void {
   const width = colPx(num(value, rt))
-  for (const { c1, c2 } of areas) {
-    if (c1 === 0 && c2 === MAX_COLS - 1 && width > 0) {
+  for (const area of areas) {
+    if (isWholeRow(area) && width > 0) {
       sheet.defaultColW = width
       sheet.colWidths.clear()
-    } else sizeColumns(sheet, span(c1, c2), width)
+    } else sizeColumns(sheet, span(area.c1, area.c2), width)
   }
   om.changed(sheet, 'size')
 }
 
 function setRowHeight({ om, sheet, areas }: XRange, value: MacroValue, rt: Runtime): void {
   const height = ptPx(num(value, rt))
-  for (const { r1, r2 } of areas) {
-    if (r1 === 0 && r2 === MAX_ROWS - 1 && height > 0) {
+  for (const area of areas) {
+    if (isWholeCol(area) && height > 0) {
       sheet.defaultRowH = height
       sizeRows(sheet, [...sheet.rowHeights.keys()], height)
-    } else sizeRows(sheet, span(r1, r2), height)
+    } else sizeRows(sheet, span(area.r1, area.r2), height)
   }
   om.noteChange()
   om.changed(sheet, 'size')

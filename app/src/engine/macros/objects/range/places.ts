@@ -1,5 +1,5 @@
 // Which cells lie where: the members of a range that lead to other ranges, or tell where it is.
-import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { currentRegion, filledEdge } from '../../../region.ts'
 import type { Rect } from '../../../types.ts'
 import type { MacroArgs, MacroValue, Runtime } from '../../language/index.ts'
@@ -64,13 +64,14 @@ function relativeRange(range: XRange, args: MacroArgs, rt: Runtime): XRange {
     if (given instanceof XRange) return given.areas
     const found = resolveText(str(given, rt), sheet)
     if (found?.sheet !== sheet) throw err1004("Method 'Range' of object 'Range' failed")
-    return found.areas.map(({ r1, c1, r2, c2 }) => {
+    return found.areas.map(area => {
+      const { r1, c1, r2, c2 } = area
       const [dr, dc] = [first.r1, first.c1]
       return onSheet({
         r1: r1 + dr,
         c1: c1 + dc,
-        r2: r1 === 0 && r2 === MAX_ROWS - 1 ? r2 : r2 + dr,
-        c2: c1 === 0 && c2 === MAX_COLS - 1 ? c2 : c2 + dc,
+        r2: isWholeCol(area) ? r2 : r2 + dr,
+        c2: isWholeRow(area) ? c2 : c2 + dc,
       })
     })
   }

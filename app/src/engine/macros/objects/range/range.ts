@@ -1,6 +1,6 @@
 // The Range object: cells of one sheet, in one or more rectangles. What it can do stands in tables beside this file;
 // here is what it is: which cells it holds, and how a macro walks and indexes them.
-import { KC, KR, MAX_COLS, MAX_ROWS, nameToCol } from '../../../core/index.ts'
+import { isWholeCol, isWholeRow, KC, KR, MAX_COLS, MAX_ROWS, nameToCol } from '../../../core/index.ts'
 import { WHOLE_SHEET } from '../../../edit/rects.ts'
 import type { Rect, Style, StylePatch } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -15,7 +15,6 @@ import {
 } from '../../language/index.ts'
 import { OF_RANGE } from '../attached.ts'
 import { clipToUsed, formatCells, type PatchOf } from '../cells.ts'
-import { isWholeCol, isWholeRow } from '../measures.ts'
 import { err1004, type Members, ModelObject, num } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { COPYING } from './copying.ts'

@@ -1,5 +1,5 @@
 // Values and formulas of ranges: single cells, whole blocks to and from arrays, and formulas that are filled.
-import { ERR, KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { areaOf, ERR, KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { formatValue } from '../../../format/index.ts'
 import { fromR1C1, toR1C1 } from '../../../r1c1.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
@@ -26,8 +26,6 @@ const FEW = 16
 
 const WITHOUT_RECALC = { recalc: false }
 
-const sizeOf = ({ r1, c1, r2, c2 }: Readonly<Rect>): number => (r2 - r1 + 1) * (c2 - c1 + 1)
-
 // ---- reading ----
 
 /**
@@ -53,7 +51,7 @@ export function readRange(range: XRange, plain: boolean): MacroValue {
     om.freshFor(sheet, r1, c1)
     return readCell(sheet, r1, c1, plain)
   }
-  if (sizeOf(first) > MOST_AT_ONCE) throw new VbaError(7, 'Out of memory (that range is too big to read at once)')
+  if (areaOf(first) > MOST_AT_ONCE) throw new VbaError(7, 'Out of memory (that range is too big to read at once)')
   om.fresh()
   return readArray(sheet, first, plain)
 }
@@ -72,7 +70,7 @@ function readInputs({ sheet, first }: XRange, asShown: (text: string, r: number,
     return cell.formula ? asShown(input, r, c) : input
   }
   if (r1 === r2 && c1 === c2) return inputAt(r1, c1)
-  if (sizeOf(first) > 50_000_000) throw new VbaError(7, 'Out of memory')
+  if (areaOf(first) > 50_000_000) throw new VbaError(7, 'Out of memory')
   const rows = r2 - r1 + 1
   const array = new VArray(
     [
@@ -104,7 +102,7 @@ function fillValue(sheet: Sheet, area: Readonly<Rect>, value: MacroValue, home: 
     clearInputs(sheet, area)
     return
   }
-  const size = sizeOf(area)
+  const size = areaOf(area)
   if (size > MOST_AT_ONCE) throw err1004('That range is too big to fill cell by cell.')
   if (typeof value === 'string' && value.startsWith('=') && value.length > 1) {
     fillFormula(sheet, area, value, home)
@@ -120,7 +118,7 @@ export function clearInputs(sheet: Sheet, area: Readonly<Rect>): void {
 
 /** Writes an array into a rectangle. A single row goes into every row; what the array doesn't reach becomes #N/A. */
 function writeArray(sheet: Sheet, area: Readonly<Rect>, array: VArray, kind: WriteKind, rt: Runtime): void {
-  const size = sizeOf(area)
+  const size = areaOf(area)
   if (size > MOST_AT_ONCE) throw err1004('That range is too big to fill cell by cell.')
   const { r1, c1, r2, c2 } = area
   const source = array.dims === 1 ? [array.data] : array.rows2D()
@@ -180,7 +178,7 @@ function hasFormula(range: XRange): MacroValue {
   let cells = 0
   for (const area of areas) {
     const used = clipToUsed(sheet, area)
-    cells += sizeOf(used)
+    cells += areaOf(used)
     formulas += cellsIn(sheet, used).filter(cell => cell.formula).length
   }
   return formulas === 0 ? false : formulas === cells ? true : NULLV

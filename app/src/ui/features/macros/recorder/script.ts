@@ -1,19 +1,11 @@
 // What was recorded so far, as the lines of a macro. Every entry knows which cells were selected when its command began.
 // Selecting is written only here, where a command needs it: an entry whose command was undone leaves nothing behind.
+import { isWholeCol, isWholeRow } from '../../../../engine/core/index.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { type CellPos, copySelection, type Selection } from '../../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { UndoStep } from '../../../window/undo/index.ts'
-import {
-  addressesOf,
-  addressOf,
-  colsText,
-  isWholeCols,
-  isWholeRows,
-  relativeRange,
-  rowsText,
-  textLiteral,
-} from './writing.ts'
+import { addressesOf, addressOf, colsText, relativeRange, rowsText, textLiteral } from './writing.ts'
 
 /** What is selected on a sheet that shows. The sheet has the name that it had then. */
 export interface Place {
@@ -75,8 +67,8 @@ export const onSheet = (lines: readonly string[], sheet: string, cells?: string)
 const isCorner = ({ ranges: [first], active }: Place): boolean => first?.r1 === active.r && first.c1 === active.c
 
 function absoluteSelection({ ranges, active }: Place): string[] {
-  const rows = ranges.every(isWholeRows)
-  const cols = ranges.every(isWholeCols)
+  const rows = ranges.every(isWholeRow)
+  const cols = ranges.every(isWholeCol)
   if (rows && cols) return ['Cells.Select']
   if (rows) return [`Rows("${ranges.map(({ r1, r2 }) => rowsText(r1, r2)).join(',')}").Select`]
   if (cols) return [`Columns("${ranges.map(({ c1, c2 }) => colsText(c1, c2)).join(',')}").Select`]
@@ -92,8 +84,8 @@ function relativeSelection(to: Place, from: Readonly<CellPos>): string[] {
   const { ranges, active } = to
   const [first] = ranges
   if (!first) return []
-  const rows = isWholeRows(first)
-  const cols = isWholeCols(first)
+  const rows = isWholeRow(first)
+  const cols = isWholeCol(first)
   if (rows && cols) return ['Cells.Select']
   const [dr, dc] = [first.r1 - from.r, first.c1 - from.c]
   if (rows) {

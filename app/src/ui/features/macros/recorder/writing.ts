@@ -1,5 +1,5 @@
 // How macros write down what they work with: texts, colours and cells.
-import { addr, colToName, MAX_COLS, MAX_ROWS } from '../../../../engine/core/index.ts'
+import { addr, colToName, isWholeCol, isWholeRow } from '../../../../engine/core/index.ts'
 import { inQuotes } from '../../../../engine/core/texts.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
@@ -19,17 +19,14 @@ export function colorText(color = '#000000'): string {
 
 export const trueOrFalse = (value: unknown): string => (value ? 'True' : 'False')
 
-export const isWholeRows = ({ c1, c2 }: Readonly<Rect>): boolean => c1 === 0 && c2 === MAX_COLS - 1
-export const isWholeCols = ({ r1, r2 }: Readonly<Rect>): boolean => r1 === 0 && r2 === MAX_ROWS - 1
-
 export const rowsText = (first: number, last: number): string => `${first + 1}:${last + 1}`
 export const colsText = (first: number, last: number): string => `${colToName(first)}:${colToName(last)}`
 
 /** The address of a rectangle: A1, B2:C4, 2:5 or B:C; `fixed` with dollar signs. */
 export function addressOf(area: Readonly<Rect>, fixed = false): string {
   const { r1, c1, r2, c2 } = area
-  if (!fixed && isWholeRows(area)) return rowsText(r1, r2)
-  if (!fixed && isWholeCols(area)) return colsText(c1, c2)
+  if (!fixed && isWholeRow(area)) return rowsText(r1, r2)
+  if (!fixed && isWholeCol(area)) return colsText(c1, c2)
   const first = addr(r1, c1, fixed, fixed)
   return r1 === r2 && c1 === c2 ? first : `${first}:${addr(r2, c2, fixed, fixed)}`
 }
@@ -41,10 +38,10 @@ export function relativeRange(areas: readonly Readonly<Rect>[], from: Readonly<C
   const c = Math.min(...areas.map(({ c1 }) => c1))
   const moved = areas.map(({ r1, c1, r2, c2 }) => ({ r1: r1 - r, c1: c1 - c, r2: r2 - r, c2: c2 - c }))
   const [first] = areas
-  if (first && areas.every(isWholeCols)) {
+  if (first && areas.every(isWholeCol)) {
     return `ActiveCell.Offset(0, ${c - from.c}).Range("${moved.map(area => addressOf({ ...area, r2: 0 })).join(',')}").EntireColumn`
   }
-  if (first && areas.every(isWholeRows)) {
+  if (first && areas.every(isWholeRow)) {
     return `ActiveCell.Offset(${r - from.r}, 0).Range("${moved.map(area => addressOf({ ...area, c2: 0 })).join(',')}").EntireRow`
   }
   return `ActiveCell.Offset(${r - from.r}, ${c - from.c}).Range("${addressesOf(moved)}")`
