@@ -243,8 +243,16 @@ test('a chart is saved as a picture, large enough for print', async () => {
   assert.deepEqual([picture.readUInt32BE(16), picture.readUInt32BE(20)], [1440, 864])
 })
 
-test('sparklines go into the cells beside their numbers', async () => {
+test('sparklines go into the cells beside their numbers, or into those selected for them', async () => {
   const page = await openWithSales()
+  await page.evaluate(() => {
+    app.setSelection({ r1: 1, c1: 4, r2: 3, c2: 4 })
+    void app.dialogs.sparklines('column')
+  })
+  await page.clock.runFor(50)
+  const proposed = ['Data Range:', 'Location Range:'].map(label => page.getByLabel(label).inputValue())
+  assert.deepEqual(await Promise.all(proposed), ['', 'E2:E4'])
+  await page.getByText('Cancel', { exact: true }).click()
   await page.evaluate(() => {
     app.setSelection({ r1: 1, c1: 1, r2: 3, c2: 2 })
     void app.dialogs.sparklines('column')

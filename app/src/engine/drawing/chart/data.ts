@@ -9,6 +9,7 @@ import { valueText } from './axis-numbers.ts'
 import { type ReadCells, readCells } from './cells.ts'
 import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
 import type { ReadErrorBars } from './error-bars.ts'
+import { outerCells } from './pivot-names.ts'
 
 export interface SeriesData extends Omit<CheckedSeries, 'name' | 'errorBars'> {
   readonly name: string
@@ -139,6 +140,19 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
   }
   const lengths = (data: SheetRef | readonly number[] | null): Float64Array | null =>
     data && !('r1' in data) ? Float64Array.from(data) : (read(data)?.numbers ?? null)
+  /** Categories of a PivotChart with the names of its report's outer fields. */
+  const underOuter = (inner: Categories, ref: CheckedSeries['cat']): Categories => {
+    const labels = record.pivot && ref && 'r1' in ref ? read(ref) : null
+    const pivot = labels?.sheet.pivots.find(({ id }) => id === record.pivot)
+    if (!labels || !pivot || inner.levels > 1) return inner
+    const outer = outerCells(labels.sheet, pivot, labels.ref).map(cells => read({ ...labels.ref, cells })!)
+    if (outer.length === 0) return inner
+    return {
+      ...inner,
+      levels: outer.length + 1,
+      text: (i, level = outer.length) => (i < inner.count && outer[level]?.text(i)) || inner.text(i),
+    }
+  }
   const series: SeriesData[] = []
   for (const checked of chart.series) {
     const points = (data: SheetRef | OwnValues | null): Points | null => {
@@ -153,7 +167,7 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
       name: name || `Series ${checked.place + 1}`,
       values: cells.numbers,
       format: cells.format,
-      categories: categoriesOf(points(checked.cat), cells.height === 1 && cells.width > 1),
+      categories: underOuter(categoriesOf(points(checked.cat), cells.height === 1 && cells.width > 1), checked.cat),
       errorBars: checked.errorBars.map(bars => ({
         ...bars,
         plus: lengths(bars.plus),

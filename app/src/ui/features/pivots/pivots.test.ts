@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { leftOutOf, type Pivot } from '../../../engine/data/pivot/index.ts'
+import { readChart } from '../../../engine/drawing/chart/data.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import type { MenuItem, MenuItems } from '../../widgets/index.ts'
@@ -119,6 +120,16 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
   const [chart] = app.sheet.charts
   const places = (): unknown => chart?.series.map(({ val }) => val?.cells?.map(([r, c]) => `${r},${c}`).join(' '))
   assert.deepEqual([chart?.title, places()], ['Sum of Sales', ['4,1 6,1 7,1']])
+  const names = (): string[] => {
+    const { count, levels, text } = readChart(chart!, app.sheet, app.wb.theme).categories
+    return Array.from({ length: count }, (_, i) =>
+      Array.from({ length: levels }, (_, level) => text(i, level)).join(' '),
+    )
+  }
+  for (const layout of ['tabular', 'compact'] as const) {
+    app.updatePivot(pivot, 'Layout', changed => Object.assign(changed, { layout }))
+    assert.deepEqual(names(), ['East Tea', 'West Milk', 'West Tea'], layout)
+  }
   app.updatePivot(pivot, 'Remove Field', changed => void changed.rows.pop())
   assert.deepEqual(places(), ['3,1 4,1'])
   app.insertPivotChart()

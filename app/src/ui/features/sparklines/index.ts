@@ -69,10 +69,17 @@ const dialogs = {
   async sparklines(this: Dialogs, type: SparkType): Promise<void> {
     const { app } = this
     const { r1, c1, r2, c2 } = app.clipRange(app.range)
-    const isSingle = r1 === r2 && c1 === c2
+    const chosen = r1 === r2 && c1 === c2 ? addr(r1, c1) : rangeToString(r1, c1, r2, c2)
     const beside = r1 === r2 ? addr(r1, c2 + 1) : rangeToString(r1, c2 + 1, r2, c2 + 1)
-    const [data, dataBox] = refPicker(app, isSingle ? '' : rangeToString(r1, c1, r2, c2))
-    const [location, locationBox] = refPicker(app, isSingle ? addr(r1, c1) : beside)
+    let isFree = true
+    app.sheet.eachValue({ r1, c1, r2, c2 }, value => {
+      isFree &&= value === null
+      return !isFree
+    })
+    // Free cells are where the sparklines go, not what they show.
+    const isPlace = isFree || (r1 === r2 && c1 === c2)
+    const [data, dataBox] = refPicker(app, isPlace ? '' : chosen)
+    const [location, locationBox] = refPicker(app, isPlace ? chosen : beside)
     const kinds = sel(
       [
         ['line', 'Line'],
