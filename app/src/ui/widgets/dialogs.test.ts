@@ -152,3 +152,16 @@ test('messages are texts, never markup', async () => {
   assert.equal(await page.locator('.dialogMessage').textContent(), '<b>1</b>\n  2')
   assert.equal(await page.locator('.dialog b, .dialog i').count(), 0)
 })
+
+test('a mistake of the program itself is told in plain words', async () => {
+  const page = await openPage()
+  for (const [kind, words] of [
+    ['Error', 'The disk is full.'],
+    ['TypeError', 'Something went wrong in Quintabel, and the command was not finished.'],
+  ] as const) {
+    await page.evaluate(kind => app.dialogs.alertFailure(new globalThis[kind]('The disk is full.')), kind)
+    const text = await page.locator('.dialogMessage').innerText()
+    assert.equal(text.split('\n')[0], words)
+    await page.evaluate(() => app.dialogs.closeAll())
+  }
+})

@@ -168,6 +168,9 @@ function takeKey(event: KeyboardEvent, { box, footer, keys, close }: OpenDialog)
   primary.click()
 }
 
+const OWN_MISTAKES = [TypeError, RangeError, ReferenceError]
+const UNFINISHED = 'Something went wrong in Quintabel, and the command was not finished.'
+
 const message = (text: string): HTMLElement => el('div', { class: 'dialogMessage' }, text)
 
 export class Dialogs {
@@ -283,7 +286,12 @@ export class Dialogs {
   /** Tells of something that went wrong in a command, and leaves it in the log. */
   alertFailure(failure: unknown): void {
     console.error(failure)
-    void this.alert(messageOf(failure))
+    const text = messageOf(failure)
+    // A mistake of the program itself speaks to its makers.
+    const isOwn = OWN_MISTAKES.some(kind => failure instanceof kind)
+    void this.alert(
+      isOwn ? `${UNFINISHED}\n\nIf it happens again, tell support (Help > Contact Support): ${text}` : text,
+    )
   }
   /**
    * Shows a form that the caller built and reads afterwards; true only for its OK button. A check that returns

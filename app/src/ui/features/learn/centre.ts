@@ -274,9 +274,9 @@ export class LearningCentre {
     const frame = { left: x - grow, top: y - grow, width: w + 2 * grow, height: h + 2 * grow }
     for (const [side, length] of Object.entries(frame)) this.highlight.style.setProperty(side, `${length}px`)
   }
-  /** Whether a dialog or the File view, which the step is not about, lies over a place. */
+  /** Whether a dialog, a panel or the File view, which the step is not about, lies over a place. */
   private isCovered({ x, y, w, h }: Place): boolean {
-    const cover = document.elementFromPoint(x + w / 2, y + h / 2)?.closest('.dialog, #backstage')
+    const cover = document.elementFromPoint(x + w / 2, y + h / 2)?.closest('.dialog, .floatingPanel, #backstage')
     return cover !== null && cover !== undefined && !cover.contains(this.shown)
   }
   private placeOf(step: LessonStep | null): Place | null {
