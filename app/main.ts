@@ -3,19 +3,22 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { installBridge } from './host/bridge-script.ts'
 import { systemFolders } from './host/folders.ts'
 import { WorkbookHost } from './host/host.ts'
-import { becomeInstance, type Start, workbookOf } from './host/instance.ts'
+import { becomeInstance, type Start, startOf } from './host/instance.ts'
 import { reopenAfterUpdate } from './host/reopen.ts'
 import { reasonOf } from './host/write-file.ts'
 import { Desktop, findBrowser, MISSING_BROWSER, openWithSystem, systemDialogs } from './toolkit/index.ts'
 
 async function main(): Promise<void> {
-  const start: Start = { args: process.argv.slice(2), folder: process.cwd() }
-  const dev = start.args.includes('--dev')
-  const headless = start.args.includes('--headless')
+  const args = process.argv.slice(2)
+  const dev = args.includes('--dev')
+  const headless = args.includes('--headless')
   const folders = systemFolders()
+  // Looked for before the running instance hears of it: a drive that hangs must not hold up its windows.
+  const start = await startOf(args)
 
   const laterStarts: Start[] = []
   let openLater = (later: Start): boolean => laterStarts.push(later) > 0
@@ -44,12 +47,11 @@ async function main(): Promise<void> {
   })
   closeOnSignals(host)
 
-  const file = workbookOf(start)
-  if (!(await reopenAfterUpdate(host)) || file) await host.openWindow(file)
+  if (!(await reopenAfterUpdate(host)) || start) await host.openWindow(start)
   openLater = later => {
     // The later start then waits for this one to end, and opens its file itself.
     if (host.isEnding) return false
-    host.openWindow(workbookOf(later)).catch(report)
+    host.openWindow(later).catch(report)
     return true
   }
   for (const later of laterStarts) openLater(later)
@@ -82,10 +84,23 @@ function report(failure: unknown): void {
 process.on('unhandledRejection', report)
 process.on('uncaughtException', report)
 
+/** Milliseconds that unfinished work with files may take at the end. */
+const LAST_WORK = 5000
+
+/** Ends the program. The runtime itself would wait for good for a drive that hangs. */
+async function leave(code: number): Promise<void> {
+  const until = Date.now() + LAST_WORK
+  while (process.getActiveResourcesInfo().some(name => name.startsWith('FSReq'))) {
+    if (Date.now() > until) process.kill(process.pid, 'SIGKILL')
+    await wait(20)
+  }
+  process.exit(code)
+}
+
 main().then(
-  () => process.exit(),
+  () => leave(0),
   failure => {
     report(failure)
-    process.exit(1)
+    return leave(1)
   },
 )

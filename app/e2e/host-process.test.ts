@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,28 +8,32 @@ import { fileURLToPath } from 'node:url'
 import { inPage, startHost, until } from './host-fixture.ts'
 
 const MAIN = fileURLToPath(new URL('../start.mjs', import.meta.url))
-const data = mkdtempSync(join(tmpdir(), 'quintabel-process-'))
-const profile = join(data, 'Windows')
-const started: ChildProcess[] = []
-after(async () => {
-  for (const child of started) child.kill('SIGKILL')
-  await until('the browsers are gone', () => !browserRuns(profile))
-  rmSync(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
-})
 
-const start = (...args: string[]): ChildProcess => {
-  const env = { ...process.env, QUINTABEL_DATA: data }
-  const child = spawn(process.execPath, [MAIN, '--headless', ...args], { env, cwd: data })
-  started.push(child)
-  return child
-}
-/** Starts the program and waits until later starts can reach it. */
-async function startFirst(): Promise<ChildProcess> {
-  const address = join(data, 'instance.sock')
-  rmSync(address, { force: true })
-  const child = start()
-  await until('the program listens', () => existsSync(address))
-  return child
+/** The program with folders of its own, as its user starts it. */
+function program() {
+  const data = mkdtempSync(join(tmpdir(), 'quintabel-process-'))
+  const profile = join(data, 'Windows')
+  const started: ChildProcess[] = []
+  after(async () => {
+    for (const child of started) child.kill('SIGKILL')
+    await until('the browsers are gone', () => !browserRuns(profile))
+    rmSync(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  })
+  const start = (...args: string[]): ChildProcess => {
+    const env = { ...process.env, QUINTABEL_DATA: data }
+    const child = spawn(process.execPath, [MAIN, '--headless', ...args], { env, cwd: data })
+    started.push(child)
+    return child
+  }
+  /** Starts the program and waits until later starts can reach it. */
+  const startFirst = async (): Promise<ChildProcess> => {
+    const address = join(data, 'instance.sock')
+    rmSync(address, { force: true })
+    const child = start()
+    await until('the program listens', () => existsSync(address))
+    return child
+  }
+  return { data, profile, start, startFirst }
 }
 const onUnix = { timeout: 120_000, skip: process.platform === 'win32' }
 const ending = (child: ChildProcess) => new Promise<number | null>(resolve => child.once('exit', resolve))
@@ -49,6 +53,7 @@ function browserRuns(profile: string): boolean {
 test('a later start hands over and ends; after a crash the next start takes its place', {
   timeout: 300_000,
 }, async () => {
+  const { data, profile, start, startFirst } = program()
   const first = await startFirst()
   assert.equal(await ending(start()), 0)
   assert.equal(first.exitCode, null)
@@ -66,6 +71,26 @@ test('a later start hands over and ends; after a crash the next start takes its 
   await until('a new browser is there', () => browserRuns(profile) && browserOf(profile) !== browser)
   assert.equal(await ending(start()), 0)
   assert.equal(next.exitCode, null)
+})
+
+test('files of a drive that hangs keep neither other files nor the end waiting', {
+  timeout: 300_000,
+  skip: process.platform === 'win32',
+}, async () => {
+  const { data, start, startFirst } = program()
+  const first = await startFirst()
+  // Nobody ever writes into it, so whoever opens it waits for good.
+  execFileSync('mkfifo', [join(data, 'far away.csv')])
+  for (let i = 0; i < 4; i++) assert.equal(await ending(start('far away.csv')), 0)
+  writeFileSync(join(data, 'near.csv'), '1')
+  assert.equal(await ending(start('near.csv')), 0)
+  const settings = join(data, 'settings.json')
+  await until(
+    'the other file is open',
+    () => existsSync(settings) && readFileSync(settings, 'utf8').includes('near.csv'),
+  )
+  first.kill('SIGTERM')
+  await ending(first)
 })
 
 test('the host ends with a window that closes while it opens', onUnix, async () => {

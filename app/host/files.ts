@@ -1,9 +1,9 @@
 // Workbook files and the dialogs that choose them. The host tells the page what kind of file it has read
 // and hands over the content; it never looks into a workbook.
-import { existsSync } from 'node:fs'
 import { open, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import type { FileFilter, UnreadFile } from '../bridge.ts'
+import { isThere } from '../toolkit/index.ts'
 import type { FoundFile } from './page-contents.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
 import { ChangedFile, reasonOf, writeWhole } from './write-file.ts'
@@ -120,7 +120,7 @@ export function files(host: Host): Handlers {
       return path ? handFile(window, path) : null
     },
     readFile: handFile,
-    exists: (_, path) => existsSync(path),
+    exists: (_, path) => isThere(path),
     async stat(_, path) {
       const found = await stat(path).catch(() => null)
       return found && { size: found.size, mtime: found.mtimeMs, ctime: found.birthtimeMs }

@@ -9,22 +9,21 @@ import { becomeInstance, type Start } from './instance.ts'
 const root = mkdtempSync(join(tmpdir(), 'quintabel-instance-'))
 after(() => rmSync(root, { recursive: true, force: true }))
 
-const start = (...args: string[]): Start => ({ args, folder: root })
 const refuse = () => false
 
 test('a start that the ending program refuses takes its place; a long folder is no hindrance', async () => {
   const folder = join(root, 'long '.repeat(40))
   const heard: Start[] = []
   let ending = false
-  const first = await becomeInstance(folder, start(), later => {
+  const first = await becomeInstance(folder, null, later => {
     if (!ending) heard.push(later)
     return !ending
   })
-  assert.equal(await becomeInstance(folder, start('a.csv'), refuse), null)
-  assert.deepEqual(heard, [start('a.csv')])
+  assert.equal(await becomeInstance(folder, '/a.csv', refuse), null)
+  assert.deepEqual(heard, ['/a.csv'])
 
   ending = true
-  const next = becomeInstance(folder, start('b.csv'), refuse)
+  const next = becomeInstance(folder, '/b.csv', refuse)
   assert.equal(await Promise.race([next, wait(300, 'waits')]), 'waits')
   first?.release()
   assert.ok(await next)
@@ -37,7 +36,7 @@ test('a folder that was there is closed to others, and a damaged lock stops no s
   const folder = join(root, 'open')
   mkdirSync(folder, { mode: 0o755 })
   writeFileSync(join(folder, 'instance.lock'), 'this is no database, and long enough to look like one '.repeat(20))
-  const instance = await becomeInstance(folder, start(), refuse)
+  const instance = await becomeInstance(folder, null, refuse)
   assert.ok(instance)
   if (process.platform !== 'win32') assert.equal(statSync(folder).mode & 0o777, 0o700)
   instance.release()
@@ -48,7 +47,7 @@ test('a first start on a full disk says so', { skip: process.platform !== 'linux
   mkdirSync(folder)
   symlinkSync('/dev/full', join(folder, `instance.trial-${process.pid}`))
   await assert.rejects(
-    becomeInstance(folder, start(), refuse),
+    becomeInstance(folder, null, refuse),
     /cannot write into its folder ".*full"\. The disk is full\./,
   )
 })

@@ -1,26 +1,26 @@
-// One process for all windows of a user: a later start hands its arguments to the running one and ends.
+// One process for all windows of a user: a later start hands its workbook to the running one and ends.
 // A locked database file says who runs, because the system unlocks it however the process ends.
-import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
+import { isThere } from '../toolkit/index.ts'
 import { reasonOf } from './write-file.ts'
 
-/** The command line of a start, without the program itself, and the folder its relative names count from. */
-export interface Start {
-  args: string[]
-  folder: string
-}
+/** What a start of the program is to show: the full path of a workbook, or null for a new one. */
+export type Start = string | null
 
 const WORKBOOK = /\.(quinta|xls[xm]?|xlt[xm]|csv|txt|tsv)$/i
 
-/** The workbook that a command line names, as a full path. */
-export const workbookOf = ({ args, folder }: Start): string | undefined =>
-  args
-    .filter(arg => WORKBOOK.test(arg))
-    .map(arg => resolve(folder, arg))
-    .find(existsSync)
+/** The workbook that a command line names, without the program itself. */
+export async function startOf(args: string[]): Promise<Start> {
+  for (const arg of args) {
+    const path = resolve(arg)
+    if (WORKBOOK.test(arg) && (await isThere(path))) return path
+  }
+  return null
+}
 
 /** The right to be the running instance. */
 export interface Instance {
@@ -93,8 +93,8 @@ function listen(folder: string, later: (start: Start) => boolean): Server {
     socket.on('error', () => {})
     socket.on('end', () => {
       try {
-        const { args, folder } = JSON.parse(text)
-        if (later({ args: args.map(String), folder: String(folder) })) socket.end('ok')
+        const start: unknown = JSON.parse(text)
+        if (later(typeof start === 'string' ? start : null)) socket.end('ok')
         else socket.destroy()
       } catch {
         socket.destroy()

@@ -2,10 +2,10 @@
 // Titles and paths reach them as arguments or environment, never inside script text. A system without
 // such a program gets the file chooser of `own-dialogs.ts`, which also asks all questions.
 import { execFile } from 'node:child_process'
-import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, extname, join } from 'node:path'
 import type { Desktop } from './desktop.ts'
 import { OwnDialogs } from './own-dialogs.ts'
+import { isFolder, isThere } from './system.ts'
 import type { DesktopWindow } from './window.ts'
 
 /** A line of a dialog's file-type list. Extensions have no dot; "*" stands for every file. */
@@ -50,24 +50,31 @@ interface Program {
   env?: Record<string, string>
 }
 
-type Show = (kind: 'open' | 'save', question: FileQuestion) => Program
+/** Where a dialog starts: an existing folder, or the folder and name of a suggested file. */
+export interface StartingPoint {
+  folder: string
+  name: string
+}
+
+type Show = (kind: 'open' | 'save', question: FileQuestion, from: StartingPoint) => Program
 
 /** The dialogs of this computer. */
 export function systemDialogs(desktop: Desktop): Dialogs {
   const own = new OwnDialogs(desktop)
   const ask = async (kind: 'open' | 'save', question: FileQuestion): Promise<string | null> => {
+    const from = await startingPoint(question.start)
     for (const show of PROGRAMS[process.platform] ?? [zenity, kdialog]) {
-      const path = await answerOf(show(kind, question))
+      const path = await answerOf(show(kind, question, from))
       if (path !== undefined) return path || null
     }
-    return own.chooseFile(kind, question)
+    return own.chooseFile(kind, question, from)
   }
   return {
     openFile: question => ask('open', question),
     async saveFile(question) {
       const chosen = await ask('save', question)
       const path = chosen && withExtension(chosen, question.types)
-      if (!path || path === chosen || !existsSync(path)) return path
+      if (!path || path === chosen || !(await isThere(path))) return path
       // The dialog asked about the name as it was typed, not about this one.
       const message = `"${basename(path)}" already exists. Do you want to replace it?`
       const { parent } = question
@@ -109,7 +116,7 @@ $dialog.FileName = $env:DIALOG_NAME
 $front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
 if ($dialog.ShowDialog($front) -eq 'OK') { [Console]::Out.Write($dialog.FileName) }`
 
-const powershell: Show = (kind, { title, types, start }) => ({
+const powershell: Show = (kind, { title, types }, { folder, name }) => ({
   name: 'powershell.exe',
   args: ['-NoProfile', '-STA', '-EncodedCommand', Buffer.from(WINDOWS_DIALOG, 'utf16le').toString('base64')],
   env: {
@@ -118,8 +125,8 @@ const powershell: Show = (kind, { title, types, start }) => ({
     DIALOG_TYPES: types
       .map(type => [type.name, everyFile(type) ? '*.*' : type.extensions.map(e => `*.${e}`).join(';')].join('|'))
       .join('|'),
-    DIALOG_FOLDER: startingPoint(start).folder,
-    DIALOG_NAME: startingPoint(start).name,
+    DIALOG_FOLDER: folder,
+    DIALOG_NAME: name,
   },
 })
 
@@ -142,10 +149,10 @@ end run`,
 end run`,
 }
 
-const osascript: Show = (kind, { title, types, start }) => ({
+const osascript: Show = (kind, { title, types }, { folder, name }) => ({
   name: 'osascript',
   args: [
-    ...['-e', MAC_DIALOGS[kind], title, startingPoint(start).folder, startingPoint(start).name],
+    ...['-e', MAC_DIALOGS[kind], title, folder, name],
     ...(types.some(everyFile) ? [] : types.flatMap(type => type.extensions)),
   ],
 })
@@ -154,18 +161,13 @@ const osascript: Show = (kind, { title, types, start }) => ({
 const anyCase = (extension: string): string =>
   extension === '*' ? '*' : `*.${extension.replace(/[a-z]/gi, c => `[${c.toLowerCase()}${c.toUpperCase()}]`)}`
 
-/** A folder in the form that shows what is in it; without the bar at its end it would be shown as chosen. */
-const inside = (start: string): string => {
-  const { folder, name } = startingPoint(start)
-  return join(folder, '/', name)
-}
-
-const zenity: Show = (kind, { title, types, start }) => ({
+const zenity: Show = (kind, { title, types, start }, { folder, name }) => ({
   name: 'zenity',
   args: [
     ...['--file-selection', `--title=${title}`],
     ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
-    ...(start ? [`--filename=${inside(start)}`] : []),
+    // Without the bar at its end a folder would be shown as chosen.
+    ...(start ? [`--filename=${join(folder, '/', name)}`] : []),
     ...types.map(type => `--file-filter=${type.name} | ${type.extensions.map(anyCase).join(' ')}`),
   ],
 })
@@ -180,9 +182,8 @@ const kdialog: Show = (kind, { title, types, start }) => ({
 
 const PROGRAMS: Partial<Record<NodeJS.Platform, Show[]>> = { win32: [powershell], darwin: [osascript] }
 
-/** Where a dialog starts: an existing folder, or the folder and name of a suggested file. */
-export function startingPoint(start = ''): { folder: string; name: string } {
-  if (!start || statSync(start, { throwIfNoEntry: false })?.isDirectory()) return { folder: start, name: '' }
+async function startingPoint(start = ''): Promise<StartingPoint> {
+  if (!start || (await isFolder(start))) return { folder: start, name: '' }
   const folder = dirname(start)
   return { folder: folder === '.' ? '' : folder, name: basename(start) }
 }

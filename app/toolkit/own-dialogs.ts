@@ -1,11 +1,12 @@
 // Questions in small windows of the program's own: a file chooser for systems that offer none, and
 // every question that must not depend on the page it is about.
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { Desktop } from './desktop.ts'
 import { DIALOG_PATH, DIALOG_REQUEST } from './dialog-page.ts'
-import { type FileQuestion, type FileType, type Question, startingPoint, withExtension } from './dialogs.ts'
+import { type FileQuestion, type FileType, type Question, type StartingPoint, withExtension } from './dialogs.ts'
+import { isFolder, isThere } from './system.ts'
 import type { DesktopWindow } from './window.ts'
 
 /** What the dialog's page shows. */
@@ -39,28 +40,31 @@ export class OwnDialogs {
     return answer === true
   }
 
-  async chooseFile(kind: 'open' | 'save', { title, types, start, parent }: FileQuestion): Promise<string | null> {
-    const suggested = startingPoint(start)
-    let folder = suggested.folder || homedir()
+  async chooseFile(
+    kind: 'open' | 'save',
+    { title, types, parent }: FileQuestion,
+    from: StartingPoint,
+  ): Promise<string | null> {
+    let folder = (await isFolder(from.folder)) ? from.folder : homedir()
     let type = 0
-    const view = (name: string): Shown => ({
-      ...listFolder(folder, types[type]?.extensions ?? ['*']),
+    const view = async (name: string): Promise<Shown> => ({
+      ...(await listFolder(folder, types[type]?.extensions ?? ['*'])),
       name,
       title,
       types: types.map(entry => entry.name),
     })
-    const answer = await this.show(parent, { width: 720, height: 520 }, (request, [text, chosenType, typed]) => {
-      if (request === 'dialog') return view(suggested.name)
+    const answer = await this.show(parent, { width: 720, height: 520 }, async (request, [text, chosenType, typed]) => {
+      if (request === 'dialog') return view(from.name)
       type = Number(chosenType)
       const path = resolve(folder, String(text))
-      if (existsSync(path) && statSync(path).isDirectory()) {
+      if (await isFolder(path)) {
         folder = path
         return view(kind === 'save' ? nameAs(types[type], String(typed), types) : '')
       }
-      if (kind === 'open') return existsSync(path) ? path : 'missing'
-      if (!existsSync(dirname(path))) return 'missing'
+      if (kind === 'open') return (await isThere(path)) ? path : 'missing'
+      if (!(await isThere(dirname(path)))) return 'missing'
       const full = withExtension(path, types.slice(type, type + 1).concat(types))
-      return existsSync(full) ? { replace: full } : full
+      return (await isThere(full)) ? { replace: full } : full
     })
     return typeof answer === 'string' ? answer : null
   }
@@ -119,19 +123,19 @@ function nameAs(chosen: FileType | undefined, name: string, types: FileType[]): 
   return withExtension(types.some(has) ? basename(name, extension) : name, [chosen])
 }
 
-function listFolder(folder: string, extensions: string[]): FolderView {
+async function listFolder(folder: string, extensions: string[]): Promise<FolderView> {
   const folders: string[] = dirname(folder) === folder ? [] : ['..']
   const files: string[] = []
   const fits = (name: string) => extensions.includes('*') || extensions.includes(extname(name).slice(1).toLowerCase())
-  try {
-    for (const name of readdirSync(folder).sort((a, b) => a.localeCompare(b))) {
-      if (name.startsWith('.')) continue
-      const entry = statSync(join(folder, name), { throwIfNoEntry: false })
-      if (entry?.isDirectory()) folders.push(name)
-      else if (entry && fits(name)) files.push(name)
-    }
-  } catch {
-    // A folder that cannot be read shows as empty; its user can go back up.
+  // A folder that cannot be read shows as empty; its user can go back up.
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  for (const entry of entries.sort((a, b) => a.name.localeCompare(b.name))) {
+    const { name } = entry
+    if (name.startsWith('.')) continue
+    const path = join(folder, name)
+    // Only links are followed: a drive that hangs must not hold up the folder it is in.
+    if (entry.isSymbolicLink() ? await isFolder(path) : entry.isDirectory()) folders.push(name)
+    else if (fits(name) && (!entry.isSymbolicLink() || (await isThere(path)))) files.push(name)
   }
   return { folder, name: '', folders, files }
 }

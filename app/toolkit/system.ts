@@ -1,8 +1,32 @@
-// Hands files and addresses to the programs that the system has for them.
+// Hands files and addresses to the programs that the system has for them, and asks drives that may not answer.
 import { spawn } from 'node:child_process'
+import { access, stat } from 'node:fs/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 
 /** A program that still runs after this long has taken the file. */
 const PATIENCE = 3000
+
+/** Milliseconds that a drive may take for an answer: one on the network can hang for good. */
+const DRIVE_LIMIT = 10_000
+
+const inTime = (answer: Promise<unknown>, late: boolean): Promise<boolean> => {
+  const told = answer.then(Boolean, () => false)
+  return Promise.race([told, wait(DRIVE_LIMIT, late, { ref: false })])
+}
+
+/** Whether there is something at a path. A drive that hangs may have it: whoever opens it waits and can say so. */
+export const isThere = (path: string): Promise<boolean> =>
+  inTime(
+    access(path).then(() => true),
+    true,
+  )
+
+/** Whether a path is that of a folder that can be shown. */
+export const isFolder = (path: string): Promise<boolean> =>
+  inTime(
+    stat(path).then(found => found.isDirectory()),
+    false,
+  )
 
 function openers(target: string): [string, string[]] {
   if (process.platform === 'win32') return ['rundll32.exe', ['url.dll,FileProtocolHandler', target]]
