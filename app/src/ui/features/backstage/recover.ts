@@ -2,7 +2,7 @@
 import type { App } from '../../app.ts'
 import { remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { leftCopies } from '../files/closing.ts'
+import { leftCopies, recoveredName } from '../files/closing.ts'
 import { fileMessageOf } from '../files/file-error.ts'
 import { timeText } from './parts.ts'
 
@@ -10,7 +10,7 @@ const TITLE = 'Recover Unsaved Workbooks'
 
 /** Opens a copy here, or in a window of its own when this one holds work; false keeps the list open. */
 async function openCopy(app: App, id: string, name: string): Promise<boolean> {
-  const shown = `${name} (Recovered)`
+  const shown = recoveredName(name)
   try {
     if (!app.isPristine()) await app.api.newWindow(`restore:${id}||${shown}`)
     else if (!(await app.restoreCopy(id, null, shown))) {

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { mock, test } from 'node:test'
 import type { App } from '../../app.ts'
 import { fakeHost } from '../../testing/fake-files.ts'
+import { recoveredName } from './closing.ts'
 
 mock.timers.enable({ apis: ['setTimeout', 'Date'], now: 1_000_000_000 })
 
@@ -58,6 +59,29 @@ test('recovery copies are kept at the first check and then once per interval', a
   assert.deepEqual(minutes, ['3 Book1', '13 Book1'])
 })
 
+test('new work is kept when its user turns to something else', async () => {
+  const { app, copies } = fakeHost()
+  const kept = async (): Promise<boolean> => {
+    copies.clear()
+    await app.keepBehind()
+    return copies.size > 0
+  }
+  assert.equal(await kept(), false, 'nothing typed')
+  type(app, 'one')
+  assert.equal(await kept(), true, 'typed')
+  assert.equal(await kept(), false, 'nothing new')
+  type(app, 'two')
+  assert.equal(await kept(), true, 'typed again')
+  type(app, 'three')
+  app.copyTook = 3000
+  assert.equal(await kept(), false, 'a large workbook right after its last copy')
+  mock.timers.tick(60_000)
+  assert.equal(await kept(), true, 'a large workbook later')
+  type(app, 'four')
+  app.options.autoRecoverMinutes = 0
+  assert.equal(await kept(), false, 'no copies are wanted')
+})
+
 test('a program that is being ended keeps the work before it asks', async () => {
   const fake = fakeHost()
   const { app, copies } = fake
@@ -102,6 +126,11 @@ test('restored work asks before it replaces what was saved after its copy', asyn
   answers.push('Cancel')
   assert.equal(await app.save(), false)
   assert.match(asked[0] ?? '', /was changed by another window or program/)
+})
+
+test('work that is recovered twice has one mark in its name', () => {
+  assert.equal(recoveredName('Plan.xlsx'), 'Plan.xlsx (Recovered)')
+  assert.equal(recoveredName('Plan.xlsx (Recovered)'), 'Plan.xlsx (Recovered)')
 })
 
 test('a recovery copy remembers what saving over its file takes away', async () => {

@@ -17,6 +17,9 @@ const MINUTE = 60_000
 const OFFER_AFTER = 2000
 const BAR = 'recovered'
 
+/** Copies made between the regular ones take at most one part in this many of the window's time. */
+const REST = 20
+
 /** A time that no file has. */
 const NEVER = -1
 
@@ -28,9 +31,13 @@ const state: {
   lastRecover: number
   /** Recovery copies cannot be written, and the user knows. */
   recoverFailed: boolean
+  /** The count of changes up to which the recovery copy holds the document; -1 without one. */
+  copiedEdits: number
+  /** Milliseconds that the last recovery copy took; Infinity while one is made. */
+  copyTook: number
   /** The question at closing is being asked. */
   asksToClose: boolean
-} = { lastRecover: 0, recoverFailed: false, asksToClose: false }
+} = { lastRecover: 0, recoverFailed: false, copiedEdits: -1, copyTook: 0, asksToClose: false }
 
 // ---- whose copies are left over ----
 
@@ -54,6 +61,9 @@ async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]>
 
 /** Recovery copies of work that no open window holds, the newest first. */
 export const leftCopies = (app: App): Promise<RecoveryEntry[]> => unclaimed(app, 'recovery')
+
+/** The name under which work goes on that was recovered, perhaps for the second time. */
+export const recoveredName = (name: string): string => `${name.replace(/ \(Recovered\)$/, '')} (Recovered)`
 
 /** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
@@ -105,10 +115,24 @@ const operations = {
     if (Date.now() - this.lastRecover < (autoRecoverMinutes - 0.5) * MINUTE) return
     await this.keepCopy()
   },
+  /**
+   * Keeps a recovery copy of new work when its user turns to something else: logging out and shutting down begin
+   * like that, and often end the window before anybody can ask it.
+   */
+  async keepBehind(this: App): Promise<void> {
+    if (this.edits === this.copiedEdits || Date.now() - this.lastRecover < REST * this.copyTook) return
+    this.lastRecover = 0
+    await this.autoRecover()
+  },
   /** Keeps a recovery copy of unsaved work now; a failure is told once. */
   async keepCopy(this: App): Promise<void> {
-    this.lastRecover = Date.now()
+    const since = Date.now()
+    const { edits } = this
+    this.lastRecover = since
+    this.copyTook = Infinity
     const kept = await storeCopy(this, true)
+    this.copyTook = Date.now() - since
+    this.copiedEdits = kept ? edits : -1
     if (!kept && !this.recoverFailed) toast(NOT_KEPT, 10_000)
     this.recoverFailed = !kept
   },
@@ -166,7 +190,7 @@ const operations = {
   async openRecovered(this: App): Promise<void> {
     hideMessageBar(BAR)
     for (const { id, name } of await unclaimed(this, 'recovery')) {
-      const recovered = `${name} (Recovered)`
+      const recovered = recoveredName(name)
       if (!this.isPristine()) {
         await this.api.newWindow(`restore:${id}||${recovered}`)
         continue
@@ -194,6 +218,7 @@ export function installClosing(app: typeof App): void {
       async function () {
         claimCopy('recovery', this.recoverId)
         await previous.call(this)
+        addEventListener('blur', () => void this.keepBehind())
         setTimeout(() => void this.offerRecovered().catch(() => {}), OFFER_AFTER)
       },
   )
