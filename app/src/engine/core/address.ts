@@ -56,6 +56,9 @@ export function parseArea(text: string): Rect | null {
 export const rangeToString = (r1: number, c1: number, r2: number, c2: number): string =>
   r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
 
+/** A rectangle as $A$1:$D$20, with both corners also for one cell. */
+export const absRange = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1, true, true)}:${addr(r2, c2, true, true)}`
+
 /** A sheet name as it stands before "!" in a formula, in apostrophes where it needs them. */
 export function quoteSheet(name: string): string {
   // Sheets of other workbooks have the number of theirs in front.

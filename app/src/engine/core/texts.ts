@@ -15,3 +15,6 @@ export const inQuotes = (text: string): string => `"${text.replaceAll('"', '""')
 
 /** A name in apostrophes, as formulas hold those of sheets and tables. */
 export const inApostrophes = (name: string): string => `'${name.replaceAll("'", "''")}'`
+
+/** A text whose lines end as they do here, whatever system it comes from. */
+export const plainLines = (text: string): string => text.replace(/\r\n?/g, '\n')

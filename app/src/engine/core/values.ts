@@ -34,6 +34,9 @@ export const ERROR_CODES: ReadonlyMap<string, XLError> = new Map(Object.values(E
 /** Whether a value is one of the error values. */
 export const isErr = (v: unknown): v is XLError => v instanceof XLError
 
+/** Whether the value of a cell counts as blank: nothing, or an empty text. */
+export const isBlank = (value: CellValue): boolean => value === null || value === ''
+
 /** The whole size of an array that was read only as far as its sheet is used, and what every place beyond holds. */
 export interface Extent {
   rows: number

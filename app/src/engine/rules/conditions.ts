@@ -1,7 +1,17 @@
 // What each type of rule makes of one cell: highlights ask yes or no, graphics give a number its bar,
 // colour or icon.
 import { isColor, mix } from '../core/colors.ts'
-import { compareValues, ERR, isErr, nowSerial, numToText, parseInput, serialToDate, toBool } from '../core/index.ts'
+import {
+  compareValues,
+  ERR,
+  isBlank,
+  isErr,
+  nowSerial,
+  numToText,
+  parseInput,
+  serialToDate,
+  toBool,
+} from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 import type { ConditionalFormat } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -89,7 +99,6 @@ const PERIODS: ReadonlyMap<string | undefined, (day: number, today: number) => b
   ['nextMonth', (day: number, today: number) => monthOf(day) === monthOf(today) + 1],
 ])
 
-const isBlank = (value: CellValue): boolean => value === null || value === ''
 const occurs = (value: CellValue, at: RuleAtCell): number =>
   value === null ? 0 : (at.stats().counts.get(countKey(value)) ?? 0)
 

@@ -8,6 +8,7 @@ import { clean } from '../labels.ts'
 import { defaultTheme, type Theme } from '../themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
+import { ifSet } from './field.ts'
 import { keptBook } from './kept.ts'
 import { keptModel } from './kept-model.ts'
 import { isKeptCache } from './kept-pivots.ts'
@@ -35,7 +36,6 @@ const row = <T, S>(
   undo: 'steps' | 'nothing',
 ): BookField<T, S> => ({ read, save, undo })
 
-const ifSet = <T>(value: T): NonNullable<T> | undefined => (value ? copyOf(value) : undefined)
 const recordIf =
   (isUsable: (data: ForeignRecord) => boolean) =>
   (saved: unknown): ForeignRecord | undefined =>

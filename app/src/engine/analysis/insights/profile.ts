@@ -1,6 +1,6 @@
 // What the columns of a list hold: numbers to add up or to average, dates, numbers that only name something, and
 // texts by which records can be grouped.
-import { serialToDate } from '../../core/index.ts'
+import { isBlank, serialToDate } from '../../core/index.ts'
 import type { PivotSource } from '../../data/pivot/index.ts'
 import { isDateFormat } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
@@ -70,7 +70,6 @@ export const spaced = (name: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-const isBlank = (value: CellValue): boolean => value === null || value === ''
 const showsMoney = (fmt: string): boolean => /[$€£¥]|_\(/.test(fmt)
 
 /** Values that differ by more than letter case and blanks around them. */

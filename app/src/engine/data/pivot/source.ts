@@ -1,7 +1,7 @@
 // What a pivot table reads: the records of its source, kept column by column. A source stays the same object until
 // one of its cells changes, so everything worked out from it is found again by it: the next field or slicer that a
 // user clicks costs no reading.
-import { isErr, toStr } from '../../core/index.ts'
+import { isBlank, isErr, toStr } from '../../core/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -87,9 +87,6 @@ function cellsBehind(wb: Workbook, src: PivotSrc): Cells | null {
   if (!sheet || r1 === undefined || c1 === undefined || r2 === undefined || c2 === undefined) return null
   return { sheet, range: { r1, c1, r2, c2 } }
 }
-
-/** Whether a value counts as blank. */
-export const isBlank = (value: CellValue): boolean => value === null || value === ''
 
 const firstRecord = ({ range, names }: Cells): number => (names ? range.r1 : range.r1 + 1)
 

@@ -2,7 +2,7 @@
 // texts, and where a place and a value meet. Columns run upwards; bars are the same thing lying down.
 import { isDateFormat } from '../../format/index.ts'
 import { axisTexts } from './axis-numbers.ts'
-import { type CategoryLabels, namesBelow, namesBeside, writeBelow, writeBeside } from './category-labels.ts'
+import { type CategoryLabels, namesBelow, namesBeside, widest, writeBelow, writeBeside } from './category-labels.ts'
 import { type AxisRules, FREE_AXIS } from './checked-axes.ts'
 import { directed, isCut, isFixed, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import { PADDING, type Sketch } from './frame.ts'
@@ -102,9 +102,6 @@ function secondScaleOf(first: Scale, values: ValueRange, second: ValueRange, hei
     : alignedTo(first, low, high + (high * beyond) / Math.max(1, height))
   return directed(aligned, rules)
 }
-
-const widest = (texts: readonly string[], { measure }: Sketch): number =>
-  texts.reduce((most, text) => Math.max(most, measure(text, TEXT)), 0)
 
 /** Draws gridlines, axis and texts, and gives what the points need to find their places. */
 export function addAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {

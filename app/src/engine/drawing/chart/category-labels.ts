@@ -38,7 +38,8 @@ export interface CategoryLabels {
 const every = (count: number, step: number): number[] =>
   Array.from({ length: Math.ceil(count / step) }, (_, i) => i * step)
 
-const widest = (texts: readonly string[], { measure }: Sketch): number =>
+/** Pixels that the longest of some texts takes. */
+export const widest = (texts: readonly string[], { measure }: Sketch): number =>
   texts.reduce((most, text) => Math.max(most, measure(text, TEXT)), 0)
 
 /** Whether names can stand beside each other: a long one may reach over the places of short neighbours. */

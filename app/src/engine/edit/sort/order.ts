@@ -1,6 +1,6 @@
 // The order of rows and columns under the keys of a sort. What they are compared by is read once, before
 // anything moves.
-import { compareValues, isErr, toStr } from '../../core/index.ts'
+import { compareValues, isBlank, isErr, toStr } from '../../core/index.ts'
 import { colorsShown } from '../../rules/shown-color.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -21,8 +21,6 @@ export interface SortKey {
 
 /** Compares two lines by their places in a list. */
 type Comparison = (a: number, b: number) => number
-
-const isBlank = (value: CellValue): boolean => value === null || value === ''
 
 /** Blanks come last in both directions. */
 function byValue(values: readonly CellValue[], direction: number, caseSensitive: boolean): Comparison {

@@ -11,7 +11,8 @@ import { isFilled } from '../room.ts'
 import { fillCalcColumns } from './typing.ts'
 
 const WITHOUT_RECALC = { recalc: false }
-const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
+/** Why nothing can be inserted where cells would be lost. */
+export const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
 
 /** The table's columns from a row of the sheet on. */
 const below = ({ c1, c2 }: Table, r: number): Rect => ({ r1: r, c1, r2: MAX_ROWS - 1, c2 })

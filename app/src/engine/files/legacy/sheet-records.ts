@@ -1,5 +1,6 @@
 // What a sheet has besides cells, lines and drawings: merged cells, its window, notes and links.
 import { KEY } from '../../core/index.ts'
+import { plainLines } from '../../core/texts.ts'
 import type { CellNote } from '../../workbook/records.ts'
 import { ownText } from '../package/sheet/notes.ts'
 import { readLink } from './links.ts'
@@ -73,8 +74,6 @@ function readNote(fields: Fields, { notes }: SheetReading): void {
   }
   notes.push({ r, c, object, author })
 }
-
-export const plainLines = (text: string): string => text.replace(/\r\n?/g, '\n')
 
 /** Puts the notes with a text on their cells. */
 export function finishNotes({ data, notes, texts }: SheetReading): void {

@@ -1,6 +1,6 @@
 // Custom views: named ways of looking at the workbook. Files spread each over the workbook part, every sheet's part
 // and hidden names, and tie them together by a number. Workbooks with tables are saved without them.
-import { addr, colToName, MAX_COLS, nameToCol } from '../../core/index.ts'
+import { absRange, addr, colToName, MAX_COLS, nameToCol } from '../../core/index.ts'
 import { inApostrophes } from '../../core/texts.ts'
 import type { AutoFilter, Rect } from '../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup } from '../../workbook/page-setup.ts'
@@ -55,8 +55,6 @@ export function runs(list: readonly number[]): [first: number, last: number][] {
   }
   return found
 }
-
-const absRange = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1, true, true)}:${addr(r2, c2, true, true)}`
 
 function linesText(sheet: string, list: readonly number[] | undefined, nameOf: (i: number) => string): string {
   const areas = runs(list ?? []).map(([first, last]) => `${inApostrophes(sheet)}!$${nameOf(first)}:$${nameOf(last)}`)

@@ -1,5 +1,5 @@
 // Create Names from Selection: the labels on the edges of the selected cells name the rows and columns beside them.
-import { addr, numbersFrom, quoteSheet, toStr } from '../../../engine/core/index.ts'
+import { absRange, numbersFrom, quoteSheet, toStr } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { defineNames, type NameEntry } from '../../../engine/workbook/names.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -18,10 +18,10 @@ interface Edges {
 }
 
 /** The name that the label in a cell gives to a rectangle; none without a label. */
-function entryFor(sheet: Sheet, r: number, c: number, { r1, c1, r2, c2 }: Rect): NameEntry[] {
+function entryFor(sheet: Sheet, r: number, c: number, rect: Rect): NameEntry[] {
   const label = String(toStr(sheet.getValue(r, c))).trim()
-  if (label === '' || r1 > r2 || c1 > c2) return []
-  const formula = `=${quoteSheet(sheet.name)}!${addr(r1, c1, true, true)}:${addr(r2, c2, true, true)}`
+  if (label === '' || rect.r1 > rect.r2 || rect.c1 > rect.c2) return []
+  const formula = `=${quoteSheet(sheet.name)}!${absRange(rect)}`
   return [{ name: nameFromLabel(label), formula }]
 }
 

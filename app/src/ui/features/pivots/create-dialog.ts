@@ -1,5 +1,5 @@
 // The Create PivotTable dialog: which data, and where the pivot table goes.
-import { parseAddr } from '../../../engine/core/index.ts'
+import { absRange, parseAddr } from '../../../engine/core/index.ts'
 import { newPivot, type PivotSrc, planPivot } from '../../../engine/data/pivot/index.ts'
 import { recordsAt } from '../../../engine/edit/lists.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
@@ -8,7 +8,6 @@ import { extend } from '../../compose.ts'
 import { chk, choosesOption, complain, group, radio, refPicker, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { loadModel } from '../data-model/index.ts'
-import { absRange } from '../tables/making.ts'
 import { mayWrite, type PivotPlace } from './index.ts'
 
 const BAD_SOURCE = "The PivotTable source isn't valid. Type a table name, or a range with a header row (like A1:D20)."

@@ -1,11 +1,10 @@
 // The name and the data of the pivot table at the active cell.
-import { quoteSheet } from '../../../engine/core/index.ts'
+import { absRange, quoteSheet } from '../../../engine/core/index.ts'
 import { type PivotSrc, recordsBelow } from '../../../engine/data/pivot/index.ts'
 import { isRect } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { complain, field, fields, refPicker, remark, stack } from '../../widgets/dialogs.ts'
-import { absRange } from '../tables/making.ts'
 
 /** A source as the user would type it; nothing for the data model. */
 function sourceText({ wb }: App, src: PivotSrc): string {

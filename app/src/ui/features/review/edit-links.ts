@@ -7,6 +7,7 @@ import { extend } from '../../compose.ts'
 import { button, type RowList, remark, rowList, stack, withButtons } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
+import { fileNameOf } from '../files/paths.ts'
 
 const TITLE = 'Edit Links'
 const NOT_READ = 'Values kept from when the file was saved'
@@ -17,12 +18,10 @@ const NONE_UPDATED =
 const BREAKING =
   "Breaking links keeps the values the cells show now and forgets where they came from. This can't be undone with Edit Links.\n\nBreak the link?"
 
-const nameOf = (path: string): string => path.split(/[\\/]/).at(-1) ?? path
-
 /** Where a linked workbook is: files name it from their own folder if it is near, and with the signs of another system. */
 function placeOf({ filePath }: App, target: string): string {
   const isHere = /^(?:[a-z]:|[\\/]|[a-z]+:)/i.test(target)
-  const folder = isHere || !filePath ? '' : filePath.slice(0, filePath.length - nameOf(filePath).length)
+  const folder = isHere || !filePath ? '' : filePath.slice(0, filePath.length - fileNameOf(filePath).length)
   const path = folder + target
   return /^[a-z]:|^\\\\/i.test(path) ? path : path.replaceAll('\\', '/')
 }
@@ -48,7 +47,7 @@ class LinkList {
 
   private rows(): [number, HTMLElement][] {
     return linksOf(this.app.wb).map(({ target, cells, status = NOT_READ }, i) => {
-      const texts = [nameOf(target), String(cells.length), status].map(text => el('span', null, text))
+      const texts = [fileNameOf(target), String(cells.length), status].map(text => el('span', null, text))
       return [i, el('span', { class: 'linkRow', title: target }, texts)]
     })
   }
@@ -111,7 +110,7 @@ class LinkList {
     })
     if (!isDone) return false
     this.redraw()
-    const updated = `Updated ${count} cell${count === 1 ? '' : 's'} from ${nameOf(target)}.`
+    const updated = `Updated ${count} cell${count === 1 ? '' : 's'} from ${fileNameOf(target)}.`
     toast(count > 0 ? updated : NONE_UPDATED, 5000)
     return true
   }

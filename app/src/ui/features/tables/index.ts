@@ -1,4 +1,5 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
+import { absRange } from '../../../engine/core/index.ts'
 import { detectHeader, listAt } from '../../../engine/edit/lists.ts'
 import { overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
@@ -26,9 +27,9 @@ import { WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
-import { absRange, createTable, parseRange, scopeFor } from './making.ts'
+import { createTable, parseRange, scopeFor } from './making.ts'
 
-export { absRange, parseRange } from './making.ts'
+export { parseRange } from './making.ts'
 
 const BAD_RANGE = "The reference isn't valid. Select the cells for the table, or type a range like A1:D20."
 const BAD_SIZE =

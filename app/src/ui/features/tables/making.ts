@@ -1,5 +1,5 @@
 // Making a table of cells of the active sheet, and how dialogs name its cells.
-import { addr, parseAddr } from '../../../engine/core/index.ts'
+import { parseAddr } from '../../../engine/core/index.ts'
 import { rectBetween } from '../../../engine/edit/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { headersNeedRow, makeTable, tableProblem } from '../../../engine/edit/tables/making.ts'
@@ -20,9 +20,6 @@ export function parseRange(text: string): Rect | null {
   const second = to ? parseAddr(to) : first
   return first && second ? rectBetween(first, second) : null
 }
-
-/** A rectangle as $A$1:$D$20, with both corners also for one cell. */
-export const absRange = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1, true, true)}:${addr(r2, c2, true, true)}`
 
 /** Inserting a row moves what refers to the sheet everywhere; the other changes stay on it. */
 export const scopeFor = (sheet: Sheet, insertsRow: boolean): Scope => (insertsRow ? WORKBOOK : { type: 'sheet', sheet })

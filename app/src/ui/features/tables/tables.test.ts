@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { absRange } from '../../../engine/core/index.ts'
 import { pasteBlock } from '../../../engine/edit/blocks/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
-import { absRange, parseRange } from './index.ts'
+import { parseRange } from './index.ts'
 
 function tableOf(app: App, area: string): Table {
   const table = app.doCreateTable(rect(area), true, 'TableStyleMedium2')

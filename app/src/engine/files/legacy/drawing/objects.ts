@@ -1,6 +1,7 @@
 // Puts the objects of a sheet together: what their records say, and the place and look that the drawing gives them.
 // The first object record belongs to the first shape with such a record, and so on.
 
+import { plainLines } from '../../../core/texts.ts'
 import type { SheetControl } from '../../../drawing/controls.ts'
 import { isSideways } from '../../../drawing/covered.ts'
 import { anchorIn, placesIn, type SheetPlaces } from '../../../drawing/places.ts'
@@ -24,7 +25,6 @@ import { pictureUrl } from '../../package/pictures.ts'
 import { decodeFormula } from '../formula.ts'
 import { DAMAGED } from '../globals.ts'
 import type { SheetReading } from '../sheet-reading.ts'
-import { plainLines } from '../sheet-records.ts'
 import { type ArtShape, numberOf, readSheetShapes, shapeBox, textOf } from './art.ts'
 import { readChartStream } from './chart.ts'
 import { Groups, withoutEmpty } from './groups.ts'

@@ -2,9 +2,9 @@
 import type { ShapeFont, ShapeObject } from '../../../drawing/records.ts'
 import { automaticTextColor, fontsOfLines, type WordArt, wordArtOf } from '../../../drawing/shape/index.ts'
 import { esc, tag } from '../../../xml.ts'
+import { solid } from './chart-parts.ts'
 import { EMU_POINT, hex6 } from './units.ts'
 
-const solid = (color: string): string => tag('a:solidFill', {}, tag('a:srgbClr', { val: hex6(color) }))
 const faint = (color: string, alpha: number): string =>
   tag('a:srgbClr', { val: hex6(color) }, tag('a:alpha', { val: String(alpha) }))
 

@@ -26,6 +26,7 @@ import {
   type FormControlState,
   pagesOf,
   pixelsOf,
+  SWITCHES,
   shownText,
 } from './state.ts'
 import type { XUserForm } from './user-form.ts'
@@ -35,7 +36,6 @@ const CLASS_NAMES: ReadonlyMap<string, string> = new Map(
     .split(' ')
     .map(name => [name.toLowerCase(), name]),
 )
-const SWITCHES: ReadonlySet<string> = new Set(['checkbox', 'optionbutton', 'togglebutton'])
 /** System colours that controls have until they get one of their own. */
 const WINDOW = 0x80000005
 const BUTTON_TEXT = 0x80000012

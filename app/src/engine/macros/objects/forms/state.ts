@@ -82,7 +82,8 @@ export interface FormState {
 }
 
 const CAPTIONLESS: ReadonlySet<string> = new Set(['textbox', 'listbox', 'combobox', 'multipage'])
-const SWITCHES: ReadonlySet<string> = new Set(['checkbox', 'optionbutton', 'togglebutton'])
+/** Controls that are on or off. */
+export const SWITCHES: ReadonlySet<string> = new Set(['checkbox', 'optionbutton', 'togglebutton'])
 
 type Saved = Readonly<Record<string, unknown>>
 

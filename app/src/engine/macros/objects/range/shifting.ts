@@ -4,7 +4,7 @@ import { moveBlock, pasteInto, readBlock, shiftCells, sizeOf } from '../../../ed
 import { formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
 import { areaAt, areaOf, movedBy, overlaps } from '../../../edit/rects.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
-import { removeRecords, tableOfRecords } from '../../../edit/tables/records.ts'
+import { NO_ROOM, removeRecords, tableOfRecords } from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { noteShifts } from '../../../workbook/structure.ts'
@@ -91,8 +91,6 @@ function followed({ om, sheet, areas: changed }: XRange, change: () => void): vo
   const isWhole = areas.every((area, i) => area && areaOf(area) === areaOf(clip.areas[i]!))
   om.clip = isWhole ? { ...clip, areas: areas.filter(area => area !== null) } : null
 }
-
-const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
 
 /** What new rows and columns look like: nothing, or like those before or behind them. */
 type Origin = 'none' | 'before' | 'behind'

@@ -1,5 +1,6 @@
 // The code editor: modules at the left, the code of one of them in the middle, and below it what helps to find
 // mistakes. It works on the modules themselves: what is typed is in the project a moment later.
+import { plainLines } from '../../../../engine/core/texts.ts'
 import { type ProcedureText, proceduresOf, tidyLine } from '../../../../engine/macros/code/index.ts'
 import { newVbaProject, reconcileVba } from '../../../../engine/macros/project/index.ts'
 import type { MacroModule } from '../../../../engine/workbook/macro-project.ts'
@@ -47,8 +48,6 @@ const HELP = [
 ].join('\n\n')
 
 const OLD_FORM = 'The open form still runs its code as it was. Close it and show it again to use your changes.'
-
-const unixText = (text: string): string => text.replace(/\r\n?/g, '\n')
 
 /** A module, by its project and name. */
 export interface ModuleName {
@@ -258,7 +257,7 @@ export class Vbe {
     if (this.debug.runEnded()) this.caretMoved()
     this.tree.refresh()
     const { box, known, module, loadedMod, locked } = this
-    const code = unixText(locked ? '' : (module?.code ?? ''))
+    const code = plainLines(locked ? '' : (module?.code ?? ''))
     if (box.text === known && (code !== known || (!locked && module !== loadedMod))) this.loadCode()
   }
 
@@ -292,7 +291,7 @@ export class Vbe {
         ? `Code for ${module.name} goes here: events like ${module.isWorkbook ? 'Workbook_Open' : 'Worksheet_Change'}.`
         : ''
     box.readOnly = !this.loadedMod || (!this.cur?.personal && this.app.readOnly !== null && !this.app.allowReadOnly)
-    const text = unixText(this.loadedMod?.code ?? '')
+    const text = plainLines(this.loadedMod?.code ?? '')
     // The same code again keeps its caret, and what can be undone.
     if (this.loadedMod !== before || text !== box.text) this.showText(text, before)
     this.known = text
