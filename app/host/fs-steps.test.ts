@@ -45,6 +45,13 @@ test('macros write, extend and read files beside their workbook', async () => {
   for (const step of ['read', 'readbin', 'stat'] as const) assert.deepEqual(await take(step, 'none.txt'), MISSING)
 })
 
+test('backslashes stand between folders on every computer', async () => {
+  assert.deepEqual(await take('mkdir', `${documents}\\sub`), OK)
+  assert.deepEqual(await take('write', 'sub\\a.txt', 'a'), OK)
+  assert.equal(readFileSync(join(documents, 'sub', 'a.txt'), 'utf8'), 'a')
+  assert.deepEqual(await take('dir', `${documents}\\sub\\*.txt`), { names: ['a.txt'] })
+})
+
 test('text is read in the encoding it was written in', async () => {
   const cases: [string, number[], string][] = [
     ['UTF-8', [0xc3, 0xa4], 'ä'],

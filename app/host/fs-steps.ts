@@ -13,7 +13,7 @@ import {
   unlink,
   writeFile,
 } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join } from 'node:path'
+import { basename, dirname, isAbsolute, join, sep } from 'node:path'
 import type { FileStepFailure, FileSteps } from '../bridge.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
 
@@ -129,7 +129,9 @@ export function fileSteps(documents: string): Steps {
 
   const resolve = (name: string | undefined): string => {
     if (!name) throw new StepFailure(BAD_NAME)
-    return isAbsolute(name) ? name : join(current ?? documents, name)
+    // Macros put backslashes between folders, whatever computer they run on.
+    const path = sep === '/' ? name.replaceAll('\\', '/') : name
+    return isAbsolute(path) ? path : join(current ?? documents, path)
   }
 
   return {

@@ -66,7 +66,9 @@ const EVENTS = {
   activate: { sheet: 'Worksheet_Activate', workbook: 'Workbook_SheetActivate' },
   deactivate: { sheet: 'Worksheet_Deactivate', workbook: 'Workbook_SheetDeactivate' },
   selection: { sheet: 'Worksheet_SelectionChange', workbook: 'Workbook_SheetSelectionChange' },
-} as const satisfies { readonly [event in EventName]?: EventNames }
+  doubleClick: { sheet: 'Worksheet_BeforeDoubleClick', workbook: 'Workbook_SheetBeforeDoubleClick' },
+  rightClick: { sheet: 'Worksheet_BeforeRightClick', workbook: 'Workbook_SheetBeforeRightClick' },
+} as const satisfies Readonly<Record<string, EventNames>>
 /** Those that macros cause, too. */
 const BY_MACROS: ReadonlyMap<EventName, EventNames> = new Map<EventName, EventNames>([
   ['change', EVENTS.change],
@@ -203,6 +205,20 @@ function watchSteps(app: App): void {
   })
 }
 
+/** Does what a click on the selected cells does, unless procedures for it keep it from happening. */
+async function clicked(app: App, event: EventNames, act: () => void): Promise<void> {
+  const program = app.macrosEnabled && app.wb.vba ? app.vbaProgram() : null
+  if (!program || !handlesEvent(program, event)) {
+    act()
+    return
+  }
+  // The first click of two may have run a macro.
+  await app.macrosDone()
+  const cancel = new Cancel()
+  await app.fireVbaEvent(app.sheet, event, [{ v: app.vbaOM().selection }, cancel.argument])
+  if (!cancel.isSet) act()
+}
+
 const watched = new WeakSet<App>()
 
 export function installMacroEvents(app: typeof App): void {
@@ -242,6 +258,22 @@ export function installMacroEvents(app: typeof App): void {
         if (this.macroRunning || now === before || !this.wb.sheets.includes(before)) return
         const left = this.fireVbaEvent(before, EVENTS.deactivate, [], QUIET)
         void left.then(() => this.fireVbaEvent(now, EVENTS.activate, [], QUIET))
+      },
+  )
+  wrap(
+    app,
+    'openCell',
+    previous =>
+      function (...args) {
+        void clicked(this, EVENTS.doubleClick, () => previous.apply(this, args))
+      },
+  )
+  wrap(
+    app,
+    'showCellMenu',
+    previous =>
+      function (...args) {
+        void clicked(this, EVENTS.rightClick, () => previous.apply(this, args))
       },
   )
   wrap(

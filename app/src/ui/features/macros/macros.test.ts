@@ -262,6 +262,30 @@ Sub Workbook_BeforeSave(ByVal SaveAsUI As Boolean, Cancel As Boolean): Cancel = 
   assert.equal(await app.beforeWriting('/tmp/a.csv'), '/tmp/a.csv')
 })
 
+test('procedures for clicks run before the cell opens or shows its menu, and may keep it from that', async () => {
+  const app = await open({
+    Sheet1: `Sub Worksheet_SelectionChange(ByVal Target As Range): Range("D1") = Target.Row: End Sub
+Sub Worksheet_BeforeDoubleClick(ByVal Target As Range, Cancel As Boolean)
+  If Target.Column = 2 Then Target = "x": Cancel = True
+End Sub`,
+    ThisWorkbook: `Sub Workbook_SheetBeforeRightClick(ByVal Sh As Object, ByVal Target As Range, Cancel As Boolean)
+  Debug.Print Sh.Name & " " & Target.Address(0, 0): Cancel = Target.Row = 1
+End Sub`,
+  })
+  const opened: string[] = []
+  app.editor.begin = () => opened.push('edit') > 0
+  for (const c of [1, 2]) {
+    app.selectCell(3, c)
+    app.openCell(3, c, false)
+    await settled(app)
+    assert.deepEqual([at(app, 3, c), at(app, 0, 3), opened.length], [c === 1 ? 'x' : null, 4, c - 1])
+  }
+  app.selectCell(0, 1)
+  app.showCellMenu(0, 0)
+  await settled(app)
+  assert.deepEqual(app.vbaPrinted(), ['Sheet1 B1'])
+})
+
 test('a file that holds no macros is written only when its user says so', async () => {
   const app = await open({ Module1: 'Sub Go(): End Sub' })
   const there = new Set(['/tmp/Old.xlsm'])

@@ -1,6 +1,6 @@
 // The mouse on the grid's canvas: cursors and notes under it, what a press starts, double clicks and
 // context menus. The drags that a press starts go on in `drags.ts`.
-import { KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import { closeMenus } from '../../widgets/index.ts'
 import type { GridDrag, Point } from './drag.ts'
@@ -240,7 +240,7 @@ const operations = {
   },
 
   onDbl(this: Grid, event: MouseEvent): void {
-    const { app, sheet } = this
+    const { app } = this
     const p = this.pos(event)
     const bar = this.splitBarAt(p)
     if (bar) {
@@ -254,10 +254,7 @@ const operations = {
     if (hit.area !== 'cell') return
     const { r, c } = hit
     if (hit.fillHandle) app.fillDownDoubleClick()
-    else if (hit.filterTarget || hit.validationBtn || app.editor.active) return
-    else if (app.pivotAt(r, c)) app.pivotDrill(r, c)
-    else if (event.shiftKey && sheet.comments.has(KEY(r, c))) void app.editNote(r, c)
-    else if (app.inSelection(r, c)) app.editor.begin({ mode: 'edit' })
+    else if (!hit.filterTarget && !hit.validationBtn && !app.editor.active) app.openCell(r, c, event.shiftKey)
   },
 
   onContext(this: Grid, event: MouseEvent): void {

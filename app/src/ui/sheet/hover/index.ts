@@ -83,6 +83,12 @@ const operations = {
     const link = this.linkAt(r, c)
     if (link) openLink(this, link).catch(failure => this.dialogs.alertFailure(failure))
   },
+  /** What a double click on a cell does: it shows the records behind a pivot table's value, or edits the cell or its note. */
+  openCell(this: App, r: number, c: number, isNote: boolean): void {
+    if (this.pivotAt(r, c)) this.pivotDrill(r, c)
+    else if (isNote && this.sheet.comments.has(KEY(r, c))) void this.editNote(r, c)
+    else if (this.inSelection(r, c)) this.editor.begin({ mode: 'edit' })
+  },
 
   /** Keeps what stands around and over the cells in step with them; the grid calls it at the end of every paint. */
   afterRender(this: App): void {
