@@ -105,6 +105,11 @@ export interface ChartSeries extends ForeignRecord {
   clear?: boolean
   /** Its line bends through the points. */
   smooth?: boolean
+  /** Width of its line in pixels, where that is not the usual one; without any only its points show. */
+  lineWidth?: number
+  dash?: 'dots' | 'dashes'
+  /** The legend doesn't name it. */
+  unlisted?: boolean
   /** Whether its points have labels, where the series of a chart differ in that. */
   labels?: boolean
   labelText?: ChartLabelText

@@ -183,11 +183,12 @@ function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
     const value = (v: number): number => axes.value(v, series.secondary)
     const corners = cornersOf(tops, { slots, at: axes.at, each: axes.each, value })
     const of = { kind: 'series', series: series.place } as const
-    const width = axes.each < DENSE ? DENSE_WIDTH : LINE_WIDTH
+    const width = series.lineWidth ?? (axes.each < DENSE ? DENSE_WIDTH : LINE_WIDTH)
     const within = axes.clip(series.secondary)
     const line = series.isSmooth ? smoothed(corners) : corners
-    marks.push({ t: 'path', ...line, line: series.color, width, within, of })
-    if (wantsMarkers && axes.each >= CLOSEST_MARKERS) {
+    const { dash } = series
+    if (width > 0) marks.push({ t: 'path', ...line, line: series.color, width, ...(dash && { dash }), within, of })
+    if ((wantsMarkers || width === 0) && axes.each >= CLOSEST_MARKERS) {
       marks.push({ t: 'dots', ...corners, size: MARKER, fill: series.color, within, of })
       continue
     }

@@ -23,6 +23,23 @@ const linesOf = ({ marks }: Scene): PathMark[] =>
 
 const SALES = ['Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar||15', 'Apr|20|25']
 
+test('lines are as wide and dashed as their series asks for, and the legend leaves some out', () => {
+  const { sheet, rect } = sheetWith(...SALES)
+  const chart = chartOf(sheet, rect, 'line', 'plain', { markers: false, legend: 'bottom', title: null })
+  Object.assign(chart.series[0]!, { lineWidth: 1, dash: 'dashes' })
+  Object.assign(chart.series[1]!, { lineWidth: 0, unlisted: true })
+  const scene = sceneOf(sheet, chart)
+  assert.deepEqual(
+    linesOf(scene).map(({ width, dash }) => [width, dash?.length]),
+    [[1, 2]],
+  )
+  assert.ok(scene.marks.some(({ t, of }) => t === 'dots' && of?.series === 1))
+  assert.deepEqual(
+    textsOf(scene).filter(text => /North|South/.test(text)),
+    ['North'],
+  )
+})
+
 test('labels say what their series asks for, and values need no cells', () => {
   const { sheet, rect } = sheetWith('Item|Sales', 'Rent|30', 'Car|10')
   const cases: [ChartType, Partial<ChartSeries>, string[]][] = [

@@ -30,6 +30,10 @@ export interface CheckedSeries {
   /** How far each slice of a pie stands off its middle, in parts of the radius. */
   explosionOf(point: number): number
   readonly isSmooth: boolean
+  /** In pixels; null for the usual one. */
+  readonly lineWidth: number | null
+  readonly dash: readonly number[] | undefined
+  readonly isUnlisted: boolean
   /** Colours of single bars. */
   readonly pointColors: readonly (string | null | undefined)[]
   /** None where the chart can't show any. */
@@ -127,6 +131,10 @@ function checkedBins(bins: unknown): ChartBins {
 
 /** The colour of what isn't painted. */
 export const CLEAR = 'transparent'
+/** The widest line, in pixels. */
+const WIDEST = 20
+/** Lengths of dashes and gaps by their names; the ends of lines are round. */
+const DASHES: Readonly<Record<string, readonly number[]>> = { dots: [0.1, 4], dashes: [6, 6] }
 /** Room between two groups of bars, in widths of a bar. */
 const USUAL_GAP = 1.5
 
@@ -180,6 +188,9 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
       labels: labelRules(series),
       explosionOf: explosionsOf(series),
       isSmooth: series.smooth === true,
+      lineWidth: limit(series.lineWidth) === undefined ? null : between(0, series.lineWidth!, WIDEST),
+      dash: typeof series.dash === 'string' ? DASHES[series.dash] : undefined,
+      isUnlisted: series.unlisted === true,
       pointColors: checkedColors(series.pointColors),
       kind: kindOf(type, series, place),
       secondary: type === 'combo' && series.axis === 'secondary',

@@ -28,6 +28,7 @@ export interface LegendEntry {
   /** What the series looks like in the plot. */
   readonly sign: 'box' | 'line' | 'marked' | 'dot' | 'dashed'
   readonly of: Part
+  readonly dash?: readonly number[] | undefined
 }
 
 /** Free room along the border of a chart. */
@@ -110,12 +111,13 @@ export const TREND_LINE = { width: 2, dash: [0.1, 4] } as const
 const signWidth = ({ sign }: LegendEntry): number => (sign === 'box' || sign === 'dot' ? SIGN : LINE_SIGN)
 
 function addEntry({ marks, look }: Sketch, entry: LegendEntry, x: number, y: number, text: string): void {
-  const { sign, color, of } = entry
+  const { sign, color, of, dash } = entry
   const width = signWidth(entry)
   if (sign === 'box') marks.push({ t: 'box', x, y: y - SIGN / 2, w: SIGN, h: SIGN, fill: color, of })
   else if (sign === 'dashed') marks.push({ t: 'path', points: [x, y, x + width, y], ...TREND_LINE, line: color, of })
   else {
-    if (sign !== 'dot') marks.push({ t: 'path', points: [x, y, x + width, y], line: color, width: 2.5, of })
+    if (sign !== 'dot')
+      marks.push({ t: 'path', points: [x, y, x + width, y], line: color, width: 2.5, ...(dash && { dash }), of })
     if (sign !== 'line') marks.push({ t: 'dots', points: [x + width / 2, y], size: 7, fill: color, of })
   }
   marks.push({ t: 'text', text, x: x + width + SIGN_GAP, y, size: TEXT, color: look.text, align: 'left', of })

@@ -68,20 +68,24 @@ function signFor(data: ChartData, series: SeriesData): LegendEntry['sign'] {
   const { type, sub } = data.chart
   if (type === 'scatter') return sub !== 'lines' ? 'dot' : data.chart.markers ? 'marked' : 'line'
   if (type === 'radar') return sub === 'filled' ? 'box' : sub === 'plain' ? 'line' : 'marked'
+  if (series.kind === 'line' && series.lineWidth === 0) return 'dot'
   return type === 'box' ? 'box' : signOf(data, series)
 }
 
 function seriesEntries(data: ChartData): LegendEntry[] {
   const { chart } = data
   const shown = SINGLE.includes(chart.type) ? data.series.slice(0, 1) : data.series
-  const entries = shown.map(
-    (series): LegendEntry => ({
-      text: series.name,
-      color: series.color,
-      sign: signFor(data, series),
-      of: { kind: 'legend', series: series.place },
-    }),
-  )
+  const entries = shown
+    .filter(({ isUnlisted }) => !isUnlisted)
+    .map(
+      (series): LegendEntry => ({
+        text: series.name,
+        color: series.color,
+        sign: signFor(data, series),
+        dash: series.dash,
+        of: { kind: 'legend', series: series.place },
+      }),
+    )
   return [...entries, ...trendEntries(data)]
 }
 

@@ -147,11 +147,19 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     const { series } = pair
     const of = { kind: 'series', series: series.place } as const
     const dots = shownDots(pair, toX, toY, count > MANY ? size / 3 : 0)
-    if (chart.sub === 'lines') {
+    const hasLine = chart.sub === 'lines' && series.lineWidth !== 0
+    if (hasLine) {
       const line = joined(pair, toX, toY)
-      marks.push({ t: 'path', ...(series.isSmooth ? smoothed(line) : line), line: series.color, width: 2, within, of })
+      marks.push({
+        t: 'path',
+        ...(series.isSmooth ? smoothed(line) : line),
+        line: series.color,
+        ...lineOf(series),
+        within,
+        of,
+      })
     }
-    if (chart.markers || chart.sub !== 'lines') marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
+    if (chart.markers || !hasLine) marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
     if (labels && dots.places.length < MANY) {
       const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {
@@ -172,6 +180,8 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   addAxisAreas(sketch, room, plot)
   return plot
 }
+
+const lineOf = ({ lineWidth, dash }: SeriesData) => ({ width: lineWidth ?? 2, ...(dash && { dash }) })
 
 /** A line from point to point, in the order of the cells; a blank breaks it. */
 function joined(

@@ -66,7 +66,7 @@ test('error bars come back from a package, with the cells or numbers that they r
   }
 })
 
-test('labels, slices off the middle and values without cells come back from a package', async () => {
+test('labels, lines, slices off the middle and values without cells come back from a package', async () => {
   const ownVal = { values: [3.5, null, 2], format: '0.0' }
   const cases: [ChartType, Partial<ChartSeries>][] = [
     ['pie', { labelText: { parts: ['category', 'percent'], separator: ' – ' }, explosion: 0.12 }],
@@ -75,6 +75,10 @@ test('labels, slices off the middle and values without cells come back from a pa
     ['line', { labels: false, labelText: { parts: ['series', 'value'], separator: ', ' }, pointLabels: [true] }],
     ['bar', { cat: null, val: null, ownCat: { values: ['Red', 'Green', 'Blue'] }, ownVal }],
     ['scatter', { val: null, ownVal }],
+    ['line', { lineWidth: 1, dash: 'dashes' }],
+    ['line', { lineWidth: 0 }],
+    ['line', { clear: true }],
+    ['column', { unlisted: true }],
   ]
   for (const [type, fields] of cases) {
     const { series } = await back(type, 'plain', chart => {
@@ -161,6 +165,8 @@ test('pies keep their place and hole, titles their letters, and fills from colou
   const series = `<c:ser><c:spPr>${fill}<a:ln><a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill></a:ln></c:spPr><c:val><c:numRef><c:f>A1:A2</c:f></c:numRef></c:val></c:ser>`
   const xml = `<c:chartSpace><c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart></c:chartSpace>`
   assert.equal(readChart(parse(xml), new Set())?.series[0]?.color, '#4ea72e')
+  const bubbles = xml.replaceAll('barChart', 'bubbleChart')
+  assert.equal(readChart(parse(bubbles), new Set())?.sub, 'plain', 'bubbles are not joined')
 })
 
 test('charts look as their files say: labels, clear and single bars, stacks with lines, totals left out', async () => {

@@ -10,7 +10,7 @@ import { numberOf, srgb, titleIn, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'
 import { readTrends } from './chart-trends.ts'
 import { readOwnValues } from './chart-values.ts'
-import { findDeep } from './units.ts'
+import { EMU, findDeep } from './units.ts'
 
 /** What a chart part says; place, size and names come from the drawing. */
 export type ReadChart = Pick<Chart, 'type' | 'sub' | 'series' | 'title' | 'legend' | 'dataLabels' | 'palette'> &
@@ -39,6 +39,8 @@ const TYPES: ReadonlyMap<string, ChartType> = new Map([
 ])
 /** Points of a series that can have looks of their own. */
 const MOST_POINTS = 5000
+/** Width of the lines of charts, in units of files. */
+const USUAL_WIDTH = 28_575
 const CAN_COMBINE = /^(?:bar|line|area)(?:3D)?Chart$/
 
 const LEGENDS: ReadonlyMap<string, LegendPlace> = new Map([
@@ -73,7 +75,7 @@ function subOf(group: XmlNode, type: ChartType): string {
       return style === 'filled' ? 'filled' : style === 'marker' ? 'markers' : 'plain'
     }
     case 'scatter':
-      return hasLines(group) ? 'lines' : 'plain'
+      return group.name !== 'bubbleChart' && hasLines(group) ? 'lines' : 'plain'
     case 'column':
     case 'bar':
       return sub
@@ -93,6 +95,22 @@ function colorOf(series: XmlNode, isLine: boolean): string | undefined {
 const isSmooth = (series: XmlNode): boolean => {
   const smooth = kid(series, 'smooth')
   return smooth !== undefined && !isOff(smooth.attrs.get('val'))
+}
+
+/** How a series' line is drawn, where that is not the usual way. */
+function lineOf(series: XmlNode, isStock: boolean): Pick<ChartSeries, 'clear' | 'lineWidth' | 'dash'> {
+  const line = kid(kid(series, 'spPr'), 'ln')
+  if (kid(line, 'noFill')) {
+    // The lines from highest to lowest prices aren't drawn here: those from day to day stand for them.
+    if (isStock) return {}
+    return valOf(kid(series, 'marker'), 'symbol') === 'none' ? { clear: true } : { lineWidth: 0 }
+  }
+  const width = Number(line?.attrs.get('w') ?? USUAL_WIDTH)
+  const dash = valOf(line, 'prstDash') ?? 'solid'
+  return {
+    ...(width > 0 && width !== USUAL_WIDTH && { lineWidth: Math.round((width / EMU) * 100) / 100 }),
+    ...(dash !== 'solid' && { dash: /^(?:sysDot|dot)$/.test(dash) ? 'dots' : 'dashes' }),
+  }
 }
 
 /** The name of a series: a cell, or a text of its own. */
@@ -157,7 +175,8 @@ const seriesIn = (group: XmlNode, whole: Whole): ChartSeries[] => {
   const isLine = /^(?:line|stock|scatter|radar)/.test(group.name)
   return kids(group, 'ser').flatMap(series => {
     const read = seriesOf(series, isLine, whole.isOfPivot)
-    return read ? [{ ...read, ...readLabels(series, group, whole) }] : []
+    const line = isLine && group.name !== 'radarChart' && lineOf(series, group.name === 'stockChart')
+    return read ? [{ ...read, ...line, ...readLabels(series, group, whole) }] : []
   })
 }
 
@@ -267,6 +286,10 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   const isAuto = valOf(chart, 'autoTitleDeleted') === '0' && series.length === 1
   const legend = kid(chart, 'legend')
   const axisTitles = axisTitlesOf(plot)
+  for (const entry of kids(legend, 'legendEntry')) {
+    const own = isOn(valOf(entry, 'delete')) ? series[Number(valOf(entry, 'idx'))] : undefined
+    if (own) own.unlisted = true
+  }
   const isRound = type === 'pie' || type === 'doughnut'
   const pointColors = isRound ? series.flatMap(own => own.pointColors ?? []) : []
   const isClear = kid(kid(part, 'spPr'), 'noFill') !== undefined
@@ -286,6 +309,7 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
     // Without colours of its own a chart has those of the theme.
     palette: pointColors.length > 0 || series.every(({ color }) => color) ? 'lagoon' : 'theme',
     ...(type === 'line' && !isCombo && { markers: hasMarkers(first) }),
+    ...(isCombo && !groups.some(group => group.name.startsWith('line') && hasMarkers(group)) && { markers: false }),
     ...(type === 'scatter' && hasLines(first) && !hasMarkers(first) && { markers: false }),
     ...(pointColors.length > 0 && { pointColors }),
     ...(titleLook && { titleLook }),

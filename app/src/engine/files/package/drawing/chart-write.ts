@@ -13,12 +13,14 @@ import { solid, val } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
 import { trendsXml } from './chart-trends.ts'
 import { ownValuesXml } from './chart-values.ts'
+import { emu } from './units.ts'
 
 /** Numbers of the category and value axes, and of those at the other side. */
 const AXES = [500_000_001, 500_000_002] as const
 const OTHER_AXES = [500_000_003, 500_000_004] as const
 
 const NO_LINE = tag('a:ln', {}, tag('a:noFill'))
+const NO_MARKER = tag('c:marker', {}, val('c:symbol', 'none'))
 const noLine = tag('c:spPr', {}, NO_LINE)
 const thinLine = (color: string): string => tag('a:ln', { w: '9525' }, solid(color))
 const gridlines = tag('c:majorGridlines', {}, tag('c:spPr', {}, thinLine('D9D9D9')))
@@ -93,11 +95,11 @@ class ChartWriter {
     return type
   }
 
-  private markerXml(color: string): string {
+  private markerXml(color: string, isAlone = false): string {
     const { type, sub, markers } = this.chart
     const isPlain =
       (markers === false && (type !== 'scatter' || sub === 'lines')) || (type === 'radar' && sub === 'plain')
-    if (isPlain) return tag('c:marker', {}, val('c:symbol', 'none'))
+    if (isPlain && !isAlone) return NO_MARKER
     const look = val('c:symbol', 'circle') + val('c:size', 5) + tag('c:spPr', {}, solid(color))
     return tag('c:marker', {}, look)
   }
@@ -127,10 +129,18 @@ class ChartWriter {
     const { type, sub } = this.chart
     const color = series.color ?? this.colorAt(i)
     const kind = this.kindOf(series, i)
-    const line = (w: string): string =>
-      tag('c:spPr', {}, tag('a:ln', { w, cap: 'rnd' }, `${solid(color)}<a:round/>`)) + this.markerXml(color)
+    const { lineWidth, dash } = series
+    const line = (usual: string): string => {
+      const w = lineWidth === undefined ? usual : emu(lineWidth)
+      const dashes = dash ? val('a:prstDash', dash === 'dots' ? 'sysDot' : 'dash') : ''
+      const look = lineWidth === 0 ? NO_LINE : tag('a:ln', { w, cap: 'rnd' }, `${solid(color)}${dashes}<a:round/>`)
+      return tag('c:spPr', {}, look) + this.markerXml(color, lineWidth === 0)
+    }
     if (this.isRound) return this.slicesXml(series)
-    if (series.clear) return tag('c:spPr', {}, tag('a:noFill') + NO_LINE)
+    if (series.clear) {
+      const isLine = kind === 'line' || type === 'scatter'
+      return tag('c:spPr', {}, tag('a:noFill') + NO_LINE) + (isLine ? NO_MARKER : '')
+    }
     if (kind === 'line' || (kind === 'radar' && sub !== 'filled')) return line('28575')
     if (type !== 'scatter') return tag('c:spPr', {}, solid(color)) + this.pointsXml(series)
     if (sub === 'lines') return line('19050')
@@ -325,7 +335,14 @@ class ChartWriter {
     const { legend = 'bottom' } = this.chart
     if (legend === 'none') return ''
     const place = { right: 'r', left: 'l', top: 't', bottom: 'b' }[legend] ?? 'b'
-    return tag('c:legend', {}, val('c:legendPos', place) + val('c:overlay', 0) + textLook(900, this.chart.textColor))
+    const unlisted = this.chart.series.map(({ unlisted }, i) =>
+      unlisted ? tag('c:legendEntry', {}, val('c:idx', i) + val('c:delete', 1)) : '',
+    )
+    return tag(
+      'c:legend',
+      {},
+      val('c:legendPos', place) + unlisted.join('') + val('c:overlay', 0) + textLook(900, this.chart.textColor),
+    )
   }
 
   toXml(pivotSource: string): string {
