@@ -20,43 +20,28 @@ export function drawBorders(lines: Lines, { x, y, w, h }: Box, borders: Borders,
   /** Middle of a line on the pixel that begins at an edge: lines of even width reach one pixel further back. */
   const on = (edge: number, width: number): number => edge + (width % 2) / 2
 
-  /** One line of a double border, `by` pixels outside the edge, meeting those of the sides it ends at. */
-  const ends = (by: number, first: BorderEdge | undefined, last: BorderEdge | undefined): [number, number] => [
-    isDouble(first) ? by : 0,
-    isDouble(last) ? by : 0,
-  ]
-  const across = (edge: BorderEdge | undefined, at: number, outward: 1 | -1): void => {
+  /** Draws one side. `outward` is where the outside of the box is from there. */
+  const side = (way: 'across' | 'down', edge: BorderEdge | undefined, at: number, outward: 1 | -1): void => {
     if (!edge) return
+    const [start, end, first, last] = way === 'across' ? [left, right, l, r] : [top, bottom, t, b]
     const color = colorOf(edge)
-    if (isDouble(edge)) {
-      for (const by of [1, -1]) {
-        const [before, after] = ends(by, l, r)
-        lines.across(left - before, right + 1 + after, at + 0.5 + outward * by, 1, color)
-      }
+    if (!isDouble(edge)) {
+      const { width, dash } = lineOf(edge)
+      const half = width === 3 ? 1 : 0
+      lines[way](start - half, end + 1 + half, on(at, width), width, color, dash)
       return
     }
-    const { width, dash } = lineOf(edge)
-    const half = width === 3 ? 1 : 0
-    lines.across(left - half, right + 1 + half, on(at, width), width, color, dash)
-  }
-  const down = (edge: BorderEdge | undefined, at: number, outward: 1 | -1): void => {
-    if (!edge) return
-    const color = colorOf(edge)
-    if (isDouble(edge)) {
-      for (const by of [1, -1]) {
-        const [before, after] = ends(by, t, b)
-        lines.down(top - before, bottom + 1 + after, at + 0.5 + outward * by, 1, color)
-      }
-      return
+    // Each of the two lines meets its like of the sides that it ends at.
+    for (const by of [1, -1]) {
+      const before = isDouble(first) ? by : 0
+      const after = isDouble(last) ? by : 0
+      lines[way](start - before, end + 1 + after, at + 0.5 + outward * by, 1, color)
     }
-    const { width, dash } = lineOf(edge)
-    const half = width === 3 ? 1 : 0
-    lines.down(top - half, bottom + 1 + half, on(at, width), width, color, dash)
   }
-  across(t, top, -1)
-  across(b, bottom, 1)
-  down(l, left, -1)
-  down(r, right, 1)
+  side('across', t, top, -1)
+  side('across', b, bottom, 1)
+  side('down', l, left, -1)
+  side('down', r, right, 1)
   for (const [edge, from, to] of [
     [dd, top, bottom],
     [du, bottom, top],
