@@ -23,7 +23,14 @@ import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
 import { partsOf } from './parts.ts'
 import { applicationOf, PROPERTY_PARTS, readAppProperties, readCoreProperties, readCustomProps } from './properties.ts'
-import { isOn, type PackageReading, type ReadingOptions, type Relationships, relationshipOf } from './reading.ts'
+import {
+  type BookReading,
+  isOn,
+  type PackageReading,
+  type ReadingOptions,
+  type Relationships,
+  relationshipOf,
+} from './reading.ts'
 import { KEPT_VALUES } from './sheet/cells.ts'
 import { readChartSheet } from './sheet/chart-sheet.ts'
 import { type ReadSheet, readSheet } from './sheet/read.ts'
@@ -37,6 +44,7 @@ import {
   externalLinks,
   fileSharing,
   NameReader,
+  type SheetEntry,
   sheetEntries,
   workbookProtection,
 } from './workbook-part.ts'
@@ -54,10 +62,55 @@ function damageSentence(damage: ReadonlySet<string>): string {
   return `This file is damaged: ${first}${more}. Quintabel opened what it could read as a new workbook: when you save, your file is not changed.`
 }
 
+/** Reads the sheets of a package in their order, with null in the place of one that can't be read. */
+async function readSheets(
+  book: PackageReading,
+  entries: readonly SheetEntry[],
+  names: NameReader,
+  progress: ReadingOptions['progress'],
+): Promise<(ReadSheet | null)[]> {
+  const read: (ReadSheet | null)[] = []
+  const taken = new Set<string>()
+  for (const [i, { name, sheetId, state, path, chartPath, isOther }] of entries.entries()) {
+    if (isOther) book.warnings.add('Dialog sheets and macro sheets were skipped.')
+    const chartSheet = chartPath === null ? null : readChartSheet(book, chartPath, name, sheetId)
+    if (chartSheet) {
+      if (state !== 'visible') chartSheet.data.hidden = true
+      read.push(chartSheet)
+      continue
+    }
+    const sheetBytes = path === null ? null : book.getBin(path)
+    if (path === null || !sheetBytes || taken.has(path)) {
+      if (!isOther) book.damage.add(`its sheet "${name}" is missing`)
+      read.push(null)
+      continue
+    }
+    taken.add(path)
+    const report = progress && ((done: number) => progress({ sheet: i + 1, sheets: entries.length, done }))
+    const source = { name, sheetId, path, names: names.lookup, progress: report }
+    const sheet = await readSheet(utf8Part(sheetBytes), book, source)
+    if (state !== 'visible') sheet.data.hidden = true
+    if (state === 'veryHidden') sheet.data.veryHidden = true
+    read.push(sheet)
+  }
+  return read
+}
+
+/** Has every feature of workbooks read what the package holds of it. */
+async function readFeatures(book: BookReading): Promise<void> {
+  for (const feature of BOOK_FEATURES) {
+    try {
+      await feature.read?.(book)
+    } catch {
+      book.warnings.add('Some filters, views or PivotTables could not be read and were left out.')
+    }
+  }
+}
+
 /** Reads a package. Throws a sentence for the user when it is no workbook that can be opened. */
 export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: ReadingOptions = {}): Promise<Workbook> {
   const parts = await partsOf(bytes)
-  const { get, getBin, relsOf, damage } = parts
+  const { get, relsOf, damage } = parts
   const path = relationshipOf(relsOf(''), 'officeDocument')?.target ?? 'xl/workbook.xml'
   const text = get(path)
   if (text === null) throw new Error('This file is not an Excel workbook.')
@@ -90,30 +143,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
 
   const entries = sheetEntries(part, rels)
   const names = new NameReader(part, entries)
-  const read: (ReadSheet | null)[] = []
-  const taken = new Set<string>()
-  for (const [i, { name, sheetId, state, path: sheetPath, chartPath, isOther }] of entries.entries()) {
-    if (isOther) book.warnings.add('Dialog sheets and macro sheets were skipped.')
-    const chartSheet = chartPath === null ? null : readChartSheet(book, chartPath, name, sheetId)
-    if (chartSheet) {
-      if (state !== 'visible') chartSheet.data.hidden = true
-      read.push(chartSheet)
-      continue
-    }
-    const sheetBytes = sheetPath === null ? null : getBin(sheetPath)
-    if (sheetPath === null || !sheetBytes || taken.has(sheetPath)) {
-      if (!isOther) damage.add(`its sheet "${name}" is missing`)
-      read.push(null)
-      continue
-    }
-    taken.add(sheetPath)
-    const report = progress && ((done: number) => progress({ sheet: i + 1, sheets: entries.length, done }))
-    const source = { name, sheetId, path: sheetPath, names: names.lookup, progress: report }
-    const sheet = await readSheet(utf8Part(sheetBytes), book, source)
-    if (state !== 'visible') sheet.data.hidden = true
-    if (state === 'veryHidden') sheet.data.veryHidden = true
-    read.push(sheet)
-  }
+  const read = await readSheets(book, entries, names, progress)
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.length === 0) throw new Error('The workbook has no worksheets Quintabel can open.')
 
@@ -137,14 +167,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   readMacros(wb, book, rels)
   if (book.remarks.has(KEPT_VALUES) && waitOnlyForMacros(wb)) book.remarks.delete(KEPT_VALUES)
   const extras = sheets.map(({ extra }) => extra)
-  const whole = { ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames }
-  for (const feature of BOOK_FEATURES) {
-    try {
-      await feature.read?.(whole)
-    } catch {
-      book.warnings.add('Some filters, views or PivotTables could not be read and were left out.')
-    }
-  }
+  await readFeatures({ ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames })
   tieToPivots(wb)
   wb.isDamaged = damage.size > 0
   wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]

@@ -14,6 +14,7 @@ import { type ExternalCell, isOff, isOn, type PackageReading, type Relationships
 
 // ---- sheets ----
 
+/** A sheet as the workbook part lists it. */
 export interface SheetEntry {
   name: string
   sheetId: string
