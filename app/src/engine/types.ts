@@ -251,6 +251,8 @@ export type Criteria = Record<number, FilterCriterion>
 export interface AutoFilter extends Rect {
   criteria: Criteria
   sort?: SortRecord | undefined
+  /** Columns whose header shows no button. */
+  noButton?: number[]
 }
 
 export interface TableColumn {
@@ -284,6 +286,8 @@ export interface Table extends Rect {
   showFilter: boolean
   criteria: Criteria
   sort?: SortRecord | undefined
+  /** Columns whose header shows no button. */
+  noButton?: number[]
   /** What other programs fill it from. */
   query?: TableQuery
   dxfs?: TableColumn['dxfs']

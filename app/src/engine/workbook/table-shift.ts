@@ -6,7 +6,7 @@ import type { Shift } from './shift.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from './table-operations.ts'
 
 /** Moves what a filter keeps by column; a deleted column's criterion goes. */
-export function moveCriteria<T extends Pick<AutoFilter, 'criteria'> & Partial<Pick<AutoFilter, 'sort'>>>(
+export function moveCriteria<T extends Pick<AutoFilter, 'criteria'> & Partial<Pick<AutoFilter, 'sort' | 'noButton'>>>(
   filter: T,
   shift: Shift,
 ): T {
@@ -17,6 +17,7 @@ export function moveCriteria<T extends Pick<AutoFilter, 'criteria'> & Partial<Pi
     const c = shift.index(Number(column))
     if (c !== null) filter.criteria[c] = criterion
   }
+  if (filter.noButton) filter.noButton = filter.noButton.map(shift.index).filter(c => c !== null)
   if (!filter.sort) return filter
   const col = shift.index(filter.sort.col)
   filter.sort = col === null ? undefined : { ...filter.sort, col }

@@ -164,9 +164,15 @@ const sortOf = (data: unknown): SortRecord | undefined =>
     ? { ...data, col: data.col, dir: data.dir }
     : undefined
 
+const buttonsOf = (data: unknown): Pick<AutoFilter, 'noButton'> => {
+  const columns = listOf(data, isCol)
+  return columns.length > 0 ? { noButton: columns } : {}
+}
+
 export function filter(saved: unknown): AutoFilter | undefined {
   if (!isRecord(saved) || !isRect(saved)) return undefined
-  return { ...copyOf(saved), criteria: criteriaOf(saved.criteria), sort: sortOf(saved.sort) }
+  const { noButton, ...own } = copyOf(saved)
+  return { ...own, ...buttonsOf(noButton), criteria: criteriaOf(saved.criteria), sort: sortOf(saved.sort) }
 }
 
 /** A table's columns, as many as it is wide. */
@@ -183,8 +189,10 @@ function columnsOf(data: unknown, width: number): TableColumn[] {
 
 function tableOf(data: unknown): Table | null {
   if (!isRecord(data) || !isRect(data) || !isText(data.name)) return null
+  const { noButton, ...own } = copyOf(data)
   return {
-    ...copyOf(data),
+    ...own,
+    ...buttonsOf(noButton),
     name: data.name,
     header: data.header !== false,
     totals: data.totals === true,

@@ -2,7 +2,8 @@
 // are understood only once the cells are there.
 import { serialToDate } from '../../core/index.ts'
 import { isDateFormat } from '../../format/index.ts'
-import type { CellValue, Criteria, CustomCriterion, FilterCriterion, Rect, SortRecord } from '../../types.ts'
+import type { AutoFilter, CellValue, CustomCriterion, FilterCriterion, Rect, SortRecord } from '../../types.ts'
+import { isCol } from '../../workbook/plain-data.ts'
 import { kid, kids, tag, type XmlNode } from '../../xml.ts'
 import { isOn } from './reading.ts'
 import { decodeRange, encodeRange } from './references.ts'
@@ -126,13 +127,21 @@ function criterionXml(c: number, criterion: FilterCriterion, { colorDxf, dates }
 }
 
 /** The `filterColumn` elements of a filter that begins at a column. */
-export const filterColumnsXml = (criteria: Criteria, c1: number, writing: FilterWriting): string =>
-  Object.entries(criteria)
-    .map(([column, criterion]) => [Number(column) - c1, criterionXml(Number(column), criterion, writing)] as const)
-    .filter(([colId, xml]) => colId >= 0 && xml !== '')
+export function filterColumnsXml(
+  { criteria, c1, noButton = [] }: Pick<AutoFilter, 'criteria' | 'c1' | 'noButton'>,
+  writing: FilterWriting,
+): string {
+  const columns = new Map(noButton.map(c => [c, '']))
+  for (const [column, criterion] of Object.entries(criteria)) {
+    const xml = criterionXml(Number(column), criterion, writing)
+    if (xml) columns.set(Number(column), xml)
+  }
+  return [...columns]
+    .filter(([c]) => c >= c1)
     .sort(([a], [b]) => a - b)
-    .map(([colId, xml]) => tag('filterColumn', { colId: String(colId) }, xml))
+    .map(([c, xml]) => tag('filterColumn', { colId: String(c - c1), hiddenButton: noButton.includes(c) }, xml))
     .join('')
+}
 
 /** The element that says by which column the cells below a filter's headers were sorted last. */
 export function sortStateXml({ r1, c1, r2, c2, sort }: Rect & { sort?: SortRecord | undefined }): string {
@@ -196,6 +205,13 @@ export const readFilterColumns = (autoFilter: XmlNode | undefined): FilterColumn
     .filter(({ children }) => children.length > 0)
     .map(specOf)
     .filter(({ colId }) => colId >= 0)
+
+/** The columns of such an element, which begins at some column, whose header shows no button. */
+export function withoutButton(autoFilter: XmlNode | undefined, c1: number): Pick<AutoFilter, 'noButton'> {
+  const hidden = kids(autoFilter, 'filterColumn').filter(({ attrs }) => isOn(attrs.get('hiddenButton')))
+  const columns = hidden.map(({ attrs }) => c1 + Number(attrs.get('colId'))).filter(isCol)
+  return columns.length > 0 ? { noButton: columns } : {}
+}
 
 const hasWildcard = (text: string): boolean => /[*?]/.test(text.replace(/~[*?~]/g, ''))
 

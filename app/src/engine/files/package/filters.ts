@@ -19,6 +19,7 @@ import {
   readFilterColumns,
   sortFrom,
   sortStateXml,
+  withoutButton,
 } from './filter-columns.ts'
 import { absoluteArea, decodeRange, encodeRange } from './references.ts'
 import { showsDay } from './sheet/cells.ts'
@@ -151,7 +152,7 @@ export const autoFilter: SheetFeature = {
     const range = decodeRange(element?.attrs.get('ref') ?? '')
     if (!element || !range) return
     const sort = sortFrom(kid(element, 'sortState'))
-    data.filter = { ...range, criteria: {}, ...(sort && { sort }) }
+    data.filter = { ...range, criteria: {}, ...(sort && { sort }), ...withoutButton(element, range.c1) }
     extra.afSpec = element
   },
   // The name says again what the element says.
@@ -160,7 +161,7 @@ export const autoFilter: SheetFeature = {
     autoFilter(writing) {
       const { filter } = writing.sheet
       if (!filter) return ''
-      const columns = filterColumnsXml(filter.criteria, filter.c1, filterWriting(writing, filter))
+      const columns = filterColumnsXml(filter, filterWriting(writing, filter))
       return tag('autoFilter', { ref: encodeRange(filter) }, columns + sortStateXml(filter))
     },
   },

@@ -88,7 +88,7 @@ function lookXml(
   const { r = 0, c = 0 } = look.sel?.active ?? {}
   const pane = isFrozen ? frozenPane(look.freeze) : null
   const print = printParts(setup)
-  const columns = filter ? filterColumnsXml(filter.criteria, filter.c1, filterWriting(writing, filter)) : ''
+  const columns = filter ? filterColumnsXml(filter, filterWriting(writing, filter)) : ''
   const xml = tag(
     'customSheetView',
     {

@@ -121,7 +121,7 @@ const operations = {
     }
     hit.onEdge = this.isNearSelectionEdge({ x, y })
     for (const target of app.filterTargets(sheet)) {
-      if (r !== target.r1 || c < target.c1 || c > target.c2) continue
+      if (r !== target.r1 || c < target.c1 || c > target.c2 || target.noButton?.includes(c)) continue
       const right = this.xOf(c) + sheet.colWidth(c) * z
       const bottom = this.yOf(r) + sheet.rowHeight(r) * z
       if (x > right - button && y > bottom - button) hit.filterTarget = target

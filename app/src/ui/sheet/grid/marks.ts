@@ -79,7 +79,7 @@ export function drawFilterButtons({ app, sheet, painter, z }: Grid, pane: Pane):
     const row = pane.rowMap.get(target.r1)
     if (!row || row.h <= 0) continue
     for (const { c, x, w } of pane.cols) {
-      if (c < target.c1 || c > target.c2 || w <= 0) continue
+      if (c < target.c1 || c > target.c2 || w <= 0 || target.noButton?.includes(c)) continue
       const left = Math.round(x + w - 2 - side)
       const top = Math.round(row.y + row.h - 2 - side)
       drawButton(painter, left, top, z, FILTER, target.criteria[c] ? funnel : arrowIn(z))

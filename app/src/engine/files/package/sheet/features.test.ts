@@ -259,6 +259,17 @@ test('rules of several areas mean the same in each, and formulas count from the 
   assert.match(saved, /sqref="B5:B6 C1:C3"><formula1>B1&gt;\$A1</)
 })
 
+test('single columns stay without a filter button', async () => {
+  const filter =
+    '<filterColumn colId="0" hiddenButton="1"/><filterColumn colId="1"><filters><filter val="x"/></filters></filterColumn><filterColumn colId="2" hiddenButton="1"/>'
+  const rows = '<row r="1"><c r="C1"><v>1</v></c></row><row r="2"><c r="C2" t="str"><v>x</v></c></row>'
+  const sheet = await read(`<sheetData>${rows}</sheetData><autoFilter ref="B1:D2">${filter}</autoFilter>`)
+  assert.deepEqual(sheet.filter?.noButton, [1, 3])
+  sheet.wb.insertCols(sheet, 2, 1)
+  const [back] = (await reopened(sheet.wb)).sheets
+  assert.deepEqual([back!.filter?.noButton, Object.keys(back!.filter!.criteria)], [[1, 4], ['3']])
+})
+
 test('what other programs write in ways of their own is read', async () => {
   const sheet = await read(
     `<x:sheetViews><x:sheetView showRowColHeaders="false" showGridLines="false"/></x:sheetViews>

@@ -4,7 +4,7 @@ import type { Table, TableColumn, TableQuery } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { PackageWriting, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
-import { filterColumnsXml, sortFrom, sortStateXml } from '../filter-columns.ts'
+import { filterColumnsXml, sortFrom, sortStateXml, withoutButton } from '../filter-columns.ts'
 import { filterWriting } from '../filters.ts'
 import { toExcelFormula } from '../formula.ts'
 import { keepPart } from '../kept/parts.ts'
@@ -87,6 +87,7 @@ function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Tabl
     lastCol: isOn(look?.get('showLastColumn')),
     showFilter: filter !== undefined && !hidesButtons(filter, range.c2 - range.c1 + 1),
     criteria: {},
+    ...(filter && !hidesButtons(filter, range.c2 - range.c1 + 1) && withoutButton(filter, range.c1)),
     ...(sort && { sort }),
     ...formatsOf(root, st),
   }
@@ -182,7 +183,7 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
 function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQuery | null): string {
   const { header, totals, columns, style, name } = table
   const data = { ...table, r2: table.r2 - Number(totals) }
-  const criteria = filterColumnsXml(table.criteria, table.c1, filterWriting(writing, data))
+  const criteria = filterColumnsXml(table, filterWriting(writing, data))
   const filter = header && table.showFilter ? tag('autoFilter', { ref: encodeRange(data) }, criteria) : ''
   const flag = (on: boolean): string => (on ? '1' : '0')
   const inner = columns.map((column, i) => columnXml(writing, table, column, i, query?.fields[i]?.[1])).join('')
