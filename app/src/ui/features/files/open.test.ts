@@ -208,6 +208,17 @@ test('a window with work in it sends everything to a new one', async () => {
   )
 })
 
+test('a file that arrives while the window is being saved opens beside it', async () => {
+  const { app, disk, windows } = fakeHost()
+  disk.set('/a.csv', text('from the file'))
+  app.api.saveDialog = async () => {
+    await app.openPath('/a.csv')
+    return '/Mine.quinta'
+  }
+  assert.equal(await app.save(), true)
+  assert.deepEqual([app.sheet.getValue(0, 0), app.filePath, windows], [null, '/Mine.quinta', ['/a.csv']])
+})
+
 test('what is typed while a file is read is not lost', async () => {
   const { app, disk, windows } = fakeHost()
   disk.set('/a.csv', text('from the file'))

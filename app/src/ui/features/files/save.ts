@@ -35,7 +35,9 @@ const state: {
   autoSaveFailed: boolean
   /** The count of changes up to which some file holds the whole document; -1 without one. */
   keptEdits: number
-} = { lastWritten: null, writing: Promise.resolve(), autoSaveFailed: false, keptEdits: -1 }
+  /** The dialog is open in which its user names the document's file. */
+  asksForName: boolean
+} = { lastWritten: null, writing: Promise.resolve(), autoSaveFailed: false, keptEdits: -1, asksForName: false }
 
 /** Formats that keep everything a workbook can hold. */
 export const KEEPS_ALL = /\.(quinta|xlsx|xlsm)$/i
@@ -255,7 +257,10 @@ const operations = {
   async saveAs(this: App, extension?: string, name?: string): Promise<boolean> {
     if (!(await this.readyToLeave())) return false
     const suggested = (name ?? withoutExtension(this.fileName)) + (extension ?? this.saveAsExt ?? ownFormat(this))
-    const path = await this.api.saveDialog({ defaultPath: suggested, filters: saveFilters() })
+    this.asksForName = true
+    const path = await this.api.saveDialog({ defaultPath: suggested, filters: saveFilters() }).finally(() => {
+      this.asksForName = false
+    })
     if (!path) return false
     const lose = path === this.filePath ? await mayLose(this, path) : 'yes'
     if (lose === 'copy') return this.saveAs(extension, name)
