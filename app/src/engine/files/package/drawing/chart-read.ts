@@ -255,7 +255,7 @@ function titleLookOf(title: XmlNode | undefined): Chart['titleLook'] {
 }
 
 /** As many cells of a reference as had values saved beside them: those of pivot tables go on with totals. */
-function savedPart(ref: SheetRef | null, count: number): SheetRef | null {
+export function savedPart<T extends SheetRef | null>(ref: T, count: number): T {
   if (!ref || !(count > 0)) return ref
   const { r1, c1, r2, c2 } = ref
   if (c1 === c2) return { ...ref, r2: Math.min(r2, r1 + count - 1) }

@@ -125,6 +125,8 @@ test('the total below a pivot table is no point of its chart', async () => {
   const cache = '<c:numCache><c:ptCount val="1"/><c:pt idx="0"><c:v>3</c:v></c:pt></c:numCache>'
   const pivot = '<c:pivotSource><c:name>[Book.xlsx]Sheet1!Report</c:name></c:pivotSource>'
   const text = chartOf('Sheet1!$A$1:$A$2', cache)
+  const ofPivot = text.replace('<c:chart>', `${pivot}<c:chart>`)
   const rows = async (chart: string) => (await withChart(chart)).sheets[0]!.charts[0]!.series[0]!.val!.r2
-  assert.deepEqual([await rows(text), await rows(text.replace('<c:chart>', `${pivot}<c:chart>`))], [1, 0])
+  assert.deepEqual([await rows(text), await rows(ofPivot)], [1, 0])
+  assert.ok((await savedParts(await withChart(ofPivot))).get(CHART)!.includes(cache), 'nor one after saving')
 })

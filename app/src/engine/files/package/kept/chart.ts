@@ -10,6 +10,7 @@ import { isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { isOff } from '../reading.ts'
 import { shownNumbers, shownTexts } from '../values.ts'
@@ -96,10 +97,17 @@ export function tieToPivots({ sheets }: Workbook): void {
   }
 }
 
-/** Cells of a pivot table's chart end where its points do: a total below them is none. */
-function endAtLastPoint(ref: SheetRef, cache: XmlNode | undefined): void {
-  const count = Number(kid(cache, 'ptCount')?.attrs.get('val')) || 0
-  if (count > 0 && ref.c1 === ref.c2 && !ref.cells) ref.r2 = Math.min(ref.r2, ref.r1 + count - 1)
+const cacheIn = (parent: XmlNode): XmlNode | undefined => kid(parent, 'numCache') ?? kid(parent, 'strCache')
+
+/**
+ * Whether a chart shows the cells that its part names. Of those of a pivot table it leaves out the totals behind the
+ * points, and the headings above the name of a series.
+ */
+function isShown(home: Sheet, shown: SheetRef, named: SheetRef, parent: XmlNode, isOfPivot: boolean): boolean {
+  if (isSame(home, shown, named)) return true
+  const count = isOfPivot ? Number(kid(cacheIn(parent), 'ptCount')?.attrs.get('val')) || 0 : 0
+  const isLast = count === 1 && isSame(home, shown, { ...named, r1: named.r2, c1: named.c2 })
+  return isLast || isSame(home, shown, savedPart(named, count))
 }
 
 /** Ties the kept part of a chart to its record, once the workbook is there and the record is as people see it. */
@@ -110,23 +118,18 @@ export function bindChart(home: Sheet, chart: Chart): void {
   const own = ownReferences(chart)
   const free = new Set(own.keys())
   const root = parse(part.text ?? '')
-  // With several levels of labels there are subtotals among the points.
-  const endsEarly = pivotNameIn(root) !== null && !part.text?.includes('multiLvlStrCache')
-  const found = formulasIn(root)
-  const refs = found.map(({ node }) => {
+  const isOfPivot = pivotNameIn(root) !== null
+  const refs = formulasIn(root).map(({ node, parent }) => {
     const ref = cellsOfText(home, textOf(node))
     if (!ref) return null
-    const places = [...own.keys()].filter(i => isRect(own[i]) && isSame(home, own[i] as SheetRef, ref))
+    const places = [...own.keys()].filter(
+      i => isRect(own[i]) && isShown(home, own[i] as SheetRef, ref, parent, isOfPivot),
+    )
     const place = places.find(i => free.has(i)) ?? places[0]
     if (place === undefined) return ref
     free.delete(place)
     return place
   })
-  for (const [i, { parent }] of endsEarly ? found.entries() : []) {
-    const place = refs[i]
-    const ref = typeof place === 'number' ? own[place] : null
-    if (isRect(ref)) endAtLastPoint(ref as SheetRef, kid(parent, 'numCache') ?? kid(parent, 'strCache'))
-  }
   const said = chartSaid(chart)
   chart.kept = { part, refs, said, around: saidAround(chart), series: chart.series.map(series => saidBy(series)) }
 }
@@ -165,7 +168,7 @@ const isSameValue = (a: string, b: string): boolean =>
 
 /** Brings the values beside a reference up to date, when they changed. */
 function refreshCache(edits: TextEdits, source: string, parent: XmlNode, home: Sheet, ref: SheetRef): void {
-  const cache = kid(parent, 'numCache') ?? kid(parent, 'strCache')
+  const cache = cacheIn(parent)
   const inside = cache && insideOf(source, cache)
   if (!cache || !inside) return
   const values = cache.name === 'numCache' ? shownNumbers(home, ref) : shownTexts(home, ref)
@@ -251,7 +254,8 @@ export function keptChart(
   if (!isKeptChart(kept) || source === null) return null
   const root = parse(source)
   const own = ownReferences(chart)
-  const hasLevels = source.includes('multiLvlStrCache') && pivotNameIn(root) !== null
+  const isOfPivot = pivotNameIn(root) !== null
+  const hasLevels = isOfPivot && source.includes('multiLvlStrCache')
   const edits = new TextEdits()
   for (const [i, { node, parent }] of formulasIn(root).entries()) {
     const place = kept.refs[i]
@@ -263,7 +267,10 @@ export function keptChart(
     // Several levels of labels stand for all cells around them.
     const { cells, ...around } = ref as SheetRef
     const named = cells && hasLevels ? around : (ref as SheetRef)
-    if (!before || !(isSame(home, before, named) || (named === around && isInside(home, named, before)))) {
+    if (
+      !before ||
+      !(isShown(home, named, before, parent, isOfPivot) || (named === around && isInside(home, named, before)))
+    ) {
       edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, named)) : '#REF!')
     }
     if (sheet) refreshCache(edits, source, parent, home, ref)
