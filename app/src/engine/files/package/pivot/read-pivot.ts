@@ -133,6 +133,10 @@ function sortOf({ attrs, children }: XmlNode): FieldSort | null {
 
 // ---- layout ----
 
+/** Numbers of the fields on an axis; -2 stands for the values. */
+const fieldsOn = (table: XmlNode, axis: 'rowFields' | 'colFields'): number[] =>
+  kids(kid(table, axis), 'field').map(({ attrs }) => Number(attrs.get('x')))
+
 interface Place {
   anchor: { r: number; c: number }
   out: Rect
@@ -275,6 +279,60 @@ function captionsOf(table: XmlNode, { rows, cols, layout, grandRows, out }: Pivo
   return { captions, places }
 }
 
+/** How the fields of a pivot table stand, and whether they have subtotals; refuses what the program can't show alike. */
+function layoutOf(
+  table: XmlNode,
+  elements: readonly XmlNode[],
+  onRows: readonly number[],
+  onCols: readonly number[],
+  onPages: readonly number[],
+): { isTabular: boolean; subtotals: boolean } {
+  const forms = onRows.map(x => (elements[x] ? formOf(elements[x]) : 'compact'))
+  // The innermost field looks the same in every form.
+  const outer = new Set(forms.slice(0, -1))
+  if (outer.has('outline') || outer.size > 1) return refuse(OTHER_FORM)
+  const allCols = fieldsOn(table, 'colFields')
+  const valuesAt = allCols.indexOf(-2)
+  if (valuesAt >= 0 && valuesAt < allCols.length - 1 && kids(kid(table, 'dataFields'), 'dataField').length > 1) {
+    return refuse(OTHER_FORM)
+  }
+  const elementsOf = (fields: readonly number[]): XmlNode[] => fields.flatMap(x => elements[x] ?? [])
+  const outerRows = elementsOf(onRows.slice(0, -1))
+  if (outerRows.some(field => hasOtherRows(field, forms[0]!))) return refuse(OTHER_FORM)
+  // The innermost field has no subtotals, whatever it says.
+  const all = [...outerRows, ...elementsOf(onCols.slice(0, -1))]
+  const without = all.filter(hasNoSubtotals).length
+  if (all.some(hasOwnSubtotals) || (without > 0 && without < all.length)) return refuse(OTHER_FORM)
+  const used = [...onRows, ...onCols]
+  return {
+    isTabular:
+      used.length === 0
+        ? isOff(table.attrs.get('compact'))
+        : elementsOf([...used, ...onPages]).some(field => formOf(field) !== 'compact'),
+    subtotals: !(all.length > 0 ? all : elementsOf(used)).some(hasNoSubtotals),
+  }
+}
+
+/** What this program wrote beside the table, because other programs have no place for it. */
+function ownOf(table: XmlNode, fields: readonly CacheField[]) {
+  const hidden: ReadPivot['ownHidden'] = []
+  const controls: string[] = []
+  const groups: { [field: string]: PivotGroup } = {}
+  for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
+    controls.push(...kids(kid(ext, 'controls'), 'control').map(({ attrs }) => unx(attrs.get('name') ?? '')))
+    for (const { attrs } of kids(kid(ext, 'hidden'), 'item')) {
+      const [field, label] = ['field', 'label'].map(name => unx(attrs.get(name) ?? '')) as [string, string]
+      hidden.push({ field, label, isSliced: isOn(attrs.get('sliced')) })
+    }
+    for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
+      const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
+      const by = attrs.get('by')
+      if (field && isGroup(by)) groups[field.name] = by
+    }
+  }
+  return { hidden, controls, groups }
+}
+
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
 export function readPivotPart(
   wb: Workbook,
@@ -289,10 +347,9 @@ export function readPivotPart(
     : namedAsSource(kids(kid(cache, 'cacheFields'), 'cacheField').map(cacheField), head?.fields ?? [])
   if (kid(cache, 'calculatedItems')) return refuse('it has calculated items')
   if (!kids(kid(table, 'filters'), 'filter').every(isOfTimeline)) return refuse('it has label or value filters')
-  const places = (name: string): number[] => kids(kid(table, name), 'field').map(({ attrs }) => Number(attrs.get('x')))
-  if (places('rowFields').includes(-2)) return refuse('its values are shown as rows')
+  if (fieldsOn(table, 'rowFields').includes(-2)) return refuse('its values are shown as rows')
   const pages = kids(kid(table, 'pageFields'), 'pageField')
-  const [onRows, onCols] = [places('rowFields'), places('colFields').filter(x => x !== -2)]
+  const [onRows, onCols] = [fieldsOn(table, 'rowFields'), fieldsOn(table, 'colFields').filter(x => x !== -2)]
   const onPages = pages.map(({ attrs }) => Number(attrs.get('fld') ?? Number.NaN))
   const used = new Set([...onRows, ...onCols, ...onPages])
   for (const [x, field] of fields.entries()) {
@@ -313,27 +370,7 @@ export function readPivotPart(
   const { anchor, out } = placeOf(table, filters.length)
 
   const elements = kids(kid(table, 'pivotFields'), 'pivotField')
-  const forms = onRows.map(x => (elements[x] ? formOf(elements[x]) : 'compact'))
-  // The innermost field looks the same in every form.
-  const outer = new Set(forms.slice(0, -1))
-  if (outer.has('outline') || outer.size > 1) return refuse(OTHER_FORM)
-  const allCols = places('colFields')
-  const valuesAt = allCols.indexOf(-2)
-  if (valuesAt >= 0 && valuesAt < allCols.length - 1 && kids(kid(table, 'dataFields'), 'dataField').length > 1) {
-    return refuse(OTHER_FORM)
-  }
-  const withInner = (axis: readonly number[]): XmlNode[] => axis.slice(0, -1).flatMap(x => elements[x] ?? [])
-  if (withInner(onRows).some(field => hasOtherRows(field, forms[0]!))) return refuse(OTHER_FORM)
-  // The innermost field has no subtotals, whatever it says.
-  const all = [...withInner(onRows), ...withInner(onCols)]
-  const withoutTotals = all.filter(hasNoSubtotals)
-  if (all.some(hasOwnSubtotals) || (withoutTotals.length > 0 && withoutTotals.length < all.length)) {
-    return refuse(OTHER_FORM)
-  }
-  const isTabular =
-    onRows.length + onCols.length === 0
-      ? isOff(table.attrs.get('compact'))
-      : [...used].some(x => elements[x] && formOf(elements[x]) !== 'compact')
+  const { isTabular, subtotals } = layoutOf(table, elements, onRows, onCols, onPages)
 
   const group: { [field: string]: PivotGroup } = {}
   const sort: { [field: string]: FieldSort } = {}
@@ -354,20 +391,8 @@ export function readPivotPart(
     const folded = foldedRows[onRows.indexOf(x)] ?? foldedCols[onCols.indexOf(x)] ?? new Set()
     items.set(name, names ? modelItemsFrom(element, folded) : itemsFrom(element, pages[onPages.indexOf(x)]))
   }
-  const ownHidden: ReadPivot['ownHidden'] = []
-  const ownControls: string[] = []
-  for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
-    ownControls.push(...kids(kid(ext, 'controls'), 'control').map(({ attrs }) => unx(attrs.get('name') ?? '')))
-    for (const { attrs } of kids(kid(ext, 'hidden'), 'item')) {
-      const [field, label] = ['field', 'label'].map(name => unx(attrs.get(name) ?? '')) as [string, string]
-      ownHidden.push({ field, label, isSliced: isOn(attrs.get('sliced')) })
-    }
-    for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
-      const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
-      const by = attrs.get('by')
-      if (field && isGroup(by)) group[field.name] = by
-    }
-  }
+  const own = ownOf(table, fields)
+  Object.assign(group, own.groups)
   const pivot: Pivot = {
     id: `p${Math.random().toString(36).slice(2, 9)}`,
     name: unx(table.attrs.get('name') ?? 'PivotTable1'),
@@ -382,7 +407,7 @@ export function readPivotPart(
     ...(Object.keys(sort).length > 0 && { sort }),
     ...(Object.keys(ownNames).length > 0 && { names: ownNames }),
     layout: isTabular ? 'tabular' : 'compact',
-    subtotals: !(all.length > 0 ? all : [...onRows, ...onCols].flatMap(x => elements[x] ?? [])).some(hasNoSubtotals),
+    subtotals,
     // The names tell which totals of the rows and columns there are: the last row, and the columns at the right.
     grandRows: !isOff(table.attrs.get('rowGrandTotals')),
     grandCols: !isOff(table.attrs.get('colGrandTotals')),
@@ -393,7 +418,7 @@ export function readPivotPart(
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
   if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])
-  return { pivot, fields, items, ownHidden, ownControls, captions: captionCells }
+  return { pivot, fields, items, ownHidden: own.hidden, ownControls: own.controls, captions: captionCells }
 }
 
 /**
