@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { addr, parseInput, XLError } from '../../core/index.ts'
 import { concat } from '../../encryption/bytes.ts'
 import type { Sheet, Workbook } from '../../index.ts'
+import { savedSelection } from '../../workbook/selection.ts'
 import { readXls, XlsError } from './index.ts'
 import {
   type Book,
@@ -300,8 +301,10 @@ test('rows, columns, panes and the rest of a sheet arrive', async () => {
     record(0x225, u16(0, 255)),
     number(9, 2, 1),
     record(0xe5, u16(2), u16(0, 1, 0, 0), u16(5, 5, 5, 5)),
-    record(0x23e, u16(0x0c, 0, 0)),
-    record(0x41, u16(1, 2, 0, 0, 0)),
+    record(0x23e, u16(0x0c, 1, 0)),
+    record(0x41, u16(1, 1, 40, 1, 0)),
+    record(0x1d, [3], u16(0, 0, 0, 0)),
+    record(0x1d, [0], u16(44, 2, 0, 1, 42, 45, 0x0301)),
     record(0xa0, u16(3, 2)),
     record(0x12, u16(1)),
     record(0x13, u16(0x83af)),
@@ -333,6 +336,13 @@ test('rows, columns, panes and the rest of a sheet arrive', async () => {
   )
   assert.deepEqual(sheet.merges, [{ r1: 0, c1: 0, r2: 1, c2: 0 }])
   assert.deepEqual([sheet.freeze, sheet.zoom, sheet.showGrid], [{ rows: 2, cols: 1 }, 150, false])
+  // One row was scrolled away above the frozen one.
+  assert.deepEqual(sheet.view, { top: 40, left: 1 })
+  assert.deepEqual(savedSelection(sheet), {
+    ranges: [{ r1: 42, c1: 1, r2: 45, c2: 3 }],
+    active: { r: 44, c: 2 },
+    anchor: { r: 44, c: 2 },
+  })
   assert.equal(sheet.protection?.legacy, '83AF')
   assert.equal(sheet.pageSetup?.header, 'Left|Page &[Page]|')
   assert.deepEqual(sheet.breaks?.rows, [5])

@@ -28,6 +28,8 @@ export class SheetReading {
   /** First visible row and column of the window. */
   topLeft = { top: 0, left: 0 }
   isFrozen = false
+  /** Number of the pane that the keyboard was in; 3 is the upper left or only one. */
+  activePane = 3
   /** Notes by the number of the object that holds their text. */
   readonly notes: { r: number; c: number; object: number; author: string }[] = []
   /** Objects in the order of their shapes in the drawing, and their texts by their numbers. */

@@ -1,8 +1,10 @@
 // What a sheet has besides cells, lines and drawings: merged cells, its window, notes and links.
 import { KEY } from '../../core/index.ts'
 import { plainLines } from '../../core/texts.ts'
+import type { Rect } from '../../types.ts'
 import type { CellNote } from '../../workbook/records.ts'
 import { ownText } from '../package/sheet/notes.ts'
+import { scrolledAway, selectIn } from '../package/sheet/view.ts'
 import { readLink } from './links.ts'
 import { type Fields, twipsPx } from './records.ts'
 import type { RecordReaders, SheetReading } from './sheet-reading.ts'
@@ -33,16 +35,23 @@ function readWindow(fields: Fields, sheet: SheetReading): void {
   if (others.length > 0) sheet.data.kept = { elements: [], view: others.map(([, , text]) => ` ${text}`).join('') }
   sheet.isFrozen = (flags & 8) !== 0
   sheet.topLeft = { top: fields.u16(), left: fields.u16() }
+  const { top, left } = sheet.topLeft
+  if (top + left > 0) sheet.data.view = { top, left }
 }
 
 /** Sizes of the headers in twentieths of a point: split bars are placed from behind them. */
 const COLUMN_HEADERS = 300
 const ROW_HEADERS = 390
 
-function readPanes(fields: Fields, { data, isFrozen, topLeft }: SheetReading): void {
+function readPanes(fields: Fields, sheet: SheetReading): void {
+  const { data, isFrozen, topLeft } = sheet
   const [x, y, top, left] = [fields.u16(), fields.u16(), fields.u16(), fields.u16()]
+  sheet.activePane = fields.u16()
   if (isFrozen) {
-    data.freeze = { rows: y, cols: x }
+    const frozen = { rows: y, cols: x }
+    const { rows, cols } = scrolledAway(frozen, { r: topLeft.top, c: topLeft.left }) ?? frozen
+    data.freeze = { rows, cols }
+    data.view = { top: Math.max(top, rows), left: Math.max(left, cols) }
     return
   }
   const h = y && Math.max(0, twipsPx(y - COLUMN_HEADERS))
@@ -50,6 +59,18 @@ function readPanes(fields: Fields, { data, isFrozen, topLeft }: SheetReading): v
   if (!h && !w) return
   data.split = { h, w, top: h ? topLeft.top : 0, left: w ? topLeft.left : 0 }
   data.view = { top: h ? top : topLeft.top, left: w ? left : topLeft.left }
+}
+
+function readSelection(fields: Fields, { data, activePane }: SheetReading): void {
+  if (fields.u8() !== activePane) return
+  const active = { r: fields.u16(), c: fields.u16() }
+  const count = fields.skip(2).u16()
+  const areas: Rect[] = []
+  for (let i = 0; i < count && fields.left >= 6; i++) {
+    const [r1, r2, c1, c2] = [fields.u16(), fields.u16(), fields.u8(), fields.u8()]
+    if (r1 <= r2 && c1 <= c2) areas.push({ r1, c1, r2, c2 })
+  }
+  selectIn(data, active, areas)
 }
 
 function readZoom(fields: Fields, { data }: SheetReading): void {
@@ -109,6 +130,7 @@ export const SHEET_RECORDS: RecordReaders = [
   [0x00e5, readMerges],
   [0x023e, readWindow],
   [0x0041, readPanes],
+  [0x001d, readSelection],
   [0x00a0, readZoom],
   [0x0862, readTabColor],
   [0x01ba, (fields, { data }) => (data.codeName = fields.text())],

@@ -36,17 +36,20 @@ export const frozenBy = (pane: ReadonlyMap<string, string> | undefined): { rows:
 const MOST_ABOVE = 30
 
 /**
- * What was scrolled away before panes were frozen. It can't be seen in the file's own program; here it is frozen as
- * well, because sheets are frozen from their first row on.
+ * What was scrolled away before some rows and columns were frozen, of which a cell is the first. It can't be seen in
+ * the file's own program; here it is frozen as well, because sheets are frozen from their first row on.
  */
+export function scrolledAway(frozen: Sheet['freeze'], first: { r: number; c: number }): KeptSheet['above'] {
+  const top = frozen.rows > 0 && first.r <= MOST_ABOVE ? first.r : 0
+  const left = frozen.cols > 0 && first.c <= MOST_ABOVE ? first.c : 0
+  return top + left > 0 ? { top, left, rows: top + frozen.rows, cols: left + frozen.cols } : undefined
+}
+
 export function aboveFrozen(part: XmlNode): KeptSheet['above'] {
   const view = kid(kid(part, 'sheetViews'), 'sheetView')
   const frozen = frozenBy(kid(view, 'pane')?.attrs)
   const first = decodeRef(view?.attrs.get('topLeftCell') ?? '')
-  if (!frozen || !first) return undefined
-  const top = frozen.rows > 0 && first.r <= MOST_ABOVE ? first.r : 0
-  const left = frozen.cols > 0 && first.c <= MOST_ABOVE ? first.c : 0
-  return top + left > 0 ? { top, left, rows: top + frozen.rows, cols: left + frozen.cols } : undefined
+  return frozen && first ? scrolledAway(frozen, first) : undefined
 }
 
 /** A zoom as sheets can have it. */
@@ -71,9 +74,12 @@ function readSelection(data: SheetReading['data'], view: XmlNode, pane: XmlNode 
   const all = kids(view, 'selection')
   const own = all.find(({ attrs }) => (attrs.get('pane') ?? 'topLeft') === name) ?? all.at(-1)
   const active = decodeRef(own?.attrs.get('activeCell') ?? 'A1')
-  if (!own || !active) return
+  if (own && active) selectIn(data, active, areasOf(own.attrs.get('sqref')))
+}
+
+/** Gives a sheet's record the selection of a file. */
+export function selectIn(data: SheetReading['data'], active: { r: number; c: number }, areas: readonly Rect[]): void {
   const { r, c } = active
-  const areas = areasOf(own.attrs.get('sqref'))
   const around = areas.find(({ r1, c1, r2, c2 }) => r >= r1 && r <= r2 && c >= c1 && c <= c2)
   const isAlone = !around || areas.length > MOST_AREAS
   if (isAlone && r === 0 && c === 0) return
