@@ -10,7 +10,7 @@ import { labelText } from './label-text.ts'
 import { smoothed } from './paths.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, inBox, LINE_HEIGHT, TEXT } from './scene.ts'
-import { extentOf, leastAboveZero } from './stacks.ts'
+import { type Extent, extentOf, leastAboveZero } from './stacks.ts'
 import type { Scale } from './ticks.ts'
 import { addEquations, addTrendLines, trendLines, withTrends } from './trend-lines.ts'
 
@@ -55,31 +55,29 @@ function shownDots(
   return { points, places }
 }
 
-export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
-  const { marks, look, measure } = sketch
-  const { chart } = data
-  const pairs: Pairs[] = data.series.map(series => ({ series, x: xValues(series) }))
-  const trends = trendLines(data.series, series => pairs.find(pair => pair.series === series)!.x)
-  const errors = pairs.flatMap(({ series, x }) =>
-    series.errorBars.map(bars => {
-      const own = bars.along === 'x' ? x.subarray(0, series.values.length) : series.values
-      return { series, x, ends: errorEnds(bars, own) }
-    }),
-  )
-  /** Ends of the error bars along one of the axes. */
-  const endsAlong = (axis: 'x' | 'y'): Float64Array[] =>
-    errors.filter(({ ends }) => ends.bars.along === axis).flatMap(({ ends }) => [ends.low, ends.high])
-  const xs = pairs.map(({ x, series }) => x.subarray(0, series.values.length))
-  const points = extentOf([...xs, ...endsAlong('x')])
-  const across = {
-    low: trends.reduce((low, { fit, from }) => (fit ? Math.min(low, from) : low), points.low),
-    high: trends.reduce((high, { fit, to }) => (fit ? Math.max(high, to) : high), points.high),
-  }
-  const up = withTrends(extentOf([...data.series.map(({ values }) => values), ...endsAlong('y')]), trends)
-  const xFormat = data.series[0]?.categories.format
-  const yFormat = data.series.find(({ format }) => format)?.format
+/** What the axes have to reach, and all the numbers across. */
+interface Reach {
+  across: Extent
+  up: Extent
+  xs: readonly Float64Array[]
+}
 
+/** Both axes with their texts, and the box between them. */
+interface Axes {
+  xScale: Scale
+  yScale: Scale
+  xTexts: readonly string[]
+  yTexts: readonly string[]
+  plot: Box
+  /** Where a number stands across the chart, and down it. */
+  toX: (v: number) => number
+  toY: (v: number) => number
+}
+
+function axesOf({ measure }: Sketch, { chart, series }: ChartData, room: Box, { across, up, xs }: Reach): Axes {
   const { category: xRules, value: yRules } = chart.axes
+  const xFormat = series[0]?.categories.format
+  const yFormat = series.find(({ format }) => format)?.format
   const bottom = xRules.hidden ? LINE / 2 : LINE + OFF_AXIS
   const height = Math.max(1, room.h - bottom - LINE / 2)
   const yOptions = {
@@ -88,7 +86,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     narrow: NARROW,
     isTime: isDateFormat(yFormat),
   }
-  const yScale = scaleWith(yRules, up.low, up.high, yOptions, () => leastAboveZero(data.series.map(own => own.values)))
+  const yScale = scaleWith(yRules, up.low, up.high, yOptions, () => leastAboveZero(series.map(own => own.values)))
   const yTexts = spaced(axisTexts(yScale, yRules, yFormat), height, LINE)
   const left = Math.max(0, ...yTexts.map(text => measure(text, TEXT))) + OFF_AXIS
   const xScaleFor = (closest: number): Scale => {
@@ -108,10 +106,13 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   const toX = (v: number): number => plot.x + shareOf(xScale, v) * plot.w
   const toY = (v: number): number => plot.y + plot.h - shareOf(yScale, v) * plot.h
   xTexts = spaced(xTexts, plot.w, wide)
-  /** Points beyond an axis don't show. */
-  const isWhole = !isCut(xScale, points.low, points.high) && !isCut(yScale, up.low, up.high)
-  const within = isWhole ? undefined : plot
+  return { xScale, yScale, xTexts, yTexts, plot, toX, toY }
+}
 
+/** Draws the grid, its numbers and the line at zero. */
+function drawAxes({ marks, look }: Sketch, { chart }: ChartData, shown: Axes): void {
+  const { category: xRules, value: yRules } = chart.axes
+  const { xScale, yScale, xTexts, yTexts, plot, toX, toY } = shown
   const text = { t: 'text', size: TEXT, color: look.text } as const
   for (const [i, tick] of yScale.ticks.entries()) {
     const y = toY(tick)
@@ -130,6 +131,36 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   }
   const zero = toY(onScale(yScale, 0))
   marks.push({ t: 'path', points: [plot.x, zero, plot.x + plot.w, zero], line: look.axis, width: 1 })
+}
+
+export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
+  const { marks } = sketch
+  const { chart } = data
+  const pairs: Pairs[] = data.series.map(series => ({ series, x: xValues(series) }))
+  const trends = trendLines(data.series, series => pairs.find(pair => pair.series === series)!.x)
+  const errors = pairs.flatMap(({ series, x }) =>
+    series.errorBars.map(bars => {
+      const own = bars.along === 'x' ? x.subarray(0, series.values.length) : series.values
+      return { series, x, ends: errorEnds(bars, own) }
+    }),
+  )
+  /** Ends of the error bars along one of the axes. */
+  const endsAlong = (axis: 'x' | 'y'): Float64Array[] =>
+    errors.filter(({ ends }) => ends.bars.along === axis).flatMap(({ ends }) => [ends.low, ends.high])
+  const xs = pairs.map(({ x, series }) => x.subarray(0, series.values.length))
+  const points = extentOf([...xs, ...endsAlong('x')])
+  const across = {
+    low: trends.reduce((low, { fit, from }) => (fit ? Math.min(low, from) : low), points.low),
+    high: trends.reduce((high, { fit, to }) => (fit ? Math.max(high, to) : high), points.high),
+  }
+  const up = withTrends(extentOf([...data.series.map(({ values }) => values), ...endsAlong('y')]), trends)
+  const axes = axesOf(sketch, data, room, { across, up, xs })
+  const { xScale, yScale, plot, toX, toY } = axes
+  /** Points beyond an axis don't show. */
+  const isWhole = !isCut(xScale, points.low, points.high) && !isCut(yScale, up.low, up.high)
+  const within = isWhole ? undefined : plot
+
+  drawAxes(sketch, data, axes)
 
   const labels = chart.labels === 'none' ? null : new PointLabels(sketch, room)
   const count = data.series.reduce((sum, { values }) => sum + values.length, 0)
