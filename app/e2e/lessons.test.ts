@@ -175,6 +175,15 @@ test('a step is shown whatever the user has begun', async () => {
   await page.keyboard.type('=B2*')
   assert.equal(await doStep(page), null)
   assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 'Item')
+  await page.evaluate(() => app.grid.setTop(500))
+  assert.equal(await doStep(page), null)
+
+  await page.evaluate(() => app.learn.start('pivot'))
+  for (let i = 0; i < 2; i++) assert.equal(await doStep(page), null)
+  await page.evaluate(() => app.closePane('pivot'))
+  assert.equal(await doStep(page), null)
+  await page.evaluate(() => app.activateSheet(app.wb.getSheet('Practice')!))
+  assert.equal(await doStep(page), null)
 })
 
 test('leaving a lesson ends what the pointer is doing in it', async () => {

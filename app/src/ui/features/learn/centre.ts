@@ -297,6 +297,9 @@ export class LearningCentre {
     this.playing = true
     this.highlight.hidden = true
     this.pane.render()
+    // What lessons are about lies at the top left of their sheets.
+    app.grid.setTop(0)
+    app.grid.setLeft(0)
     try {
       await sleep(PAINTED)
       await show(pointer)

@@ -1,4 +1,5 @@
 // Lessons on the tools for lists and numbers: from PivotTables to Evaluate Formula.
+import { addr } from '../../../../engine/core/index.ts'
 import type { Pivot } from '../../../../engine/data/pivot/records.ts'
 import type { SlicerModel } from '../../../../engine/data/slicers/index.ts'
 import { objectsOf } from '../../../../engine/drawing/shape/order.ts'
@@ -6,6 +7,7 @@ import type { App } from '../../../app.ts'
 import { $, $$ } from '../../../widgets/index.ts'
 import { marked } from '../../../widgets/marks.ts'
 import { activeIn, hasDollars, isBold, type Lesson, valueAt } from '../lesson.ts'
+import type { Pointer } from '../pointer.ts'
 import { BOOKS, tableOfJobs } from '../practice.ts'
 import {
   boxOf,
@@ -32,6 +34,25 @@ import {
 const PIVOT_PANE = marked('pane', 'pivot')
 /** A field in the PivotTable Fields pane. */
 const pivotField = (name: string): Target => element(`${PIVOT_PANE} .fieldRow:has([data-key="field ${name}"]) input`)
+
+const FIELD_ROW = `${PIVOT_PANE} .fieldRow`
+/** While the list of fields is closed, or belongs to another sheet: what brings it back. */
+const backToFields: Target = app => {
+  const [own] = app.allPivots()
+  if (!own || $(FIELD_ROW)) return null
+  if (own.sheet !== app.sheet) return sheetTab(own.sheet.name)(app)
+  const { r, c } = own.pv.anchor
+  return app.isPaneOpen('pivot') ? cells(addr(r, c))(app) : command('pivotAnalyze', 'pvFieldList')(app)
+}
+async function showFields(pointer: Pointer): Promise<void> {
+  const { app } = pointer
+  const [own] = app.allPivots()
+  if (!own || $(FIELD_ROW)) return
+  if (own.sheet !== app.sheet) await pointer.clickOn(sheetTab(own.sheet.name))
+  const { r, c } = own.pv.anchor
+  await pointer.clickCell(addr(r, c))
+  if (!app.isPaneOpen('pivot')) await pointer.command('pivotAnalyze', 'pvFieldList')
+}
 
 const somePivot =
   (test: (pivot: Pivot) => boolean) =>
@@ -130,24 +151,31 @@ export const DATA_LESSONS: readonly Lesson[] = [
       },
       {
         say: 'Tick **Town** in the list of fields. Each town gets a row.',
-        target: pivotField('Town'),
+        target: lastOf(backToFields, pivotField('Town')),
         needs: 2,
         done: somePivot(({ rows }) => rows.includes('Town')),
-        show: pointer => pointer.clickOn(pivotField('Town')),
+        show: async pointer => {
+          await showFields(pointer)
+          await pointer.clickOn(pivotField('Town'))
+        },
       },
       {
         say: 'Tick **Amount**. The amounts are added up for each town, with a total below.',
-        target: pivotField('Amount'),
+        target: lastOf(backToFields, pivotField('Amount')),
         needs: 2,
         done: somePivot(({ vals }) => vals.some(({ f }) => f === 'Amount')),
-        show: pointer => pointer.clickOn(pivotField('Amount')),
+        show: async pointer => {
+          await showFields(pointer)
+          await pointer.clickOn(pivotField('Amount'))
+        },
       },
       {
         say: 'Drag **Date** from the list into the **Columns** box below it. Now you see the towns month by month.',
-        target: element(`${PIVOT_PANE} .pivotArea[aria-label="Columns"]`),
+        target: lastOf(backToFields, element(`${PIVOT_PANE} .pivotArea[aria-label="Columns"]`)),
         needs: 2,
         done: somePivot(({ cols }) => cols.includes('Date')),
         show: async pointer => {
+          await showFields(pointer)
           const field = await pointer.until(() => boxOf($(`${PIVOT_PANE} .fieldRow:has([data-key="field Date"])`)))
           const box = await pointer.until(() => boxOf($(`${PIVOT_PANE} .pivotArea[aria-label="Columns"]`)))
           const to = { x: box.x + box.w / 2, y: box.y + box.h / 2 }

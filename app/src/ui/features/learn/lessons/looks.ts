@@ -128,6 +128,8 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         needs: 2,
         done: app => app._textEdit === null && objectLike(o => 'text' in o && Boolean(o.text))(app),
         show: async pointer => {
+          const { app } = pointer
+          if (app.selObjs.length === 0) await pointer.clickAt(centreOf(pointer.drawn(objectsOf(app.sheet)[0])))
           await pointer.type('Price good for 30 days')
           await pointer.clickCell('B8')
         },
