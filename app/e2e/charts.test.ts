@@ -87,6 +87,29 @@ test('a chart is made, moved, resized, changed and deleted with the mouse; each 
   assert.equal((await chartsOf(page)).length, 0)
 })
 
+test('OK in the format dialog changes nothing that nobody changed', async () => {
+  const page = await openWithSales()
+  await page.keyboard.press('Alt+F1')
+  const looks: Partial<Chart>[] = [
+    { type: 'column', sub: 'clustered' },
+    { type: 'combo', sub: 'colLine', markers: false },
+    { type: 'line', sub: 'plain', markers: false, dataLabels: 'value' },
+  ]
+  for (const look of looks) {
+    const before = await page.evaluate(look => {
+      const chart = app.sheet.charts[0]!
+      Object.assign(chart, look, {
+        series: chart.series.map((series: object) => ({ ...series, labelText: { format: '0' } })),
+      })
+      delete chart.axisTitles
+      void app.dialogs.formatChart()
+      return structuredClone(chart) as Chart
+    }, look)
+    await page.getByRole('button', { name: 'OK', exact: true }).click()
+    assert.deepEqual((await chartsOf(page))[0], before, look.type)
+  }
+})
+
 test('the corner of its data gives a chart more cells and fills none; a selected title is typed over', async () => {
   const page = await openWithSales()
   await page.keyboard.press('Alt+F1')

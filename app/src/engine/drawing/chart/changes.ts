@@ -86,6 +86,7 @@ export function changeLabels(chart: Chart, dataLabels: Chart['dataLabels'] & {})
 
 /** Sets the title under the plot or at its left; an empty one goes. */
 export function changeAxisTitle(chart: Chart, axis: 'x' | 'y', title: string | SheetRef): void {
+  if (!title && !chart.axisTitles?.[axis]) return
   const titles: Chart['axisTitles'] & object = { x: '', y: '', ...chart.axisTitles }
   titles[axis] = title
   const { x, y } = titles

@@ -64,6 +64,9 @@ function nameText(app: App, { name }: ChartSeries): string {
 const first = (part: Part | null, ...kinds: Part['kind'][]): { autofocus?: true } =>
   part && kinds.includes(part.kind) ? { autofocus: true } : {}
 
+/** Types beside line charts whose lines can have markers. */
+const HAS_LINES: readonly Chart['type'][] = ['combo', 'scatter']
+
 interface Look {
   readonly pane: HTMLElement
   /** Whether the titles can be used; the user is told when one can't. */
@@ -136,7 +139,8 @@ function lookPane(app: App, chart: Chart, part: Part | null): Look {
       const variant = VARIANTS[Number(type.value)]
       if (type.value !== startType && variant) changeType(found, variant[0], variant[1], app.sheet)
       if (found.type === 'line') found.markers = markers.checked && found.sub !== 'stacked' && found.sub !== 'percent'
-      else delete found.markers
+      else if (markers.checked || !HAS_LINES.includes(found.type)) delete found.markers
+      else found.markers = false
       found.title =
         title.value === 'none'
           ? null
