@@ -61,6 +61,13 @@ Sub DeleteRows(ByVal n As Long)
   For i = n To 1 Step -1
     If Cells(i, 1).Value Mod 2 = 0 Then Rows(i).Delete
   Next i
+End Sub
+
+Sub CopyRows(ByVal n As Long)
+  Dim i As Long
+  For i = 1 To n
+    Rows(i).Copy Rows(200000 + i)
+  Next i
 End Sub`
 
 /** Milliseconds of a procedure on a workbook. */
@@ -142,6 +149,11 @@ expect(
   'delete every second of 4,000 rows one by one, against 1,000',
   macro('DeleteRows', 4_000, () => filled(4_000)) / macro('DeleteRows', 1_000, () => filled(1_000)),
   20,
+)
+expect(
+  'copy 1,000 rows one by one below 30,000, against below 1,000',
+  macro('CopyRows', 1_000, () => filled(30_000)) / macro('CopyRows', 1_000, () => filled(1_000)),
+  3,
 )
 expect(
   'insert cells 100 times above 5,000 rows, against writing those once',

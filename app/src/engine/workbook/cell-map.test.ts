@@ -26,7 +26,13 @@ test('cells are found and walked as in a plain map', () => {
       plain.set(KEY(r, c), cell)
     }
     assert.equal(cells.get(KEY(r, c)), plain.get(KEY(r, c)))
-    if (i % 3000 === 0) assert.deepEqual([...cells.keys()], [...plain.keys()])
+    if (i % 3000 === 0) {
+      assert.deepEqual([...cells.keys()], [...plain.keys()])
+      const odd = [...plain.values()].filter(({ r }) => r % 2 === 1)
+      const [rows, columns] = [odd.map(({ r }) => r), odd.map(({ c }) => c)]
+      const around = [Math.min(...rows), Math.min(...columns), Math.max(...rows), Math.max(...columns)]
+      if (odd.length > 0) assert.deepEqual(Object.values(cells.around(({ r }) => r % 2 === 1)), around)
+    }
   }
   assert.deepEqual([...cells.values()], [...plain.values()])
   assert.equal(cells.size, plain.size)

@@ -247,7 +247,7 @@ export function setStyle(sheet: Sheet, r: number, c: number, patch: StylePatch):
 
 /** Replaces a cell's own formatting; with none, what its row or column brings shows. */
 export function setStyleObj(sheet: Sheet, r: number, c: number, style: Style | null | undefined): void {
-  const cell = sheet.ensureCell(r, c)
   const plain = style && Object.keys(style).length === 0 && sheet.layerStyle(r, c)
-  restyle(cell, plain ? EMPTY_STYLE : internStyle(style))
+  const own = plain ? EMPTY_STYLE : internStyle(style)
+  if (own || sheet.getCell(r, c)) restyle(sheet.ensureCell(r, c), own)
 }

@@ -282,19 +282,7 @@ export class Sheet {
 
   /** The rectangle of the stored cells, spilled arrays left out. Empty: ends at -1. */
   private storedBounds(): Rect {
-    if (this._bounds) return this._bounds
-    let r1 = Infinity
-    let c1 = Infinity
-    let r2 = -1
-    let c2 = -1
-    this.cells.each(cell => {
-      if (!cell.hasInput && !cell.style) return
-      if (cell.r < r1) r1 = cell.r
-      if (cell.r > r2) r2 = cell.r
-      if (cell.c < c1) c1 = cell.c
-      if (cell.c > c2) c2 = cell.c
-    })
-    this._bounds = r2 < 0 ? { r1: 0, c1: 0, r2: -1, c2: -1 } : { r1, c1, r2, c2 }
+    this._bounds ??= this.cells.around(cell => cell.hasInput || !!cell.style)
     return this._bounds
   }
 

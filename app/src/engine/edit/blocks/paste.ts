@@ -297,7 +297,7 @@ export function pasteInto(block: Block, sheet: Sheet, area: Rect, mode: PasteMod
     for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
   }
   paster.bringRules(area)
-  sheet.invalidateBounds()
+  sheet.noteChange()
 }
 
 /** Pastes a rectangle of one sheet at a position of a sheet. */
