@@ -83,6 +83,8 @@ export interface ChartLabelText {
   parts?: LabelPart[]
   /** Between two parts. */
   separator?: string
+  /** Where in bars they stand; beyond their ends without a word on it. */
+  place?: 'end' | 'middle'
   /** Number format; without one that of the cells. */
   format?: string
 }

@@ -40,6 +40,22 @@ test('lines are as wide and dashed as their series asks for, and the legend leav
   )
 })
 
+test('labels stand in bars where their series says so and they have room', () => {
+  const { sheet, rect } = sheetWith('Item|Sales', 'Rent|300', 'Car|4')
+  for (const [place, inside] of [
+    ['end', 1],
+    ['middle', 1],
+    [undefined, 0],
+  ] as const) {
+    const chart = chartOf(sheet, rect, 'column', 'clustered', { dataLabels: true, legend: 'none' })
+    Object.assign(chart.series[0]!, { labelText: { place } })
+    const scene = sceneOf(sheet, chart)
+    const labels = scene.marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.of?.kind === 'labels')
+    const within = labels.filter(({ y }, i) => y > barsOf(scene)[i]!.y)
+    assert.deepEqual([labels.length, within.length], [2, inside], place)
+  }
+})
+
 test('labels say what their series asks for, and values need no cells', () => {
   const { sheet, rect } = sheetWith('Item|Sales', 'Rent|30', 'Car|10')
   const cases: [ChartType, Partial<ChartSeries>, string[]][] = [

@@ -14,18 +14,20 @@ export interface LabelRules {
   readonly parts: readonly LabelPart[] | null
   readonly separator: string
   readonly format: string | null
+  readonly place: 'end' | 'middle' | null
   /** Whether points have labels, and the single ones that differ. */
   readonly areShown: boolean
   readonly ofPoints: readonly (boolean | string | null | undefined)[]
 }
 
 export function labelRules({ labels, labelText, pointLabels }: ChartSeries): LabelRules {
-  const { parts, separator, format }: ChartLabelText = isObject(labelText) ? labelText : {}
+  const { parts, separator, format, place }: ChartLabelText = isObject(labelText) ? labelText : {}
   const known = Array.isArray(parts) ? parts.filter(isPart) : []
   return {
     parts: known.length > 0 ? known : null,
     separator: typeof separator === 'string' ? separator : ', ',
     format: typeof format === 'string' && format !== '' ? format : null,
+    place: place === 'end' || place === 'middle' ? place : null,
     areShown: labels !== false,
     ofPoints: Array.isArray(pointLabels) ? pointLabels : [],
   }

@@ -83,14 +83,14 @@ export function addSeriesLabels(
     const text = Number.isNaN(value) ? '' : labelText(series, i)
     if (text === '') continue
     const isUp = turned.get(layer)!
-    if (bar && layer.stacking !== 'none') {
+    if (bar && (layer.stacking !== 'none' || series.labels.place === 'middle')) {
       const middle = { x: bar.x + bar.w / 2, y: bar.y + bar.h / 2 }
-      labels.add(text, middle.x, middle.y, {
+      const isDone = labels.add(text, middle.x, middle.y, {
         color: textOver(series.pointColors[i] ?? series.color),
         within: bar,
         isUpright: isUp,
       })
-      continue
+      if (isDone || layer.stacking !== 'none') continue
     }
     const { tops, bases } = layer.stacked[k]!
     if (layer.kind === 'area' && bases) {
@@ -111,13 +111,21 @@ export function addSeriesLabels(
     const tip = onScale(scale, (isBelow ? ends?.low : ends?.high)?.[i] ?? tops[i]!)
     // Where a longer bar stands in the way, the number goes inside its own.
     const inside = bar && !ends ? { color: textOver(series.pointColors[i] ?? series.color), within: bar } : null
+    const needed = (lying || isUp ? sketch.measure(text, TEXT) : 2 * HALF_LINE) + OFF
+    const isInsideFirst = series.labels.place === 'end' && inside !== null && (lying ? bar!.w : bar!.h) >= needed
+    /** Beyond the end of a bar or inside of it, where it has room. */
+    const addFirst = (beyond: () => boolean, within: () => boolean): void => {
+      if (isInsideFirst) void (within() || beyond())
+      else if (!beyond() && inside) within()
+    }
     if (bar && lying) {
       const end = axes.value(tip)
       const y = bar.y + bar.h / 2
       const [outer, inner] = away > 0 ? (['left', 'right'] as const) : (['right', 'left'] as const)
-      if (!labels.add(text, end + away * OFF, y, { align: outer }) && inside) {
-        labels.add(text, end - away * OFF, y, { ...inside, align: inner })
-      }
+      addFirst(
+        () => labels.add(text, end + away * OFF, y, { align: outer }),
+        () => labels.add(text, end - away * OFF, y, { ...inside, align: inner }),
+      )
       continue
     }
     const end = axes.value(tip, series.secondary)
@@ -131,7 +139,9 @@ export function addSeriesLabels(
       if (!isFree) labels.add(text, x, beyond, { isOverLines: true })
       continue
     }
-    if (!labels.add(text, x, beyond, { isUpright: isUp }) && inside)
-      labels.add(text, x, end + away * (half + OFF), { ...inside, isUpright: isUp })
+    addFirst(
+      () => labels.add(text, x, beyond, { isUpright: isUp }),
+      () => labels.add(text, x, end + away * (half + OFF), { ...inside, isUpright: isUp }),
+    )
   }
 }

@@ -13,6 +13,11 @@ const PARTS: readonly (readonly [flag: string, part: LabelPart])[] = [
   ['showVal', 'value'],
   ['showPercent', 'percent'],
 ]
+/** Where in a bar labels stand. */
+const PLACES: ReadonlyMap<string, 'end' | 'middle'> = new Map([
+  ['inEnd', 'end'],
+  ['ctr', 'middle'],
+])
 /** Points of a series whose labels are looked at. */
 const MOST = 5000
 
@@ -67,11 +72,13 @@ export function readLabels(
   const format = kid(source, 'numFmt')
   const code = format && isOff(format.attrs.get('sourceLinked') ?? '0') ? format.attrs.get('formatCode') : undefined
   const separator = kid(source, 'separator')
+  const place = PLACES.get(valOf(source, 'dLblPos') ?? '')
   const text: ChartLabelText = {
     ...(says.length > 0 && (says.length > 1 || says[0] !== usual) && { parts: says }),
     // Labels have one line here.
     ...(says.length > 1 && separator && { separator: textOf(separator).replace(/\s*\n\s*/g, ' ') }),
     ...(code && code !== 'General' && { format: code }),
+    ...(place && group.name.startsWith('bar') && { place }),
   }
   return {
     ...(parts.length === 0 && { labels: false }),
@@ -121,9 +128,11 @@ export function groupLabelsXml(chart: Chart): string {
 /** The labels of a series that differ from those of its group. */
 export function seriesLabelsXml(chart: Chart, series: ChartSeries): string {
   if (!chart.dataLabels || !(series.labels === false || series.labelText || series.pointLabels)) return ''
-  const { parts, separator, format, areShown, ofPoints }: LabelRules = labelRules(series)
+  const { parts, separator, format, place, areShown, ofPoints }: LabelRules = labelRules(series)
   const says = parts ?? usualParts(chart)
-  const look = (format === null ? '' : tag('c:numFmt', { formatCode: format, sourceLinked: '0' })) + NO_FRAME
+  const isBar = chart.type === 'column' || chart.type === 'bar'
+  const position = place && isBar ? val('c:dLblPos', place === 'end' ? 'inEnd' : 'ctr') : ''
+  const look = (format === null ? '' : tag('c:numFmt', { formatCode: format, sourceLinked: '0' })) + NO_FRAME + position
   const between = says.length > 1 ? tag('c:separator', {}, esc(separator)) : ''
   const points = ofPoints.map((own, i) => {
     if (own === null || own === undefined) return ''

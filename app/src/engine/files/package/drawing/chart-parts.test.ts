@@ -71,7 +71,7 @@ test('labels, lines, slices off the middle and values without cells come back fr
   const cases: [ChartType, Partial<ChartSeries>][] = [
     ['pie', { labelText: { parts: ['category', 'percent'], separator: ' – ' }, explosion: 0.12 }],
     ['pie', { labelText: { parts: ['category'] }, pointExplosions: [undefined, 0.3] }],
-    ['column', { labelText: { format: '0.0" kg"' }, pointLabels: [undefined, false, 'Best & last'] }],
+    ['column', { labelText: { format: '0.0" kg"', place: 'end' }, pointLabels: [undefined, false, 'Best & last'] }],
     ['line', { labels: false, labelText: { parts: ['series', 'value'], separator: ', ' }, pointLabels: [true] }],
     ['bar', { cat: null, val: null, ownCat: { values: ['Red', 'Green', 'Blue'] }, ownVal }],
     ['scatter', { val: null, ownVal }],
