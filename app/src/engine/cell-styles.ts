@@ -1,4 +1,5 @@
 // The built-in cell styles of the gallery. Their colours and fonts are those of the default theme; `themedStyle` gives those of the workbook's.
+import { isSameName } from './core/index.ts'
 import { colorMap, DEFAULT_THEME, fontMap, remapStyle, sameTheme, type Theme } from './themes.ts'
 import type { BorderEdge, Style, StylePatch } from './types.ts'
 import type { Workbook } from './workbook/workbook.ts'
@@ -103,7 +104,7 @@ export const themedStyle = (style: Style, theme: Theme): Style =>
 
 /** What a cell style does to a format, by its name in any letter case; the workbook's own styles count first. */
 export function styleNamed({ props, theme }: Workbook, name: string): StylePatch | undefined {
-  const isNamed = (style: Preset): boolean => style.name.toLowerCase() === name.toLowerCase()
+  const isNamed = (style: Preset): boolean => isSameName(style.name, name)
   const own = props.customStyles?.find(isNamed)
   if (own) return own.style
   if (name.toLowerCase() === 'normal') return NORMAL

@@ -1,6 +1,7 @@
 // Sensitivity labels: how confidential a workbook is. Files carry a label in their custom properties,
 // where other programs may have put one of their own, too.
 import { isColor } from './core/colors.ts'
+import { isSameName } from './core/index.ts'
 import { type CustomProperty, customPropertiesOf } from './workbook/custom-properties.ts'
 import { isRecord } from './workbook/plain-data.ts'
 import type { ForeignRecord } from './workbook/records.ts'
@@ -78,11 +79,9 @@ export function clean(record: ForeignRecord): SensitivityLabel {
   return source === 'msip' && msipId ? { ...label, source, msipId: textOf(msipId) } : label
 }
 
-const sameWord = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
-
 /** Value of a property by its name in any letter case; "" without one. */
 const propertyNamed = (properties: readonly CustomProperty[], name: string): string =>
-  properties.find(property => sameWord(property.name, name) && property.value)?.value ?? ''
+  properties.find(property => isSameName(property.name, name) && property.value)?.value ?? ''
 
 function storedRecord(properties: readonly CustomProperty[]): ForeignRecord | null {
   try {
@@ -100,14 +99,14 @@ export function labelFromProps(properties: readonly CustomProperty[]): Sensitivi
   if (stored) return textOf(stored.name).trim() ? clean(stored) : null
   for (const { name, value } of properties) {
     const id = /^MSIP_Label_([\da-f-]+)_Enabled$/i.exec(name)?.[1]
-    const labelName = id && sameWord(value, 'true') ? propertyNamed(properties, `MSIP_Label_${id}_Name`) : ''
+    const labelName = id && value.toLowerCase() === 'true' ? propertyNamed(properties, `MSIP_Label_${id}_Name`) : ''
     if (!id || !labelName || NUMBER.test(labelName)) continue
-    const color = DEFAULT_LABELS.find(known => sameWord(known.name, labelName))?.color ?? NEUTRAL
+    const color = DEFAULT_LABELS.find(known => isSameName(known.name, labelName))?.color ?? NEUTRAL
     return { name: labelName, color, header: '', footer: '', source: 'msip', msipId: id }
   }
   const name = PLAIN_NAMES.map(plain => propertyNamed(properties, plain)).find(Boolean)
   if (!name) return null
-  const { color, header, footer } = DEFAULT_LABELS.find(known => sameWord(known.name, name)) ?? clean({ name })
+  const { color, header, footer } = DEFAULT_LABELS.find(known => isSameName(known.name, name)) ?? clean({ name })
   return { name, color, header, footer }
 }
 

@@ -15,3 +15,6 @@ export function foldCase(text: string): string {
   const lower = all.length === text.length ? all : text.replace(/./gsu, ch => sameLength(ch, ch.toLowerCase()))
   return SECOND_FORM.test(lower) ? lower.replace(SECOND_FORMS, ch => ch.toUpperCase().toLowerCase()) : lower
 }
+
+/** Whether two names are the same one, in whatever letter case they are written. */
+export const isSameName = (a: string, b: string): boolean => a === b || a.toLowerCase() === b.toLowerCase()

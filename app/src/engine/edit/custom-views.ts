@@ -1,5 +1,6 @@
 // Custom views: named ways of looking at a workbook. A view remembers how every sheet was shown, and if wanted what was
 // hidden and how the pages were set up. Showing it brings all that back.
+import { isSameName } from '../core/index.ts'
 import { markHidden } from '../outline.ts'
 import { copyOf } from '../workbook/plain-data.ts'
 import type { CustomView, SheetLook } from '../workbook/records.ts'
@@ -57,7 +58,7 @@ export function captureView(
   return { id: newId(), name, active: active.uid, print, hidden, sheets }
 }
 
-const isNamed = (name: string, view: CustomView): boolean => view.name.toLowerCase() === name.toLowerCase()
+const isNamed = (name: string, view: CustomView): boolean => isSameName(view.name, name)
 
 /** Keeps a view; one of the same name gives its place to it. */
 export function storeView({ props }: Workbook, view: CustomView): void {

@@ -1,6 +1,6 @@
 // Tables as a person handles them: making, naming, resizing and dissolving them, with every formula
 // and record that goes by a table's names following along.
-import { isErr, MAX_ROWS, numToText } from '../core/index.ts'
+import { isErr, isSameName, MAX_ROWS, numToText } from '../core/index.ts'
 import { contains } from '../edit/rects.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { formatValue, TEXT_FORMAT } from '../format/index.ts'
@@ -101,7 +101,7 @@ export function rewriteSrefs(wb: Workbook, fn: (sref: SrefNode, cell: Cell | nul
 
 /** Whether a reference means this table: by its name, or without one from inside it. */
 function refersTo(table: Table, sref: SrefNode, cell: Cell | null): boolean {
-  if (sref.table !== undefined) return sref.table.toLowerCase() === table.name.toLowerCase()
+  if (sref.table !== undefined) return isSameName(sref.table, table.name)
   return cell ? cell.sheet.tables.includes(table) && inTable(table, cell.r, cell.c) : false
 }
 

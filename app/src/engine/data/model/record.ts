@@ -1,5 +1,6 @@
 // The data model as a workbook keeps it: names of sheet tables, how they belong together, and the formulas of measures
 // and calculated columns. It holds no data of its own: the rows are always those of the sheet tables.
+import { isSameName } from '../../core/index.ts'
 import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -94,9 +95,6 @@ export function modelRecord(data: unknown): DataModel | undefined {
     ...(layout && { layout }),
   }
 }
-
-/** Whether two names of tables, columns or measures are the same one. */
-export const isSameName = (a: string, b: string): boolean => a === b || a.toLowerCase() === b.toLowerCase()
 
 /** The workbook's data model; an empty one is made when there is none. */
 export const ensureModel = (wb: Workbook): DataModel => (wb.model ??= { tables: [], rels: [], measures: [], cols: [] })

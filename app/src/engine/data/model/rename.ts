@@ -1,10 +1,11 @@
 // Has the data model follow tables, columns and measures that get another name: relationships, formulas, and the pivot
 // tables, slicers and timelines over the model. Formulas are changed word by word; texts and comments stay.
+import { isSameName } from '../../core/index.ts'
 import { inApostrophes } from '../../core/texts.ts'
 import { forEachSlicer, modelNames, renamePivotFields } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { modelField } from '../pivot/records.ts'
-import { DaxError, isSameName } from './record.ts'
+import { DaxError } from './record.ts'
 import { type Token, tokens } from './tokens.ts'
 
 // ---- formulas ----

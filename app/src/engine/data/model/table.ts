@@ -1,12 +1,12 @@
 // The tables of the data model, column by column. Cells are read once and again only after they changed; the items of a
 // column are numbered, so that filters and relationships compare small numbers instead of values.
-import { isErr } from '../../core/index.ts'
+import { isErr, isSameName } from '../../core/index.ts'
 import type { Table } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { TableAt } from '../../workbook/table-operations.ts'
 import { Choice, Groups } from './groups.ts'
-import { type CalculatedColumn, DaxError, isSameName } from './record.ts'
+import { type CalculatedColumn, DaxError } from './record.ts'
 import type { DaxValue } from './values.ts'
 import { isBlank, keyOf } from './values.ts'
 import { type Numbers, numbersIn } from './vectors.ts'

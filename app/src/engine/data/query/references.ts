@@ -1,4 +1,5 @@
 // How queries name each other, and which table each has filled.
+import { isSameName } from '../../core/index.ts'
 import type { TableAt } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Query, QueryStep } from './records.ts'
@@ -28,7 +29,7 @@ export function renameQueryRefs(queries: readonly Query[], oldName: string, newN
 const LONGEST_NAME = 80
 
 export const hasQuery = ({ queries }: Workbook, name: string, except?: Query['id']): boolean =>
-  queries.some(query => query.id !== except && query.name.toLowerCase() === name.toLowerCase())
+  queries.some(query => query.id !== except && isSameName(query.name, name))
 
 /** A name for a new query that no other has. */
 export function newQueryName(wb: Workbook, base?: string): string {

@@ -2,6 +2,7 @@
 // macro projects and workbooks with a password are kept in them. The whole tree is read at once. Damage costs what
 // it hits and nothing else, and no file makes the reader copy much more than the file holds.
 import { viewOf } from '../../core/bytes.ts'
+import { isSameName } from '../../core/index.ts'
 
 /** A storage or a stream. Only storages have children, only streams have data. */
 export interface CfbNode {
@@ -44,7 +45,7 @@ export function cfbFind(node: CfbNode | null | undefined, path: string): CfbNode
   let found = node ?? null
   for (const name of path.split('/')) {
     if (name === '') continue
-    found = found?.children?.find(child => child.name.toLowerCase() === name.toLowerCase()) ?? null
+    found = found?.children?.find(child => isSameName(child.name, name)) ?? null
   }
   return found
 }

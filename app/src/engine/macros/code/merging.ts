@@ -1,10 +1,11 @@
 // The same modules, edited in two windows: what was added in either stays.
+import { isSameName } from '../../core/index.ts'
 import type { MacroModule } from '../../workbook/macro-project.ts'
 import { hasProc, proceduresOf } from './procedures.ts'
 
 type Modules = readonly MacroModule[]
 const named = (modules: Modules, { name }: MacroModule): MacroModule | undefined =>
-  modules.find(module => module.name.toLowerCase() === name.toLowerCase())
+  modules.find(module => isSameName(module.name, name))
 
 /** My module with the procedures that others added to it. */
 function withAdded(mine: MacroModule, theirs: MacroModule, before: MacroModule | undefined): MacroModule {

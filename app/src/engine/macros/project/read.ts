@@ -1,5 +1,6 @@
 // Reads a macro project: the texts of its modules, what kind each is, and the designs of its forms. Compiled code in the
 // file is never looked at.
+import { isSameName } from '../../core/index.ts'
 import { messageOf } from '../../core/texts.ts'
 import { type CfbNode, cfbFind, readCfbTree } from '../../files/legacy/compound-file.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
@@ -81,7 +82,7 @@ function readModule({ root, dir, properties }: ProjectParts, found: DirectoryMod
   return module
 }
 
-export const isNamed = (node: CfbNode, name: string): boolean => node.name.toLowerCase() === name.toLowerCase()
+export const isNamed = (node: CfbNode, name: string): boolean => isSameName(node.name, name)
 
 /** Reads a project from its compound file; `prefix` names a storage inside that holds it. */
 export function readVbaProject(bytes: Uint8Array, prefix = ''): ReadProject {

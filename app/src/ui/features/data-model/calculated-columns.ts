@@ -1,11 +1,11 @@
 // Calculated columns of the data model: a formula for each row of one of its tables.
+import { isSameName } from '../../../engine/core/index.ts'
 import {
   addCalcColumn,
   type CalculatedColumn,
   checkDax,
   columnNameError,
   type DataModel,
-  isSameName,
   modelFor,
   renameModelColumn,
 } from '../../../engine/data/model/index.ts'

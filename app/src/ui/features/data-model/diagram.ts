@@ -1,10 +1,10 @@
 // The diagram of the data model: its tables as boxes, joined by their relationships. Boxes are moved by their titles;
 // a column dragged onto one of another table relates the two.
+import { isSameName } from '../../../engine/core/index.ts'
 import {
   addRelationship,
   type DataModel,
   ensureModel,
-  isSameName,
   type Model,
   type ModelRelationship,
 } from '../../../engine/data/model/index.ts'

@@ -1,9 +1,9 @@
 // Measures of the data model: making, changing and deleting them.
+import { isSameName } from '../../../engine/core/index.ts'
 import {
   addMeasure,
   checkDax,
   ensureModel,
-  isSameName,
   type Measure,
   measureNameError,
   modelFor,

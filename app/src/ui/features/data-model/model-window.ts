@@ -1,10 +1,10 @@
 // The window of the data model: the rows of its tables with the measures that live there, or a diagram of them all.
+import { isSameName } from '../../../engine/core/index.ts'
 import {
   addToModel,
   DaxError,
   type DaxValue,
   ensureModel,
-  isSameName,
   type Measure,
   type Model,
   modelFor,

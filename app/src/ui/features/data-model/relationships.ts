@@ -1,10 +1,10 @@
 // Relationships between the tables of the data model: the list of them, making one, and having them found.
+import { isSameName } from '../../../engine/core/index.ts'
 import {
   addRelationship,
   DaxError,
   detectRelationships,
   ensureModel,
-  isSameName,
   type ModelRelationship,
   modelFor,
 } from '../../../engine/data/model/index.ts'

@@ -1,5 +1,6 @@
 // Cell styles by name: applying them, the workbook's own ones, and taking over those of another workbook.
 import { NORMAL } from '../../../engine/cell-styles.ts'
+import { isSameName } from '../../../engine/core/index.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { NamedStyle } from '../../../engine/workbook/records.ts'
@@ -17,7 +18,7 @@ const MOST_NAMES = 5
 
 const stylesOf = ({ props }: App['wb']): NamedStyle[] => [...(props.customStyles ?? [])]
 
-const sameName = (a: NamedStyle, b: NamedStyle): boolean => a.name.toLowerCase() === b.name.toLowerCase()
+const sameName = (a: NamedStyle, b: NamedStyle): boolean => isSameName(a.name, b.name)
 const plural = (count: number): string => (count === 1 ? '' : 's')
 
 function question(clashes: readonly NamedStyle[]): string {

@@ -1,4 +1,5 @@
 // The design of a user form as the designer edits it: new controls, their places, names and frames.
+import { isSameName } from '../../../engine/core/index.ts'
 import { literalPattern } from '../../../engine/core/texts.ts'
 import type { MacroModule } from '../../../engine/workbook/macro-project.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
@@ -102,7 +103,7 @@ export class FormDesign {
   }
 
   control(name: string | null): Designed | undefined {
-    return name === null ? undefined : this.controls.find(c => c.name.toLowerCase() === name.toLowerCase())
+    return name === null ? undefined : this.controls.find(c => isSameName(c.name, name))
   }
   /** All that lies in a frame, frames inside included. */
   inside({ name }: Designed): Designed[] {

@@ -1,5 +1,6 @@
 // The window of a user form: its controls in their frames and pages, the order of the Tab key, the buttons that Enter and
 // Escape press, and the events of all that.
+import { isSameName } from '../../../engine/core/index.ts'
 import { XReturned } from '../../../engine/macros/objects/forms/returned.ts'
 import type { FormControlState } from '../../../engine/macros/objects/forms/state.ts'
 import type { XUserForm } from '../../../engine/macros/objects/forms/user-form.ts'
@@ -191,7 +192,7 @@ export class FormWindow {
     const { loaded } = this.form
     const name = loaded[role]
     const controls = [...loaded.controls.values()]
-    if (name !== null) return controls.find(c => c.name.toLowerCase() === name.toLowerCase())
+    if (name !== null) return controls.find(c => isSameName(c.name, name))
     return controls.find(c => c.type === 'commandbutton' && ROLES[role].test(c.caption))
   }
   get defaultButton(): FormControlState | undefined {

@@ -1,5 +1,6 @@
 // Buttons and other drawings that run macros: drawing a button, giving a drawing its macro, and the click.
 
+import { isSameName } from '../../../engine/core/index.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { shapeRecord } from '../../../engine/edit/objects/adding.ts'
 import { hasProc, isIdent } from '../../../engine/macros/code/index.ts'
@@ -46,7 +47,7 @@ const operations = {
     const current = fresh ? `${(o.name || 'Button1').replace(/\s+/g, '')}_Click` : macroOf(o)
     const name = await this.macrosDialog({ pick: true, title: 'Assign Macro', current })
     if (name === null) return
-    const isThere = this.macroList().some(({ label }) => label.toLowerCase() === name.toLowerCase())
+    const isThere = this.macroList().some(({ label }) => isSameName(label, name))
     const isTaken = !isThere && this.vbaModules().some(({ kind, code }) => kind === 'std' && hasProc(code, name))
     if (isTaken || (!isThere && !isIdent(name))) {
       await this.dialogs.alert(isTaken ? `A macro named "${name}" already exists.` : "That isn't a valid macro name.")

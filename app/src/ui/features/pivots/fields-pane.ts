@@ -1,6 +1,7 @@
 // The PivotTable Fields pane: the fields of a pivot table's source, to tick or to drag into its four areas. It shows the
 // pivot table at the active cell, or the one before when there is none. Everything is drawn again after each change;
 // what was scrolled to and what had the focus stay.
+import { isSameName } from '../../../engine/core/index.ts'
 import {
   dataModel,
   findPivot,
@@ -217,7 +218,7 @@ export class FieldsPane {
     const measures = wb.model?.measures ?? []
     return dataModel.tables(wb).flatMap(({ name, cols }) => {
       const isFound = (text: string): boolean => sought === '' || `${name}\n${text}`.toLowerCase().includes(sought)
-      const own = measures.filter(({ table }) => table.toLowerCase() === name.toLowerCase())
+      const own = measures.filter(({ table }) => isSameName(table, name))
       const entries: Entry[] = [
         ...own.map(measure => ({ field: measure.name, label: measure.name, measure: true, table: name })),
         ...cols.map(column => ({ field: `${name}[${column}]`, label: column, table: name })),

@@ -1,5 +1,5 @@
 // The name and the data of the pivot table at the active cell.
-import { absRange, quoteSheet } from '../../../engine/core/index.ts'
+import { absRange, isSameName, quoteSheet } from '../../../engine/core/index.ts'
 import { type PivotSrc, recordsBelow } from '../../../engine/data/pivot/index.ts'
 import { isRect } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
@@ -20,7 +20,7 @@ const operations = {
     if (!pivot) return false
     const name = typed.trim()
     if (name === '' || name === pivot.name) return true
-    if (this.allPivots().some(({ pv }) => pv !== pivot && pv.name.toLowerCase() === name.toLowerCase())) {
+    if (this.allPivots().some(({ pv }) => pv !== pivot && isSameName(pv.name, name))) {
       void this.dialogs.alert('A PivotTable with that name already exists.')
       return false
     }

@@ -1,5 +1,6 @@
 // Sensitivity labels: how carefully a workbook is to be handled, in one word beside its name. A label tells people what
 // to do; it keeps nobody out.
+import { isSameName } from '../../../engine/core/index.ts'
 import { clean, DEFAULT_LABELS, type OfferedLabel, type SensitivityLabel, setLabel } from '../../../engine/labels.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
@@ -31,8 +32,6 @@ declare module '../../window/options.ts' {
 const TITLE = 'Sensitivity'
 const REQUIRED = 'Your policy asks for a sensitivity label on every workbook. Choose one before you save.'
 
-const sameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
-
 /** A coloured dot before the name of a label. */
 const shown = ({ name, color }: SensitivityLabel): (HTMLElement | string)[] => [
   el('span', { class: 'labelDot', style: { background: color } }),
@@ -48,7 +47,7 @@ function applied(app: App, { name, color, header, footer }: SensitivityLabel): S
 async function mayChange(app: App, from: SensitivityLabel, to: SensitivityLabel | null): Promise<boolean> {
   if (!to) return app.dialogs.confirm(`Remove the ${from.name} label?`, TITLE, 'Remove Label')
   const rankOf = ({ name }: SensitivityLabel): number =>
-    app.sensitivityLabels().findIndex(label => sameName(label.name, name))
+    app.sensitivityLabels().findIndex(label => isSameName(label.name, name))
   const [before, after] = [rankOf(from), rankOf(to)]
   if (before < 0 || after < 0 || after >= before) return true
   const question = `Change the label from ${from.name} to ${to.name}?\n\nThe new label is less strict, so more people may be allowed to see this workbook.`
@@ -108,7 +107,7 @@ const operations = {
   /** The labels as a menu, with the workbook's own checked. */
   sensitivityMenuItems(this: App): MenuItem[] {
     const { sensitivity } = this.wb
-    const isOwn = ({ name }: SensitivityLabel): boolean => sensitivity !== null && sameName(sensitivity.name, name)
+    const isOwn = ({ name }: SensitivityLabel): boolean => sensitivity !== null && isSameName(sensitivity.name, name)
     const labels = this.sensitivityLabels()
     return [
       ...labels.map(label => ({

@@ -1,4 +1,5 @@
 // Refreshing: queries run again one after the other, and what they give takes the place of what their tables held.
+import { isSameName } from '../../../engine/core/index.ts'
 import {
   LOAD_NOTES,
   loadedTable,
@@ -30,8 +31,7 @@ function feeding(wb: Workbook, query: Query): Query[] {
     const found = loadedTable(wb, other)
     if (!found || other === query) return false
     const { sheet, t } = found
-    const isOf = (name: string, wanted: string): boolean => name.toLowerCase() === wanted.toLowerCase()
-    return parts.some(part => ('table' in part ? isOf(t.name, part.table) : isOf(sheet.name, part.sheet)))
+    return parts.some(part => ('table' in part ? isSameName(t.name, part.table) : isSameName(sheet.name, part.sheet)))
   })
 }
 

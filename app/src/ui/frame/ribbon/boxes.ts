@@ -1,5 +1,6 @@
 // The boxes for font, size and number format: they show what the active cell has, and take what is typed or
 // picked from their list.
+import { isSameName } from '../../../engine/core/index.ts'
 import { BUILTIN_FORMATS, formatCategory, formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
@@ -36,7 +37,7 @@ const BOXES: { readonly [kind in NonNullable<RibbonItem['kind']>]: Box } = {
     apply: (app, text) => {
       const typed = text.trim()
       const body = app.themeBodyFont()
-      const font = [body, ...FONTS].find(name => name.toLowerCase() === typed.toLowerCase()) ?? typed
+      const font = [body, ...FONTS].find(name => isSameName(name, typed)) ?? typed
       if (font !== '') app.applyStyle({ font: font === body ? null : font }, 'Font')
     },
     list: (_, apply) =>

@@ -1,11 +1,10 @@
 // Makes the data model of another program the workbook's own. Its tables must stand on sheets: those that the workbook
 // has already are used, others get a new sheet with all their values.
-import { foldCase, MAX_ROWS } from '../../../core/index.ts'
+import { foldCase, isSameName, MAX_ROWS } from '../../../core/index.ts'
 import {
   type DaxValue,
   ensureModel,
   formulaProblem,
-  isSameName,
   qualifyColumns,
   renameTablesIn,
 } from '../../../data/model/index.ts'

@@ -1,5 +1,6 @@
 // A control of a loaded user form, as macros see it. Macros measure in points, the form's state in pixels. What a macro
 // changes shows at once, and runs no event of the control.
+import { isSameName } from '../../../core/index.ts'
 import { pictureIn } from '../../../drawing/controls.ts'
 import {
   EMPTY,
@@ -557,7 +558,7 @@ export class XControls extends VObject {
     const index = scalar(arg(args, 0, 'index'), rt)
     const found =
       typeof index === 'string'
-        ? this.list.find(({ name }) => name.toLowerCase() === index.toLowerCase())
+        ? this.list.find(({ name }) => isSameName(name, index))
         : this.list[this.placeOf(Math.round(num(index, rt)))]
     if (!found) throw new VbaError(-2147024809, 'Could not find the specified object.')
     return this.form.controlOf(found)

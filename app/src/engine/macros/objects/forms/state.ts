@@ -1,5 +1,6 @@
 // What a user form holds while it is loaded: macros read and write it, and the form's window shows it. It is made from the
 // form's design and lets that alone.
+import { isSameName } from '../../../core/index.ts'
 import { pictureIn } from '../../../drawing/controls.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { MacroValue } from '../../language/index.ts'
@@ -184,7 +185,7 @@ function entitle(controls: ReadonlyMap<string, FormControlState>, saved: readonl
 
 /** The pages of a control, in their order. */
 export const pagesOf = (controls: Iterable<FormControlState>, name: string): FormControlState[] =>
-  [...controls].filter(({ frame }) => frame.toLowerCase() === name.toLowerCase())
+  [...controls].filter(({ frame }) => isSameName(frame, name))
 
 /** The state of a form that is being loaded. */
 export function newFormState(design: Saved | null | undefined): FormState {
@@ -214,9 +215,7 @@ export function newFormState(design: Saved | null | undefined): FormState {
 
 /** Whether a control is of a group of option buttons. */
 const sameGroup = (a: FormControlState, b: FormControlState): boolean =>
-  b.type === 'optionbutton' &&
-  a.frame.toLowerCase() === b.frame.toLowerCase() &&
-  a.groupName.toLowerCase() === b.groupName.toLowerCase()
+  b.type === 'optionbutton' && isSameName(a.frame, b.frame) && isSameName(a.groupName, b.groupName)
 
 /** Chooses an option button; the others of its group are off then. */
 export function chooseOption({ controls }: FormState, chosen: FormControlState): void {

@@ -1,4 +1,5 @@
 // Tables, which macros call list objects.
+import { isSameName } from '../../../core/index.ts'
 import { overlaps } from '../../../edit/rects.ts'
 import { dissolveTable, makeTable, nameProblem, OVERLAPS, tableProblem } from '../../../edit/tables/making.ts'
 import { resize, switchHeader, switchTotals } from '../../../edit/tables/rows.ts'
@@ -227,7 +228,7 @@ export class XListObjects extends SheetObject {
     const index = scalar(arg(args, 0, 'index'), rt)
     const table =
       typeof index === 'string'
-        ? sheet.tables.find(own => own.name.toLowerCase() === index.toLowerCase())
+        ? sheet.tables.find(own => isSameName(own.name, index))
         : sheet.tables[Math.round(num(index, rt)) - 1]
     if (!table) throw fail.subscript()
     return new XListObject(om, sheet, table)

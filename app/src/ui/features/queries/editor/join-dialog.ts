@@ -1,4 +1,5 @@
 // The Merge dialog: columns of another query for the rows that match.
+import { isSameName } from '../../../../engine/core/index.ts'
 import type { JoinKind, QueryTable, StepOf } from '../../../../engine/data/query/index.ts'
 import { RowKeys } from '../../../../engine/data/query/steps/row-keys.ts'
 import { chosenIn, complain, field, fields, remark, sel, stack } from '../../../widgets/dialogs.ts'
@@ -7,8 +8,6 @@ import { joinKinds, tickList } from './step-dialogs.ts'
 import type { QueryEditor } from './window.ts'
 
 const placeOf = (table: QueryTable, name: string): number => table.cols.findIndex(col => col.name === name)
-const isSame = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
-
 /** How many rows of a table have a match in another one. */
 function matchesIn(table: QueryTable, left: string, other: QueryTable, right: string): number {
   const keys = new RowKeys(1)
@@ -62,12 +61,12 @@ export async function joinDialog(editor: QueryEditor, k?: number, old?: StepOf<'
     const cols = other.cols.map(({ name }) => name)
     const isOld = old?.query === query.value
     right.replaceChildren(...sel(cols).options)
-    right.value = (isOld && old.right[0]) || (cols.find(name => isSame(name, left.value)) ?? cols[0] ?? '')
+    right.value = (isOld && old.right[0]) || (cols.find(name => isSameName(name, left.value)) ?? cols[0] ?? '')
     offer(isOld && old.cols?.length ? old.cols : undefined)
     count()
   }
   left.addEventListener('change', () => {
-    const same = other?.cols.find(({ name }) => isSame(name, left.value))
+    const same = other?.cols.find(({ name }) => isSameName(name, left.value))
     if (same) {
       right.value = same.name
       offer()
