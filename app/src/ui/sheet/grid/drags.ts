@@ -6,6 +6,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import type { FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
+import { hitLayout } from './hit.ts'
 
 /** A pane smaller than this, in pixels at 100% zoom, closes. */
 const SMALLEST_PANE = 12
@@ -128,7 +129,9 @@ const operations = {
       }, SCROLL_PACE)
     }
     const layout = this.computeLayout()
-    const { r, c } = this.hit(clamp(p.x, layout.hdrW + 1, layout.W - 1), clamp(p.y, layout.hdrH + 1, layout.H - 1))
+    // Over a page's header or footer the nearest cell counts.
+    const x = clamp(p.x, layout.hdrW + 1, layout.W - 1)
+    const { r, c } = hitLayout(layout, x, clamp(p.y, layout.hdrH + 1, layout.H - 1))
     dragOverCells(this, drag, r, c)
   },
 

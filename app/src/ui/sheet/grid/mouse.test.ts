@@ -82,6 +82,19 @@ test('a press on the edge of the selection moves it, unless the painter is to pa
   assert.equal(grid.app.sel.active.r, 1)
 })
 
+test('a drag of headers over the header of a page selects the nearest cells', () => {
+  const grid = gridOf({})
+  grid.app.viewMode = 'pagelayout'
+  const layout = grid.computeLayout()
+  const over = { x: layout.cols[1]!.x + 5, y: layout.hdrH + 5 }
+  assert.equal(grid.hit(over.x, over.y).area, 'hf')
+  grid.app.selectCols(0)
+  grid.drag = { type: 'cols' }
+  grid.pos = () => over
+  grid.onDragMove(Object.create({}))
+  assert.deepEqual(grid.app.range, { r1: 0, c1: 0, r2: 1_048_575, c2: 1 })
+})
+
 test('dragging the fill handle fills the longer way or shrinks, and a moved block stays on the sheet', () => {
   const src = { r1: 4, c1: 4, r2: 6, c2: 5 }
   assert.deepEqual(fillTarget(src, 10, 7), { ...src, r2: 10 })
