@@ -48,6 +48,21 @@ test('the keyboard alone makes a pivot table, ticks its fields and filters it', 
   assert.deepEqual(await page.evaluate(() => app.pivotHere()!.hidden), { Region: ['West'] })
 })
 
+test('a caption typed into a cell is stored once', async () => {
+  const page = await openSales()
+  await page.evaluate(() => {
+    app.createPivot(app.parsePivotSource('$A$1:$C$13')!, null, { fields: { rows: ['Region'], vals: [{ f: 'Sales' }] } })
+    app.selectCell(2, 1)
+    app.grid.canvas.focus()
+  })
+  await page.keyboard.type('Sold')
+  await page.keyboard.press('Enter')
+  const state = () => page.evaluate(() => [app.sheet.getValue(2, 1), app.editor.active, app.undo.undos.at(-1)?.label])
+  assert.deepEqual(await state(), ['Sold', false, 'Typing'])
+  await page.keyboard.press('Control+z')
+  assert.deepEqual(await state(), ['Sum of Sales', false, 'Insert PivotTable'])
+})
+
 test('a field is dragged from one area to another', async () => {
   const page = await openSales()
   await page.evaluate(() => {

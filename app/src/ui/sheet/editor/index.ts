@@ -84,6 +84,8 @@ export class Editor {
   readonly colored: readonly ReferenceColors[]
   private readonly history = new EditHistory()
   private whenClosed: (() => void)[] = []
+  /** The text is being stored: a change that this makes does not wait for the edit to end. */
+  private storing = false
 
   constructor(app: App) {
     this.app = app
@@ -198,10 +200,17 @@ export class Editor {
 
   /** Hands the text over; false when it was refused and the edit stays open. */
   commit(options: CommitOptions = {}): boolean {
-    if (!this.active) return true
+    if (!this.active || this.storing) return true
     const { app, home } = this
     this.goHome()
-    if (!app.commitEdit(home, this.text, options)) {
+    this.storing = true
+    let stored: boolean
+    try {
+      stored = app.commitEdit(home, this.text, options)
+    } finally {
+      this.storing = false
+    }
+    if (!stored) {
       this.focus()
       return false
     }
