@@ -165,6 +165,11 @@ test('pies keep their place and hole, titles their letters, and fills from colou
   const series = `<c:ser><c:spPr>${fill}<a:ln><a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill></a:ln></c:spPr><c:val><c:numRef><c:f>A1:A2</c:f></c:numRef></c:val></c:ser>`
   const xml = `<c:chartSpace><c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart></c:chartSpace>`
   assert.equal(readChart(parse(xml), new Set())?.series[0]?.color, '#4ea72e')
+  const pale = xml.replace(
+    fill,
+    '<a:solidFill><a:srgbClr val="FF0000"><a:alpha val="40000"/></a:srgbClr></a:solidFill>',
+  )
+  assert.equal(readChart(parse(pale), new Set())?.series[0]?.color, '#ff9999', 'what shines through is pale')
   const bubbles = xml.replaceAll('barChart', 'bubbleChart')
   assert.equal(readChart(parse(bubbles), new Set())?.sub, 'plain', 'bubbles are not joined')
 })

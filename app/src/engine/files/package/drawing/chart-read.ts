@@ -1,4 +1,5 @@
 // Ordinary charts of a package as the program's charts. Other kinds become the nearest one, and the person is told.
+import { mix } from '../../../core/colors.ts'
 import type { Chart, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
@@ -10,7 +11,7 @@ import { numberOf, srgb, titleIn, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'
 import { readTrends } from './chart-trends.ts'
 import { readOwnValues } from './chart-values.ts'
-import { EMU, findDeep } from './units.ts'
+import { EMU, findDeep, SHARE } from './units.ts'
 
 /** What a chart part says; place, size and names come from the drawing. */
 export type ReadChart = Pick<Chart, 'type' | 'sub' | 'series' | 'title' | 'legend' | 'dataLabels' | 'palette'> &
@@ -206,6 +207,18 @@ function axisTitlesOf(plot: XmlNode): Chart['axisTitles'] {
   return Object.keys(titles).length > 0 ? titles : undefined
 }
 
+/** Gives what shines through the colour that it has over a ground. */
+function setOn(ground: string, node: XmlNode): void {
+  for (const [i, child] of node.children.entries()) {
+    const alpha = child.name === 'srgbClr' ? numberOf(child, 'alpha') : undefined
+    if (alpha === undefined) setOn(ground, child)
+    else {
+      const color = mix(ground, `#${child.attrs.get('val') ?? '000000'}`, Math.min(1, Math.max(0, alpha / SHARE)))
+      node.children[i] = { ...child, attrs: new Map([['val', color.slice(1)]]), children: [] }
+    }
+  }
+}
+
 /** The colours of single points; gaps stay for those that have none. */
 function colorsOfPoints(series: XmlNode): (string | undefined)[] {
   const colors: (string | undefined)[] = []
@@ -274,6 +287,12 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   if (/3D|stock|surface|bubble|ofPie/.test(first.name)) remarks.add(FLAT)
   const type = typeOf(first)
   const isOfPivot = kid(part, 'pivotSource') !== undefined
+  const isClear = kid(kid(part, 'spPr'), 'noFill') !== undefined
+  const behind = kid(kid(part, 'spPr'), 'solidFill') && srgb(kid(part, 'spPr'))
+  for (const group of isClear ? [] : groups) {
+    // Areas behind each other let each other shine through anyway.
+    if (!group.name.startsWith('area') || valOf(group, 'grouping') !== 'standard') setOn(behind ?? '#ffffff', group)
+  }
   const dataLabels = dataLabelsOf(isCombo ? groups : [first])
   const whole: Whole = { type: isCombo ? 'combo' : type, dataLabels, isOfPivot }
   const series = isCombo ? combined(groups, plot, whole) : seriesIn(first, whole)
@@ -292,8 +311,6 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   }
   const isRound = type === 'pie' || type === 'doughnut'
   const pointColors = isRound ? series.flatMap(own => own.pointColors ?? []) : []
-  const isClear = kid(kid(part, 'spPr'), 'noFill') !== undefined
-  const behind = kid(kid(part, 'spPr'), 'solidFill') && srgb(kid(part, 'spPr'))
   const isColored = behind !== undefined && behind !== '#ffffff'
   // Over a white chart the usual grey of texts reads well.
   const textColor = isClear || isColored ? colorOfTexts(part) : undefined

@@ -1,6 +1,6 @@
 // Measures and colours of drawings in files.
 import { colorFrom, hex } from '../../../core/colors.ts'
-import { kid, type XmlNode } from '../../../xml.ts'
+import { kid, kids, type XmlNode } from '../../../xml.ts'
 
 /** File units to a pixel, and to a point. */
 export const EMU = 9525
@@ -76,7 +76,7 @@ export function plainColors(node: XmlNode, theme: ReadonlyMap<string, string>): 
       ...node,
       name: 'srgbClr',
       attrs: new Map([['val', color.slice(1)]]),
-      children: [],
+      children: kids(colorElement(node), 'alpha'),
       text: '',
     }
     children.splice(0, children.length, plain)
