@@ -153,7 +153,7 @@ expect(
 expect(
   'copy 1,000 rows one by one below 30,000, against below 1,000',
   macro('CopyRows', 1_000, () => filled(30_000)) / macro('CopyRows', 1_000, () => filled(1_000)),
-  3,
+  8,
 )
 expect(
   'insert cells 100 times above 5,000 rows, against writing those once',

@@ -1,5 +1,5 @@
 // A control of a loaded user form, as macros see it. Macros measure in points, the form's state in pixels. What a macro
-// changes shows at once, and runs no event of the control.
+// changes shows at once. A new value or choice runs the control's events, on which forms count to fill other controls.
 import { isSameName } from '../../../core/index.ts'
 import { pictureIn } from '../../../drawing/controls.ts'
 import {
@@ -256,6 +256,10 @@ function select(state: FormControlState, i: number, isOn: boolean): void {
   state.selected.add(i)
 }
 
+/** Whether a control with a state of its own is clicked when that state changes: option buttons only when chosen. */
+const isPressed = ({ type, value }: FormControlState): boolean =>
+  SWITCHES.has(type) && (type !== 'optionbutton' || value === true)
+
 // ---- members ----
 
 const ALIGNMENTS = ['left', 'center', 'right'] as const
@@ -465,9 +469,13 @@ export class XFormControl extends ModelObject {
     if (key === 'left' || key === 'top') for (const inner of form.inside(state.name)) inner[key] += by
   }
   override set(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): MacroResult {
+    const { form, state } = this
+    const { text, listIndex, value: before } = state
     const result = super.set(name, args, value, rt)
     this.changed()
-    return result
+    if (state.text === text && state.listIndex === listIndex && state.value === before) return result
+    const isChoice = state.type === 'listbox' || state.type === 'combobox' ? state.listIndex >= 0 : isPressed(state)
+    return form.fireFor(state, isChoice ? ['Change', 'Click'] : ['Change']) ?? result
   }
   /** List(1, 2) = "x", Selected(3) = True. */
   override setIndexed(name: string, args: MacroArgs, value: MacroValue, rt: Runtime): boolean {

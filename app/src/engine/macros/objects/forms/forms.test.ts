@@ -123,6 +123,19 @@ test('a form names its own members without an object in front', async t => {
   }
 })
 
+test('a new value runs the events of its control, the same value none', () => {
+  const events = ['Customer_Change', 'Sizes_Change', 'Sizes_Click', 'Glossy_Change', 'Glossy_Click', 'Matte_Click']
+  const form = events.map(name => `Private Sub ${name}()\nDebug.Print "${name}"\nEnd Sub`).join('\n')
+  const fills = 'Private Sub Sizes_Change()\nCustomer = UCase(Customer & Sizes)\nEnd Sub'
+  const cases: [code: string, form: string, expected: string[]][] = [
+    ['Order.Customer = "Ann": Order.Customer = "Bo": Order.Customer.Width = 9', form, ['Customer_Change']],
+    ['Order.Sizes.ListIndex = 1: Order.Sizes = "M"', form, ['Sizes_Change', 'Sizes_Click']],
+    ['Order.Glossy = True: Order.Glossy = False', form, ['Glossy_Change', 'Glossy_Click', 'Glossy_Change']],
+    ['Order.Sizes.ListIndex = 2: Debug.Print Order.Customer', fills, ['ANNL']],
+  ]
+  for (const [code, form, expected] of cases) assert.deepEqual(printedBy(code, form), expected, code)
+})
+
 test('a form lives from Initialize to Terminate, and can refuse to close', async () => {
   const events = ['Initialize', 'Activate', 'Terminate']
     .map(name => `Private Sub UserForm_${name}()\nDebug.Print "${name}"\nEnd Sub`)

@@ -223,6 +223,16 @@ export class XUserForm extends ModelObject {
     return EMPTY
   }
 
+  /** Runs events of a control that a macro changed, inside that macro; undefined when the form has none of them. */
+  fireFor({ name }: FormControlState, events: readonly string[]): MacroResult {
+    const procedures = events.map(event => `${name}_${event}`).filter(name => this.rt.procOf(this.mod, name))
+    return procedures.length > 0 ? runHere(this.fireAll(procedures)) : undefined
+  }
+  private *fireAll(procedures: readonly string[]): Code {
+    for (const procedure of procedures) yield* this.fire(procedure)
+    return EMPTY
+  }
+
   *loadGen(): Code {
     if (this.isLoaded) return EMPTY
     this.state = this.fresh()
