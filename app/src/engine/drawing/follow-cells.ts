@@ -3,10 +3,9 @@
 import type { Shift } from '../workbook/shift.ts'
 import { type Anchored, frameOf, isSideways } from './covered.ts'
 import { anchorIn, type SheetPlaces } from './places.ts'
-import type { CellPlacement, CellSpan, Chart, DrawingObject } from './records.ts'
+import type { CellPlacement, CellSpan, Drawn } from './records.ts'
 import type { Box } from './shape/boxes.ts'
 
-type Drawn = Chart | DrawingObject
 const isSlicer = (drawn: Drawn): boolean => 'kind' in drawn && (drawn.kind === 'slicer' || drawn.kind === 'timeline')
 
 /** How a drawing follows its cells. Slicers stand beside rows that they hide: by themselves they keep their size. */

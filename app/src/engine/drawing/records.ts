@@ -458,3 +458,5 @@ export type FeatureObject = {
 }[keyof FeatureKinds]
 
 export type DrawingObject = ShapeObject | PictureObject | IconObject | GroupObject | InkObject | FeatureObject
+/** Whatever lies on a sheet above its cells. */
+export type Drawn = Chart | DrawingObject

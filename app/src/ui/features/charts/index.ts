@@ -4,6 +4,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'
 import type { Box } from '../../sheet/grid/index.ts'
+import type { PaintContext } from '../../sheet/painting/context.ts'
 import { Dialogs } from '../../widgets/dialogs.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { addKind } from '../drawing/kinds.ts'
@@ -13,7 +14,6 @@ import { installErrorBarDialogs } from './error-bars.ts'
 import { chartKind } from './kind.ts'
 import { menus } from './menus.ts'
 import { forgetCharts, paintChart } from './paint.ts'
-import type { AnyContext } from './paint-marks.ts'
 import { markPart, parts } from './parts.ts'
 import { saving } from './pictures.ts'
 import { forgetPictures, laidOutOnSheet, paintOnSheet } from './screen.ts'
@@ -79,7 +79,7 @@ const operations = {
   },
 
   /** Paints a chart of a sheet on any canvas; on the grid's own it takes the colours of the cells. */
-  paintChartAt(this: App, context: AnyContext, chart: Chart, sheet: Sheet, box: Box, scale: number): void {
+  paintChartAt(this: App, context: PaintContext, chart: Chart, sheet: Sheet, box: Box, scale: number): void {
     const { ctx } = this.grid
     if (context !== ctx) {
       paintChart(context, chart, sheet, box, scale)

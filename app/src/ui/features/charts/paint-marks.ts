@@ -13,8 +13,6 @@ import {
 import { standInsFor } from '../../sheet/grid/fonts.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 
-export type AnyContext = PaintContext
-
 /** The font of a chart's texts at a size in pixels. */
 export const chartFont = (family: string, size: number): string => `${size}px "${family}", ${standInsFor(family)}`
 
@@ -38,7 +36,7 @@ const ends = (snapped: (at: number) => number, from: number, length: number): [f
   return [start, snapped(from + length) - start]
 }
 
-function placeIn({ x, y }: Box, scale: number, context: AnyContext): Place {
+function placeIn({ x, y }: Box, scale: number, context: PaintContext): Place {
   const { a, e, f } = context.getTransform()
   const density = a || 1
   const snap = (at: number, shift: number): number => (Math.round(at * density + shift) - shift) / density
@@ -57,7 +55,7 @@ const thickness = (width: number, { scale, density }: Place): number =>
   Math.max(1, Math.floor(width * scale * density + 0.01)) / density
 
 function paintBox(
-  context: AnyContext,
+  context: PaintContext,
   box: Box,
   fill: string | undefined,
   line: string | undefined,
@@ -84,7 +82,7 @@ function paintBox(
 const isStraight = ({ points, dash, within }: PathMark): boolean =>
   !dash && !within && points.length === 4 && (points[0] === points[2] || points[1] === points[3])
 
-function paintStraight(context: AnyContext, { points, line, width = 1 }: PathMark, place: Place): void {
+function paintStraight(context: PaintContext, { points, line, width = 1 }: PathMark, place: Place): void {
   const size = thickness(width, place)
   const [x1, y1, x2, y2] = [place.x(points[0]!), place.y(points[1]!), place.x(points[2]!), place.y(points[3]!)]
   const half = Math.floor((size * place.density) / 2) / place.density
@@ -93,7 +91,7 @@ function paintStraight(context: AnyContext, { points, line, width = 1 }: PathMar
   else context.fillRect(x1 - half, Math.min(y1, y2), size, Math.abs(y2 - y1))
 }
 
-function paintPath(context: AnyContext, box: Box, mark: PathMark, place: Place): void {
+function paintPath(context: PaintContext, box: Box, mark: PathMark, place: Place): void {
   if (mark.line && !mark.fill && isStraight(mark)) {
     paintStraight(context, mark, place)
     return
@@ -136,7 +134,7 @@ function paintPath(context: AnyContext, box: Box, mark: PathMark, place: Place):
 }
 
 function paintDots(
-  context: AnyContext,
+  context: PaintContext,
   box: Box,
   { points, size, fill, cross, within }: DotsMark,
   { scale }: Place,
@@ -173,7 +171,7 @@ const FOOT = 0.34
 /** Width of the edge around letters over lines, both sides together. */
 const HALO = 3
 
-function paintText(context: AnyContext, box: Box, mark: TextMark, family: string, { scale }: Place): void {
+function paintText(context: PaintContext, box: Box, mark: TextMark, family: string, { scale }: Place): void {
   const { text, x, y, size, color, align, turn = 0, halo, bold } = mark
   context.font = (bold ? 'bold ' : '') + chartFont(family, Number((size * scale).toFixed(2)))
   context.fillStyle = color
@@ -199,7 +197,7 @@ function paintText(context: AnyContext, box: Box, mark: TextMark, family: string
   context.restore()
 }
 
-function paintMark(context: AnyContext, box: Box, mark: Mark, family: string, place: Place): void {
+function paintMark(context: PaintContext, box: Box, mark: Mark, family: string, place: Place): void {
   const { scale } = place
   switch (mark.t) {
     case 'box':
@@ -235,7 +233,7 @@ function paintMark(context: AnyContext, box: Box, mark: Mark, family: string, pl
 
 /** Paints a laid-out chart with its top-left corner at that of a box, in a size of its own. */
 export function paintScene(
-  context: AnyContext,
+  context: PaintContext,
   scene: Scene,
   look: Look,
   family: string,

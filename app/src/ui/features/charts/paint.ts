@@ -6,7 +6,8 @@ import { type Box, LIGHT, type Look, type Measure, type Scene } from '../../../e
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { Theme } from '../../../engine/themes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { type AnyContext, chartFont, paintScene } from './paint-marks.ts'
+import type { PaintContext } from '../../sheet/painting/context.ts'
+import { chartFont, paintScene } from './paint-marks.ts'
 
 export interface LaidOut {
   readonly data: ChartData
@@ -29,7 +30,7 @@ const MOST_GONE = 10
 /** Widths remembered before they are forgotten. */
 const MOST_WIDTHS = 5000
 const widths = new Map<string, number>()
-let ruler: AnyContext | undefined
+let ruler: PaintContext | undefined
 
 /** Measures in a font at 100% zoom. */
 const measureIn =
@@ -82,7 +83,7 @@ export function laidOut(chart: Chart, sheet: Sheet, look: Look = LIGHT): LaidOut
  * Paints a chart of a sheet. `box` is its place on the canvas, in the canvas's units; `scale` is how many of
  * these a pixel of the chart at 100% zoom takes.
  */
-export function paintChart(context: AnyContext, chart: Chart, sheet: Sheet, box: Box, scale: number): void {
+export function paintChart(context: PaintContext, chart: Chart, sheet: Sheet, box: Box, scale: number): void {
   const { scene, font, look } = laidOut(chart, sheet)
   paintScene(context, scene, look, font, box, scale)
 }

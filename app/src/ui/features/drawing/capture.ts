@@ -1,5 +1,5 @@
 // Pictures of what lies on the sheet: of objects and charts as they are, and of cells as the screen shows them.
-import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Chart, DrawingObject, Drawn } from '../../../engine/drawing/records.ts'
 import { around } from '../../../engine/drawing/shape/boxes.ts'
 import { isObject } from '../../../engine/edit/objects/adding.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -8,7 +8,6 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
-import type { Drawn } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 
 /** Pixels around an object in its picture. */

@@ -1,6 +1,6 @@
 // Cropping: the whole picture shows, dimmed where it is cut off, and black handles on the frame's corners and sides
 // move the cut. The picture stays in its place meanwhile. Arrow keys move the handle that was used last or chosen with Tab.
-import type { DrawingObject, PictureObject } from '../../../engine/drawing/records.ts'
+import type { DrawingObject, Drawn, PictureObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'
 import { type Placement, placementOf } from '../../../engine/drawing/shape/placement.ts'
@@ -10,7 +10,6 @@ import type { Point } from '../../sheet/grid/index.ts'
 import { ARROWS, type Press } from '../../sheet/keys/press.ts'
 import { endHint, showHint } from '../../widgets/index.ts'
 import { handlesOf } from './frames.ts'
-import type { Drawn } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { applyPlacement, cropped, NOTHING_CUT, uncropped } from './reframing.ts'
 import { placeOf } from './scene.ts'

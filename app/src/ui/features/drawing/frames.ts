@@ -1,8 +1,9 @@
 // The frame of a selected object: its handles, and where they are when it is turned.
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import { isLine } from '../../../engine/drawing/shape/index.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { type Drawn, kindOf, turnOf } from './kinds.ts'
+import { kindOf, turnOf } from './kinds.ts'
 
 /** 0 to 7 clockwise from the top left, the handle that turns, or an end of a line. */
 export type Handle = number | 'rot' | 'p1' | 'p2'

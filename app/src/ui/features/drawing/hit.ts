@@ -1,12 +1,12 @@
 // What lies under a point: handles of the selected object, then charts and objects from the top down. Only what can
 // be seen of an object is hit: its fill, its lines and its text.
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { DrawingObject, Drawn } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import type { Drawing } from '../../../engine/drawing/shape/order.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
 import { cropHandlesOf } from './cropping.ts'
 import { type Handle, handlesFor } from './frames.ts'
-import { type Drawn, kindOf, turnOf } from './kinds.ts'
+import { kindOf, turnOf } from './kinds.ts'
 import { shown } from './scene.ts'
 
 export type DrawingHit = Drawing & { handle: Handle }

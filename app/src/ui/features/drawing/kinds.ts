@@ -1,7 +1,7 @@
 // The kinds of drawings. Each is a row of this table: how it is painted and hit, and what the mouse and the keyboard
 // do on it. The feature that a kind belongs to adds its row when it is installed; the layer, which selects, moves,
 // orders, copies and deletes drawings, asks the rows and knows no kind by name.
-import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Chart, DrawingObject, Drawn } from '../../../engine/drawing/records.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -13,8 +13,6 @@ import type { MenuItems } from '../../widgets/index.ts'
 import type { Offer } from '../../window/commands.ts'
 import type { Handle } from './frames.ts'
 import { paintStandIn } from './paint/stand-in.ts'
-
-export type Drawn = Chart | DrawingObject
 
 /** For whom a drawing is painted. */
 export interface Viewer {

@@ -1,6 +1,6 @@
 // The layer of charts and drawing objects over the cells: painted in one order, with the frames of what is selected
 // and with everything that is being dragged at the place where letting go would put it.
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { DrawingObject, Drawn } from '../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Placement } from '../../../engine/drawing/shape/placement.ts'
@@ -12,7 +12,7 @@ import { paintOffer } from './connecting.ts'
 import { paintCropping } from './cropping.ts'
 import { paintFrame } from './frames.ts'
 import { bodyAt, cropHandleAt, type DrawingHit, handleAt } from './hit.ts'
-import { type Drawn, kindOf, turnOf, type Viewer } from './kinds.ts'
+import { kindOf, turnOf, type Viewer } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { drawKept } from './paint/sprites.ts'
 import { paintOnDark } from './paint/theme.ts'

@@ -1,5 +1,6 @@
 // The mouse on charts and drawing objects: which of them a press, the resting mouse, the wheel or a double click means.
 // What it does there is in the row of their kind.
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -9,7 +10,7 @@ import { showMenu } from '../../widgets/index.ts'
 import { dragFrom } from './dragging.ts'
 import { cursorOf } from './frames.ts'
 import { bodyAt } from './hit.ts'
-import { type Drawn, kindOf } from './kinds.ts'
+import { kindOf } from './kinds.ts'
 import { cropDrag, moveDrag, resizeDrag } from './moving.ts'
 import { drawDrag } from './placing.ts'
 import { sheetPoint, shown } from './scene.ts'

@@ -2,7 +2,7 @@
 // id, since undo puts fresh records in the place of old ones. Each change is one step to undo.
 
 import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
-import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
+import type { DrawingObject, Drawn, ShapeObject } from '../../../engine/drawing/records.ts'
 import { type Drawing, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { addObjects, freeName, newId, newShape, shapeRecord } from '../../../engine/edit/objects/adding.ts'
 import type { Anchor } from '../../../engine/types.ts'
@@ -11,7 +11,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { besideCells } from '../../window/undo/index.ts'
-import { type Drawn, kindOf } from './kinds.ts'
+import { kindOf } from './kinds.ts'
 
 /** What names of new objects begin with. */
 export function labelOf(o: Drawn): string {

@@ -2,11 +2,12 @@
 // once for each change of the workbook, and a frame looks closely only at those near the part that shows.
 
 import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import { around, type Box, boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Grid, Pane, Point } from '../../sheet/grid/index.ts'
-import { type Drawn, kindOf, turnOf } from './kinds.ts'
+import { kindOf, turnOf } from './kinds.ts'
 
 interface Placed {
   drawing: Drawing

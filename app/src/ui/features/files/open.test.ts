@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { mock, test } from 'node:test'
+import type { ReadingProgress } from '../../../engine/files/package/index.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { type DiskFile, fakeHost } from '../../testing/fake-files.ts'
@@ -8,7 +9,6 @@ import { FileError } from './file-error.ts'
 import { openFilters, READERS } from './formats.ts'
 import { notesOf } from './load-notes.ts'
 import { readNative } from './native.ts'
-import type { OpeningProgress } from './opening-box.ts'
 
 mock.timers.enable({ apis: ['setTimeout'] })
 
@@ -303,8 +303,8 @@ test('a native file loads in steps that tell how far it is, and ends where the p
     for (let r = 0; r < 12_000; r++) wb.setInput(sheet, r, 0, r === 0 ? '1' : `=A${r}+1`)
   })
   const text = JSON.stringify(wb.serialize())
-  const reports: OpeningProgress[] = []
-  const box = { progress: async (report: OpeningProgress) => void reports.push(report), goOn() {}, close() {} }
+  const reports: ReadingProgress[] = []
+  const box = { progress: async (report: ReadingProgress) => void reports.push(report), goOn() {}, close() {} }
   const read = await readNative(app, text, 'Long.quinta', box)
   assert.equal(JSON.stringify(read.serialize()), text)
   assert.equal(read.sheets[0]!.getValue(11_999, 0), 12_000)

@@ -1,5 +1,6 @@
 // The box that shows how far the opening of a large file has come.
 import type { OpenedFile } from '../../../../bridge.ts'
+import type { ReadingProgress } from '../../../engine/files/package/index.ts'
 import type { App } from '../../app.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
 import { FileError } from './file-error.ts'
@@ -14,12 +15,9 @@ const SOON = 300
 /** Milliseconds of reading between two frames: the wait for each is half a frame long, during which nothing is read. */
 const BETWEEN_FRAMES = 60
 
-/** How far a reader is: within a sheet (numbered from 1, the share of it that is done), or calculating. */
-export type OpeningProgress = { sheet: number; sheets: number; done: number } | { phase: 'calc' }
-
 export interface OpeningBox {
   /** Shows the progress; the reader waits for it, so that the window can paint. */
-  progress(report: OpeningProgress): Promise<void>
+  progress(report: ReadingProgress): Promise<void>
   /** Ends the opening when the person has given up. */
   goOn(): void
   close(): void

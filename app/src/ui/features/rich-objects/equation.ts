@@ -1,11 +1,11 @@
 // The dialog in which equations are typed.
 import { messageOf } from '../../../engine/core/texts.ts'
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import { EQUATION_GALLERY, parseMath } from '../../../engine/drawing/rich/index.ts'
 import { type Equation, equationSize, payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
 import { button, colorField, complain, num, remark, sel, sentence, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import type { Drawn } from '../drawing/kinds.ts'
 import { canvas, drawEquation, layOut } from './painting.ts'
 
 const HINT =

@@ -1,5 +1,6 @@
 // Maps of countries or US states, coloured by the values beside their names.
 import { MAX_ROWS } from '../../../engine/core/index.ts'
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import { mapRows, matchRegions, type RegionMatch } from '../../../engine/drawing/rich/index.ts'
 import { HIGHEST, LOWEST } from '../../../engine/drawing/rich/maps/draw.ts'
 import { mapRefText } from '../../../engine/drawing/rich/maps/reference.ts'
@@ -7,7 +8,6 @@ import { type MapChart, payloadOf } from '../../../engine/drawing/rich/payload.t
 import type { App } from '../../app.ts'
 import { colorField, field, fields, inp } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
-import type { Drawn } from '../drawing/kinds.ts'
 
 const NO_COLUMNS =
   'Select a list of countries or US states with their values next to them (two columns), then click Maps.'

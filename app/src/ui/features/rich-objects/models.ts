@@ -1,11 +1,11 @@
 // 3D models: read from files, shown as pictures and turned in a dialog.
 import { messageOf } from '../../../engine/core/texts.ts'
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import { type Model, type ModelView, modelPixels, parseModel } from '../../../engine/drawing/rich/index.ts'
 import { DEFAULT_VIEW, type ModelFile, payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
 import { button, colorField, ownKeys, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import type { Drawn } from '../drawing/kinds.ts'
 
 const VIEW = { w: 360, h: 280 } as const
 

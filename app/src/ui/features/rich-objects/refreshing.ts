@@ -1,6 +1,6 @@
 // Makes pictures from equations, diagrams and the like, and keeps them as they should be: what is edited is drawn first
 // and then stored with its new picture in one step, so that undo brings back both.
-import type { PictureObject } from '../../../engine/drawing/records.ts'
+import type { Drawn, PictureObject } from '../../../engine/drawing/records.ts'
 import { accentsOf } from '../../../engine/drawing/rich/index.ts'
 import {
   KEEPS_SHAPE,
@@ -12,7 +12,6 @@ import {
 } from '../../../engine/drawing/rich/payload.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import type { Drawn } from '../drawing/kinds.ts'
 import { madeFor, matchOf, renderRich, wholeSize } from './painting.ts'
 
 /** What names of new ones begin with. */

@@ -1,9 +1,9 @@
 // Lines to sign on: set up for someone, and signed by typing or drawing.
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import { payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
 import { button, chk, complain, field, fields, inp, labelOf, remark, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import type { Drawn } from '../drawing/kinds.ts'
 import { canvas } from './painting.ts'
 
 const INSTRUCTIONS = 'Before signing this document, verify that the content you are signing is correct.'

@@ -1,10 +1,10 @@
 // The dialog in which diagrams are chosen and their text is typed.
+import type { Drawn } from '../../../engine/drawing/records.ts'
 import { type Diagram, drawSmartArt, entriesLeftOut, SMARTART, sampleOf } from '../../../engine/drawing/rich/index.ts'
 import { payloadOf } from '../../../engine/drawing/rich/payload.ts'
 import type { App } from '../../app.ts'
 import { button, field, ownKeys, remark, sel, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import type { Drawn } from '../drawing/kinds.ts'
 import { canvas } from './painting.ts'
 
 const HINT = 'Type your text here (one line each; Tab makes a line part of the one above):'

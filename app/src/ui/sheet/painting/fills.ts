@@ -3,8 +3,6 @@ import { patternBit, shownPattern } from '../../../engine/fills.ts'
 import type { GradientFill, Style } from '../../../engine/types.ts'
 import type { PaintContext } from './context.ts'
 
-type Canvas2D = PaintContext
-
 /** Canvas patterns kept for the life of the page, by name and colours. */
 export const patternCache = new Map<string, CanvasPattern | null>()
 const MOST_PATTERNS = 400
@@ -25,7 +23,7 @@ function tile(type: string, color: string, background: string | null | undefined
 
 /** The repeating pattern of a name, a colour (black unless given) and a background, made once. */
 export function canvasPattern(
-  ctx: Canvas2D,
+  ctx: PaintContext,
   type: string,
   color?: string | null,
   background?: string | null,
@@ -50,7 +48,7 @@ const middleOf = ({ left = 0.5, right = 0.5, top = 0.5, bottom = 0.5 }: Gradient
   y: (top + bottom) / 2,
 })
 
-function canvasGradient(ctx: Canvas2D, gradient: GradientFill, x: number, y: number, w: number, h: number) {
+function canvasGradient(ctx: PaintContext, gradient: GradientFill, x: number, y: number, w: number, h: number) {
   let colors: CanvasGradient
   if (gradient.type === 'path') {
     const middle = middleOf(gradient)
@@ -78,7 +76,7 @@ function canvasGradient(ctx: Canvas2D, gradient: GradientFill, x: number, y: num
  * conditional formats do, takes the place of the style's own, also behind a pattern.
  */
 export function paintFill(
-  ctx: Canvas2D,
+  ctx: PaintContext,
   style: Style,
   x: number,
   y: number,

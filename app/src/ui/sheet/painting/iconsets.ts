@@ -2,15 +2,13 @@
 import { iconSetName, iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { PaintContext } from './context.ts'
 
-type Canvas2D = PaintContext
-
 const WHITE = '#ffffff'
 const RIM = '#3a3a3a'
 /** How much of an icon's unfilled parts shows. */
 const FAINT = 0.22
 
 /** Draws in a space where the icon reaches from -1 to 1; `s` is its size and `r` its radius in pixels. */
-type Drawing = (ctx: Canvas2D, color: string, s: number, r: number) => void
+type Drawing = (ctx: PaintContext, color: string, s: number, r: number) => void
 
 const polygon =
   (...points: number[]): Drawing =>
@@ -21,7 +19,7 @@ const polygon =
     ctx.fill()
   }
 
-const disc = (ctx: Canvas2D, radius: number): void => {
+const disc = (ctx: PaintContext, radius: number): void => {
   ctx.beginPath()
   ctx.arc(0, 0, radius, 0, 2 * Math.PI)
   ctx.fill()
@@ -163,7 +161,14 @@ const SHAPES: ReadonlyMap<string, Drawing> = new Map<string, Drawing>([
 const circle: Drawing = ctx => disc(ctx, 1)
 
 /** Draws one icon around a point; a shape without a drawing is a disc. */
-export function drawCfIcon(ctx: Canvas2D, shape: string, color: string, cx: number, cy: number, size: number): void {
+export function drawCfIcon(
+  ctx: PaintContext,
+  shape: string,
+  color: string,
+  cx: number,
+  cy: number,
+  size: number,
+): void {
   const r = size / 2
   if (!(r > 0)) return
   ctx.save()
@@ -180,7 +185,7 @@ export function drawCfIcon(ctx: Canvas2D, shape: string, color: string, cx: numb
 }
 
 /** Markup of a picture of a size in pixels of the page, drawn at twice the resolution. */
-function picture(width: number, height: number, draw: (ctx: Canvas2D) => void): string {
+function picture(width: number, height: number, draw: (ctx: PaintContext) => void): string {
   const canvas = document.createElement('canvas')
   canvas.width = width * 2
   canvas.height = height * 2

@@ -1,7 +1,7 @@
 // One drawing object or chart of a sheet. Macros see points, records have pixels.
 import { isControlObject } from '../../../drawing/controls.ts'
 import { anchorAt, chartAbs } from '../../../drawing/places.ts'
-import type { Chart, DrawingObject, ShapeObject } from '../../../drawing/records.ts'
+import type { Chart, DrawingObject, Drawn, ShapeObject } from '../../../drawing/records.ts'
 import { objectsOf, reorder } from '../../../drawing/shape/order.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroValue, Runtime, VObject } from '../../language/index.ts'
@@ -24,8 +24,6 @@ import { SheetObject } from '../sheet-object.ts'
 import { XFillFormat } from './colors.ts'
 import { XSheetControl } from './sheet-control.ts'
 import { XTextFrame, XTextRange } from './text.ts'
-
-export type Drawn = Chart | DrawingObject
 
 const isChart = (record: Drawn): record is Chart => 'series' in record
 

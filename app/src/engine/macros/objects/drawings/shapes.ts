@@ -1,6 +1,6 @@
 // The drawing objects and charts of a sheet.
 import { anchorAt } from '../../../drawing/places.ts'
-import type { DrawingObject, ShapeObject } from '../../../drawing/records.ts'
+import type { DrawingObject, Drawn, ShapeObject } from '../../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../../drawing/shape/order.ts'
 import { newId, shapeRecord } from '../../../edit/objects/adding.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -18,7 +18,7 @@ import { ptPx } from '../measures.ts'
 import { allUnsupported, arg, type Member, type Members, type ModelObject, members, num } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { SheetObject } from '../sheet-object.ts'
-import { type Drawn, XShape } from './shape.ts'
+import { XShape } from './shape.ts'
 
 /** Shapes by the numbers that macros give them; all others are rectangles. */
 const PRESETS: ReadonlyMap<number, string> = new Map([

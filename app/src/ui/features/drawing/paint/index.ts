@@ -1,7 +1,8 @@
 // Paints a chart or object on any canvas: the sheet, paper, saved pictures and thumbnails. Whatever a record holds,
 // painting it must not fail.
+import type { Drawn } from '../../../../engine/drawing/records.ts'
 import type { Box } from '../../../../engine/drawing/shape/boxes.ts'
-import { type Drawn, kindOf, type Viewer } from '../kinds.ts'
+import { kindOf, type Viewer } from '../kinds.ts'
 
 type Context = CanvasRenderingContext2D
 

@@ -1,8 +1,9 @@
 // Scrolling repaints everything at every frame, and a shape with its text costs far more than a copy of its pixels.
 // So copies are made of what shows, at the size it has on the display: while the program has nothing else to do,
 // since making one takes longer than painting the object. Until then, objects are painted themselves.
+import type { Drawn } from '../../../../engine/drawing/records.ts'
 import { around, type Box } from '../../../../engine/drawing/shape/boxes.ts'
-import { type Drawn, turnOf, type Viewer } from '../kinds.ts'
+import { turnOf, type Viewer } from '../kinds.ts'
 import { reachOf } from '../scene.ts'
 import { drawObject } from './index.ts'
 import { isOnDark, lookStamp, paintOnDark } from './theme.ts'

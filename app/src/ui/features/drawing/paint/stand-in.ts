@@ -1,7 +1,7 @@
 // What records look like that no feature knows: a frame with their caption, so that nobody clicks into something unseen.
+import type { Drawn } from '../../../../engine/drawing/records.ts'
 import type { Box } from '../../../../engine/drawing/shape/boxes.ts'
 import { FONT_FALLBACK } from '../../../sheet/grid/fonts.ts'
-import type { Drawn } from '../kinds.ts'
 
 function captionOf(o: Drawn): string {
   const { caption, text, name } = o as { caption?: unknown; text?: unknown; name?: unknown }
