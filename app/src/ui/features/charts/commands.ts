@@ -4,13 +4,13 @@ import { VARIANTS } from '../../../engine/drawing/chart/index.ts'
 import type { ChartType } from '../../../engine/drawing/records.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu, type Offer } from '../../window/commands.ts'
-import { CHART_ICONS } from './menus.ts'
+import { chartIcon } from './menus.ts'
 
 /** Entries that insert a chart of one of the types, in the order of all menus. */
 const chartItems = (types: readonly ChartType[]): Offer[] =>
   VARIANTS.filter(([type]) => types.includes(type)).map(([type, sub, label]) => ({
     label,
-    icon: CHART_ICONS[type],
+    icon: chartIcon(type, sub),
     does: call('insertChart', type, sub),
   }))
 

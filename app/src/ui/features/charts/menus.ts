@@ -32,25 +32,31 @@ import { errorBarMenu } from './error-bars.ts'
 import { setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 import { trendMenu } from './trends.ts'
 
-/** Icon of each chart type. */
-export const CHART_ICONS: Readonly<Record<ChartType, string>> = {
+/** Icons of the chart types, and of those sub-types that look different. */
+const CHART_ICONS: Readonly<Partial<Record<string, string>>> = {
   column: 'chartCol',
+  'column stacked': 'chartColStacked',
+  'column percent': 'chartColPercent',
   bar: 'chartBar',
+  'bar stacked': 'chartBarStacked',
+  'bar percent': 'chartBarPercent',
   line: 'chartLine',
-  area: 'chartLine',
+  area: 'chartArea',
   pie: 'chartPie',
-  doughnut: 'chartPie',
+  doughnut: 'chartDoughnut',
   scatter: 'chartScatter',
-  combo: 'chartCol',
+  combo: 'chartCombo',
   histogram: 'chartHist',
-  pareto: 'chartHist',
-  box: 'chartHist',
+  pareto: 'chartPareto',
+  box: 'chartBox',
   waterfall: 'chartWaterfall',
-  funnel: 'chartBar',
-  radar: 'chartScatter',
-  treemap: 'chartBar',
-  sunburst: 'chartPie',
+  funnel: 'chartFunnel',
+  radar: 'chartRadar',
+  treemap: 'chartTreemap',
+  sunburst: 'chartSunburst',
 }
+export const chartIcon = (type: ChartType, sub = ''): string =>
+  CHART_ICONS[`${type} ${sub}`] ?? CHART_ICONS[type] ?? 'chartCol'
 
 const LEGENDS: readonly (readonly [place: LegendPlace, label: string])[] = [
   ['right', 'Right'],
@@ -67,7 +73,7 @@ function typeEntries(app: App, chart: Chart): MenuItem[] {
   return VARIANTS.map(variant => {
     const [type, sub, label] = variant
     const run = (): void => app.chartAct('Change Chart Type', found => changeType(found, type, sub, app.sheet))
-    return { label, icon: CHART_ICONS[type], ...(variant === own && { checked: true }), run }
+    return { label, icon: chartIcon(type, sub), ...(variant === own && { checked: true }), run }
   })
 }
 
@@ -279,7 +285,7 @@ function allEntries(app: App, chart: Chart): MenuItem[] {
     app.chartClipFresh && { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('pasteFreshChart') },
     { sep: true },
     ...partEntries(app, chart, app.chartPart),
-    { label: 'Change Chart Type', icon: CHART_ICONS[chart.type] ?? 'chartCol', sub: typeEntries(app, chart) },
+    { label: 'Change Chart Type', icon: chartIcon(chart.type, chart.sub), sub: typeEntries(app, chart) },
     { label: 'Chart Elements', icon: 'addChartPart', sub: elementEntries(app, chart) },
     { label: 'Colors', icon: 'fill', sub: colorEntries(app, chart) },
     { label: 'Select Data...', icon: 'chartData', does: dialog('formatChart', 'data') },

@@ -12,6 +12,29 @@ export const analysis = {
   chartData: `${GRID}<path class="f a" d="M11.25 15h2.25v6h-2.25zM15 12h2.25v9H15zM18.75 16.5H21V21h-2.25z"/>`,
   chartCombo:
     '<path d="M3 20.25h19.5"/><path class="f a" opacity="0.6" d="M4.5 13.5H9v6H4.5zM10.5 12H15v7.5h-4.5zM16.5 15H21v4.5h-4.5z"/><path stroke-width="2" d="M4.5 8.25l6-4.5 4.5 3.75 6-4.5"/>',
+  chartColStacked:
+    '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 13.5H9v6H4.5zM10.5 10.5H15v9h-4.5zM16.5 15H21v4.5h-4.5z"/><path class="f a" opacity="0.45" d="M4.5 9H9v4.5H4.5zM10.5 4.5H15v6h-4.5zM16.5 12H21v3h-4.5z"/>',
+  chartColPercent:
+    '<path d="M3 20.25h19.5"/><path class="f a" d="M4.5 12H9v7.5H4.5zM10.5 9H15v10.5h-4.5zM16.5 15H21v4.5h-4.5z"/><path class="f a" opacity="0.45" d="M4.5 4.5H9V12H4.5zM10.5 4.5H15V9h-4.5zM16.5 4.5H21V15h-4.5z"/>',
+  chartBarStacked:
+    '<path d="M3.75 3v18"/><path class="f a" d="M4.5 4.5h6V9h-6zM4.5 10.5h9V15h-9zM4.5 16.5H9V21H4.5z"/><path class="f a" opacity="0.45" d="M10.5 4.5H15V9h-4.5zM13.5 10.5H21V15h-7.5zM9 16.5h3V21H9z"/>',
+  chartBarPercent:
+    '<path d="M3.75 3v18"/><path class="f a" d="M4.5 4.5h9V9h-9zM4.5 10.5h12V15h-12zM4.5 16.5H9V21H4.5z"/><path class="f a" opacity="0.45" d="M13.5 4.5H21V9h-7.5zM16.5 10.5H21V15h-4.5zM9 16.5h12V21H9z"/>',
+  chartArea: '<path d="M3 3v18h18"/><path class="f a" opacity="0.7" d="M5.25 18.75v-4.5l5.25-6L15 12l6-6.75v13.5z"/>',
+  chartDoughnut:
+    '<circle cx="12" cy="12" r="9"/><circle cx="12" cy="12" r="3.75"/><path class="a" stroke-width="3.5" d="M12.75 5.5a6.5 6.5 0 0 1 5.75 5.75"/>',
+  chartRadar:
+    '<path d="M12 2.25l8.25 4.9v9.7L12 21.75l-8.25-4.9v-9.7z"/><path class="a" stroke-width="2" d="M12 6.75l4.5 2.5-.75 5.5L12 17.25l-5.25-2.75.75-5z"/>',
+  chartFunnel:
+    '<path class="f a" d="M3 4.5h18V9H3z"/><path class="f a" opacity="0.7" d="M6 10.5h12V15H6z"/><path class="f a" opacity="0.5" d="M9 16.5h6V21H9z"/>',
+  chartTreemap:
+    '<path class="f a" d="M3 3h10.5v18H3z"/><path class="f a" opacity="0.7" d="M15 3h6v9h-6z"/><path class="f a" opacity="0.45" d="M15 13.5h6V21h-6z"/>',
+  chartSunburst:
+    '<circle cx="12" cy="12" r="9"/><circle class="a" cx="12" cy="12" r="4.5"/><path d="M12 3v4.5M16.5 12H21M8.75 15.25L5.6 18.4"/>',
+  chartBox:
+    '<path d="M3 21h18"/><path class="a" d="M6 9h4.5v6H6zM6 12h4.5M8.25 5.25V9M8.25 15v2.25M14.25 6h4.5v6.75h-4.5zM14.25 9h4.5M16.5 3v3M16.5 12.75v3.75"/>',
+  chartPareto:
+    '<path d="M3 20.25h19.5"/><path class="f a" opacity="0.6" d="M4.5 9H9v10.5H4.5zM10.5 13.5H15v6h-4.5zM16.5 16.5H21v3h-4.5z"/><path stroke-width="2" d="M4.5 7.5L12 4.5l9-1.5"/>',
   chartPie:
     '<path d="M10.5 4.5A8.25 8.25 0 1 0 19.5 13.5h-9z"/><path class="f a" d="M13.5 2.25a8.25 8.25 0 0 1 8.25 8.25H13.5z"/>',
   chartBar:

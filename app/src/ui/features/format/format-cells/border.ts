@@ -160,7 +160,7 @@ export function borderPane({ app, style }: Start): BorderPane {
     preset('Outline', 'bOut', () => {
       for (const edge of ['t', 'b', 'l', 'r'] as const) set(edge)
     }),
-    preset('Inside', 'bAll', () => {
+    preset('Inside', 'bInside', () => {
       set('insideH', severalRows)
       set('insideV', severalColumns)
     }),
