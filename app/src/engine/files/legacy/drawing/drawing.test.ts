@@ -123,6 +123,8 @@ test('shapes arrive with their place, look and text', async () => {
   })
   assert.deepEqual([textBox!.fill, textBox!.line, textBox!.textBox, textBox!.align], [null, null, true, 'l'])
   assert.deepEqual([card!.text, card!.textCell], ['42', { r1: 3, c1: 1, r2: 3, c2: 1, s: null }])
+  // Names that a file leaves out are those that its macros use.
+  assert.deepEqual([textBox!.name, arrow!.name, star!.name], ['Text Box 2', 'Line 3', 'AutoShape 4'])
   // It points to its start, which lies at the right.
   assert.deepEqual([arrow!.shape, arrow!.flipH, arrow!.flipV], ['arrow', undefined, true])
   assert.deepEqual([star!.shape, star!.hidden, other!.shape], ['star4', true, 'rect'])
@@ -160,10 +162,10 @@ test('pictures, controls and members of groups arrive; what belongs to filters a
       anchor: { r: 1, c: 1, dx: 32, dy: 0 },
     },
     ...[
-      ['Check Box 1', { type: 'checkbox', linked: '$A$5', value: 1, caption: 'Yes?' }],
-      ['Option Button 1', { type: 'option', linked: '$A$6', value: 0 }],
-      ['Option Button 2', { type: 'option', linked: '$A$6', value: 1 }],
-      ['Scroll Bar 1', { type: 'scroll', value: 7, min: 1, max: 90, inc: 1, page: 10 }],
+      ['Check Box 3', { type: 'checkbox', linked: '$A$5', value: 1, caption: 'Yes?' }],
+      ['Option Button 4', { type: 'option', linked: '$A$6', value: 0 }],
+      ['Option Button 5', { type: 'option', linked: '$A$6', value: 1 }],
+      ['Scroll Bar 6', { type: 'scroll', value: 7, min: 1, max: 90, inc: 1, page: 10 }],
     ].map(([name, control]) => ({ kind: 'control', name, control, anchor: { r: 1, c: 1, dx: 32, dy: 0 } })),
   ])
   const [own] = sheet.objects.slice(5)

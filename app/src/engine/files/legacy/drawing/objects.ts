@@ -60,6 +60,20 @@ const CONTROLS: ReadonlyMap<number, readonly [type: string, name: string]> = new
   [20, ['combo', 'Drop Down']],
 ])
 
+/** Names of drawn shapes by the kinds of their records. */
+const SHAPES: ReadonlyMap<number, string> = new Map([
+  [1, 'Line'],
+  [2, 'Rectangle'],
+  [3, 'Oval'],
+  [4, 'Arc'],
+  [6, 'Text Box'],
+  [7, 'Button'],
+  [9, 'Freeform'],
+  [13, 'Edit Box'],
+  [15, 'Dialog Frame'],
+  [30, 'AutoShape'],
+])
+
 /** Where an object lies. It gets its id at the end. */
 type Placed = Pick<ObjectRecord, 'anchor' | 'id'> & { w: number; h: number; placement?: CellPlacement }
 
@@ -69,8 +83,6 @@ class ObjectBuilder {
   readonly places: SheetPlaces
   private readonly shapes: readonly ArtShape[]
   private readonly entries = new Map<number, ObjectEntry>()
-  /** How many objects of each name there are. */
-  private readonly counts = new Map<string, number>()
 
   constructor(sheet: SheetReading) {
     this.sheet = sheet
@@ -104,20 +116,18 @@ class ObjectBuilder {
     return drawn
   }
 
-  /** What objects of all kinds have in common. */
+  /** What objects of all kinds have in common. Files leave out names like "Button 3", made of the kind and the id. */
   names(
     shape: ArtShape,
     usual: string,
     entry: ObjectEntry,
   ): Pick<DrawingObject, 'name' | 'alt' | 'hidden' | 'print' | 'locked'> {
     const { properties } = shape
-    const count = (this.counts.get(usual) ?? 0) + 1
-    this.counts.set(usual, count)
     const alt = textOf(properties, DESCRIPTION)
     if (properties.has(LINK)) this.sheet.globals.warnings.add(LINKS)
     const isHidden = ((numberOf(properties, VISIBILITY) ?? 0) & IS_HIDDEN) === IS_HIDDEN
     return {
-      name: textOf(properties, NAME) ?? `${usual} ${count}`,
+      name: textOf(properties, NAME) ?? `${usual} ${entry.id}`,
       ...(alt && { alt }),
       ...(isHidden && { hidden: true }),
       ...(!entry.isPrinted && { print: false }),
@@ -251,7 +261,7 @@ function shapeOf(build: ObjectBuilder, entry: ObjectEntry, shape: ArtShape, plac
   const own: ShapeObject = {
     ...look,
     ...placed,
-    ...build.names(shape, look.button ? 'Button' : look.textBox ? 'TextBox' : 'Shape', entry),
+    ...build.names(shape, SHAPES.get(entry.kind) ?? 'Shape', entry),
     ...build.macro(entry),
     ...(textCell && { textCell }),
     ...(text && { text: text.text, font: fontOf(build, text), align: text.align, valign: text.valign }),
