@@ -19,10 +19,30 @@ export function bgr(color: string | null | undefined): number {
   const [red, green, blue] = hex(color)
   return red + green * 256 + blue * 65536
 }
+/** A colour that the system chooses, by its place in the system's list. Macros write it &H80000005, which is negative. */
+export const systemColor = (place: number): number => place - 0x80000000
+const SYSTEM: ReadonlyMap<number, string> = new Map([
+  [5, '#ffffff'],
+  [8, '#000000'],
+  [13, '#0078d7'],
+  [14, '#ffffff'],
+  [15, '#f0f0f0'],
+  [16, '#a0a0a0'],
+  [17, '#6d6d6d'],
+  [18, '#000000'],
+  [24, '#ffffe1'],
+])
+
 /** The colour to store for a macro's number. */
 export function hexOf(number: number): string {
   const n = Math.round(number) >>> 0
   return colorFrom([n & 255, (n >> 8) & 255, (n >> 16) & 255])
+}
+/** The same for something that has a colour of the system by itself; null stands for that. */
+export function ownColor(number: number, usual: number): string | null {
+  const n = Math.round(number) | 0
+  if (n === usual) return null
+  return n < 0 ? (SYSTEM.get(n & 0xff) ?? null) : hexOf(n & 0xffffff)
 }
 /** The same for colours that cells may do without: xlNone and xlAutomatic take theirs away. */
 export const colorOrNone = (number: number): string | null =>

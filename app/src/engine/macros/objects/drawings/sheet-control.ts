@@ -27,7 +27,7 @@ import {
   VbaError,
   VObject,
 } from '../../language/index.ts'
-import { bgr, hexOf } from '../colors.ts'
+import { bgr, ownColor, systemColor } from '../colors.ts'
 import { arg, bool, has, type Member, type Members, type ModelObject, members, num, str } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { SheetObject } from '../sheet-object.ts'
@@ -141,9 +141,9 @@ const number = (key: 'min' | 'max' | 'inc' | 'page' | 'dropLines', usual: number
 const color = (key: 'backColor' | 'foreColor', usual: number): Member<XSheetControl> => ({
   read: ({ record: { control } }) => (control[key] ? bgr(control[key]) : usual),
   write({ record: { control } }, v, rt) {
-    const n = num(v, rt)
-    if (n < 0 || n >= 0x80000000) delete control[key]
-    else control[key] = hexOf(n & 0xffffff)
+    const own = ownColor(num(v, rt), usual)
+    if (own) control[key] = own
+    else delete control[key]
   },
 })
 
@@ -170,8 +170,8 @@ const MEMBERS = members<XSheetControl>({
   smallchange: number('inc', 1),
   largechange: number('page', 10),
   dropdownlines: number('dropLines', 8),
-  backcolor: color('backColor', 0x80000005),
-  forecolor: color('foreColor', 0x80000012),
+  backcolor: color('backColor', systemColor(5)),
+  forecolor: color('foreColor', systemColor(18)),
   enabled: {
     read: ({ record }) => record.control.enabled !== false,
     write({ record: { control } }, v, rt) {

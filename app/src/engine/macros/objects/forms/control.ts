@@ -14,7 +14,7 @@ import {
   VbaError,
   VObject,
 } from '../../language/index.ts'
-import { bgr, hexOf } from '../colors.ts'
+import { bgr, ownColor, systemColor } from '../colors.ts'
 import { XListOf } from '../list.ts'
 import { pxPt } from '../measures.ts'
 import { arg, bool, has, type Members, ModelObject, members, noSuch, num, str } from '../model-object.ts'
@@ -38,8 +38,8 @@ const CLASS_NAMES: ReadonlyMap<string, string> = new Map(
     .map(name => [name.toLowerCase(), name]),
 )
 /** System colours that controls have until they get one of their own. */
-const WINDOW = 0x80000005
-const BUTTON_TEXT = 0x80000012
+const WINDOW = systemColor(5)
+const BUTTON_TEXT = systemColor(18)
 
 /** Properties whose looks nobody sees: they can be set and read back. */
 export const LOOKS: ReadonlySet<string> = new Set(
@@ -81,11 +81,7 @@ const points = (key: 'left' | 'top' | 'width' | 'height') =>
 const color = (key: 'backColor' | 'foreColor', usual: number) =>
   ({
     read: ({ state }: XFormControl) => (state[key] === null ? usual : bgr(state[key])),
-    write({ state }: XFormControl, v: MacroValue, rt: Runtime) {
-      const n = num(v, rt)
-      // Colours of the system are those that controls have by themselves.
-      state[key] = n < 0 || n >= 0x80000000 ? null : hexOf(n & 0xffffff)
-    },
+    write: ({ state }: XFormControl, v: MacroValue, rt: Runtime) => void (state[key] = ownColor(num(v, rt), usual)),
   }) as const
 const role = (key: 'defaultButton' | 'cancelButton') =>
   ({

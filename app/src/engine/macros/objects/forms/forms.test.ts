@@ -73,6 +73,11 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
     'secondx',
   ],
   [
+    'colours of the system can be kept and given back',
+    'Dim old As Long: old = Order.Customer.BackColor\nOrder.Customer.BackColor = vbRed: Order.Customer.BackColor = old\ns = (Order.Customer.BackColor = vbWindowBackground) & (Order.BackColor = &H8000000F)\nOrder.Customer.BackColor = vbButtonFace: Debug.Print s & Hex(Order.Customer.BackColor)',
+    'TrueTrueF0F0F0',
+  ],
+  [
     'a form made with New has values of its own',
     'Dim f: Set f = New Order\nf.Customer = "Bo"\nDebug.Print Order.Customer & f.Controls("customer").Text',
     'AnnBo',

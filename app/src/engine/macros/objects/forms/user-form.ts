@@ -16,7 +16,7 @@ import {
   type VObject,
   waitFor,
 } from '../../language/index.ts'
-import { bgr, hexOf } from '../colors.ts'
+import { bgr, ownColor, systemColor } from '../colors.ts'
 import { pxPt } from '../measures.ts'
 import { arg, has, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
@@ -28,7 +28,7 @@ type Code = Coroutine<MacroValue | undefined>
 /** Why a form is unloaded, as UserForm_QueryClose gets it. */
 export const CLOSE = { byBox: 0, byCode: 1 } as const
 
-const FACE = 0x8000000f
+const FACE = systemColor(15)
 /** As many rows of cells does a list take. */
 const MOST_ROWS = 5000
 /** Pixels that the frame and the title of a form's window take. */
@@ -97,10 +97,7 @@ const MEMBERS = members<XUserForm>({
   },
   backcolor: {
     read: ({ loaded }) => (loaded.backColor === null ? FACE : bgr(loaded.backColor)),
-    write({ loaded }, v, rt) {
-      const n = num(v, rt)
-      loaded.backColor = n < 0 || n >= 0x80000000 ? null : hexOf(n & 0xffffff)
-    },
+    write: ({ loaded }, v, rt) => void (loaded.backColor = ownColor(num(v, rt), FACE)),
   },
   activecontrol: { read: form => form.activeControl },
   controls: {
