@@ -116,41 +116,75 @@ export function regression(yData: InputData, xData: InputData, options: Regressi
   out.table(15, 0, 16 + k, 8)
 
   const row = 20 + k
-  const { stdResiduals, residualPlots, lineFitPlots, normalPlot } = options
+  const { stdResiduals = false, residualPlots, lineFitPlots, normalPlot } = options
   const hasResiduals = options.residuals || stdResiduals || residualPlots || lineFitPlots
   if (hasResiduals) {
-    const spread = Math.sqrt(sse / (n - 1))
-    out.set(row, 0, 'RESIDUAL OUTPUT')
-    out.row(row + 2, 0, ['Observation', `Predicted ${yLabel}`, 'Residuals'])
-    if (stdResiduals) out.set(row + 2, 3, 'Standard Residuals')
-    y.forEach((value, i) => {
-      const residual = sse === 0 ? 0 : fit.residuals[i]!
-      out.row(row + 3 + i, 0, [i + 1, value - residual, residual])
-      if (stdResiduals) out.set(row + 3 + i, 3, div(residual, spread))
-    })
-    out.table(row + 2, 0, row + 2 + n, stdResiduals ? 3 : 2)
-    out.residualAt = { row: row + 3, predCol: 1, resCol: 2 }
+    const residuals = sse === 0 ? y.map(() => 0) : fit.residuals
+    writeResiduals(out, row, { y, yLabel, residuals, spread: stdResiduals ? Math.sqrt(sse / (n - 1)) : null })
   }
-  if (normalPlot) {
-    const col = hasResiduals ? (stdResiduals ? 5 : 4) : 0
-    out.set(row, col, 'PROBABILITY OUTPUT')
-    out.row(row + 2, col, ['Percentile', yLabel])
-    Float64Array.from(y)
-      .sort()
-      .forEach((value, i) => {
-        out.row(row + 3 + i, col, [(100 * (i + 0.5)) / n, value])
-      })
-    out.table(row + 2, col, row + 2 + n, col + 1)
-    out.probabilityAt = { row: row + 3, col }
-  }
-
-  xLabels.forEach((xTitle, x) => {
-    if (residualPlots) out.charts.push({ kind: 'residualPlot', x, title: `${xTitle} Residual Plot`, xTitle })
-  })
-  xLabels.forEach((xTitle, x) => {
-    const title = `${xTitle} Line Fit  Plot`
-    if (lineFitPlots) out.charts.push({ kind: 'lineFit', x, title, xTitle, yTitle: yLabel })
-  })
-  if (normalPlot) out.charts.push({ kind: 'normalPlot', title: 'Normal Probability Plot', yTitle: yLabel })
+  if (normalPlot) writeProbabilities(out, row, hasResiduals ? (stdResiduals ? 5 : 4) : 0, y, yLabel)
+  out.charts.push(...plotsFor(options, xLabels, yLabel))
   return out
+}
+
+interface Residuals {
+  y: readonly number[]
+  yLabel: string
+  residuals: ArrayLike<number>
+  /** What standard residuals are measured in; null without them. */
+  spread: number | null
+}
+
+/** Writes what the regression predicts for each row, and by how much it misses. */
+function writeResiduals(out: RegressionOut, row: number, { y, yLabel, residuals, spread }: Residuals): void {
+  out.set(row, 0, 'RESIDUAL OUTPUT')
+  out.row(row + 2, 0, ['Observation', `Predicted ${yLabel}`, 'Residuals'])
+  if (spread !== null) out.set(row + 2, 3, 'Standard Residuals')
+  y.forEach((value, i) => {
+    const residual = residuals[i]!
+    out.row(row + 3 + i, 0, [i + 1, value - residual, residual])
+    if (spread !== null) out.set(row + 3 + i, 3, div(residual, spread))
+  })
+  out.table(row + 2, 0, row + 2 + y.length, spread === null ? 2 : 3)
+  out.residualAt = { row: row + 3, predCol: 1, resCol: 2 }
+}
+
+/** Writes the values in order, each with its percentile. */
+function writeProbabilities(out: RegressionOut, row: number, col: number, y: readonly number[], yLabel: string): void {
+  const n = y.length
+  out.set(row, col, 'PROBABILITY OUTPUT')
+  out.row(row + 2, col, ['Percentile', yLabel])
+  Float64Array.from(y)
+    .sort()
+    .forEach((value, i) => {
+      out.row(row + 3 + i, col, [(100 * (i + 0.5)) / n, value])
+    })
+  out.table(row + 2, col, row + 2 + n, col + 1)
+  out.probabilityAt = { row: row + 3, col }
+}
+
+/** The charts that are asked for: all of residuals, then all of fits. */
+function plotsFor(
+  { residualPlots, lineFitPlots, normalPlot }: RegressionOptions,
+  xLabels: readonly string[],
+  yLabel: string,
+): RegressionOut['charts'] {
+  const residuals = xLabels.map((xTitle, x) => ({
+    kind: 'residualPlot' as const,
+    x,
+    title: `${xTitle} Residual Plot`,
+    xTitle,
+  }))
+  const fits = xLabels.map((xTitle, x) => ({
+    kind: 'lineFit' as const,
+    x,
+    title: `${xTitle} Line Fit  Plot`,
+    xTitle,
+    yTitle: yLabel,
+  }))
+  return [
+    ...(residualPlots ? residuals : []),
+    ...(lineFitPlots ? fits : []),
+    ...(normalPlot ? [{ kind: 'normalPlot' as const, title: 'Normal Probability Plot', yTitle: yLabel }] : []),
+  ]
 }

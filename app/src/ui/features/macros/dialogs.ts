@@ -176,8 +176,14 @@ const operations = {
         stack(el('div', { class: 'muted' }, 'Description'), description),
       ),
       button(pick ? 'OK' : 'Run', run, { class: 'primary' }),
-      ...(!pick ? [button('Edit', edit), button('Create', create)] : []),
-      ...(pick ? [] : [button('Delete', () => void remove()), button('Options...', () => void options())]),
+      ...(pick
+        ? []
+        : [
+            button('Edit', edit),
+            button('Create', create),
+            button('Delete', () => void remove()),
+            button('Options...', () => void options()),
+          ]),
       button('Cancel', () => close(null)),
     )
     const { promise, close } = this.dialogs.modal<string>(title, body, [], { width: 520 })
