@@ -8,7 +8,7 @@ const split = (colors: string): readonly string[] => colors.split(' ')
 /** The chart palettes by key; the first is that of a new chart. */
 export const PALETTES: Readonly<Record<string, readonly string[]>> = {
   lagoon: split('#12858a #e8772e #2f5fa8 #f0b429 #1f3f73 #5aa469 #8a5fb0 #f3a36f'),
-  ocean: split('#0b4f78 #4fb39b #2e8fc4 #12695f #86b9de #5a6fb8 #0d2f4f #7fc7d0'),
+  ocean: split('#0b4f78 #4fb39b #2e8fc4 #12695f #86b9de #6c5bd4 #0d2f4f #7fc7d0'),
   earth: split('#7d4e24 #d39a3d #2f4a3f #cfa878 #6f8f86 #c25b38 #3f3026 #a3ad63'),
   mono: split('#2b3440 #8b95a3 #56616f #b3bcc6 #3f4a57 #a0a9b5 #6f7a88 #c6cdd5'),
   bright: split('#1f77ff #ff7a00 #444b59 #5bd08a #0b3d91 #e6274c #00a5c2 #7a1f3d'),

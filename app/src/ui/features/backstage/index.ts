@@ -1,7 +1,7 @@
 // The File view: pages over the whole window from which people start, find, save, share and print workbooks. What it
 // shows is in `view.ts`, which loads later.
 import type { App } from '../../app.ts'
-import { byId, closeMenus } from '../../widgets/index.ts'
+import { $$, byId, closeMenus } from '../../widgets/index.ts'
 
 export class Backstage {
   readonly app: App
@@ -21,6 +21,7 @@ export class Backstage {
     const view = byId('backstage')
     view.hidden = true
     view.replaceChildren()
+    for (const dialog of $$('.dialogMask.modeless')) dialog.hidden = false
     this.app.grid.canvas.focus()
     this.app.refreshUI()
   }

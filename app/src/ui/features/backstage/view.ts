@@ -92,6 +92,8 @@ const operations = {
     this.isOpen = true
     this.page = ENTRIES[page]?.page ? page : 'home'
     byId('backstage').hidden = false
+    // Dialogs beside the cells wait with these.
+    for (const dialog of $$('.dialogMask.modeless')) dialog.hidden = true
     this.refresh()
     const first =
       $<HTMLElement>('main [autofocus]', byId('backstage')) ?? $<HTMLElement>('[aria-current]', byId('backstage'))

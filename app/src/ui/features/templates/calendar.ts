@@ -10,9 +10,9 @@ export function calendar(): Workbook {
   const draft = new Draft('Calendar', { landscape: true, fitTall: 1, footer: '' })
   draft.widths(20, ...COLUMNS.split('').map(() => 118), 24, 100, 80).height(1, 1, 48)
   draft
-    .put('B1', [['=DATE(K5,K3,1)']])
-    .style('B1', LOOKS.title, { size: 28, numFmt: 'mmmm yyyy', hAlign: 'left' })
-    .merge('B1:E1')
+    // A text, unlike a date, reaches over the next cells by itself.
+    .put('B1', [['=TEXT(DATE(K5,K3,1),"mmmm yyyy")']])
+    .style('B1', LOOKS.title, { size: 28, hAlign: 'left' })
     .put('J3', [['Month', '=MONTH(TODAY())']])
     .put('J5', [['Year', '=YEAR(TODAY())']])
     .put('J7', [['Week starts', 'Sunday']])
@@ -26,7 +26,7 @@ export function calendar(): Workbook {
     .height(2, 2, 8)
     .height(3, 3, 26)
     // The first day shown, which the rest counts from.
-    .put('B5', [['=B1-MOD(WEEKDAY(B1)-IF(K7="Monday",2,1),7)']])
+    .put('B5', [['=DATE(K5,K3,1)-MOD(WEEKDAY(DATE(K5,K3,1))-IF(K7="Monday",2,1),7)']])
     .height(4, 4, 6)
   for (const cell of ['K3', 'K5', 'K7']) draft.style(cell, LOOKS.input, { hAlign: 'left', vAlign: 'middle' })
   for (const cell of ['J3', 'J5', 'J7']) draft.style(cell, LOOKS.caption, { vAlign: 'middle' })

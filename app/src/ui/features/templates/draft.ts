@@ -108,10 +108,6 @@ export class Draft {
     for (let r = first - 1; r < last; r++) this.sheet.rowHeights.set(r, height)
     return this
   }
-  merge(...addresses: readonly string[]): this {
-    this.sheet.merges.push(...addresses.map(area))
-    return this
-  }
   rule(address: string, rule: Omit<ConditionalFormat, 'ranges'>): this {
     this.sheet.condFormats.push({ ...rule, ranges: [area(address)] })
     return this

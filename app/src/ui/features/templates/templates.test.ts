@@ -37,9 +37,7 @@ for (const { id } of TEMPLATES) {
       assert.ok(!isErr(value), `row ${r + 1}, column ${c + 1}`)
       return undefined
     })
-    // The calendar's title stands over several columns.
-    const issues = accessibilityIssues(wb).filter(({ what }) => what !== 'Merged cells')
-    assert.deepEqual(issues, [])
+    assert.deepEqual(accessibilityIssues(wb), [])
     const { colBreaks, rowBreaks } = layOutPages(sheet!)!
     assert.deepEqual([colBreaks.length, rowBreaks.length], [0, id === 'loan' ? 1 : 0])
     const { type, shows, value } = USES[id]!
