@@ -303,3 +303,24 @@ test('sparklines go into the cells beside their numbers, or into those selected 
   })
   assert.equal(await page.evaluate(() => app.sheet.sparklines.length), 2)
 })
+
+test('a workbook with charts and shapes leaves the memory when another takes its place', async () => {
+  const page = await openPage()
+  await page.evaluate(rows => {
+    for (const [r, row] of rows.entries())
+      for (const [c, input] of row.entries()) app.wb.setInput(app.sheet, r, c, String(input))
+    app.insertChart('column', 'clustered')
+    app.addObject({ kind: 'shape', shape: 'rect', id: '', w: 120, h: 60, anchor: { r: 1, c: 1, dx: 0, dy: 0 } })
+    app.grid.render()
+    Object.assign(globalThis, { old: new WeakRef(app.wb) })
+    return app.newFromTemplate('budget')
+  }, SALES)
+  const session = await page.context().newCDPSession(page)
+  const isGone = () => page.evaluate(() => (Reflect.get(globalThis, 'old') as WeakRef<object>).deref() === undefined)
+  // Whatever still waits for its time may hold it until then.
+  for (let tries = 0; tries < 100 && !(await isGone()); tries++) {
+    await page.clock.runFor(10_000)
+    await session.send('HeapProfiler.collectGarbage')
+  }
+  assert.ok(await isGone())
+})

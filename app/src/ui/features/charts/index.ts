@@ -8,6 +8,7 @@ import type { PaintContext } from '../../sheet/painting/context.ts'
 import { Dialogs } from '../../widgets/dialogs.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { addKind } from '../drawing/kinds.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { installSparklines } from '../sparklines/index.ts'
 import { editing } from './editing.ts'
 import { installErrorBarDialogs } from './error-bars.ts'
@@ -108,6 +109,7 @@ declare module '../../app.ts' {
 export function installCharts(app: typeof App): void {
   for (const group of ALL) extend(app, group)
   addKind('chart', chartKind)
+  hearOfWorkbooks('chartPictures', { after: forgetPictures })
   extendLater(Dialogs, ['formatChart'], async () => (await import('./format-dialog.ts')).installChartDialogs())
   extendLater(Dialogs, ['formatAxis'], async () => (await import('./axes.ts')).installAxisDialogs())
   installTrendDialogs()

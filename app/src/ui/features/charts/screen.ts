@@ -87,7 +87,7 @@ export function paintOnSheet(app: App, chart: Chart, sheet: Sheet, box: Box, sca
   context.drawImage(bitmap, x, y, bitmap.width / density, bitmap.height / density)
 }
 
-/** Forgets every picture, after fonts were loaded. */
+/** Forgets every picture, after fonts were loaded or another workbook. */
 export function forgetPictures(): void {
   for (const { bitmap } of pictures.values()) bitmap.close()
   pictures.clear()

@@ -8,13 +8,14 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Grid, GridDrag, Point } from '../../sheet/grid/index.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { paintOffer } from './connecting.ts'
 import { paintCropping } from './cropping.ts'
 import { paintFrame } from './frames.ts'
 import { bodyAt, cropHandleAt, type DrawingHit, handleAt } from './hit.ts'
 import { kindOf, turnOf, type Viewer } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
-import { drawKept } from './paint/sprites.ts'
+import { drawKept, forgetCopies } from './paint/sprites.ts'
 import { paintOnDark } from './paint/theme.ts'
 import { placeOf, reachOf, shown } from './scene.ts'
 
@@ -127,5 +128,6 @@ declare module '../../app.ts' {
 }
 
 export function installLayer(app: typeof App): void {
+  hearOfWorkbooks('objectPictures', { after: forgetCopies })
   extend(app, operations)
 }

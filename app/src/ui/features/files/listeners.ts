@@ -17,6 +17,9 @@ const ORDER = [
   'labels',
   'readOnly',
   'documentPanel',
+  // Pictures of the old workbook's drawings would keep all of it in memory.
+  'chartPictures',
+  'objectPictures',
 ] as const
 
 /** What a feature does when another workbook comes into its window, from a file at a path or without one. */

@@ -191,6 +191,7 @@ const operations = {
     this.fileTime = null
     this.lastRecover = 0
     this.undo.clear()
+    this.lastAction = null
     this.filePath = path
     this.keptEdits = path && KEEPS_ALL.test(path) ? this.edits : -1
     this.setWorkbook(wb)

@@ -80,6 +80,13 @@ function keep(o: Drawn, { w, h, frame, scale, density, isOnDark, viewer }: Wish)
   pixels += w * h
 }
 
+/** Forgets all copies, and those still to be made. */
+export function forgetCopies(): void {
+  wanted.clear()
+  sprites.clear()
+  pixels = 0
+}
+
 /** Makes copies as long as there is time, and goes on at the next idle moment. */
 function keepWanted(deadline: IdleDeadline): void {
   for (const [o, wish] of wanted) {
