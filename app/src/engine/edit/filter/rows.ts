@@ -22,6 +22,10 @@ export function targetsOf({ filter, tables }: Sheet): FilterTarget[] {
   return filter ? [filter, ...ofTables] : ofTables
 }
 
+/** Whether a cell shows the button of a filter. */
+export const showsButton = (target: FilterTarget, r: number, c: number): boolean =>
+  r === target.r1 && c >= target.c1 && c <= target.c2 && !target.noButton?.includes(c)
+
 /** The last row that a filter tests: a table's total row is none, and an AutoFilter takes in the records added below it. */
 export function filterBottom(sheet: Sheet, target: FilterTarget): number {
   if (isTableFilter(target)) return target.totals ? target.r2 - 1 : target.r2

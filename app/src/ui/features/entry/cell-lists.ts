@@ -2,6 +2,7 @@
 // row, and the texts that its column holds already. What is picked is stored like a typed entry. The drop-down of a
 // filter's button opens here too, for people without a mouse.
 
+import { showsButton } from '../../../engine/edit/filter/rows.ts'
 import { shownCell } from '../../../engine/edit/rects.ts'
 import { TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
@@ -58,7 +59,7 @@ export function textsInColumn({ sheet, sel }: App): string[] {
 /** Opens the drop-down of the filter button that the active cell shows, when it has one. */
 function openFilter(app: App): void {
   const { r, c } = app.sel.active
-  const target = app.filterTargets().find(({ r1, c1, c2 }) => r === r1 && c >= c1 && c <= c2)
+  const target = app.filterTargets().find(own => showsButton(own, r, c))
   if (!target) return
   const { x, y } = belowCell(app)
   app.openFilterMenu(c, x, y, target)

@@ -148,6 +148,15 @@ test('a double click fills down as far as the longer column beside it', () => {
   assert.equal(app.undo.undos.length, 1)
 })
 
+test('a double click beside a column with gaps fills down to the end of the list, over nothing', () => {
+  const app = appWithRows('1|note|=A1|=A1', '2', '3||x')
+  for (const cell of ['C1', 'D1']) {
+    app.setSelection(rect(cell))
+    app.fillDownDoubleClick()
+  }
+  assert.deepEqual(inputsOf(app, 'C1:D3'), ['=A1|=A1', '|=A2', 'x|=A3'])
+})
+
 test('Fill Down and its kin copy, and a single row or column takes what its neighbour has', () => {
   const cases: [direction: 'down' | 'up' | 'right' | 'left', selected: string, result: string[]][] = [
     ['down', 'A1:B3', ['1|=C1', '1|=C2', '1|=C3']],

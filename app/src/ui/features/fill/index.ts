@@ -6,7 +6,7 @@ import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/ed
 import { fillRange } from '../../../engine/edit/fill/write.ts'
 import { contains, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { print } from '../../../engine/parser/index.ts'
-import { dataBottom } from '../../../engine/region.ts'
+import { blankBottom, dataBottom } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -82,11 +82,15 @@ const operations = {
     if (filled) this.setSelection(whole, this.sel.active)
   },
 
-  /** Fills the current range down as far as the data beside it goes. */
+  /**
+   * Fills the current range down as far as the data beside it goes; beside a column with gaps, such as one of
+   * remarks, as far as the whole list goes.
+   */
   fillDownDoubleClick(this: App): void {
     const { sheet, range } = this
     const beside = [range.c1 - 1, range.c2 + 1].filter(c => c >= 0 && c <= WHOLE_SHEET.c2)
-    const r2 = Math.max(...beside.map(c => dataBottom(sheet, { ...range, c1: c, c2: c })))
+    let r2 = Math.max(...beside.map(c => dataBottom(sheet, { ...range, c1: c, c2: c })))
+    if (r2 <= range.r2) r2 = blankBottom(sheet, range)
     if (r2 > range.r2) this.fillDrag(range, { ...range, r2 }, false)
   },
 

@@ -21,6 +21,7 @@ import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { widenForTexts } from '../../sheet/fitting/columns.ts'
 import { chk, complain, field, fields, refPicker, remark } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
@@ -249,6 +250,10 @@ const operations = {
   /** Carries a plan out, inside the step of the typed entry. */
   tableAfterEdit(this: App, plan: TableEditPlan, home: CellAt, _text: string): void {
     followEntry(this.wb, plan, home)
+    const { uid, r, c } = home
+    if (this.sheet.uid === uid && this.wb.tableAt(this.sheet, r, c)?.r1 === r) {
+      widenForTexts(this, this.sheet, { r1: r, c1: c, r2: r, c2: c })
+    }
   },
   /** Makes header cells and column names of a sheet's tables agree. */
   syncTableHeaders(this: App, sheet: Sheet): void {

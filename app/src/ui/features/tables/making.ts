@@ -6,6 +6,7 @@ import { headersNeedRow, makeTable, tableProblem } from '../../../engine/edit/ta
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
+import { widenForTexts } from '../../sheet/fitting/columns.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 
@@ -46,6 +47,7 @@ export function createTable(
   const table = app.act('Create Table', scopeFor(sheet, insertsRow), () => {
     const made = makeTable(sheet, area, hasHeaders, style)
     app.computeFilteredRows(sheet)
+    widenForTexts(app, sheet, { ...made, r2: made.r1 })
     return made
   })
   app.refreshTableTab()

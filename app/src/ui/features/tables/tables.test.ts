@@ -82,6 +82,18 @@ test('typing renames columns, fills them and makes the table grow', () => {
   assert.deepEqual(inputsOf(app, 'B2:B4'), ['=1+1', '5', '7'])
 })
 
+test('headings of tables have room for their text beside the button', () => {
+  const app = appWithRows('Department|Age', 'IT|30')
+  tableOf(app, 'A1:B2')
+  type(app, 'C1', 'Years of service')
+  const widths = (): (number | undefined)[] => [0, 1, 2].map(c => app.sheet.colWidths.get(c))
+  // Letters are 7 pixels wide here.
+  assert.deepEqual(widths(), [10 * 7 + 18 + 10, undefined, 16 * 7 + 18 + 10])
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual(widths(), [undefined, undefined, undefined])
+})
+
 test('a new row looks like the rows above it', () => {
   const app = appWithRows('Item|Price|Code', 'Pen|2|', 'Ink|5|')
   for (const r of [1, 2]) {

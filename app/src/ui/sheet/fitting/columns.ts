@@ -1,6 +1,8 @@
 // How wide columns must be: for numbers that were just typed or got another look, which would show as "####",
 // and for everything that stands in them.
 import { KC, KR } from '../../../engine/core/index.ts'
+import { showsButton } from '../../../engine/edit/filter/rows.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -82,16 +84,17 @@ export function measureColumns(
   r1: number,
   r2: number,
 ): Map<number, number> {
-  const { filter } = sheet
+  const targets = app.filterTargets(sheet)
   const widest = new Map<number, number>()
 
   const measure = (r: number, c: number): void => {
     const style = sheet.getStyle(r, c)
     const shown = displayOf(sheet, r, c, style, app.showFormulas)
     if (!shown) return
-    const font = app.cssFont(style)
+    const hasButton = targets.some(target => showsButton(target, r, c))
+    const font = app.cssFont(hasButton ? app.tableStyled(sheet, r, c, style) : style)
     let width = INDENT * (style.indent ?? 0)
-    if (filter && r === filter.r1 && c >= filter.c1 && c <= filter.c2) width += FILTER_BUTTON
+    if (hasButton) width += FILTER_BUTTON
     width += Math.max(...shown.text.split('\n').map(line => app.grid.textWidth(line, font)))
     if (width <= (widest.get(c) ?? 0)) return
     // Merged areas have room beside the column. They are looked for last: few cells are wider than all before.
@@ -99,8 +102,8 @@ export function measureColumns(
   }
 
   // Lists made beforehand: showing a value may compute a formula whose array takes or leaves cells.
-  for (const { r, c, hasInput } of [...sheet.cells.values()]) {
-    if (hasInput && r >= r1 && r <= r2 && cols.has(c)) measure(r, c)
+  for (const { r, c, hasInput } of cellsIn(sheet, { r1, c1: Math.min(...cols), r2, c2: Math.max(...cols) })) {
+    if (hasInput && cols.has(c)) measure(r, c)
   }
   for (const key of [...sheet.spillCells.keys()]) {
     const r = KR(key)

@@ -1,15 +1,17 @@
 // The texts of a pane's cells. One that is wider than its cell runs over blank neighbours, and so may
 // the texts of cells beside the pane: who scrolls to the right still reads the rest of a long heading.
 import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
+import { type FilterTarget, showsButton } from '../../../engine/edit/filter/rows.ts'
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { textColor } from './colors.ts'
 import type { Box } from './drag.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
+import { BUTTON } from './marks.ts'
 import { type ColoredText, paintTexts } from './paint-texts.ts'
 import type { Paper } from './paper.ts'
-import { layText, type Neighbours } from './text-layout.ts'
+import { type LaidText, layText, type Neighbours } from './text-layout.ts'
 import type { CellView } from './view.ts'
 
 /** Colour of links whose cell has none of its own. */
@@ -55,6 +57,13 @@ function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 |
 const hasFill = (style: Style, result: ConditionalResult | null): boolean =>
   Boolean(result?.fill || style.fill || style.pattern || style.gradient)
 
+/** Keeps a text from showing again on the right of a filter's button, unless it runs on over the next cell. */
+function besideButton(laid: LaidText, { x, y, w, h }: Box, z: number): LaidText {
+  if (laid.over.right > 0 || laid.angle !== 0) return laid
+  const clip = laid.clip ?? { x, y, w, h }
+  return { ...laid, clip: { ...clip, w: Math.min(clip.w, x + w - (BUTTON + 2) * z - clip.x) } }
+}
+
 export class CellTexts {
   private readonly grid: CellView
   private readonly pane: Pane
@@ -65,6 +74,8 @@ export class CellTexts {
   readonly cols: readonly LayoutCol[]
   private readonly first: number
   private readonly last: number
+  /** Filters with buttons on their header cells. */
+  private readonly filters: readonly FilterTarget[]
   /** Beyond these cells all are blank. */
   private readonly used: Rect
 
@@ -73,6 +84,7 @@ export class CellTexts {
     this.pane = pane
     this.paper = paper
     this.looks = looks
+    this.filters = grid.isScreen ? grid.app.filterTargets(grid.sheet) : []
     this.used = grid.sheet.usedBounds()
     const before = columnsBeside(grid, pane, -1).reverse()
     this.cols = [...before, ...pane.cols, ...columnsBeside(grid, pane, 1)]
@@ -157,8 +169,9 @@ export class CellTexts {
     const style = withResult(entry.style, result)
     const { showFormulas } = app
     const neighbours = this.neighboursOf(entry)
-    const laid = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
-    if (!laid) return null
+    const whole = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
+    if (!whole) return null
+    const laid = this.filters.some(target => showsButton(target, r, c)) ? besideButton(whole, box, z) : whole
     const color = result?.color ?? style.color
     const own = link ? (color ?? LINK) : (display.color ?? color)
     return { laid, color: textColor(theme, own, result?.fill ?? style.fill) }

@@ -1,7 +1,7 @@
 // What lies under a point of the grid's canvas: first where on the layout it falls, then, on the cells,
 // which of the small controls that cells carry.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import type { FilterTarget } from '../../../engine/edit/filter/rows.ts'
+import { type FilterTarget, showsButton } from '../../../engine/edit/filter/rows.ts'
 import type { Grid } from './grid.ts'
 import type { GridLayout, LayoutCol, LayoutRow } from './layout.ts'
 import { listStrip } from './marks.ts'
@@ -121,7 +121,7 @@ const operations = {
     }
     hit.onEdge = this.isNearSelectionEdge({ x, y })
     for (const target of app.filterTargets(sheet)) {
-      if (r !== target.r1 || c < target.c1 || c > target.c2 || target.noButton?.includes(c)) continue
+      if (!showsButton(target, r, c)) continue
       const right = this.xOf(c) + sheet.colWidth(c) * z
       const bottom = this.yOf(r) + sheet.rowHeight(r) * z
       if (x > right - button && y > bottom - button) hit.filterTarget = target

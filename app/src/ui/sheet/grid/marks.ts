@@ -1,5 +1,6 @@
 // Small signs on cells: the corner of a cell with a note, and the buttons that open filters and lists.
 import { KC, KEY, KR } from '../../../engine/core/index.ts'
+import { showsButton } from '../../../engine/edit/filter/rows.ts'
 import { shownCell } from '../../../engine/edit/rects.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
@@ -9,7 +10,7 @@ import type { Painter } from './painter.ts'
 const NOTE = '#d64545'
 const SORTED = '#e8772e'
 /** Side of a button at 100% zoom. */
-const BUTTON = 16
+export const BUTTON = 16
 
 /** Cells of a pane that have a note, found the cheaper way. */
 function notedCells({ sheet }: Grid, pane: Pane): number[] {
@@ -79,7 +80,7 @@ export function drawFilterButtons({ app, sheet, painter, z }: Grid, pane: Pane):
     const row = pane.rowMap.get(target.r1)
     if (!row || row.h <= 0) continue
     for (const { c, x, w } of pane.cols) {
-      if (c < target.c1 || c > target.c2 || w <= 0 || target.noButton?.includes(c)) continue
+      if (w <= 0 || !showsButton(target, target.r1, c)) continue
       const left = Math.round(x + w - 2 - side)
       const top = Math.round(row.y + row.h - 2 - side)
       drawButton(painter, left, top, z, FILTER, target.criteria[c] ? funnel : arrowIn(z))
