@@ -128,14 +128,13 @@ test('a list is sorted, and filtered by the buttons of its header', async () => 
   const openMenu = async (): Promise<void> => {
     const { x, y } = await pointOf('B1', 1, 1)
     await page.mouse.click(x - 8, y - 8)
-    await page.clock.runFor(50)
   }
   const found = (): Promise<string> => page.locator('#statusMode').innerText()
   const boxes = (): Promise<string[]> => page.locator('.filterValues label').allTextContents()
 
   await openMenu()
   assert.deepEqual(await boxes(), ['(Select All)', 'Blue', 'Red', '(Blanks)'])
-  // Searching ticks among what it finds; everything else stays as it was.
+  // Searching begins with the first key, and ticks among what it finds; everything else stays as it was.
   await page.keyboard.type('re')
   assert.deepEqual(await boxes(), ['(Select All Search Results)', 'Red'])
   await page.getByLabel('(Select All Search Results)').uncheck()

@@ -226,12 +226,17 @@ const operations = {
         }
         // Whatever lies there, the painter paints the cells that are pressed.
         if (app.painter) return select()
-        if (hit.filterTarget) app.openFilterMenu(c, event.clientX, event.clientY, hit.filterTarget)
-        else if (hit.validationBtn) app.openValidationList()
-        else if (hit.fillHandle) return { type: 'fill', src, target: null }
-        else if (hit.onEdge) return { type: 'move', src, r0: r, c0: c, copy: ctrl, target: null }
-        else if (ctrl && app.linkAt(r, c)) app.followLink(r, c)
-        else return select()
+        if (hit.filterTarget || hit.validationBtn) {
+          // The browser would give the keyboard back to the sheet, and what is typed next would land in a cell.
+          event.preventDefault()
+          if (hit.filterTarget) app.openFilterMenu(c, event.clientX, event.clientY, hit.filterTarget)
+          else app.openValidationList()
+          return null
+        }
+        if (hit.fillHandle) return { type: 'fill', src, target: null }
+        if (hit.onEdge) return { type: 'move', src, r0: r, c0: c, copy: ctrl, target: null }
+        if (!ctrl || !app.linkAt(r, c)) return select()
+        app.followLink(r, c)
         return null
       }
       default:

@@ -11,9 +11,6 @@ import { offered } from '../../../window/menus.ts'
 import { settingOf } from '../../../window/undo/index.ts'
 import { valueList } from './value-list.ts'
 
-/** Milliseconds until the menu stands and can take the keyboard. */
-const FOCUS_DELAY = 30
-
 /** Opens the drop-down of a column's filter button at a point of the page. */
 export function openFilterMenu(this: App, col: number, x: number, y: number, target?: FilterTarget): void {
   const { sheet } = this
@@ -56,5 +53,5 @@ export function openFilterMenu(this: App, col: number, x: number, y: number, tar
     this.grid.canvas.focus()
   })
   showMenu([...offered(this, entries), { node: form }], x, y, { minWidth: 260 })
-  setTimeout(() => search.focus(), FOCUS_DELAY)
+  search.focus()
 }

@@ -173,5 +173,5 @@ export function showFilterMenu(editor: QueryEditor, col: string, anchor: HTMLEle
   ]
   const { right, bottom } = anchor.getBoundingClientRect()
   showMenu(items, Math.max(4, right - WIDTH), bottom + 2, { minWidth: WIDTH, label: `Sort and filter ${col}` })
-  setTimeout(() => search.focus(), 30)
+  search.focus()
 }
