@@ -13,7 +13,7 @@ import { keptBook } from './kept.ts'
 import { keptModel } from './kept-model.ts'
 import { isKeptCache } from './kept-pivots.ts'
 import { vbaFromData, vbaToData } from './macro-project.ts'
-import { copyOf, isRecord, listOf } from './plain-data.ts'
+import { copyOf, hasEntries, isRecord, listOf } from './plain-data.ts'
 import type { ForeignRecord, WorkbookProps } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import { Shift } from './shift.ts'
@@ -40,8 +40,6 @@ const recordIf =
   (isUsable: (data: ForeignRecord) => boolean) =>
   (saved: unknown): ForeignRecord | undefined =>
     isRecord(saved) && isUsable(saved) ? copyOf(saved) : undefined
-const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
-
 function themeOf(data: unknown): Theme {
   const theme = defaultTheme()
   if (!isRecord(data) || !isRecord(data.colors) || !isRecord(data.fonts)) return theme

@@ -26,6 +26,8 @@ function copyAt(data: unknown, depth: number): unknown {
 export const isRecord = (data: unknown): data is { [field: string]: unknown } =>
   typeof data === 'object' && data !== null && !Array.isArray(data)
 
+export const hasEntries = (data: unknown): boolean => Array.isArray(data) && data.length > 0
+
 /** A whole number from 0 up to, but not including, a limit. */
 export const isIndex = (data: unknown, limit: number): data is number =>
   typeof data === 'number' && data >= 0 && data < limit && Number.isInteger(data)

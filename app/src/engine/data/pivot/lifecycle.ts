@@ -40,7 +40,7 @@ export function filterAt(sheet: Sheet, r: number, c: number): { pv: Pivot; f: st
 // ---- making ----
 
 /** "PivotTable" with the first number that no pivot table of the workbook has. */
-export function uniquePivotName(wb: Workbook): string {
+function uniquePivotName(wb: Workbook): string {
   const taken = new Set(allPivots(wb).map(({ pv }) => pv.name.toLowerCase()))
   let n = 1
   while (taken.has(`pivottable${n}`)) n++

@@ -10,7 +10,7 @@ import { placesOf } from '../../drawing/places.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { inOrder } from '../../drawing/shape/order.ts'
 import { isObject } from '../../edit/objects/adding.ts'
-import { copyOf, isRecord } from '../../workbook/plain-data.ts'
+import { copyOf, hasEntries, isRecord } from '../../workbook/plain-data.ts'
 import type { ForeignRecord, ObjectRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -125,7 +125,6 @@ function savedControls({ wb: { sheets }, pivotJobs: { controls } }: PackageWriti
   )
 }
 
-const hasEntries = (list: unknown): boolean => Array.isArray(list) && list.length > 0
 const listIn = (data: unknown): unknown[] => (Array.isArray(data) ? data : [])
 
 const isModelPivot = (data: unknown): data is ModelPivot =>

@@ -2,7 +2,8 @@
 import { BORDER_STYLES, type BorderStyle } from '../../border-lines.ts'
 import type { BorderEdge, Style } from '../../types.ts'
 
-const hundredths = (n: number): number => Math.round(n * 100) / 100
+/** A size with two decimals, as macros have it. */
+export const hundredths = (n: number): number => Math.round(n * 100) / 100
 
 /** Column widths: characters to pixels and back. */
 export const colPx = (characters: number): number => Math.round(Math.max(0, characters) * 7)

@@ -7,7 +7,7 @@ import { type Hand, PageHand } from './hand.ts'
 import type { Lesson, LessonStep } from './lesson.ts'
 import { LESSONS } from './lessons/index.ts'
 import { LessonPane, richText } from './pane.ts'
-import { Abandoned, Pointer } from './pointer.ts'
+import { Abandoned, Pointer, sleep } from './pointer.ts'
 import type { Place } from './targets.ts'
 import { showVideo } from './video.ts'
 
@@ -36,8 +36,6 @@ const PAINTED = 40
 
 const ARROW =
   '<svg viewBox="0 0 26 26" width="26" height="26"><path d="M1 1l6.5 19 3.6-7.4 7.9-3.1z" fill="#fff" stroke="#1b1d22" stroke-width="1.6" stroke-linejoin="round"/></svg>'
-
-const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms))
 
 export class LearningCentre {
   readonly app: App

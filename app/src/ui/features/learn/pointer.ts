@@ -47,7 +47,8 @@ export interface PointerOptions {
   speed?: number
 }
 
-const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms))
+/** Resolves after some milliseconds. */
+export const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms))
 
 export class Pointer {
   readonly app: App

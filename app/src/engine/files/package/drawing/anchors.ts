@@ -10,7 +10,7 @@ import type { Anchor } from '../../../types.ts'
 import { kid, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { isOff } from '../reading.ts'
 import type { Transform } from './read-objects.ts'
-import { EMU, emu } from './units.ts'
+import { EMU, emu, pixelsIn } from './units.ts'
 import type { Box } from './write-objects.ts'
 
 // ---- writing ----
@@ -111,8 +111,6 @@ function markerOf(corner: XmlNode): Marker {
   }
 }
 
-const attributeOf = (node: XmlNode | undefined, name: string): number => (Number(node?.attrs.get(name)) || 0) / EMU
-
 export interface Placed {
   anchor: Anchor
   w: number
@@ -145,11 +143,11 @@ export function placedChart(element: XmlNode, places: SheetPlaces, least = { w: 
     placed.h = Math.round(Math.max(least.h, h))
   } else if (whole) {
     const size = kid(element, 'ext')
-    placed.w = Math.round(attributeOf(size, 'cx')) || placed.w
-    placed.h = Math.round(attributeOf(size, 'cy')) || placed.h
+    placed.w = Math.round(pixelsIn(size, 'cx')) || placed.w
+    placed.h = Math.round(pixelsIn(size, 'cy')) || placed.h
   }
   const at = whole && element.name === 'absoluteAnchor' ? kid(element, 'pos') : undefined
-  if (at) placed.anchor = anchorIn(places, attributeOf(at, 'x'), attributeOf(at, 'y'))
+  if (at) placed.anchor = anchorIn(places, pixelsIn(at, 'x'), pixelsIn(at, 'y'))
   return placed
 }
 
@@ -162,8 +160,8 @@ export function placedObject(element: XmlNode, xf: Transform, places: SheetPlace
   ]
   const at = kid(element, 'pos')
   const size = kid(element, 'ext')
-  const [x, y] = from ? corner(markerOf(from)) : at ? [attributeOf(at, 'x'), attributeOf(at, 'y')] : [xf.x, xf.y]
-  let [w, h] = size ? [attributeOf(size, 'cx'), attributeOf(size, 'cy')] : [xf.w, xf.h]
+  const [x, y] = from ? corner(markerOf(from)) : at ? [pixelsIn(at, 'x'), pixelsIn(at, 'y')] : [xf.x, xf.y]
+  let [w, h] = size ? [pixelsIn(size, 'cx'), pixelsIn(size, 'cy')] : [xf.w, xf.h]
   if (from && to) {
     const [right, bottom] = corner(markerOf(to))
     w = right - x

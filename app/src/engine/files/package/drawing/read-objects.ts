@@ -17,7 +17,7 @@ import type { PackageReading, Relationships } from '../reading.ts'
 import { isOn } from '../reading.ts'
 import { parseRef } from './chart-references.ts'
 import { readTxBody } from './read-text.ts'
-import { ANGLE, colorElement, colorOf, EMU, EMU_POINT, SHARE } from './units.ts'
+import { ANGLE, colorElement, colorOf, EMU_POINT, pixelsIn, SHARE } from './units.ts'
 import { FILE_FIELDS, RICH_URI } from './write-objects.ts'
 
 /** What the readers of one drawing part share. */
@@ -77,23 +77,21 @@ const DASHES: ReadonlyMap<string, LineDash> = new Map([
 ])
 
 const rounded = (value: number): number => Math.round(value * 100) / 100
-const pixels = (node: XmlNode | undefined, name: string): number => (Number(node?.attrs.get(name)) || 0) / EMU
-
 export function xfrmOf(properties: XmlNode | undefined): Transform {
   const own = kid(properties, 'xfrm')
   const [off, ext, chOff, chExt] = ['off', 'ext', 'chOff', 'chExt'].map(name => kid(own, name))
   return {
-    x: pixels(off, 'x'),
-    y: pixels(off, 'y'),
-    w: pixels(ext, 'cx'),
-    h: pixels(ext, 'cy'),
+    x: pixelsIn(off, 'x'),
+    y: pixelsIn(off, 'y'),
+    w: pixelsIn(ext, 'cx'),
+    h: pixelsIn(ext, 'cy'),
     rot: rounded((Number(own?.attrs.get('rot')) || 0) / ANGLE),
     flipH: isOn(own?.attrs.get('flipH')),
     flipV: isOn(own?.attrs.get('flipV')),
-    chx: pixels(chOff, 'x'),
-    chy: pixels(chOff, 'y'),
-    chw: pixels(chExt, 'cx'),
-    chh: pixels(chExt, 'cy'),
+    chx: pixelsIn(chOff, 'x'),
+    chy: pixelsIn(chOff, 'y'),
+    chw: pixelsIn(chExt, 'cx'),
+    chh: pixelsIn(chExt, 'cy'),
   }
 }
 

@@ -9,6 +9,8 @@ export const EMU_POINT = 12_700
 export const ANGLE = 60_000
 export const SHARE = 100_000
 
+/** An attribute in file units as pixels; 0 without it. */
+export const pixelsIn = (node: XmlNode | undefined, name: string): number => (Number(node?.attrs.get(name)) || 0) / EMU
 export const emu = (pixels: number): string => String(Math.round(pixels * EMU))
 export const hex6 = (color: string | null | undefined): string =>
   (color ?? '').replace('#', '').slice(0, 6).toUpperCase() || '000000'

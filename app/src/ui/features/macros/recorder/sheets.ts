@@ -1,5 +1,6 @@
 // What stands around the cells, as macro lines: sheets and their tabs, names, sizes, panes, groups, notes and links.
 import { KC, KR, quoteSheet } from '../../../../engine/core/index.ts'
+import { hundredths } from '../../../../engine/macros/objects/measures.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { type DefinedName, nameFormulaAt, nameKey } from '../../../../engine/workbook/names.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
@@ -93,8 +94,6 @@ function bySize(
   }
   return groups
 }
-
-const hundredths = (n: number): number => Math.round(n * 100) / 100
 
 function sizeLines(
   step: RecordedStep,
