@@ -155,11 +155,16 @@ function rowsIn(array: VArray, rt: Runtime | null): string[][] {
   )
 }
 
-function listArray({ list, columnCount }: FormControlState): VArray {
-  const wide = Math.max(1, columnCount, ...list.map(row => row.length))
-  if (wide === 1) return VArray.from1D(list.map(([text = '']) => text))
+/** All entries as the columns of a list: each has a text for every entry. */
+function columnsIn({ list, columnCount }: FormControlState): string[][] {
+  const wide = list.reduce((most, row) => Math.max(most, row.length), Math.max(1, columnCount))
+  return Array.from({ length: wide }, (_, k) => list.map(row => row[k] ?? ''))
+}
+/** A row for each entry, also in a list with one column: cells take it as it stands. */
+function listArray(state: FormControlState): VArray {
+  const columns = columnsIn(state)
   return VArray.from2D(
-    list.map(row => Array.from({ length: wide }, (_, k) => row[k] ?? '')),
+    state.list.map((_, i) => columns.map(column => column[i]!)),
     0,
   )
 }
@@ -307,7 +312,7 @@ const MEMBERS = members<XFormControl>({
   column: {
     call({ state }, args, rt) {
       const row = arg(args, 1) ?? state.listIndex
-      if (!has(args, 0)) return listArray(state)
+      if (!has(args, 0)) return VArray.from2D(columnsIn(state), 0)
       return num(row, rt) < 0 ? NULLV : readCell(state, row, args[0], rt)
     },
     write({ state }, v, rt, args) {

@@ -73,6 +73,11 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
     'secondx',
   ],
   [
+    'the entries of a list go into cells below each other, its columns beside each other',
+    'With Order.Sizes\nRange("D1:D3").Value = .List: Range("E1:G1").Value = .Column: a = .List\nDebug.Print Range("D3") & Range("G1") & a(1, 0) & UBound(a)\nEnd With',
+    'LLM2',
+  ],
+  [
     'colours of the system can be kept and given back',
     'Dim old As Long: old = Order.Customer.BackColor\nOrder.Customer.BackColor = vbRed: Order.Customer.BackColor = old\ns = (Order.Customer.BackColor = vbWindowBackground) & (Order.BackColor = &H8000000F)\nOrder.Customer.BackColor = vbButtonFace: Debug.Print s & Hex(Order.Customer.BackColor)',
     'TrueTrueF0F0F0',
