@@ -17,8 +17,13 @@ const CASES: readonly (readonly [about: string, code: string, expected: readonly
   ],
   [
     'entries from cells give way to those that a macro adds',
-    'With ActiveSheet.DropDowns("drop").ControlFormat\n?.ListCount & .List(1)\n.AddItem "new"\n?.ListCount & .ListFillRange\n.ListIndex = 1\n?Range("C2").Value\nEnd With',
+    'With ActiveSheet.DropDowns("drop").ControlFormat\n?.ListCount & .List(2)\n.AddItem "new"\n?.ListCount & .ListFillRange\n.ListIndex = 1\n?Range("C2").Value\nEnd With',
     ['2South', '1', ' 1 '],
+  ],
+  [
+    'what is chosen in a list is the entry at its index, for both kinds of controls',
+    'With ActiveSheet.DropDowns("drop")\n.ListIndex = 2: ?.List(.ListIndex) & .List(.Value) & UBound(.List)\nEnd With\nWith ActiveSheet.box\n.ListIndex = 1: ?.List(.ListIndex): Range("F1:F2").Value = .List: ?Range("F2")\nEnd With',
+    ['SouthSouth2', 'South', 'South'],
   ],
   [
     'a range is no link for macros',
@@ -52,6 +57,7 @@ test('controls of a sheet', async t => {
         control('Scroll Bar 1', { type: 'scroll', linked: 'D1:E2' }),
         control('optA', { type: 'option', value: 1 }),
         control('optB', { type: 'option', value: 0 }, { text: 'Second' }),
+        control('box', { type: 'combo', items: 'H1:H2', activeX: true }),
         control('tick', { type: 'checkbox', activeX: true, value: 1 }),
       ]
       assert.deepEqual(run(code), expected)

@@ -191,7 +191,16 @@ const MEMBERS = members<XSheetControl>({
   list: {
     call(control, args, rt) {
       const list = entries(control)
-      return has(args, 0) ? list.at(Math.trunc(num(args[0], rt))) : VArray.from1D(allOf(list))
+      // Form controls count from 1, as their ListIndex does.
+      const first = isForm(control) ? 1 : 0
+      if (has(args, 0)) return list.at(Math.trunc(num(args[0], rt)) - first)
+      const texts = allOf(list)
+      return first
+        ? VArray.from1D(texts, first)
+        : VArray.from2D(
+            texts.map(text => [text]),
+            0,
+          )
     },
     write(control, v, rt) {
       const plain = scalar(v, rt)
