@@ -57,7 +57,7 @@ test('controls of a sheet', async t => {
         control('Scroll Bar 1', { type: 'scroll', linked: 'D1:E2' }),
         control('optA', { type: 'option', value: 1 }),
         control('optB', { type: 'option', value: 0 }, { text: 'Second' }),
-        control('box', { type: 'combo', items: 'H1:H2', activeX: true }),
+        control('box', { type: 'combobox', items: 'H1:H2', activeX: true }),
         control('tick', { type: 'checkbox', activeX: true, value: 1 }),
       ]
       assert.deepEqual(run(code), expected)
