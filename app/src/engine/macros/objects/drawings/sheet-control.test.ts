@@ -17,8 +17,8 @@ const CASES: readonly (readonly [about: string, code: string, expected: readonly
   ],
   [
     'entries from cells give way to those that a macro adds',
-    'With ActiveSheet.DropDowns("drop").ControlFormat\n?.ListCount & .List(2)\n.AddItem "new"\n?.ListCount & .ListFillRange\n.ListIndex = 1\n?Range("C2").Value\nEnd With',
-    ['2South', '1', ' 1 '],
+    'With ActiveSheet.DropDowns("drop").ControlFormat\n?.ListCount & .List(2)\n.AddItem "new"\n?.ListCount & .ListFillRange\n.AddItem "last": .AddItem "first", 1: ?.List(1) & .List(3)\n.ListIndex = 1\n?Range("C2").Value\nEnd With',
+    ['2South', '1', 'firstlast', ' 1 '],
   ],
   [
     'what is chosen in a list is the entry at its index, for both kinds of controls',

@@ -115,6 +115,9 @@ function writeIndex(control: XSheetControl, v: MacroValue, rt: Runtime): MacroRe
   return store(control, entries(control).at(i))
 }
 
+/** Entries of form controls count from 1, as their ListIndex does. */
+const firstOf = (control: XSheetControl): 0 | 1 => (isForm(control) ? 1 : 0)
+
 const itself: Member<XSheetControl> = { call: control => control }
 const nothing: Member<XSheetControl> = { call: () => undefined }
 const empty: Member<XSheetControl> = { call: control => setList(control, []) }
@@ -191,8 +194,7 @@ const MEMBERS = members<XSheetControl>({
   list: {
     call(control, args, rt) {
       const list = entries(control)
-      // Form controls count from 1, as their ListIndex does.
-      const first = isForm(control) ? 1 : 0
+      const first = firstOf(control)
       if (has(args, 0)) return list.at(Math.trunc(num(args[0], rt)) - first)
       const texts = allOf(list)
       return first
@@ -210,7 +212,8 @@ const MEMBERS = members<XSheetControl>({
   additem: {
     call(control, args, rt) {
       const own = control.record.control.items ? [] : (control.record.control.list ?? [])
-      setList(control, [...own, str(arg(args, 0, 'text'), rt)])
+      const at = has(args, 1, 'index') ? Math.trunc(num(arg(args, 1, 'index'), rt)) - firstOf(control) : own.length
+      setList(control, own.toSpliced(Math.max(0, at), 0, str(arg(args, 0, 'text'), rt)))
       control.told()
     },
   },
