@@ -196,9 +196,9 @@ export class VArray {
     this.#take(bounds, data)
   }
 
-  /** Makes every element Empty; the bounds stay. */
+  /** Makes every element what it was at first; the bounds stay. */
   clear(): void {
-    if (this.hasBounds) this.#take(this.bounds, filled(this.data.length, EMPTY))
+    if (this.hasBounds) this.#take(this.bounds, filled(this.data.length, defaultFor(this.elemType)))
   }
 
   /** An array of its own with the same elements; objects and arrays in it are the same ones. */

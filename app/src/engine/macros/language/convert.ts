@@ -205,6 +205,12 @@ export function toBool(value: MacroValue | undefined, rt: Runtime | null = null)
   return toNumber(v) !== 0
 }
 
+/** Whether a condition holds. Null, which an empty choice in a list is, counts as False. */
+export function isTrue(value: MacroValue | undefined, rt: Runtime | null): boolean {
+  const v = scalar(value, rt)
+  return v !== NULLV && toBool(v)
+}
+
 /** The serial of a date, a date and a time, or a time alone; null when the text is none of them. */
 export function dateLiteral(text: string): number | null {
   const found = parseDate(text) ?? parseTime(text)

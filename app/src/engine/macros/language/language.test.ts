@@ -15,6 +15,12 @@ test('operators', () => {
     ['?#1/15/2024# + 1; #1/15/2024# - #1/1/2024#; 1 = 1 = True', '1/16/2024 14 True'],
     ['?"10" > 9; "abc" > 5; 5 > "abc"; Empty = 0; Empty = ""; "a" > "B"', 'TrueTrueFalseTrueTrueTrue'],
     ['?IsNull(Null + 1); IsNull(1 = Null)', 'TrueTrue'],
+    ['x = Null: If x = "" Then ?"yes" Else ?"no"', 'no'],
+    [
+      'x = Null: Do While x > 1: Loop: ?IIf(x, 1, 2); IsNull(x) Or x = ""; x = 1 And False; IsNull(x And 1)',
+      ' 2 TrueFalseTrue',
+    ],
+    ['Dim n(1) As Long, t(1) As String: n(0) = 5: t(0) = "a": Erase n, t: ?n(0) & "," & t(0)', '0,'],
     ['?"abc" Like "a*"; "a1" Like "a#"; "b" Like "[!a]"; "ABC" Like "abc"; "[x" Like "[x"', 'TrueTrueTrueFalseTrue'],
     ['?&HFFFF; &HFFFF&; &H10000; &O777; 1.5E3; .5', '-1  65535  65536  511  1500  0.5 '],
     [

@@ -79,10 +79,17 @@ export function holds(op: CompareOp, r: number): boolean {
 /** And, Or and Xor of two Booleans are logical; of anything else they work on the bits. */
 function bits(op: 'and' | 'or' | 'xor', a: MacroValue, b: MacroValue): MacroValue {
   const both = typeof a === 'boolean' && typeof b === 'boolean'
+  if (a === NULLV || b === NULLV) return bitsOfNull(op, a === NULLV ? b : a)
   const x = toInt(a)
   const y = toInt(b)
   const result = op === 'and' ? x & y : op === 'or' ? x | y : x ^ y
   return both ? result !== 0 : result
+}
+
+/** With Null, only what the other side decides alone is known: False And Null, True Or Null. */
+function bitsOfNull(op: 'and' | 'or' | 'xor', other: MacroValue): MacroValue {
+  if (other === NULLV || op === 'xor') return NULLV
+  return (toInt(other) === 0) === (op === 'and') ? other : NULLV
 }
 
 export function not(v: MacroValue): MacroValue {

@@ -522,6 +522,7 @@ test('what macros cannot do is told when they try', () => {
   for (const [line, told] of [
     ['ActiveSheet.Shapes.AddChart2 201, xlLine', /^Shapes.AddChart2 isn't supported/],
     ['Charts.Add', /^Charts isn't supported/],
+    ['ActiveSheet.CheckBoxes.Add 1, 1, 9, 9', /^CheckBoxes.Add isn't supported/],
     ['ActiveSheet.ChartObjects("Chart 1").Activate', /charts can't be changed by macros/],
     ['Application.FileDialog(msoFileDialogFolderPicker).Show', /can't use files/],
   ] as const) {

@@ -1,7 +1,7 @@
 // The steps that most time is spent in: storing into local variables, and tests. Two numbers, or a value of the very type
 // of the variable, take the short way; everything else goes to the general one. `s = s + i` and `If a < b` are one step
 // each.
-import { toBool } from '../convert.ts'
+import { isTrue } from '../convert.ts'
 import { combine, holds } from '../operators.ts'
 import type { CompareOp } from '../parse/tree.ts'
 import type { Frame, Step, Variable } from '../run/frame.ts'
@@ -134,7 +134,7 @@ function tested({ m, code }: Body, cond: Operand): (f: Frame) => boolean {
   if (!of || !COMPARISONS.has(of.op)) {
     return f => {
       const v = read(cond, f)
-      return typeof v === 'boolean' ? v : toBool(v, m)
+      return typeof v === 'boolean' ? v : isTrue(v, m)
     }
   }
   const { a, b } = of
@@ -146,7 +146,7 @@ function tested({ m, code }: Body, cond: Operand): (f: Frame) => boolean {
     const x = read(a, f)
     const y = read(b, f)
     if (typeof x === 'number' && typeof y === 'number') return x < y ? less : x > y ? more : same
-    return toBool(combine(op, x, y, m, code.textCompare), m)
+    return isTrue(combine(op, x, y, m, code.textCompare), m)
   }
 }
 const COMPARISONS = new Set(['=', '<>', '<', '>', '<=', '>='])

@@ -1,7 +1,7 @@
 // Built-in functions that tell what a value is, make and measure arrays, or choose between values.
 import { XLError } from '../../../core/index.ts'
 import { VArray } from '../array.ts'
-import { dateLiteral, given, isNumeric, scalar, toBool, toInt, typeName } from '../convert.ts'
+import { dateLiteral, given, isNumeric, isTrue, scalar, toInt, typeName } from '../convert.ts'
 import { fail } from '../errors.ts'
 import type { Runtime } from '../host.ts'
 import { EMPTY, type MacroValue, MISSING, NULLV, VDate, VObject } from '../values.ts'
@@ -54,13 +54,13 @@ def('lbound', 'arrayname dimension', (args, rt) => boundOf(args, rt, 0))
 
 const orEmpty = (v: MacroValue | undefined): MacroValue => (v === undefined ? EMPTY : v)
 
-def('iif', 'expression truepart falsepart', ([test, a, b], rt) => orEmpty(toBool(test, rt) ? a : b))
+def('iif', 'expression truepart falsepart', ([test, a, b], rt) => orEmpty(isTrue(test, rt) ? a : b))
 def('choose', 'index choice', ([index, ...choices], rt) => {
   const v = choices[toInt(index, rt) - 1]
   return v === undefined ? NULLV : v
 })
 def('switch', 'varexpr', (args, rt) => {
-  for (let i = 0; i + 1 < args.length; i += 2) if (toBool(args[i], rt)) return orEmpty(args[i + 1])
+  for (let i = 0; i + 1 < args.length; i += 2) if (isTrue(args[i], rt)) return orEmpty(args[i + 1])
   return NULLV
 })
 def('nz', 'value valueifnull', ([x, instead], rt) => {

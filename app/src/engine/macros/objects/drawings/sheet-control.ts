@@ -28,7 +28,18 @@ import {
   VObject,
 } from '../../language/index.ts'
 import { bgr, ownColor, systemColor } from '../colors.ts'
-import { arg, bool, has, type Member, type Members, type ModelObject, members, num, str } from '../model-object.ts'
+import {
+  arg,
+  bool,
+  err1004,
+  has,
+  type Member,
+  type Members,
+  type ModelObject,
+  members,
+  num,
+  str,
+} from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { SheetObject } from '../sheet-object.ts'
 import { XShape } from './shape.ts'
@@ -304,6 +315,7 @@ class XControlList extends VObject {
   override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
     if (name === 'count') return this.list.length
     if (name === 'item') return this.defaultGet(args, rt)
+    if (name === 'add') throw err1004(`${this.kind}.Add isn't supported in Quintabel macros yet.`)
     const results = this.list.map(control => control.get(name, args, rt))
     return results[0]
   }
