@@ -80,4 +80,4 @@ export function paletteOn(background: string, colors: readonly string[]): readon
 
 /** Text over a filled part of a chart: white or nearly black, whichever is easier to read. */
 export const textOver = (fill: string): string =>
-  fill === 'transparent' || luminance(fill) > 0.36 ? '#262626' : '#ffffff'
+  fill === 'transparent' || luminance(fill) > 0.25 ? '#262626' : '#ffffff'

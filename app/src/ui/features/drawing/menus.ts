@@ -373,7 +373,7 @@ const operations = {
       },
       selected.some(o => kindOf(o).turns) && { label: 'Rotate', offers: ROTATE },
       { sep: true },
-      { label: 'Edit Alt Text...', icon: 'comment', does: call('objAltText') },
+      { label: 'Edit Alt Text...', icon: 'accessibility', does: call('objAltText') },
       { label: 'Size and Properties...', does: call('objSizeDialog') },
       { label: `Format ${kind?.label}...`, icon: 'formatCells', does: call('formatObjDialog') },
       { sep: true },

@@ -71,7 +71,7 @@ const shape: Kind<ShapeObject> = {
     return true
   },
   offers: (_, o) =>
-    isLine(o.shape) ? [] : [{ label: 'Edit Text', icon: 'textbox', kbd: 'F2', does: call('editObjText') }],
+    isLine(o.shape) ? [] : [{ label: 'Edit Text', icon: 'formatText', kbd: 'F2', does: call('editObjText') }],
   tab: SHAPE_TAB,
 }
 
