@@ -1,7 +1,8 @@
 // The list of workbooks that an update restart opens again.
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PreparedWindow } from '../bridge.ts'
+import { isThere } from '../toolkit/index.ts'
 import type { Host } from './requests.ts'
 import { writeWhole } from './write-file.ts'
 
@@ -31,7 +32,7 @@ export async function reopenAfterUpdate(host: Host): Promise<boolean> {
   if (!Array.isArray(list?.open) || Date.now() - (list.at ?? 0) > MAX_AGE) return false
   for (const { path, recover, name } of list.open) {
     if (recover) await host.openWindow(`restore:${recover}|${path ?? ''}|${name ?? ''}`)
-    else if (path && existsSync(path)) await host.openWindow(path)
+    else if (path && (await isThere(path))) await host.openWindow(path)
   }
   return host.windows.length > 0
 }

@@ -219,7 +219,10 @@ export function installClosing(app: typeof App): void {
         claimCopy('recovery', this.recoverId)
         await previous.call(this)
         addEventListener('blur', () => void this.keepBehind())
-        setTimeout(() => void this.offerRecovered().catch(() => {}), OFFER_AFTER)
+        const offerSoon = () => setTimeout(() => void this.offerRecovered().catch(() => {}), OFFER_AFTER)
+        offerSoon()
+        // A window that crashes leaves the focus to another one.
+        addEventListener('focus', offerSoon)
       },
   )
 }
