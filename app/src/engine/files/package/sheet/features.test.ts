@@ -483,6 +483,33 @@ test('notes and conversations go back with their fonts and boxes, beside the cel
   }
 })
 
+test('conversations name who wrote what, and go back unchanged', async () => {
+  const said = (person: number, text: string): string =>
+    `<threadedComment ref="B2" personId="{${person}}" id="{${text}}"><text>${text}</text></threadedComment>`
+  const threads = `<ThreadedComments>${said(1, 'Why 0 &amp; not 1?')}${said(2, 'No sales')}${said(3, 'OK')}</ThreadedComments>`
+  const wb = await openParts({
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+      ['p', 'http://x/person', 'persons/person.xml'],
+    ),
+    'xl/persons/person.xml':
+      '<personList><person displayName="Ann &amp; Co" id="{1}"/><person displayName="Ben" id="{2}"/></personList>',
+    'xl/worksheets/sheet1.xml': '<worksheet><sheetData/></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(
+      ['c', 'comments', '../comments1.xml'],
+      ['t', 'http://x/threadedComment', '../threadedComments/threadedComment1.xml'],
+    ),
+    'xl/comments1.xml':
+      '<comments><authors><author>tc={1}</author></authors><commentList><comment ref="B2" authorId="0"><text><t>[Threaded comment] Comment: Why? Reply: No sales</t></text></comment></commentList></comments>',
+    'xl/threadedComments/threadedComment1.xml': threads,
+  })
+  const told = { author: 'Ann & Co', text: 'Why 0 & not 1?\nBen: No sales\nReply: OK' }
+  assert.partialDeepStrictEqual([...wb.sheets[0]!.comments.values()], [told])
+  const parts = await savedParts(wb)
+  assert.equal(parts.get('xl/threadedComments/threadedComment1.xml'), threads)
+  assert.match(parts.get('xl/comments1.xml')!, /<author>tc=\{1\}<.*<t>\[Threaded comment\] Comment: Why\?/)
+})
+
 test('colour scales, data bars and averages keep their limits', async () => {
   const rule = (type: string, inner: string, more = ''): string =>
     `<conditionalFormatting sqref="A1:A4"><cfRule type="${type}" priority="1"${more}>${inner}</cfRule></conditionalFormatting>`

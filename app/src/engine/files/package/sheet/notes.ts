@@ -16,6 +16,7 @@ import { RelationshipList } from '../relationships.ts'
 import { stringOf, tString } from '../strings.ts'
 import { controlShapes } from './controls.ts'
 import { embeddedShapes, shapeNumbers } from './embedded.ts'
+import { conversations } from './threads.ts'
 
 // ---- texts ----
 
@@ -64,7 +65,8 @@ function boxesIn(vml: string | null): Map<number, string> {
   return boxes
 }
 
-function read({ part, rels, get, data }: SheetReading): void {
+function read(sheet: SheetReading): void {
+  const { part, rels, get, data } = sheet
   const path = relationshipOf(rels, 'comments')?.target
   const xml = path === undefined ? null : get(path)
   if (xml === null) return
@@ -73,16 +75,18 @@ function read({ part, rels, get, data }: SheetReading): void {
   const drawn = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target
   const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
   const boxes = boxesIn(drawn === undefined ? null : get(drawn))
+  const threads = conversations(sheet)
   const notes: [number, CellNote][] = []
   for (const comment of kids(kid(root, 'commentList'), 'comment')) {
     const at = decodeRef(comment.attrs.get('ref') ?? '')
     if (!at) continue
     const writer = authors[Number(comment.attrs.get('authorId') ?? 0)] ?? ''
     const element = kid(comment, 'text')
-    const text = ownText(stringOf(element), writer)
-    // Threads name a number in place of a person.
-    const author = /^tc=\{[\dA-F-]+\}$/i.test(writer) ? '' : writer
     const key = KEY(at.r, at.c)
+    // Conversations name a number in place of a person.
+    const isThread = /^tc=\{[\dA-F-]+\}$/i.test(writer)
+    const thread = isThread ? threads.get(key) : undefined
+    const { text, author } = thread ?? { text: ownText(stringOf(element), writer), author: isThread ? '' : writer }
     const kept: KeptNote = {
       said: saidBy({ text, author }),
       author: writer,
