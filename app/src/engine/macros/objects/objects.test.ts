@@ -58,6 +58,22 @@ test('ranges are found by address, name, position and neighbourhood', () => {
   ])
 })
 
+test('addresses with the workbook in front mean its own cells', () => {
+  const list = { B1: 1, B2: 2 }
+  const name = 'ActiveSheet.Name = "My Sheet": a = Range("B1:B2").Address(External:=True)\n'
+  check([
+    [list, `${name}? a & "/" & Range(a).Count & Evaluate("SUM(" & a & ")")`, "'[Budget.quinta]My Sheet'!$B$1:$B$2/23"],
+    [list, `${name}Range("D1").Formula = "=SUM(" & a & ")&""[Budget.quinta]A!""": ? [D1]`, '3[Budget.quinta]A!'],
+    [list, `${name}ActiveWorkbook.Names.Add "Both", "=" & a: ? Range("Both").Address`, '$B$1:$B$2'],
+    [
+      list,
+      `${name}[A5].Validation.Add xlValidateList, , , "=" & a: ? [A5].Validation.Formula1`,
+      "='My Sheet'!$B$1:$B$2",
+    ],
+    [list, '? TypeName(Evaluate("[Other.xlsx]Sheet1!B2"))', 'Error'],
+  ])
+})
+
 test('values come and go as if typed, one by one and in blocks', () => {
   check([
     [{}, 'Range("A1:C1").Value = Array(1, 2): ? [A1], [B1], IsError([C1])', '1 2 True'],

@@ -43,6 +43,15 @@ export function resolveText(text: string, sheet: Sheet): Reference | null {
   return home && { sheet: home, areas }
 }
 
+/** Texts, which stay as they are, and names of workbooks in front of sheets. */
+const BOOKS = /"(?:[^"]|"")*"|(?<![\w\]])\[([^[\]]+)\](?=[^[\]"!]+!)/g
+
+/** A reference or formula without the name of its own workbook: [Budget.xlsx]Sheet1!A1 is Sheet1!A1 there. */
+export function withoutBook(text: string, book: string): string {
+  const own = book.toLowerCase()
+  return text.replace(BOOKS, (all, name?: string) => (name?.toLowerCase() === own ? '' : all))
+}
+
 function treeOf(text: string): Node | null {
   try {
     return parse(`=${text}`)

@@ -23,7 +23,7 @@ import type { ChangeKind, Env } from './env.ts'
 import { hostOf } from './names.ts'
 import type { Search } from './range/finding.ts'
 import { XRange } from './range/range.ts'
-import { type Reference, resolveText } from './references.ts'
+import { type Reference, resolveText, withoutBook } from './references.ts'
 import { RowEdits } from './row-edits.ts'
 import { resultToMacro } from './values.ts'
 
@@ -171,15 +171,19 @@ export class ExcelOM {
 
   // ---- references and formulas ----
 
+  /** A reference or formula as this workbook understands it: macros often name the workbook, too. */
+  local(text: string): string {
+    return text.includes('[') ? withoutBook(text, this.env.workbookName()) : text
+  }
   /** The cells that a text stands for, as a sheet sees it; null when it is no reference. */
   resolve(text: string, sheet: Sheet): Reference | null {
     this.settle()
-    return resolveText(text, sheet)
+    return resolveText(this.local(text), sheet)
   }
   /** The range or the value that a text stands for: [A1], Evaluate("SUM(A1:A3)"). */
   evaluate(text: string, rt: Runtime, sheet: Sheet = this.homeSheet(rt)): MacroValue {
     this.settle()
-    const formula = text.trim().replace(/^=/, '')
+    const formula = this.local(text).trim().replace(/^=/, '')
     const found = resolveText(formula, sheet)
     if (found) return this.range(found.sheet, found.areas)
     let tree: Node

@@ -19,7 +19,7 @@ export function rangeOn(om: ExcelOM, sheet: Sheet, args: MacroArgs, rt: Runtime,
   const referenceOf = (value: MacroValue): Reference => {
     // Names and tables lie where they will be.
     if (!(value instanceof XRange) && !PLAIN.test(str(value, rt))) om.settle()
-    const found = value instanceof XRange ? value : resolveText(str(value, rt), sheet)
+    const found = value instanceof XRange ? value : resolveText(om.local(str(value, rt)), sheet)
     if (!found || (found.sheet !== sheet && !anywhere)) throw failed()
     return found
   }

@@ -142,8 +142,8 @@ const caption: Member<XSheetControl> = {
 }
 const reference = (key: 'linked' | 'items'): Member<XSheetControl> => ({
   read: ({ record }) => record.control[key] ?? '',
-  write({ record: { control } }, v, rt) {
-    const text = str(v, rt).trim().replace(/^=/, '')
+  write({ om, record: { control } }, v, rt) {
+    const text = om.local(str(v, rt)).trim().replace(/^=/, '')
     if (text) control[key] = text
     else delete control[key]
   },

@@ -69,7 +69,7 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
   ],
   [
     'cells give rows to a list, whose bound column is its value',
-    'With Order.Sizes\n.ColumnCount = 2: .BoundColumn = 2: .RowSource = "=A1:B2": .ListIndex = 1\nDebug.Print .Value & .List(0, 0)\nEnd With',
+    'With Order.Sizes\n.ColumnCount = 2: .BoundColumn = 2: .RowSource = Range("A1:B2").Address(External:=True): .ListIndex = 1\nDebug.Print .Value & .List(0, 0)\nEnd With',
     'secondx',
   ],
   [

@@ -169,7 +169,7 @@ export class XUserForm extends ModelObject {
   /** The entries that cells give to a list. */
   rowsFrom(source: string): string[][] {
     this.om.fresh()
-    return rowsOf(source, this.om.activeSheet, MOST_ROWS)
+    return rowsOf(this.om.local(source), this.om.activeSheet, MOST_ROWS)
   }
 
   // ---- controls ----

@@ -37,5 +37,9 @@ export function addressOf(range: XRange, args: MacroArgs, rt: Runtime): string {
     .map(area => (style !== undefined && num(style, rt) === R1C1 ? r1c1Text(area) : a1Text(area, absRow, absCol)))
     .join(',')
   if (!flag(3, 'external', false)) return text
-  return `[${range.om.env.workbookName()}]${quoteSheet(range.sheet.name)}!${text}`
+  const book = range.om.env.workbookName()
+  const { name } = range.sheet
+  const place = `[${book}]${name}`
+  const isPlain = quoteSheet(name) === name && quoteSheet(book) === book
+  return `${isPlain ? place : `'${place.replaceAll("'", "''")}'`}!${text}`
 }

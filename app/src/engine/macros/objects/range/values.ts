@@ -143,7 +143,8 @@ function writeArray(sheet: Sheet, area: Readonly<Rect>, array: VArray, kind: Wri
 export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt: Runtime): MacroResult {
   range.om.settle()
   const { sheet, areas } = range
-  const value = given instanceof VArray ? given : scalar(given, rt)
+  const plain = given instanceof VArray ? given : scalar(given, rt)
+  const value = typeof plain === 'string' && plain.startsWith('=') ? range.om.local(plain) : plain
   const [home] = areas
   for (const area of areas) {
     if (value instanceof VArray) writeArray(sheet, area, value, kind, rt)
@@ -164,7 +165,8 @@ const R1C1 = /(?<![\w.$])(?:R(?:\d+|\[-?\d+\])?C(?:\d+|\[-?\d+\])?(?![\w.(])|[RC
 function writeArrayFormula(range: XRange, given: MacroValue, rt: Runtime): MacroResult {
   const { sheet, first } = range
   for (const area of range.areas) clearInputs(sheet, area)
-  const value = scalar(given, rt)
+  const plain = scalar(given, rt)
+  const value = typeof plain === 'string' ? range.om.local(plain) : plain
   const isR1C1 = typeof value === 'string' && R1C1.test(value.replace(/"[^"]*"|'[^']*'/g, ''))
   const text = isR1C1 ? fromR1C1(value, first.r1, first.c1, true) : value
   writeCell(sheet, first.r1, first.c1, text, rt)

@@ -24,7 +24,7 @@ function formulaOf(om: ExcelOM, value: MacroValue, rt: Runtime): string {
     return `${quoteSheet(value.sheet.name)}!${a1Text(value.first)}`
   }
   const { r, c } = home(om)
-  return refusing(() => nameFormulaFrom(str(value, rt).replace(/^=/, ''), r, c))
+  return refusing(() => nameFormulaFrom(om.local(str(value, rt)).replace(/^=/, ''), r, c))
 }
 
 function told({ om }: XName): void {

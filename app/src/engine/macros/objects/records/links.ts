@@ -93,7 +93,7 @@ function add({ om }: XHyperlinks, args: MacroArgs, rt: Runtime): MacroResult {
   if (!(anchor instanceof XRange)) throw err1004()
   const { sheet, first } = anchor
   const address = str(arg(args, 1, 'address'), rt)
-  const place = str(arg(args, 2, 'subaddress'), rt)
+  const place = om.local(str(arg(args, 2, 'subaddress'), rt))
   const shown = arg(args, 4, 'texttodisplay')
   const text = shown === undefined ? null : str(shown, rt)
   const { r1: r, c1: c } = first

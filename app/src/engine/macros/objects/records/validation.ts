@@ -32,7 +32,7 @@ function add(validation: XValidation, args: MacroArgs, rt: Runtime): void {
   const type = TYPES[place(arg(args, 0, 'type') ?? 0, rt)] ?? 'any'
   const style = arg(args, 1, 'alertstyle')
   const operator = arg(args, 2, 'operator')
-  const first1 = str(arg(args, 3, 'formula1'), rt)
+  const first1 = om.local(str(arg(args, 3, 'formula1'), rt))
   const second = str(arg(args, 4, 'formula2'), rt)
   const rule: Omit<Validation, 'range'> = { type }
   const op = operator === undefined ? undefined : OPERATORS[place(operator, rt) - 1]
