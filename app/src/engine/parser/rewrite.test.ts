@@ -81,3 +81,24 @@ test('formulas that are kept as texts follow their sheets, and other workbooks k
     [{ t: 'str', v: text('#REF!', '#REF!') }, value],
   ])
 })
+
+test('references through several sheets, and errors, keep their meaning in kept formulas', () => {
+  const order = ['Jan', 'Feb', 'Mar', 'Value']
+  const cases: [text: string, sheet: string, renamed: string, deleted: string][] = [
+    ['SUM(Jan:Mar!A1)', 'Jan', "SUM('Q 1:Mar'!A1)", 'SUM(Feb:Mar!A1)'],
+    ["SUM('Jan:Mar'!A1)", 'Mar', "SUM('Jan:Q 1'!A1)", 'SUM(Jan:Feb!A1)'],
+    ['SUM(Jan:Mar!A1)', 'Feb', 'SUM(Jan:Mar!A1)', 'SUM(Jan:Mar!A1)'],
+    ['SUM([1]Jan:Mar!A1)', 'Mar', 'SUM([1]Jan:Mar!A1)', 'SUM([1]Jan:Mar!A1)'],
+    ['(Jan!A1:Jan!B2,#VALUE!)', 'Jan', "('Q 1'!A1:'Q 1'!B2,#VALUE!)", '(#REF!A1:#REF!B2,#VALUE!)'],
+    ['IFNA((A1,B1),#VALUE!)', 'Value', 'IFNA((A1,B1),#VALUE!)', 'IFNA((A1,B1),#VALUE!)'],
+  ]
+  for (const [text, sheet, renamed, deleted] of cases) {
+    const kept = keep(text, 1)
+    const texts = [renameSheetInAst(kept, sheet, 'Q 1'), deleteSheetInAst(kept, sheet, order)].map(keptFormula)
+    assert.deepEqual(
+      texts.map(tree => tree.t === 'str' && tree.v),
+      [renamed, deleted],
+      text,
+    )
+  }
+})

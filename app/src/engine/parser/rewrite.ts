@@ -1,8 +1,8 @@
 // Rewrites the references of a formula when it is copied, when rows and columns come and go, and when
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
-import { MAX_COLS, MAX_ROWS, quoteSheet, remembering } from '../core/index.ts'
+import { isSameName, MAX_COLS, MAX_ROWS, remembering } from '../core/index.ts'
 import type { Node, RefNode } from '../types.ts'
-import { KEPT } from './kept.ts'
+import { withSheets } from './kept-sheets.ts'
 import { type Axis, LineEdit } from './line-edit.ts'
 import { deletedRef } from './references.ts'
 import { mapAst, mapRefs, someNode } from './walk.ts'
@@ -112,37 +112,36 @@ function followRefs(
   })
 }
 
-/** Texts, names of sheets in apostrophes, and plain ones; those of other workbooks stand behind a bracket. */
-const SHEETS = /"(?:[^"]|"")*"|'((?:[^']|'')*)'!|(?<![\]\p{L}\p{N}_.])([\p{L}\p{N}_.]+)!/gu
-
-/** A formula that is kept as a text, with something else before the references that named a sheet; null for others. */
-function inKeptText(node: Node, sheet: string, instead: string): Node | null {
-  if (node.t !== 'fn' || node.name !== KEPT) return null
-  const [formula, ...rest] = node.args
-  if (formula?.t !== 'str') return null
-  const v = formula.v.replace(SHEETS, (whole, quoted?: string, plain?: string) => {
-    const name = quoted?.replaceAll("''", "'") ?? plain
-    return name?.toLowerCase() === sheet ? instead : whole
-  })
-  return v === formula.v ? node : { ...node, args: [{ t: 'str', v }, ...rest] }
-}
-
 /** The tree with the new name of a sheet wherever it named the old one, before references and names alike. */
 export function renameSheetInAst(tree: Node, oldName: string, newName: string): Node {
   const old = oldName.toLowerCase()
+  const renamed = (names: readonly string[]): readonly string[] =>
+    names.some(name => isSameName(name, oldName))
+      ? names.map(name => (isSameName(name, oldName) ? newName : name))
+      : names
   return mapAst(tree, node =>
     (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === old
       ? { ...node, sheet: newName }
-      : inKeptText(node, old, `${quoteSheet(newName)}!`),
+      : withSheets(node, renamed),
   )
 }
 
-/** The tree after a sheet is gone: what named it becomes #REF! behind the sheet's name. */
-export function deleteSheetInAst(tree: Node, name: string): Node {
+/**
+ * The tree after a sheet is gone: what named it becomes #REF! behind the sheet's name. `order` has the names of all
+ * sheets: where one was the first or the last of several, its neighbour is that now.
+ */
+export function deleteSheetInAst(tree: Node, name: string, order: readonly string[] = []): Node {
   const gone = name.toLowerCase()
+  const placeOf = (sheet: string | undefined): number => order.findIndex(own => isSameName(own, sheet ?? ''))
+  const left = (names: readonly string[]): readonly string[] | null => {
+    if (!names.some(own => isSameName(own, name))) return names
+    const [at, other] = [placeOf(name), placeOf(names.find(own => !isSameName(own, name)))]
+    if (at < 0 || other < 0) return null
+    return names.map(own => (isSameName(own, name) ? order[at + Math.sign(other - at)]! : own))
+  }
   return mapAst(tree, node =>
     (node.t === 'ref' || node.t === 'name') && node.sheet?.toLowerCase() === gone
       ? deletedRef(node.sheet)
-      : inKeptText(node, gone, '#REF!'),
+      : withSheets(node, left),
   )
 }

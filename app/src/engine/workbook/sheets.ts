@@ -112,15 +112,17 @@ export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
 export function deleteSheet(wb: Workbook, sheet: Sheet): void {
   if (wb.sheets.length === 1) throw new Error('A workbook must contain at least one visible worksheet.')
   forgetFormulas(wb, sheet)
+  const order = wb.sheets.map(({ name }) => name)
+  const without = (tree: Node): Node => deleteSheetInAst(tree, sheet.name, order)
   wb.sheets.splice(wb.sheets.indexOf(sheet), 1)
   for (const [key, defined] of wb.names) if (defined.sheet === sheet) wb.names.delete(key)
   wb.forEachFormula(cell => {
-    const tree = deleteSheetInAst(cell.f!, sheet.name)
+    const tree = without(cell.f!)
     if (tree !== cell.f) wb.rewriteFormula(cell, tree)
   })
   // Those that are trees find out by themselves.
-  rewriteNames(wb, tree => (isKept(tree) ? deleteSheetInAst(tree, sheet.name) : tree))
-  for (const other of wb.sheets) mapRuleFormulas(other, tree => deleteSheetInAst(tree, sheet.name))
+  rewriteNames(wb, tree => (isKept(tree) ? without(tree) : tree))
+  for (const other of wb.sheets) mapRuleFormulas(other, without)
   forgetInBookFields(wb, sheet)
   for (const { id } of sheet.pivots) untieControls(wb, id)
   if (sheet.tables.length > 0) wb.tablesChanged()
