@@ -200,6 +200,32 @@ test('a series gets a trend line from its menu, which goes on as far as the dial
   assert.deepEqual(await trendsOf(), [{ kind: 'linear' }])
 })
 
+test('the elements of a chart include the trend lines and error bars of each series', async () => {
+  const page = await openWithSales()
+  await page.evaluate(() => app.insertChart('column', 'clustered'))
+  const [{ series }] = (await chartsOf(page)) as [Chart]
+  assert.ok(series.length > 1)
+  await page.locator('[data-command=chartElements]').click()
+  await page.getByRole('menuitem', { name: 'Trendline' }).press('ArrowRight')
+  // The submenu of the first series.
+  await page.keyboard.press('ArrowRight')
+  await page.getByRole('menuitemcheckbox', { name: 'Linear' }).click()
+  await page.evaluate(() => {
+    app.chartPart = { kind: 'series', series: 1 }
+  })
+  await page.locator('[data-command=chartElements]').click()
+  await page.getByRole('menuitem', { name: 'Error Bars' }).press('ArrowRight')
+  await page.getByRole('menuitemcheckbox', { name: 'Percentage' }).click()
+  const [changed] = (await chartsOf(page)) as [Chart]
+  assert.deepEqual(
+    changed.series.slice(0, 2).map(({ trends, errorBars }) => ({ trends, errorBars })),
+    [
+      { trends: [{ kind: 'linear' }], errorBars: undefined },
+      { trends: undefined, errorBars: [{ amount: 'percentage' }] },
+    ],
+  )
+})
+
 test('an axis ends where its dialog says, and a title follows a cell', async () => {
   const page = await openWithSales()
   await page.evaluate(() => app.insertChart('column', 'clustered'))

@@ -22,6 +22,8 @@ export interface TrendLine {
 
 /** Places at which a curve is drawn, and those at which its height is looked at before. */
 const CORNERS = 160
+/** Width of the bright edges of a line. */
+const EDGE = 1.5
 /** A curve makes its axis longer by at most this many times the height of the points. */
 const BEYOND = 1
 
@@ -87,18 +89,20 @@ export function withTrends({ low, high }: Extent, lines: readonly TrendLine[]): 
   }
 }
 
-/** Draws trend lines; `place` gives the pixel of an X and a height, and `path` that of means at the points. */
+/** Draws trend lines; `place` gives the pixel of an X and a height, and `pathOf` those of means at the points. */
 export function addTrendLines(
-  { marks }: Sketch,
+  { marks, look }: Sketch,
   lines: readonly TrendLine[],
   plot: Box,
   place: (x: number, y: number, series: SeriesData) => readonly [number, number],
-  path: (means: Float64Array, series: SeriesData) => ArrayLike<number>,
+  pathOf: (means: Float64Array, series: SeriesData) => ArrayLike<number>,
 ): void {
   for (const line of lines) {
     const { series, of, means } = line
-    const points = means ? path(means, series) : corners(line).flatMap(([x, y]) => place(x, y, series))
-    marks.push({ t: 'path', points, ...TREND_LINE, line: series.color, within: plot, of })
+    const points = means ? pathOf(means, series) : corners(line).flatMap(([x, y]) => place(x, y, series))
+    const path = { t: 'path', points, ...TREND_LINE, within: plot, of } as const
+    // Over columns and crowds of points, which have its colour, a line is seen by its bright edges.
+    marks.push({ ...path, line: look.area, width: TREND_LINE.width + 2 * EDGE }, { ...path, line: series.color })
   }
 }
 

@@ -3,6 +3,7 @@ import {
   AXIS_PARTS,
   axesOf,
   CHART_TITLE,
+  type ChartData,
   changeColor,
   changePalette,
   changeType,
@@ -114,6 +115,18 @@ function axisEntries(app: App, chart: Chart): MenuItem[] {
   })
 }
 
+/** Trend lines and error bars: of the series that was clicked or is the only one, or else of each by its name. */
+function lineEntries(app: App, chart: Chart, { series }: ChartData): MenuItem[] {
+  const picked = app.chartPart?.series ?? (series.length > 1 ? undefined : 0)
+  return [trendMenu, errorBarMenu].flatMap(menuOf => {
+    const [entry] = menuOf(app, chart, picked ?? 0)
+    if (!entry) return []
+    const ofEach = (): MenuItem[] =>
+      series.flatMap(({ name }, place) => menuOf(app, chart, place).map(({ sub = [] }) => ({ label: name, sub })))
+    return [picked === undefined ? { ...entry, sub: ofEach } : entry]
+  })
+}
+
 function elementEntries(app: App, chart: Chart): MenuItem[] {
   const change =
     (label: string, fn: (found: Chart) => void): (() => void) =>
@@ -164,6 +177,7 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
       })),
     },
   )
+  entries.push(...lineEntries(app, chart, data))
   if (chart.type === 'line') {
     entries.push({
       label: 'Markers',
