@@ -93,7 +93,10 @@ test('listing and deleting by mask take files only', async () => {
     ['sub', 0, ['in.txt']],
     ['sub/*', 0, ['in.txt']],
     ['none/*', 0, []],
-    [documents, 16, ['B.TXT', 'a.txt', 'ab.txt', 'c+d.csv', 'c.csv', 'sub', 'x.txt']],
+    ['*', 16, ['B.TXT', 'a.txt', 'ab.txt', 'c+d.csv', 'c.csv', 'sub', 'x.txt']],
+    ['x.txt', 16, ['x.txt']],
+    ['x.txt/', 16, ['.', '..']],
+    ['none', 16, []],
   ]
   for (const [pattern, attributes, names] of cases) assert.deepEqual(await list(pattern, attributes), names, pattern)
 

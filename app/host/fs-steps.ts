@@ -168,6 +168,10 @@ export function fileSteps(documents: string): Steps {
       const path = resolve(pattern)
       const folders = (attributes & FOLDER_BIT) !== 0
       const whole = !isMask(path) && (await found(path))?.isDirectory()
+      // So macros ask whether a folder is there, also an empty one; some put a backslash behind its name.
+      if (whole && folders) {
+        return { names: /[\\/]$/.test(pattern) ? ['.', '..', ...(await matches(path, '*', true))] : [basename(path)] }
+      }
       return {
         names: whole ? await matches(path, '*', folders) : await matches(dirname(path), basename(path), folders),
       }
