@@ -1,6 +1,6 @@
 // Hands links and files of a workbook to the system's own programs. A workbook may come from anywhere, so
 // whatever would start a program or reach for another computer is only opened after its user agreed.
-import { mkdtemp, open, realpath, stat, writeFile } from 'node:fs/promises'
+import { mkdtemp, open, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, extname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -11,6 +11,11 @@ import type { Handlers, Host, HostWindow } from './requests.ts'
 import { reasonOf } from './write-file.ts'
 
 const MAX_NAME = 120
+
+/** Begins the names of the folders in which files of workbooks are opened. */
+const COPIES = 'quintabel-embedded-'
+/** Milliseconds after which nobody needs such a copy any more. */
+const COPY_LASTS = 86_400_000
 
 const RUNS = 'This can run a program on your computer:'
 const ELSEWHERE = 'This is on another computer:'
@@ -81,8 +86,21 @@ async function hand(target: string): Promise<Done | Failure> {
   return refusal === null ? { ok: true } : { error: refusal }
 }
 
+/** Deletes the copies of files of workbooks that were opened long ago: other programs may have needed them. */
+export async function removeOldCopies(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => [])
+  for (const path of names.filter(name => name.startsWith(COPIES)).map(name => join(folder, name))) {
+    const since = await stat(path).catch(() => null)
+    if (since && since.mtimeMs < Date.now() - COPY_LASTS) {
+      await rm(path, { recursive: true, force: true }).catch(() => {})
+    }
+  }
+}
+
 /** Opening links, linked files and files kept inside workbooks. */
 export function shell(host: Host): Handlers {
+  void removeOldCopies(tmpdir())
+
   const agrees = ({ view }: HostWindow, path: string, why: string): Promise<boolean> =>
     host.dialogs.confirm({
       message: `${why}\n\n${plain(path)}\n\nOnly open it if you trust where this workbook comes from.`,
@@ -128,7 +146,7 @@ export function shell(host: Host): Handlers {
       if (isRunnableName(safe) && !(await agrees(window, safe, RUNS))) return { ok: true }
       try {
         // A folder of its own, which no other user of the computer can look into or replace.
-        const path = join(await mkdtemp(join(tmpdir(), 'quintabel-embedded-')), safe)
+        const path = join(await mkdtemp(join(tmpdir(), COPIES)), safe)
         // Nobody reads the copy again: who changes it is asked for another name.
         await writeFile(path, base64, { encoding: 'base64', mode: 0o444 })
         return await hand(path)
