@@ -96,7 +96,7 @@ export function placeNear(sheet: Sheet, target: SlicerTarget, w: number, h: numb
     rows,
     taken.map(({ y, h }) => y + h),
   )
-  const level = free(tops).filter(({ y }) => y >= sight.y && y + h <= sight.y + sight.h)
+  const level = free(tops.filter(y => y >= sight.y && y + h <= sight.y + sight.h))
   const seen = level.find(({ x }) => x >= sight.x && x + w <= sight.x + sight.w)
   const [nearest] = level.sort((a, b) => a.x - b.x)
   const { x, y } = seen ?? nearest ?? free(rows)[0] ?? { x: base.x + 2 * GAP, y: base.y + 2 * GAP }

@@ -89,7 +89,8 @@ test('titles, totals and notes around a table do not hide how its numbers and da
 })
 
 test('between tabs and commas, only what is sure is a decimal comma', () => {
-  const cases: [text: string, second: string[]][] = [
+  const cases: [text: string, second: (string | null)[]][] = [
+    ['Part;Size;Tax;Note;More\n1.250;1,5;;;\nab 1.250;2,5;;;', ['1.250', '1.5', null, null, null]],
     ['Version;Units\n1.250;1,250\n2.5;3', ['1.250', '1,250']],
     ['Units;Weight\n1.250;0.500\n7;1.250', ['1.250', '0.500']],
     ['Power;Size\n0,371;a\n;b\nn/a;c\n1,5;d\n9,474;e\n-0,1;f', ['0.371', 'a']],

@@ -15,8 +15,10 @@ const FIELDS_A_WORD = 4
  */
 function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: string) => boolean) => boolean {
   const isFull = (row: QueryRow): boolean => row.filter(value => value !== null).length >= 0.6 * row.length
-  const first = rows.findIndex(isFull) + 1
-  const last = rows.findLastIndex(isFull)
+  const first = Math.max(1, rows.findIndex(isFull) + 1)
+  const lastFull = rows.findLastIndex(isFull)
+  // Of a table with many blanks only the header may be full: then all rows count.
+  const last = lastFull < first ? rows.length - 1 : lastFull
   const firstFilled = rows[last]?.findIndex(value => value !== null)
   return (c, isOfKind) => {
     let [fields, words] = [0, 0]
