@@ -199,7 +199,8 @@ test('rows keep the heights that other programs found for them', async () => {
 
 test('a sheet that hides its last columns shows none of those that came later', async () => {
   const columns = record(0x7d, u16(5, 255, 2340, 15, 1, 0))
-  const wb = await open({ sheets: { S: [columns, number(3, 0, 1)] } })
+  // A damaged file may say it over and over.
+  const wb = await open({ sheets: { S: [...Array<Uint8Array>(20_000).fill(columns), number(3, 0, 1)] } })
   const { hiddenCols } = wb.sheets[0]!
   assert.deepEqual(
     [4, 5, 255, 256, 16_383].map(c => hiddenCols.has(c)),

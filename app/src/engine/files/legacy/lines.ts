@@ -51,14 +51,14 @@ function readColumns(fields: Fields, { data, cells, knownColumns }: SheetReading
     knownColumns.add(c)
     if (level > 0) (data.colLevels ??= []).push([c, level])
     if (flags & 0x1000) (data.colCollapsed ??= []).push(c)
-    if (flags & 1) data.hiddenCols!.push(c)
+    // Sheets have more columns now: who hid all to the last one wants to see none of them.
+    const end = c === LAST_COLUMN ? MAX_COLS : c + 1
+    if (flags & 1) for (let i = c; i < end; i++) data.hiddenCols!.push(i)
     if (width > 0) data.colWidths!.push([c, width])
     if (style < 0) continue
     data.colStyles!.push([c, style])
     cells.styledColumns.add(c)
   }
-  // Sheets have more columns now: who hid all to the last one wants to see none of them.
-  if (flags & 1 && last === LAST_COLUMN) for (let c = last + 1; c < MAX_COLS; c++) data.hiddenCols!.push(c)
 }
 
 /** Leaves out the sizes that columns and rows have by themselves, once the usual ones are known. */

@@ -21,11 +21,13 @@ import {
   arg,
   bool,
   err1004,
+  fixed,
   type Member,
   type Members,
   ModelObject,
   members,
   noFiles,
+  nothing,
   num,
   str,
 } from './model-object.ts'
@@ -164,9 +166,6 @@ const flag = (field: 'screenUpdating' | 'displayAlerts' | 'enableEvents'): Membe
     om[field] = bool(v, rt)
   },
 })
-/** Settings that this program has no choice about; macros may set them without effect. */
-const fixed = (value: MacroValue): Member<XApplication> => ({ read: () => value, write: () => undefined })
-const nothing: Member<XApplication> = { call: () => undefined }
 const calculate: Member<XApplication> = { call: ({ om }) => om.calculate() }
 const workbook: Member<XApplication> = { read: ({ om }) => new XWorkbook(om) }
 const sheets: Member<XApplication> = { read: ({ om }) => new XSheets(om) }

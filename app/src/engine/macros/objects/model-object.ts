@@ -53,6 +53,11 @@ export interface Member<T> {
 }
 export type Members<T> = ReadonlyMap<string, Member<T>>
 
+/** A setting that this program has no choice about; macros may set it without effect. */
+export const fixed = (value: MacroValue): Member<unknown> => ({ read: () => value, write: () => undefined })
+/** A method that has nothing to do here. */
+export const nothing: Member<unknown> = { call: () => undefined }
+
 /** A table of members by their lower-case names. */
 export const members = <T>(table: { readonly [name: string]: Member<T> }): Members<T> => new Map(Object.entries(table))
 

@@ -4,7 +4,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime, VObject } from '../language/index.ts'
 import { XListOf } from './list.ts'
 import { pxPt } from './measures.ts'
-import { arg, bool, type Member, type Members, ModelObject, members, num } from './model-object.ts'
+import { arg, bool, fixed, type Member, type Members, ModelObject, members, nothing, num } from './model-object.ts'
 import type { ExcelOM } from './root.ts'
 
 /** Where panes will be split once they are frozen: set before FreezePanes, and never saved. */
@@ -55,10 +55,6 @@ const flag = (field: 'showGrid' | 'showHeadings'): Member<XWindow> => ({
     om.env.viewChanged(om.activeSheet)
   },
 })
-
-/** Settings that this window has no choice about; macros may set them without effect. */
-const fixed = (value: MacroValue): Member<XWindow> => ({ read: () => value, write: () => undefined })
-const nothing: Member<XWindow> = { call: () => undefined }
 
 const length = (side: 'width' | 'height'): Member<ModelObject> => ({
   read: ({ om }) => pxPt(om.env.windowSize()[side]),

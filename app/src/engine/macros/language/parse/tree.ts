@@ -12,9 +12,9 @@ export interface ModuleAst {
   readonly types: string[]
   /** Types of names that are declared without one, or not at all, by their first letter. */
   readonly letterTypes: ReadonlyMap<string, string>
-  /** Functions of other programs' libraries: they can be declared, and fail when they are called. */
   /** Classes whose members this one has under their names: IShape_Area. */
   readonly interfaces: string[]
+  /** Functions of other programs' libraries: they can be declared, and fail when they are called. */
   readonly foreign: { readonly name: string; readonly low: string }[]
 }
 

@@ -17,6 +17,7 @@ import {
   bool,
   err1004,
   fail,
+  fixed,
   type Member,
   type Members,
   ModelObject,
@@ -41,8 +42,6 @@ const savedOrError = (saved: Promise<boolean>, member: string): MacroResult =>
     }),
   )
 
-/** What this program has no choice about; macros may set it without effect. */
-const fixed = (value: MacroValue): Member<XWorkbook> => ({ read: () => value, write: () => undefined })
 const property = (field: 'title' | 'author'): Member<XWorkbook> => ({
   read: ({ om }) => om.wb.props[field] ?? '',
   write({ om }, v, rt) {

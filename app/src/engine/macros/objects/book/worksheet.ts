@@ -24,11 +24,13 @@ import {
   arg,
   bool,
   err1004,
+  fixed,
   type Member,
   type Members,
   ModelObject,
   members,
   noFiles,
+  nothing,
   num,
   refusing,
   str,
@@ -162,8 +164,6 @@ class XChartObjects extends XListOf {
 
 // ---- members ----
 
-const ignored: Member<XWorksheet>['write'] = () => undefined
-const nothing: Member<XWorksheet> = { call: () => undefined }
 const activate: Member<XWorksheet> = { call: ({ om, sheet }) => om.activate(sheet) }
 
 const neighbour = (by: 1 | -1): Member<XWorksheet> => ({
@@ -254,17 +254,17 @@ const MEMBERS = members<XWorksheet>({
   },
   standardheight: { read: ({ sheet }) => pxPt(sheet.defaultRowH) },
   chartobjects: { read: () => new XChartObjects('ChartObjects', []) },
-  enablecalculation: { read: () => true, write: ignored },
-  enableformatconditionscalculation: { read: () => true, write: ignored },
-  displaypagebreaks: { read: () => false, write: ignored },
-  displayautomaticpagebreaks: { read: () => false, write: ignored },
-  displayrighttoleft: { read: () => false, write: ignored },
-  transitionexpeval: { read: () => false, write: ignored },
-  transitionformentry: { read: () => false, write: ignored },
-  enableselection: { read: () => 0, write: ignored },
-  scrollarea: { read: ({ sheet }) => sheet.scrollArea ?? '', write: ignored },
-  enableautofilter: { read: () => false, write: ignored },
-  enableoutlining: { read: () => false, write: ignored },
+  enablecalculation: fixed(true),
+  enableformatconditionscalculation: fixed(true),
+  displaypagebreaks: fixed(false),
+  displayautomaticpagebreaks: fixed(false),
+  displayrighttoleft: fixed(false),
+  transitionexpeval: fixed(false),
+  transitionformentry: fixed(false),
+  enableselection: fixed(0),
+  scrollarea: { read: ({ sheet }) => sheet.scrollArea ?? '', write: () => undefined },
+  enableautofilter: fixed(false),
+  enableoutlining: fixed(false),
   // A loop over the pivot tables of a sheet without any is fine.
   pivottables: {
     call({ sheet }) {

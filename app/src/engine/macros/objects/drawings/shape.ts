@@ -10,6 +10,7 @@ import {
   arg,
   bool,
   fail,
+  fixed,
   type Member,
   type Members,
   type ModelObject,
@@ -127,7 +128,6 @@ const paint = (name: string, isLine: boolean): Member<XShape> => ({
     return new XFillFormat(om, record, isLine, told)
   },
 })
-const fixed = (value: MacroValue): Member<XShape> => ({ read: () => value, write: () => undefined })
 const looks: Member<XShape> = { read: () => new XLooks() }
 /** The shape itself, as people get at it behind Selection. */
 const itself: Member<XShape> = { read: shape => shape }

@@ -37,6 +37,7 @@ import {
   type Members,
   type ModelObject,
   members,
+  nothing,
   num,
   str,
 } from '../model-object.ts'
@@ -130,7 +131,6 @@ function writeIndex(control: XSheetControl, v: MacroValue, rt: Runtime): MacroRe
 const firstOf = (control: XSheetControl): 0 | 1 => (isForm(control) ? 1 : 0)
 
 const itself: Member<XSheetControl> = { call: control => control }
-const nothing: Member<XSheetControl> = { call: () => undefined }
 const empty: Member<XSheetControl> = { call: control => setList(control, []) }
 
 const caption: Member<XSheetControl> = {

@@ -18,7 +18,7 @@ import {
 } from '../../language/index.ts'
 import { bgr, ownColor, systemColor } from '../colors.ts'
 import { pxPt } from '../measures.ts'
-import { arg, has, type Member, type Members, ModelObject, members, num, str } from '../model-object.ts'
+import { arg, has, type Member, type Members, ModelObject, members, nothing, num, str } from '../model-object.ts'
 import type { ExcelOM } from '../root.ts'
 import { LOOKS, XControls, XFormControl } from './control.ts'
 import { type FormControlState, type FormState, newFormState, pixelsOf } from './state.ts'
@@ -43,8 +43,6 @@ function* settled(result: MacroResult): Code {
   if (result.gen) return yield* result.gen
   return (yield result) as MacroValue | undefined
 }
-
-const nothing: Member<XUserForm> = { call: () => undefined }
 
 const size = (key: 'width' | 'height'): Member<XUserForm> => ({
   read: ({ loaded }) => pxPt(loaded[key] + FRAME[key]),
