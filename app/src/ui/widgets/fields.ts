@@ -172,11 +172,15 @@ export interface ColorField {
   value: string | null
 }
 
-/** A button that shows a colour and opens the palette. Its first entry picks no colour; null leaves it out. */
+/**
+ * A button that shows a colour and opens the palette. Its first entry picks no colour; null leaves it out.
+ * `automatic` is what the automatic colour looks like, where that isn't the colour of texts.
+ */
 export function colorField(
   value: string | null | undefined,
   first: string | null = 'Automatic',
   onPick: (color: string | null) => void = () => {},
+  automatic = '',
 ): ColorField {
   const sample = el('span', { class: 'sample' })
   const name = el('span')
@@ -192,8 +196,8 @@ export function colorField(
   let color: string | null = null
   const show = (now: string | null): void => {
     color = now
-    sample.style.background = now ?? ''
-    sample.classList.toggle('automatic', now === null && first === 'Automatic')
+    sample.style.background = now ?? automatic
+    sample.classList.toggle('automatic', now === null && first === 'Automatic' && automatic === '')
     name.textContent = now === null ? first : 'Color'
     element.title = now ?? ''
   }

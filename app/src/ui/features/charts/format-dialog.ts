@@ -9,6 +9,7 @@ import {
   legendOf,
   PALETTES,
   type Part,
+  paletteColors,
   runsByRows,
   seriesFromRange,
   sourceRange,
@@ -180,11 +181,12 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
     startRows ? 'rows' : 'cols',
   )
   const colors: (ColorField | null)[] = []
+  const automatic = paletteColors(chart.palette, app.wb.theme)
   const lines = chart.series.map((series, i) => {
     const labels = series.cat ? `, labels ${refText(app, series.cat)}` : ''
     const text = `Series ${i + 1}: ${nameText(app, series)} — values ${refText(app, series.val)}${labels}`
     // The points of a pie have the colours, not its series.
-    const color = isPie(chart) ? null : colorField(series.color)
+    const color = isPie(chart) ? null : colorField(series.color, undefined, undefined, automatic[i % automatic.length])
     colors.push(color)
     if (color && part?.kind === 'series' && part.series === i) color.element.setAttribute('autofocus', '')
     color?.element.setAttribute('aria-label', `Color of series ${i + 1}`)
