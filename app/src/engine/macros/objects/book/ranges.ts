@@ -43,12 +43,10 @@ function rangesIn(args: MacroArgs, name: string): XRange[] {
 }
 
 export function union(om: ExcelOM, args: MacroArgs): XRange {
-  const ranges = rangesIn(args, 'Union')
-  if (ranges.length < 2) throw err1004('Union needs at least two ranges.')
-  return om.range(
-    ranges[0]!.sheet,
-    ranges.flatMap(({ areas }) => areas),
-  )
+  const [first, ...others] = rangesIn(args, 'Union')
+  if (!first || others.length === 0) throw err1004('Union needs at least two ranges.')
+  // Macros unite thousands of cells one by one: this is the quickest way to copy a long list.
+  return om.range(first.sheet, first.areas.concat(...others.map(({ areas }) => areas)))
 }
 
 const common = (a: Readonly<Rect>, b: Readonly<Rect>): Rect => ({
