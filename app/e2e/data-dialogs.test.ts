@@ -181,8 +181,12 @@ const cases: DialogCases = {
         await press(page, 'OK')
         assert.equal(await dialog.getByRole('alert').textContent(), 'Cell must contain a value.')
       }
-      await dialog.getByLabel('To value:').fill('1,000')
-      await dialog.getByLabel('By changing cell:').fill('A1')
+      // Tab leads from field to field, past the buttons that point at cells.
+      await dialog.getByLabel('Set cell:').focus()
+      for (const text of ['1,000', 'A1']) {
+        await page.keyboard.press('Tab')
+        await page.keyboard.type(text)
+      }
     },
     look: () => [app.sheet.getValue(0, 0), document.querySelector('.dialogMessage')?.textContent ?? null],
     before: [10, 'Goal Seeking with Cell B1 found a solution.\n\nTarget value: 1000\nCurrent value: 1000'],

@@ -164,8 +164,10 @@ export function refPicker(
     }
     box.focus()
   }
+  // Tab passes it by: whoever types a reference goes on to the next field.
   const fold = button('', () => void pick(), {
     class: 'tool',
+    tabindex: '-1',
     title: 'Select the cells on the sheet',
     html: icon('selectCells'),
   })
