@@ -6,6 +6,7 @@ import type { PasteMode, PasteOptions } from '../../../engine/edit/blocks/index.
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
 
 const rect = (text: string): Rect => {
   const [from = '', to = from] = text.split(':')
@@ -271,7 +272,8 @@ test('the text of another program is typed in', async () => {
   assert.deepEqual([app.sheet.getValue(0, 3), app.sheet.getStyle(0, 3).numFmt, app.range], [5, '$#,##0', rect('C1:D2')])
 })
 
-test('rows that a filter hides are pasted in the program, and left out of the text for others', async () => {
+test('rows that a filter hides are pasted in the program, which tells it, and left out of the text for others', async t => {
+  const told = t.mock.method(notices, 'show', () => null)
   const { app, clipboard } = windowWith({ A1: 'Name', A2: 'Ann', A3: 'Bob', A4: 'Cy' })
   app.sheet.filteredRows.add(2)
   app.setSelection(rect('A1:A4'))
@@ -279,6 +281,12 @@ test('rows that a filter hides are pasted in the program, and left out of the te
   app.setSelection(rect('D1'))
   await app.paste()
   assert.equal(inputs(app, 'D1:D4'), 'Name/Ann/Bob/Cy')
+  assert.match(String(told.mock.calls[0]?.arguments), /^1 row that a filter hides was pasted, too\./)
+  // What the message advises.
+  app.doUndo()
+  app.clip!.active = false
+  await app.paste()
+  assert.equal(inputs(app, 'D1:D4'), 'Name/Ann/Cy/')
   assert.equal(clipboard.text, 'Name\r\nAnn\r\nCy\r\n')
 })
 

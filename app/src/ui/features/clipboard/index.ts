@@ -27,6 +27,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
+import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { cellsIn, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { copiedText } from './copied-text.ts'
@@ -121,7 +122,17 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
     },
     () => void app.paste(mode, options),
   )
-  if (pasted) app.setSelection(area)
+  if (!pasted) return
+  app.setSelection(area)
+  if (mode !== 'colWidths') tellHidden(source, clip.range)
+}
+
+/** Says that copied rows came along which nobody saw, and how to do without them. */
+function tellHidden({ filteredRows }: Sheet, { r1, r2 }: Rect): void {
+  const hidden = filteredRows.countBefore(r2 + 1) - filteredRows.countBefore(r1)
+  if (hidden === 0) return
+  const rows = hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
+  toast(`${rows} pasted, too. To paste only what shows, undo, press Escape and paste again.`, 8000)
 }
 
 const swapped = (records: readonly (readonly string[])[]): string[][] =>
