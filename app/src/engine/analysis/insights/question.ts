@@ -12,7 +12,7 @@ import {
   usualAggregate,
 } from './profile.ts'
 import { type ColumnMention, namesEach, QuestionParts, Refusal, refuse } from './question-parts.ts'
-import type { QuestionSpec, Unanswered } from './question-spec.ts'
+import type { QuestionFilter, QuestionSpec, Unanswered } from './question-spec.ts'
 import type { Aggregate } from './shown.ts'
 import {
   ADVERBIAL,
@@ -39,6 +39,30 @@ import { isId, isRepeatedId, type Mention, phrase, variants } from './words.ts'
 
 /** What a question lists by, named in it or not. */
 type Grouping = ColumnMention | { col: ColumnProfile }
+
+/** What single words of a question say, before it is clear which columns it is about. */
+interface Heard {
+  readonly top: number | null
+  readonly scale: Scale | 'auto' | null
+  readonly isLow: boolean
+  /** The highest or lowest are asked for. */
+  readonly isRanked: boolean
+  readonly filters: readonly QuestionFilter[]
+  /** Words for the records of the list. */
+  readonly records: ReadonlySet<string>
+  /** Words that are passed over. */
+  readonly unread: string[]
+}
+
+/** What the answer lists. */
+interface Listing {
+  /** The column that groups the records. */
+  readonly by: ColumnProfile | null
+  /** Where the question names it. */
+  readonly mention: ColumnMention | null
+  /** The column whose different values are counted. */
+  readonly counted: ColumnProfile | null
+}
 
 /** One reading of one question. */
 class Reader extends QuestionParts {
@@ -151,8 +175,8 @@ class Reader extends QuestionParts {
   }
 
   /** Refuses "the west region" when the list knows no west. */
-  private checkValues(grouping: Grouping | null, unread: readonly string[]): void {
-    if (!grouping || !('to' in grouping) || this.isLed(grouping)) return
+  private checkValues(grouping: ColumnMention | null, unread: readonly string[]): void {
+    if (!grouping || this.isLed(grouping)) return
     const [before = '', after = ''] = [this.free[grouping.from - 1], this.free[grouping.to]]
     const value = unread.includes(before) ? before : PERIOD_LEADS.has(before) && unread.includes(after) ? after : null
     if (value) throw new Refusal(`There is no "${value}" in ${grouping.col.name}.`)
@@ -170,24 +194,32 @@ class Reader extends QuestionParts {
     refuse(name)
   }
 
-  read(): QuestionSpec {
-    const { columns, free, table } = this
+  // ---- the steps of a reading ----
+
+  /** Reads the words that mean the same in any list, and refuses those that would change the answer. */
+  private hear(): Heard {
     const top = this.readTop()
     const scale = this.readScale()
     const [isHigh, isLow] = [this.has(HIGH), this.has(LOW)]
-    const isRanked = isHigh || isLow
     const filters = this.readFilters()
     if (scale) this.dateOfVerb()
     const records = this.recordWords()
-    const unread = this.leftWords(new Set([...records, ...phrase(spaced(table.title)).split(' ').flatMap(variants)]))
+    const title = phrase(spaced(this.table.title)).split(' ').flatMap(variants)
+    const unread = this.leftWords(new Set([...records, ...title]))
     if (isHigh && isLow) throw new Refusal('Ask for the highest or for the lowest, not for both at once.')
+    return { top, scale, isLow, isRanked: isHigh || isLow, filters, records, unread }
+  }
 
-    const numbers = columns.filter(({ col }) => col.kind === 'measure')
-    const main = numbers.find(mention => !this.isSmall(mention)) ?? numbers[0]
-    let measure: ColumnProfile | null = main?.col ?? null
+  /** Whether the rows are called what the list is called, as in "film with the highest score". */
+  private asksForRowWith(): boolean {
+    const titles = this.titleWords()
+    return this.free.some((word, i) => this.free[i + 1] === 'with' && titles.includes(word))
+  }
+
+  /** Finds what the answer lists, when a number is asked for or none. */
+  private listing(measure: ColumnProfile | null, { top, scale, isRanked }: Heard): Listing {
     const { counted, by: named } = this.readColumns(measure, scale, isRanked)
-    const isWithRank = free.some((word, i) => free[i + 1] === 'with' && this.titleWords().includes(word))
-    const asksForRows = measure !== null && isRanked && (top !== null || isWithRank || this.has(['which']))
+    const asksForRows = measure !== null && isRanked && (top !== null || this.asksForRowWith() || this.has(['which']))
     const grouping = this.listedBy(named, asksForRows)
     const by = grouping?.col ?? null
     if (scale && by?.kind !== 'date') {
@@ -196,54 +228,74 @@ class Reader extends QuestionParts {
       refuse(word)
     }
     for (const column of [by, counted]) if (column) this.usedColumns.add(column)
-    const yes = this.readYes(by, unread)
-    filters.push(...yes)
+    return { by, mention: grouping && 'to' in grouping ? grouping : null, counted }
+  }
 
-    this.checkValues(grouping, unread)
+  /** Whether one thing is asked for. "What is the highest price by region" asks for a list. */
+  private asksForOne({ mention }: Listing): boolean {
+    const isList = mention !== null && /^(by|per|each|every|across)$/.test(this.before(mention.from))
+    return this.has(['which']) || (this.has(['what']) && !isList)
+  }
 
-    let explicit = counted ? 'count' : this.readAggregate(main, isRanked)
+  private isRankAt(i: number): boolean {
+    return [...HIGH, ...LOW].some(word => word === this.free[i])
+  }
+
+  /** How the question says to sum up its number; null when it leaves that open. */
+  private saidOf(main: ColumnMention | undefined, listing: Listing, heard: Heard): Aggregate | null {
+    const { top, isLow, isRanked, records } = heard
+    const said = this.readAggregate(main, isRanked)
+    if (!main) return said
     // Units per order are an average.
-    const isPerRecord = free.some((word, i) => /^(per|each|every)$/.test(word) && records.has(free[i + 1] ?? ''))
-    if (measure && isPerRecord && (!explicit || explicit === 'sum')) explicit = 'average'
-    // "What is the highest price by region" asks for a list.
-    const isList = grouping && 'to' in grouping && /^(by|per|each|every|across)$/.test(this.before(grouping.from))
-    const asksForOne = this.has(['which']) || (this.has(['what']) && !isList)
+    const isPerRecord = this.free.some(
+      (word, i) => /^(per|each|every)$/.test(word) && records.has(this.free[i + 1] ?? ''),
+    )
+    if (isPerRecord && (!said || said === 'sum')) return 'average'
     // The highest price of each product is one price.
-    const before = main ? (free[main.from - 1] ?? '') : ''
-    const isExtreme = grouping && 'to' in grouping && this.isLed(grouping) && top === null && !asksForOne
-    if (
-      isExtreme &&
-      measure &&
-      (!measure.adds || PAY.test(measure.name)) &&
-      !explicit &&
-      (isHigh || isLow) &&
-      [...HIGH, ...LOW].some(word => word === before)
-    ) {
-      explicit = isLow ? 'min' : 'max'
+    const { col, from } = main
+    const isOneEach = (!col.adds || PAY.test(col.name)) && this.isRankAt(from - 1)
+    const { mention } = listing
+    const isExtreme = isOneEach && mention && this.isLed(mention) && top === null && !this.asksForOne(listing)
+    return isExtreme && !said ? (isLow ? 'min' : 'max') : said
+  }
+
+  /** The same for a question that names no number: mostly it asks how many records there are. */
+  private saidOfRecords(
+    given: Aggregate | null,
+    by: ColumnProfile | null,
+    hasYes: boolean,
+    heard: Heard,
+  ): Aggregate | null {
+    const { columns, free, table } = this
+    const { isRanked, records, unread } = heard
+    let said = given
+    const each = columns.find(({ col }) => col !== by && namesEach(col, table))
+    if (each) this.usedColumns.add(each.col)
+    // "What is the capital of France" asks for no number.
+    const names = ['what', 'who', 'which', 'list'].find(word => this.has([word]))
+    if (names && !said && !isRanked && (each || hasYes)) refuse(names)
+    const namesRecords = each !== undefined || hasYes || free.some(word => records.has(word))
+    if (!said && by && this.has(BY_COUNT)) {
+      const after = free[free.findIndex(word => /^(most|fewest|least)$/.test(word)) + 1] ?? ''
+      if (unread.includes(after)) refuse(after)
+      said = 'count'
+    } else if (namesRecords && !isRanked && !this.has(['how much']) && (!said || said === 'sum')) {
+      // "Malaria cases" are no records of a list called Malaria.
+      const next = free.find((word, i) => unread.includes(word) && records.has(free[i - 1] ?? ''))
+      if (next !== undefined) refuse(next)
+      said = 'count'
     }
-    if (!measure && !counted) {
-      const each = columns.find(({ col }) => col !== by && namesEach(col, table))
-      if (each) this.usedColumns.add(each.col)
-      // "What is the capital of France" asks for no number.
-      const names = ['what', 'who', 'which', 'list'].find(word => this.has([word]))
-      if (names && !explicit && !isRanked && (each || yes.length > 0)) refuse(names)
-      const namesRecords = each !== undefined || yes.length > 0 || free.some(word => records.has(word))
-      if (!explicit && by && this.has(BY_COUNT)) {
-        const after = free[free.findIndex(word => /^(most|fewest|least)$/.test(word)) + 1] ?? ''
-        if (unread.includes(after)) refuse(after)
-        explicit = 'count'
-      } else if (namesRecords && !isRanked && !this.has(['how much']) && (!explicit || explicit === 'sum')) {
-        // "Malaria cases" are no records of a list called Malaria.
-        const next = free.find((word, i) => unread.includes(word) && records.has(free[i - 1] ?? ''))
-        if (next !== undefined) refuse(next)
-        explicit = 'count'
-      }
-      // What was sold or earned is no number of records.
-      if (explicit === 'count' && !namesRecords && free.some(word => TRADING.has(word))) explicit = null
-      // What stands in each row once isn't the most popular.
-      if (explicit === 'count' && isRanked && by && namesEach(by, table)) explicit = null
-      if (explicit !== 'count') measure = this.onlyMeasure(unread)
-    }
+    // What was sold or earned is no number of records.
+    if (said === 'count' && !namesRecords && free.some(word => TRADING.has(word))) return null
+    // What stands in each row once isn't the most popular.
+    return said === 'count' && isRanked && by && namesEach(by, table) ? null : said
+  }
+
+  /** Refuses what has found no part in the answer and would change it. */
+  private checkRest(measure: ColumnProfile | null, main: Mention | undefined, listing: Listing, heard: Heard): void {
+    const { columns, free, table } = this
+    const { by, counted } = listing
+    const { top, isRanked, unread } = heard
     // "How many male members" isn't answered by the number of all.
     const narrowing = counted || !measure ? unread.find(word => !HARMLESS.has(word)) : undefined
     if (narrowing !== undefined) refuse(narrowing)
@@ -253,42 +305,70 @@ class Reader extends QuestionParts {
     for (const mention of columns) if (this.namesRows(mention)) this.usedColumns.add(mention.col)
     this.checkColumns(measure, by)
     const leadsNowhere = free.some((word, i) => /^(by|per)$/.test(word) && unread.includes(free[i + 1] ?? ''))
-    const asksWho = this.has(['which', 'who', 'where', 'when'])
-    const isByNumber = !by && main !== undefined && /^(by|per|each|every)$/.test(this.before(main.from))
-    // "What do I spend the most on" asks for no amount.
-    const traded = free.findIndex(word => TRADING.has(word))
-    const asksWhat = !by && traded >= 0 && free.indexOf('most', traded) > traded
-    if (leadsNowhere || isByNumber || asksWhat || (!by && (top !== null || (asksWho && isRanked)))) this.whichColumn()
+    if (leadsNowhere || (!by && this.needsList(main, top, isRanked))) this.whichColumn()
     // The first months are no highest ones.
     const isInOrder = by?.kind === 'date' || by?.values?.some(value => typeof value === 'number')
     if (isInOrder && free.includes('first')) refuse('first')
+  }
 
-    let agg: Aggregate = explicit ?? (measure ? usualAggregate(measure) : 'count')
-    if (!by && isRanked && !explicit && measure) agg = this.has(TOTAL) ? 'sum' : isLow ? 'min' : 'max'
+  /** Whether a question can only be answered by a list. */
+  private needsList(main: Mention | undefined, top: number | null, isRanked: boolean): boolean {
+    const { free } = this
+    const isByNumber = main !== undefined && /^(by|per|each|every)$/.test(this.before(main.from))
+    // "What do I spend the most on" asks for no amount.
+    const traded = free.findIndex(word => TRADING.has(word))
+    const asksWhat = traded >= 0 && free.indexOf('most', traded) > traded
+    return isByNumber || asksWhat || top !== null || (isRanked && this.has(['which', 'who', 'where', 'when']))
+  }
+
+  /** Whether only the first of a ranked list is asked for. */
+  private asksForFirst(listing: Listing, top: number | null): boolean {
+    const { by, mention } = listing
+    if (this.asksForOne(listing)) return true
+    if (top !== null) return false
     // "The employee with the highest age" asks which one it is.
-    const isWith =
-      top === null &&
-      (grouping && 'to' in grouping ? free[grouping.to] === 'with' && !this.isLed(grouping) : isWithRank)
+    if (mention ? this.free[mention.to] === 'with' && !this.isLed(mention) : this.asksForRowWith()) return true
     // So does the best customer; the best customers are several.
-    const isSingle =
-      grouping &&
-      'to' in grouping &&
-      top === null &&
-      !/[^s]s$/.test(this.words[grouping.to - 1]!) &&
-      [...HIGH, ...LOW].some(word => word === free[grouping.from - 1])
+    if (mention && this.isRankAt(mention.from - 1) && !/[^s]s$/.test(this.words[mention.to - 1]!)) return true
     // "The best month" is one, "the highest sales by month" are many.
-    const period = free.findIndex(word => /^(year|quarter|month|day)$/.test(word))
-    const isPeriod = by?.kind === 'date' && top === null && period >= 0 && !LEADS.has(this.before(period))
-    const isOne = asksForOne || isWith === true || isSingle === true || isPeriod
-    const which = by !== null && isRanked && isOne
-    const saysDay = columns.some(mention => mention.col.kind === 'date' && this.saysDay(mention))
+    const period = this.free.findIndex(word => /^(year|quarter|month|day)$/.test(word))
+    return by?.kind === 'date' && period >= 0 && !LEADS.has(this.before(period))
+  }
+
+  /** How a number is summed up when the question doesn't say it. */
+  private usualFor(measure: ColumnProfile | null, { by }: Listing, { isRanked, isLow }: Heard): Aggregate {
+    if (!measure) return 'count'
+    if (by || !isRanked) return usualAggregate(measure)
+    return this.has(TOTAL) ? 'sum' : isLow ? 'min' : 'max'
+  }
+
+  read(): QuestionSpec {
+    const heard = this.hear()
+    const { top, scale, isLow, isRanked, unread } = heard
+    const numbers = this.columns.filter(({ col }) => col.kind === 'measure')
+    const main = numbers.find(mention => !this.isSmall(mention)) ?? numbers[0]
+    const listing = this.listing(main?.col ?? null, heard)
+    const { by, mention, counted } = listing
+    const yes = this.readYes(by, unread)
+    this.checkValues(mention, unread)
+
+    let measure: ColumnProfile | null = main?.col ?? null
+    let said = counted ? 'count' : this.saidOf(main, listing, heard)
+    if (!measure && !counted) {
+      said = this.saidOfRecords(said, by, yes.length > 0, heard)
+      if (said !== 'count') measure = this.onlyMeasure(unread)
+    }
+    this.checkRest(measure, main, listing, heard)
+
+    const which = by !== null && isRanked && this.asksForFirst(listing, top)
+    const saysDay = this.columns.some(own => own.col.kind === 'date' && this.saysDay(own))
     return {
       measure: counted?.name ?? measure?.name ?? null,
-      agg,
+      agg: said ?? this.usualFor(measure, listing, heard),
       ...(counted && { distinct: true }),
       by: by?.name ?? null,
       scale: by?.kind === 'date' ? (scale ?? (saysDay ? 'days' : 'auto')) : null,
-      filters,
+      filters: [...heard.filters, ...yes],
       top: top ?? (which ? 1 : null),
       order: by && (isRanked || top !== null) ? (isLow ? 'asc' : 'desc') : null,
       which,
