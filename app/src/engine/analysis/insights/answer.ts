@@ -207,22 +207,51 @@ function usualScale(source: PivotSource, date: ColumnProfile): Scale {
   return scale === 'years' && groupingOf(source, date, scale).labels.length < 3 ? 'months' : scale
 }
 
-function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
-  const { source, question, measure, by, agg, isSpent, filters, passing, place, names, fmt, about } = query
+type GroupsQuery = Query & { by: ColumnProfile }
+
+/** The groups of the records; `blank` is that of the records without a value in the column. */
+interface Groups {
+  scale: Scale | null
+  grouping: Grouping
+  groups: readonly Group[]
+  blank: Group | undefined
+}
+
+function groupsOf({ source, question, measure, by, agg, passing }: GroupsQuery): Groups {
   const scale = by.kind !== 'date' ? null : isScale(question.scale) ? question.scale : usualScale(source, by)
-  const unit = scale ? UNIT[scale] : by.name
   const grouping = groupingOf(source, by, scale)
   const all =
     question.distinct && measure
       ? distinctBy(source, grouping, measure, passing)
       : groupBy(source, grouping, measure, agg, passing)
-  // What has no value in the column belongs to no group.
-  const groups = all.filter(({ key }) => key !== null)
-  const blank = all.find(({ key }) => key === null)
-  const title = `${names.title} by ${unit}${place}`
-  if (groups.length === 0) return { kind: 'groups', title, labels: [], values: [], text: 'No rows match.', ...about }
-  const { top, which } = question
-  const order = question.order ?? (which || top === 1 ? 'desc' : null)
+  return {
+    scale,
+    grouping,
+    groups: all.filter(({ key }) => key !== null),
+    blank: all.find(({ key }) => key === null),
+  }
+}
+
+const orderOf = ({ order, top, which }: QuestionSpec): QuestionSpec['order'] =>
+  order ?? (which || top === 1 ? 'desc' : null)
+
+/** Whether one group is asked for, and not the first of several. */
+const isOne = ({ top, which }: QuestionSpec): boolean => which && (top ?? 1) === 1
+
+/** The groups that an answer has, in its order. */
+interface Chosen {
+  kept: readonly Group[]
+  /** How many of them share the first place. */
+  firsts: number
+  /** Those left out that have as much as the last one. */
+  next: readonly Group[]
+  /** They follow each other by themselves, as months and years do. */
+  isOrdered: boolean
+}
+
+function chosenOf({ question, by, isSpent }: GroupsQuery, { scale, groups }: Groups): Chosen {
+  const { top } = question
+  const order = orderOf(question)
   // Months and years stay in their order, also where they are plain numbers.
   const isNumbered = scale !== null || (by.values?.every(value => typeof value === 'number') ?? false)
   const isOrdered = order === null && isNumbered
@@ -232,47 +261,58 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
       ? [...groups].sort((a, b) => a.value - b.value)
       : largestFirst(groups)
   const firsts = sorted.filter(({ value }) => value === sorted[0]!.value).length
-  const isOne = which && (top ?? 1) === 1
   // Whoever shares the first place has it, too.
-  const kept = top && top > 0 ? sorted.slice(0, isOne ? firsts : top) : sorted
-  const next = top && !isOne ? sorted.slice(top).filter(({ value }) => value === kept.at(-1)!.value) : []
+  const kept = top && top > 0 ? sorted.slice(0, isOne(question) ? firsts : top) : sorted
+  const next = top && !isOne(question) ? sorted.slice(top).filter(({ value }) => value === kept.at(-1)!.value) : []
+  return { kept, firsts, next, isOrdered }
+}
+
+const rankOf = (question: QuestionSpec): string => (orderOf(question) === 'asc' ? 'lowest' : 'highest')
+
+/** What an answer is called: "Region with the highest Sales", "Top 3 Regions by Sales", "Total Sales by Region". */
+function headOf({ question, measure, by, agg, names }: GroupsQuery, scale: Scale | null): string {
+  const { top, distinct } = question
+  const unit = scale ? UNIT[scale].replace(/^./, letter => letter.toUpperCase()) : by.name
+  if (isOne(question)) return `${unit} with the ${rankOf(question)} ${names.words}`
+  if (!top) return `${names.title} by ${scale ? UNIT[scale] : by.name}`
+  const what = agg === 'count' && !distinct ? 'count' : (measure?.name ?? 'count')
+  const isNamed = agg === 'average' || agg === 'max' || agg === 'min'
+  const end = orderOf(question) === 'asc' ? 'Bottom' : 'Top'
+  return `${end} ${top} ${top === 1 ? unit : pluralOf(unit)} by ${isNamed ? names.words : what}`
+}
+
+/** The sentence that says which group, or groups, are the first. */
+function firstsText({ question, names, fmt }: GroupsQuery, { kept, firsts }: Chosen, nameOf: (group: Group) => string) {
+  const winners = kept.slice(0, firsts).map(nameOf)
+  const figure = `the ${rankOf(question)} ${names.words}: ${formatShown(kept[0]!.value, fmt)}.`
+  return firsts === 1 ? `${winners[0]} has ${figure}` : `${andOthers(winners)} have ${figure}`
+}
+
+/** The pivot table that shows the same; null when none does. */
+function specOf(query: GroupsQuery, { scale, grouping, groups, blank }: Groups, kept: readonly Group[]) {
+  const { source, question, measure, by, agg, filters } = query
+  if (question.distinct) return null
+  const keys = new Set(kept.map(({ key }) => key))
+  const isWhole = keys.size === grouping.labels.length || (keys.size === groups.length && !blank)
+  const isKept = (record: number): boolean => keys.has(grouping.labels[grouping.codes[record]!]?.key ?? null)
+  return pivotSpec(source, { by, m: measure, agg, scale, filters, keepRow: isWhole ? null : isKept })
+}
+
+function groupsAnswer(query: GroupsQuery): GroupsAnswer {
+  const { question, by, place, names, fmt, about } = query
+  const found = groupsOf(query)
+  const { scale, groups, blank } = found
+  if (groups.length === 0) {
+    const title = `${names.title} by ${scale ? UNIT[scale] : by.name}${place}`
+    return { kind: 'groups', title, labels: [], values: [], text: 'No rows match.', ...about }
+  }
+  const chosen = chosenOf(query, found)
+  const { kept, firsts, next, isOrdered } = chosen
   const longOf = ({ key, label }: Group): string =>
     scale === 'months' || scale === 'quarters' ? `${label} ${yearOfKey(Number(key), scale)}` : label
   const isTwice = new Set(groups.map(({ label }) => label)).size < groups.length
   const shownOf = (group: Group): string => (isTwice ? longOf(group) : group.label)
-  const rank = order === 'asc' ? 'lowest' : 'highest'
-  const what = agg === 'count' && !question.distinct ? 'count' : (measure?.name ?? 'count')
-  const by1 = scale ? UNIT[scale].replace(/^./, letter => letter.toUpperCase()) : by.name
-  const ranked =
-    isOne || !top
-      ? null
-      : `${order === 'asc' ? 'Bottom' : 'Top'} ${top} ${top === 1 ? by1 : pluralOf(by1)} by ${agg === 'average' || agg === 'max' || agg === 'min' ? names.words : what}`
-  const head = isOne ? `${by1} with the ${rank} ${names.words}` : (ranked ?? `${names.title} by ${unit}`)
-  const winners = kept
-    .slice(0, Math.min(firsts, kept.length))
-    .map(group => (scale ? shownOf(group) : subject(by, group)))
-  const figure = `the ${rank} ${names.words}: ${formatShown(sorted[0]!.value, fmt)}.`
-  const text =
-    which && kept.length > 0
-      ? firsts === 1
-        ? `${winners[0]} has ${figure}`
-        : `${andOthers(winners)} have ${figure}`
-      : undefined
-  const keys = new Set(kept.map(({ key }) => key))
-  const isWhole = keys.size === grouping.labels.length
-  const spec = question.distinct
-    ? null
-    : pivotSpec(source, {
-        by,
-        m: measure,
-        agg,
-        scale,
-        filters,
-        keepRow:
-          isWhole || (keys.size === groups.length && !blank)
-            ? null
-            : record => keys.has(grouping.labels[grouping.codes[record]!]?.key ?? null),
-      })
+  const spec = specOf(query, found, kept)
   const notes = [
     blank && `${blank.n.toLocaleString('en-US')} ${blank.n === 1 ? 'row has' : 'rows have'} no ${by.name}.`,
     next.length > 0 &&
@@ -281,10 +321,11 @@ function groupsAnswer(query: Query & { by: ColumnProfile }): GroupsAnswer {
     spec && isTwice && scale && `In a PivotTable the ${UNIT[scale]}s of all years stand together.`,
   ].filter(Boolean)
   const chartType = scale || isOrdered ? 'line' : 'bar'
+  const { which } = question
   return {
     kind: 'groups',
-    title: `${head}${place}`,
-    ...(text !== undefined && { text }),
+    title: `${headOf(query, scale)}${place}`,
+    ...(which && { text: firstsText(query, chosen, group => (scale ? shownOf(group) : subject(by, group))) }),
     labels: kept.map(({ label }) => label),
     values: kept.map(({ value }) => value),
     ...(isTwice && { longLabels: kept.map(longOf) }),
