@@ -160,4 +160,7 @@ test('rows fit their contents and come out of hiding', () => {
     [0, 1, 2].map(r => sheet.rowHeight(r)),
     [35, 20, 90],
   )
+  wb.setInput(sheet, 1, 1, '="Dear"&CHAR(10)&"Ann"')
+  app.autofitRows()
+  assert.equal(sheet.rowHeight(1), 38)
 })

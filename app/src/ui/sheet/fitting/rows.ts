@@ -27,7 +27,10 @@ function heightOfCell(app: App, sheet: Sheet, r: number, area: Rect): number {
   const style = sheet.getStyle(r, area.c1)
   const { size, wrap, indent = 0, rotate = 0 } = style
   if (!cell?.hasInput) return size === undefined ? 0 : heightOfLines(1, size)
-  if (!wrap && !rotate) return heightOfLines(cell.isFormula ? 1 : cell.input!.split('\n').length, size)
+  if (!wrap && !rotate) {
+    const text = cell.isFormula ? sheet.getValue(r, area.c1) : cell.input
+    return heightOfLines(typeof text === 'string' ? text.split('\n').length : 1, size)
+  }
 
   const shown = displayOf(sheet, r, area.c1, style, app.showFormulas)
   if (!shown) return heightOfLines(1, size)

@@ -97,6 +97,8 @@ test('texts stand where their alignment says', () => {
   for (const [input, style, expected] of cases) {
     assert.deepEqual(place(lay(input, style, { box: tall })), expected, `${input} ${JSON.stringify(style)}`)
   }
+  // In a row of one line, the first of several lines shows.
+  assert.deepEqual(place(lay('a\nb')), ['left', 103, 115.48])
   assert.equal(lay('ab', { hAlign: 'fill' })!.lines[0]!.text, 'ababab')
   const shared: Neighbours = { room: () => null, shared: n => (n < 3 ? 64 : null) }
   assert.equal(lay('ab', { hAlign: 'centerAcross' }, { neighbours: shared })!.lines[0]!.x, 100 + (66 + 128) / 2)

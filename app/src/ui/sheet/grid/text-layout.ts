@@ -247,12 +247,15 @@ function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, f
 
 const isMiddle = (vAlign: string | undefined): boolean => vAlign === 'middle' || vAlign === 'center'
 
-function firstBaseline({ cell, px, inset }: Setting, lines: number): number {
+function firstBaseline({ cell, px, inset, wraps }: Setting, lines: number): number {
   const { y, h } = cell.box
   const { vAlign } = cell.style
-  if (vAlign === 'top') return y + inset + ASCENT * px
+  const top = y + inset + ASCENT * px
+  if (vAlign === 'top') return top
   if (isMiddle(vAlign)) return y + (h - lines * LINE_HEIGHT * px) / 2 + ASCENT * px + ((LINE_HEIGHT - 1) * px) / 2
-  return y + h - inset - DESCENT * px - (lines - 1) * LINE_HEIGHT * px
+  const bottom = y + h - inset - DESCENT * px - (lines - 1) * LINE_HEIGHT * px
+  // Rows are seldom high enough for the line breaks of a text that is not wrapped: its beginning shows.
+  return lines > 1 && !wraps ? Math.max(bottom, top) : bottom
 }
 
 /** Characters one under the other. */
