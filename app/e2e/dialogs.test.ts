@@ -78,13 +78,11 @@ test('texts are found and replaced from one dialog, beside which the cells can b
   assert.equal(await dialog.getByLabel('Find what:').inputValue(), 'cat')
   assert.equal(await dialog.getByRole('button', { name: 'Replace All' }).count(), 0)
 
-  // It waits under the File view.
-  const shown: boolean[] = []
-  for (const change of [() => app.backstage.open('info'), () => app.backstage.close()]) {
-    await page.evaluate(change)
-    shown.push(await dialog.isVisible())
-  }
-  assert.deepEqual(shown, [false, true])
+  // It waits under the File view, and leaves the keys to it.
+  await page.evaluate(() => app.backstage.open('info'))
+  assert.equal(await dialog.isVisible(), false)
+  await page.keyboard.press('Escape')
+  assert.equal(await dialog.isVisible(), true)
 })
 
 test('Go To knows the names, and Go To Special selects cells of a kind', async () => {

@@ -226,7 +226,8 @@ export class Dialogs {
     const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)
     const modeless = options.nomask === true || options.beside === true
     const mask = el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box)
-    const rests = (): boolean => options.beside === true && !box.contains(document.activeElement)
+    const rests = (): boolean =>
+      mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
     let isFocused = false
     const takeFocus = (): void => {
@@ -236,6 +237,7 @@ export class Dialogs {
       if (!box.contains(document.activeElement)) focusFirst(body, footer)
     }
     const onKey = (event: KeyboardEvent): void => {
+      if (mask.hidden) return
       // What is typed right after the dialog came is meant for it.
       if (!isFocused && this.stack.at(-1) === open && !this.isEditing(event)) takeFocus()
       if (options.beside && event.key === 'F6' && this.stack.at(-1) === open && !this.isEditing(event)) {

@@ -58,8 +58,11 @@ const operations = {
       take(event)
       if (isTaken(event)) takeBack(canvas)
       run(this, command, press)
-    } else if (press.key === 'Escape' && leave(this)) take(event)
-    else if (event.target === document.body && !this.backstage.isOpen) giveToCells(this, event)
+    } else if (press.key === 'Escape' && leave(this)) {
+      // A dialog that comes back from under the File view must not close with it.
+      event.stopImmediatePropagation()
+      event.preventDefault()
+    } else if (event.target === document.body && !this.backstage.isOpen) giveToCells(this, event)
   },
   /** Keys pressed on the grid. */
   onGridKey(this: App, event: KeyboardEvent): void {
