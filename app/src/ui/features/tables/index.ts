@@ -251,7 +251,8 @@ const operations = {
   tableAfterEdit(this: App, plan: TableEditPlan, home: CellAt, _text: string): void {
     followEntry(this.wb, plan, home)
     const { uid, r, c } = home
-    if (this.sheet.uid === uid && this.wb.tableAt(this.sheet, r, c)?.r1 === r) {
+    const table = this.sheet.uid === uid ? this.wb.tableAt(this.sheet, r, c) : null
+    if (table?.header && table.r1 === r) {
       widenForTexts(this, this.sheet, { r1: r, c1: c, r2: r, c2: c })
     }
   },

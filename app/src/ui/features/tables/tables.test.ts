@@ -92,6 +92,11 @@ test('headings of tables have room for their text beside the button', () => {
   app.doUndo()
   app.doUndo()
   assert.deepEqual(widths(), [undefined, undefined, undefined])
+  // Without headings the first row holds a record like any other.
+  app.doRedo()
+  app.sheet.tables[0]!.header = false
+  type(app, 'C1', 'Years of service')
+  assert.equal(widths()[2], undefined)
 })
 
 test('a new row looks like the rows above it', () => {
