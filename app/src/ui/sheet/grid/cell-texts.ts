@@ -5,7 +5,7 @@ import { type FilterTarget, showsButton } from '../../../engine/edit/filter/rows
 import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
-import { textColor } from './colors.ts'
+import { groundOf, textColor } from './colors.ts'
 import type { Box } from './drag.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
 import { BUTTON } from './marks.ts'
@@ -174,7 +174,7 @@ export class CellTexts {
     const laid = this.filters.some(target => showsButton(target, r, c)) ? besideButton(whole, box, z) : whole
     const color = result?.color ?? style.color
     const own = link ? (color ?? LINK) : (display.color ?? color)
-    return { laid, color: textColor(theme, own, result?.fill ?? style.fill) }
+    return { laid, color: textColor(theme, own, result?.fill ?? groundOf(style)) }
   }
 
   /** The editor shows the text of its cell, which may be shorter by now. */

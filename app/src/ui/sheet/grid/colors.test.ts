@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { contrast } from '../../../engine/readable.ts'
-import { THEMES, textColor } from './colors.ts'
+import { groundOf, THEMES, textColor } from './colors.ts'
 
 test('text that was coloured for white cells can be read on dark ones', () => {
   const { light, dark } = THEMES
@@ -11,4 +11,9 @@ test('text that was coloured for white cells can be read on dark ones', () => {
     assert.ok(contrast(textColor(dark, color, undefined), dark.bg) >= 4, color)
   }
   assert.equal(textColor(dark, '#ffc000', undefined), '#ffc000')
+  // Patterns lie on white, and gradients bring their own colours.
+  const gradient = { type: 'linear', stops: [{ pos: 0, color: '#ffff00' }] } as const
+  for (const style of [{ pattern: { type: 'gray125' } }, { gradient }]) {
+    assert.equal(textColor(dark, '#1f3864', groundOf(style)), '#1f3864')
+  }
 })

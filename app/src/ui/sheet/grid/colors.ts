@@ -1,6 +1,8 @@
 // The grid's own colours: headers stay dark in both themes, only the cells turn.
 import { hex, isColor, mix } from '../../../engine/core/colors.ts'
+import { shownPattern } from '../../../engine/fills.ts'
 import { contrast } from '../../../engine/readable.ts'
+import type { Style } from '../../../engine/types.ts'
 
 /** Colours of the grid, for light or for dark cells. */
 export interface GridTheme {
@@ -88,6 +90,10 @@ function onDark(color: string, { bg, text }: GridTheme): string {
   lightened.set(color, shown)
   return shown
 }
+
+/** The colour that the text of a style stands on, if any: the first of a gradient, and white under patterns without one. */
+export const groundOf = (style: Style): string | undefined =>
+  style.fill ?? style.gradient?.stops[0]?.color ?? (shownPattern(style) && '#ffffff')
 
 /** Colour in which cell text shows that has one of its own, or none. */
 export function textColor(theme: GridTheme, color: string | undefined, fill: string | undefined): string {
