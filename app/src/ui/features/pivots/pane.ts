@@ -1,3 +1,5 @@
+// When the PivotTable Fields pane and the ribbon's tabs for pivot tables show: they come with the active cell into a
+// pivot table and go with it, unless the user has closed the pane.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { FieldsPane, PANE } from './fields-pane.ts'
