@@ -65,6 +65,8 @@ export interface Runtime {
   findProc(name: string, from?: RunningModule | null): FoundProcedure | null
   /** A procedure of this very module, private or not; event procedures are found so. */
   procOf(mod: RunningModule, name: string): ProcedureHandle | null
+  /** The procedures for an event of an object, in the modules and objects whose variables WithEvents hold it. */
+  handlersFor(object: VObject, event: string): FoundProcedure[]
   run(name: string, args?: readonly MacroValue[]): Coroutine
   callProc(
     mod: RunningModule,

@@ -15,6 +15,10 @@ test('operators', () => {
     ['?#1/15/2024# + 1; #1/15/2024# - #1/1/2024#; 1 = 1 = True', '1/16/2024 14 True'],
     ['?"10" > 9; "abc" > 5; 5 > "abc"; Empty = 0; Empty = ""; "a" > "B"', 'TrueTrueFalseTrueTrueTrue'],
     ['?IsNull(Null + 1); IsNull(1 = Null)', 'TrueTrue'],
+    [
+      'Dim a(2) As New Collection, d() As New Collection: a(1).Add 5: a(1).Add 6: ReDim d(1): d(1).Add 7: ?a(1).Count; a(2).Count; d(1)(1)',
+      ' 2  0  7 ',
+    ],
     ['x = Null: If x = "" Then ?"yes" Else ?"no"', 'no'],
     [
       'x = Null: Do While x > 1: Loop: ?IIf(x, 1, 2); IsNull(x) Or x = ""; x = 1 And False; IsNull(x And 1)',

@@ -130,7 +130,7 @@ export function fireFormEvent(
   procedure: string,
   args: readonly (VObject | number)[] = [],
 ): Started {
-  if (!form.rt.procOf(form.mod, procedure)) return NONE
+  if (form.handlersOf(procedure).length === 0) return NONE
   return runFormCode(app, procedure, () =>
     form.fire(
       procedure,

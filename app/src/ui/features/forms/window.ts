@@ -283,7 +283,7 @@ export class FormWindow {
 
   private procedureFor(event: string): string | null {
     const name = `${this.active ? this.active.name : 'UserForm'}_${event}`
-    return this.form.rt.procOf(this.form.mod, name) ? name : null
+    return this.form.handlersOf(name).length > 0 ? name : null
   }
   /** Tells of a key; true when the procedure has dropped it. */
   private keyEvent(name: 'KeyDown' | 'KeyUp', event: KeyboardEvent): boolean {

@@ -195,8 +195,13 @@ function name(b: Body, e: Expression<'name'>): Operand {
 
 /** A variable; one declared As New gets its object first. */
 export function variableOperand(b: Body, meaning: Extract<Meaning, { is: 'local' | 'field' }>, low: string): Operand {
-  const makes = meaning.is === 'local' ? meaning.local.makes : meaning.field.makes
+  const { makes, isArray } = meaning.is === 'local' ? meaning.local : meaning.field
   const o = meaning.is === 'local' ? localOperand(b, meaning.local, low) : variable(fieldRef(b, meaning))
+  return isArray ? o : madeFirst(b, o, makes)
+}
+
+/** What As New declares, a variable or an element of an array: it gets an object of a class as soon as it is used. */
+function madeFirst(b: Body, o: Operand, makes: string | undefined): Operand {
   if (makes === undefined || !o.ref) return o
   const { ref } = o
   const next = b.here + 1
@@ -254,8 +259,9 @@ function call(b: Body, e: Expression<'call'>): Operand {
     if (entry) return callName(b, fn, { is: 'procedure', entry }, args, false)
   }
   if (meaning.is === 'local' || meaning.is === 'field') {
-    const base = variableOperand(b, meaning, fn.low)
-    return element(b, base, list(b, args), fail.notArray)
+    const found = element(b, variableOperand(b, meaning, fn.low), list(b, args), fail.notArray)
+    const { makes, isArray } = meaning.is === 'local' ? meaning.local : meaning.field
+    return isArray ? madeFirst(b, found, makes) : found
   }
   if (meaning.is === 'builtin') return callBuiltin(b, meaning.fn, args)
   if (meaning.is === 'global' || meaning.is === 'module') return readGlobal(b, fn, args, false)

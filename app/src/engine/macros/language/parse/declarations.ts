@@ -52,7 +52,8 @@ export function declaration(
   isConst: boolean,
 ): Omit<DeclarationNode, 'line'> {
   const type = p.eatId('const') || isConst ? 'const' : 'dim'
-  if (p.isId('withevents') && p.peek(1).t === 'id') p.next()
+  const watches = p.isId('withevents') && p.peek(1).t === 'id'
+  if (watches) p.next()
   const vars: DeclaredVariable[] = []
   do {
     const named = p.ident('a variable name')
@@ -68,7 +69,7 @@ export function declaration(
     }
     vars.push({ name, low, bounds: pairs, dynamic, type: declared, isNew, e })
   } while (p.eatOp(','))
-  return { type, vars, scope, keeps }
+  return { type, vars, scope, keeps, watches }
 }
 
 export function enumeration(p: Reader): EnumNode {

@@ -73,6 +73,8 @@ export interface DeclarationNode {
   readonly scope: 'private' | 'public' | undefined
   /** Static: the variables keep their values from call to call. */
   readonly keeps: boolean
+  /** WithEvents: procedures named after the variables run at events of the objects in them. */
+  readonly watches: boolean
   readonly line: number
 }
 

@@ -4,7 +4,7 @@ import { VArray } from '../array.ts'
 import { converting, defaultFor } from '../convert.ts'
 import type { ModuleKind, ProcedureHandle, RunningModule } from '../host.ts'
 import type { ExpressionNode, ModuleAst, ProcedureNode } from '../parse/tree.ts'
-import type { MacroValue, VObject } from '../values.ts'
+import { type MacroValue, VObject } from '../values.ts'
 import { NumberSlot, type Procedure, Slot, type Variable } from './frame.ts'
 
 /** What is known about a variable from its declaration. */
@@ -73,6 +73,10 @@ export class ModuleCode {
   readonly enums: ReadonlySet<string>
   /** Procedures of other programs' libraries. */
   readonly foreign: ReadonlySet<string>
+  /** Variables declared WithEvents, in lower case. */
+  readonly watching: readonly string[]
+  /** The objects of this class, if it has such variables. */
+  readonly watchers: Set<WeakRef<ModuleState>> = new Set()
   /** How the variables begin; filled in before the first run. */
   initial: readonly MacroValue[] = []
   /** The module's own variables. Objects of a class have others. */
@@ -94,7 +98,17 @@ export class ModuleCode {
     this.constants = declaredConstants(ast)
     this.enums = new Set(ast.enums.map(e => e.name.toLowerCase()))
     this.foreign = new Set(ast.foreign.map(f => f.low))
+    this.watching = ast.decls.filter(({ watches }) => watches).flatMap(({ vars }) => vars.map(({ low }) => low))
     this.state = new ModuleState(this, null)
+  }
+
+  /** The same without those that macros have dropped. */
+  livingWatchers(): ModuleState[] {
+    return Array.from(this.watchers).flatMap(ref => {
+      const state = ref.deref()
+      if (!state) this.watchers.delete(ref)
+      return state ?? []
+    })
   }
 
   /** Module-level variables. What their types are is only known when all modules are. */
@@ -156,7 +170,17 @@ export class ModuleState implements RunningModule {
   constructor(code: ModuleCode, instance: VObject | null) {
     this.code = code
     this.instance = instance
-    if (instance) this.begin()
+    if (!instance) return
+    this.begin()
+    if (code.watching.length > 0) code.watchers.add(new WeakRef(this))
+  }
+  /** The variables declared WithEvents that hold an object. */
+  watchingOver(object: VObject): string[] {
+    const { watching, variables } = this.code
+    return watching.filter(low => {
+      const held = this.fields[variables.get(low)!.index]?.v
+      return held instanceof VObject && held.same(object)
+    })
   }
   /** Gives every variable its first value. */
   begin(): void {

@@ -115,6 +115,15 @@ export class VbaProgram extends Machine implements Runtime {
   #found(mod: ModuleState, entry: ProcedureEntry | undefined): FoundProcedure | null {
     return entry ? { mod, proc: entry.node } : null
   }
+  handlersFor(object: VObject, event: string): FoundProcedure[] {
+    const states = this.modules.flatMap(mod => [mod, ...mod.code.livingWatchers()])
+    return states.flatMap(mod =>
+      mod.watchingOver(object).flatMap(name => {
+        const proc = this.procOf(mod, `${name}_${event}`)
+        return proc ? [{ mod, proc }] : []
+      }),
+    )
+  }
   procOf(mod: RunningModule, name: string): ProcedureHandle | null {
     return stateOf(mod).code.procs.get(name.toLowerCase())?.node ?? null
   }

@@ -6,6 +6,7 @@ import {
   type Coroutine,
   Deferred,
   EMPTY,
+  type FoundProcedure,
   type MacroArgs,
   type MacroResult,
   type MacroValue,
@@ -213,14 +214,22 @@ export class XUserForm extends ModelObject {
 
   /** Runs an event procedure of the form, if it has it. */
   *fire(procedure: string, args: readonly ArgumentItem[] = []): Code {
-    const found = this.rt.procOf(this.mod, procedure)
-    if (found) yield* this.rt.callProc(this.mod, found, args)
+    for (const { mod, proc } of this.handlersOf(procedure)) yield* this.rt.callProc(mod, proc, args)
     return EMPTY
+  }
+  /** What runs at an event such as OK_Click: the form's own procedure, and those of objects that watch the control. */
+  handlersOf(procedure: string): FoundProcedure[] {
+    const { rt, mod, state } = this
+    const own = rt.procOf(mod, procedure)
+    const end = procedure.lastIndexOf('_')
+    const control = state?.controls.get(procedure.slice(0, end).toLowerCase())
+    const others = control ? rt.handlersFor(this.controlOf(control), procedure.slice(end + 1)) : []
+    return [...(own ? [{ mod, proc: own }] : []), ...others.filter(({ proc }) => proc !== own)]
   }
 
   /** Runs events of a control that a macro changed, inside that macro; undefined when the form has none of them. */
   fireFor({ name }: FormControlState, events: readonly string[]): MacroResult {
-    const procedures = events.map(event => `${name}_${event}`).filter(name => this.rt.procOf(this.mod, name))
+    const procedures = events.map(event => `${name}_${event}`).filter(name => this.handlersOf(name).length > 0)
     return procedures.length > 0 ? runHere(this.fireAll(procedures)) : undefined
   }
   private *fireAll(procedures: readonly string[]): Code {
