@@ -152,6 +152,21 @@ test('a formula can point at another sheet, and goes home when it is stored', as
   assert.deepEqual(end, [[2, 2, "=A1+'Data 2'!B2*2", {}], 'Sheet1', { r: 3, c: 2 }])
 })
 
+test('a formula points at another sheet by keys alone', async () => {
+  await page.evaluate(() => {
+    const [here, other] = app.wb.sheets
+    app.activateSheet(other!)
+    app.selectCell(1, 1)
+    app.activateSheet(here!)
+  })
+  await edit('C3', '=1+')
+  for (const key of ['Control+PageDown', 'ArrowDown', 'Shift+ArrowRight']) await page.keyboard.press(key)
+  assert.equal(await text(), "=1+'Data 2'!B3:C3")
+  await page.keyboard.press('Enter')
+  const end = await page.evaluate(() => [stored.at(-1)?.[2], app.sheet.name])
+  assert.deepEqual(end, ["=1+'Data 2'!B3:C3", 'Sheet1'])
+})
+
 test('keys store the text and move on; what is refused stays open, and Escape drops it', async () => {
   const cases: [key: string, r: number, c: number, options: CommitOptions][] = [
     ['Enter', 6, 3, {}],

@@ -237,10 +237,10 @@ const operations = {
     this.wb.activeIndex = this.wb.sheets.indexOf(next)
   },
   /** Goes to the next (1) or previous (-1) visible sheet; after the last comes the first. */
-  cycleSheet(this: App, step: 1 | -1): void {
+  cycleSheet(this: App, step: 1 | -1, keepEditing = false): void {
     const sheets = visibleSheets(this)
     const next = sheets.at((sheets.indexOf(this.sheet) + step) % sheets.length)
-    if (next) this.activateSheet(next)
+    if (next) this.activateSheet(next, keepEditing)
   },
 }
 type SheetTabs = typeof operations

@@ -29,7 +29,8 @@ function onEnter(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLT
 
 function onArrow(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLTextAreaElement): Action | null {
   const [dr, dc] = ARROWS.get(event.key)!
-  if (editor.mode === 'edit' || box === editor.fx) {
+  const isAway = editor.app.sheet.uid !== editor.home.uid
+  if (editor.mode === 'edit' || (box === editor.fx && !(isAway && editor.canPoint()))) {
     editor.endPoint()
     return null
   }
@@ -66,6 +67,10 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
       }
     case 'Escape':
       return () => editor.cancel()
+    case 'PageDown':
+    case 'PageUp':
+      // A formula goes on with cells of another sheet.
+      return ctrl && editor.canPoint() ? () => app.cycleSheet(key === 'PageDown' ? 1 : -1, true) : null
     case 'F2':
       return () => editor.switchMode()
     case 'F3':

@@ -75,14 +75,20 @@ const operations = {
   pointEnd(this: Editor): void {
     this.focus()
   },
+  /** Where the arrow keys start from. */
+  pointedAt(this: Editor): CellPos {
+    const { app, cursor, home, point } = this
+    if (point) return cursor
+    return app.sheet.uid === home.uid ? home : app.sel.active
+  },
   /** An arrow key points at the next cell. */
   pointMove(this: Editor, dr: number, dc: number, extending: boolean): void {
-    const from = this.point ? this.cursor : this.home
+    const from = this.pointedAt()
     this.pointTo({ r: clamp(from.r + dr, MAX_ROWS - 1), c: clamp(from.c + dc, MAX_COLS - 1) }, extending)
   },
   /** Ctrl and an arrow key point at the edge of the data. */
   pointEdge(this: Editor, dr: number, dc: number, extending: boolean): void {
-    const from = this.point ? this.cursor : this.home
+    const from = this.pointedAt()
     this.pointTo(dataEdge(this.app.sheet, from.r, from.c, dr, dc) ?? from, extending)
   },
   pointTo(this: Editor, { r, c }: CellPos, extending: boolean): void {
