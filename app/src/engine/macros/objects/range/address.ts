@@ -1,5 +1,6 @@
 // The texts that Address gives.
 import { addr, colToName, isWholeCol, isWholeRow, quoteSheet } from '../../../core/index.ts'
+import { inApostrophes } from '../../../core/texts.ts'
 import type { Rect } from '../../../types.ts'
 import type { MacroArgs, Runtime } from '../../language/index.ts'
 import { arg, bool, num } from '../model-object.ts'
@@ -41,5 +42,5 @@ export function addressOf(range: XRange, args: MacroArgs, rt: Runtime): string {
   const { name } = range.sheet
   const place = `[${book}]${name}`
   const isPlain = quoteSheet(name) === name && quoteSheet(book) === book
-  return `${isPlain ? place : `'${place.replaceAll("'", "''")}'`}!${text}`
+  return `${isPlain ? place : inApostrophes(place)}!${text}`
 }
