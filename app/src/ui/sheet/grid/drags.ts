@@ -7,6 +7,7 @@ import type { CellTarget } from '../../widgets/dialogs.ts'
 import type { FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
 import { hitLayout } from './hit.ts'
+import { SPLIT_BAR } from './layout.ts'
 
 /** A pane smaller than this, in pixels at 100% zoom, closes. */
 const SMALLEST_PANE = 12
@@ -42,8 +43,10 @@ function moveSplit(grid: Grid, { axis }: SplitBarDrag, { x, y }: Point): void {
   const { split } = grid.sheet
   const { layout, z } = grid
   if (!split || !layout) return
-  if (axis !== 'x') split.h = Math.max(0, (Math.min(y, layout.H - 20) - layout.hdrH) / z)
-  if (axis !== 'y') split.w = Math.max(0, (Math.min(x, layout.W - 40) - layout.hdrW) / z)
+  // The middle of the bar follows the mouse.
+  const [w, h] = [x - layout.hdrW - SPLIT_BAR / 2, y - layout.hdrH - SPLIT_BAR / 2]
+  if (axis !== 'x') split.h = Math.max(0, Math.min(h, layout.H - layout.hdrH - 20)) / z
+  if (axis !== 'y') split.w = Math.max(0, Math.min(w, layout.W - layout.hdrW - 40)) / z
   grid.invalidate()
 }
 

@@ -82,6 +82,18 @@ test('a press on the edge of the selection moves it, unless the painter is to pa
   assert.equal(grid.app.sel.active.r, 1)
 })
 
+test('the bar between panes stays where it is when it is taken in its middle', () => {
+  const split = { h: 100, w: 90, top: 0, left: 0 }
+  const grid = gridOf({ split })
+  const { hdrH, hdrW } = grid.computeLayout()
+  const middle = { x: hdrW + 93, y: hdrH + 103 }
+  assert.equal(grid.splitBarAt(middle), 'xy')
+  grid.drag = { type: 'splitBar', axis: 'xy' }
+  grid.pos = () => middle
+  grid.onDragMove(Object.create({}))
+  assert.deepEqual(grid.sheet.split, { h: 100, w: 90, top: 0, left: 0 })
+})
+
 test('a drag of headers over the header of a page selects the nearest cells', () => {
   const grid = gridOf({})
   grid.app.viewMode = 'pagelayout'
