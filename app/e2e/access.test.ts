@@ -66,7 +66,11 @@ test('the keyboard goes through a dialog without choosing anything, and finds a 
   await pressUntil('Tab', 'Location')
   await pressUntil('Tab', 'Cancel')
   assert.equal(await page.getByLabel('New Worksheet').isChecked(), true)
-  await page.keyboard.press('Enter')
+  // Whoever begins to point at a cell wants the table there.
+  await page.getByTitle('Select the cells on the sheet').last().click()
+  await page.keyboard.press('Escape')
+  assert.equal(await page.getByLabel('Existing Worksheet').isChecked(), true)
+  await page.getByText('Cancel', { exact: true }).click()
 
   // Beside this one the cells can be edited, so Tab doesn't lead into it.
   await page.evaluate(() => app.ribbon.exec('checkAccess'))

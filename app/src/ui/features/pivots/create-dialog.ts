@@ -73,8 +73,8 @@ const operations = {
         el('span', {}, MODEL, el('span', { class: 'muted' }, ' (it has no tables yet)')),
       )
     }
-    choosesOption(sourceBox, usesCells)
-    choosesOption(placeBox, isExisting)
+    choosesOption(source, usesCells)
+    choosesOption(place, isExisting)
 
     let chosen: { src: PivotSrc; at: PivotPlace | null } | null = null
     const check = async (): Promise<boolean> => {

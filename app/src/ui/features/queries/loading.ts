@@ -115,7 +115,7 @@ const operations = {
     const [onExisting, isExisting] = radio('queryPlace', 'Existing worksheet:', false, 'existing')
     const [place, placeBox] = refPicker(this, `=${addr(r, c, true, true)}`, { single: true, withSheet: true })
     placeBox.ariaLabel = 'Cell'
-    choosesOption(placeBox, isExisting)
+    choosesOption(place, isExisting)
     const places = el(
       'fieldset',
       { class: 'stack queryPlaces' },

@@ -130,7 +130,7 @@ const operations = {
     critBox.placeholder = 'For example $G$1:$H$2'
     destBox.placeholder = 'For example $J$1'
     const copies = $$('input', action.element)[1]
-    if (copies instanceof HTMLInputElement) choosesOption(destBox, copies)
+    if (copies instanceof HTMLInputElement) choosesOption(destField, copies)
     const [uniqueLabel, unique] = chk('Unique records only')
     const body = stack(
       group('Action', action.element),
