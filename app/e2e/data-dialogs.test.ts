@@ -313,7 +313,7 @@ test('names are edited where they are listed, and formulas follow a new name', a
   assert.deepEqual(await state(), ['=A1*Tax', 5, 0])
 })
 
-test('whoever cancels a dialog that marks a whole list has selected what he had before', async () => {
+test('whoever cancels a dialog that marks a whole list has selected what was selected before', async () => {
   for (const open of [() => app.dialogs.sort(), () => app.dialogs.removeDuplicates()]) {
     const dialog = await start(page, ['Name|Age', 'Cy|3', 'Ann|1'], open)
     assert.equal(await page.evaluate(() => app.range.r2), 2)

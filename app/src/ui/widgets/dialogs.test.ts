@@ -53,7 +53,7 @@ test('dialogs are answered by keyboard, and nothing behind them hears it', async
   assert.equal(await page.locator('body.heard').count(), 0)
 })
 
-test('whoever is quicker than the dialog writes in its first field, or in that of his choice', async () => {
+test('people who are quicker than the dialog write in its first field, or in the one they chose', async () => {
   const page = await openPage()
   const replaced = await page.evaluate(() => {
     void app.dialogs.prompt('Quick', 'Name:', 'old')

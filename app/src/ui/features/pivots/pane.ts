@@ -24,7 +24,7 @@ const operations = {
       this.grid.invalidate()
     }
   },
-  /** Closes the pane as its user does: it stays closed until he opens it again. */
+  /** Closes the pane as its user does: it stays closed until that user opens it again. */
   closePivotPane(this: App): void {
     this.pivotPaneHidden = true
     this.leavePane(PANE)
