@@ -2,12 +2,13 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
 import { readChart, resizeSource } from '../../../engine/drawing/chart/index.ts'
-import type { Chart } from '../../../engine/drawing/records.ts'
+import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, rect } from '../../testing/sheet-fixture.ts'
 import type { ClipItem } from '../clipboard/history.ts'
+import { newAxisTitles } from './titles.ts'
 
 const salesApp = (): App => appWithRows('Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar|15|15')
 
@@ -197,6 +198,23 @@ test('copied charts are kept for the Clipboard pane, which can paste them on any
   app.chartClip = item.chart
   app.pasteChart()
   assert.deepEqual(Array.from(readChart(only(app), app.sheet, app.wb.theme).series[0]!.values), [10, 30, 15])
+})
+
+test('new axis titles are the headings of the data, where these say one thing for each axis', () => {
+  const cases: [cells: string, type: ChartType, x: string, y: string][] = [
+    ['A1:B4', 'scatter', 'A1', 'B1'],
+    ['A1:B4', 'bar', 'B1', 'A1'],
+    ['A1:C4', 'column', 'A1', 'Axis Title'],
+    ['B2:B4', 'column', 'Axis Title', 'Axis Title'],
+  ]
+  for (const [cells, type, x, y] of cases) {
+    const app = appWithRows('Day|North|South', '1|10|20', '2|30|5', '3|15|15')
+    app.setSelection(rect(cells))
+    app.insertChart(type)
+    const titles = newAxisTitles(app, only(app))
+    const told = [titles.x, titles.y].map(title => (typeof title === 'string' ? title : addr(title.r1, title.c1)))
+    assert.deepEqual(told, [x, y], `${type} of ${cells}`)
+  }
 })
 
 test('Delete takes out the selected part, and the last series takes the chart with it', () => {

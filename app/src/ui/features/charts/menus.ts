@@ -30,7 +30,7 @@ import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
 import { errorBarMenu } from './error-bars.ts'
-import { setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
+import { newAxisTitles, setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 import { trendMenu } from './trends.ts'
 
 /** Icons of the chart types, and of those sub-types that look different. */
@@ -154,7 +154,7 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
       label: 'Axis Titles',
       checked: Boolean(axisTitles),
       run: change('Axis Titles', found => {
-        found.axisTitles = axisTitles ? null : { x: 'Axis Title', y: 'Axis Title' }
+        found.axisTitles = axisTitles ? null : newAxisTitles(app, found)
       }),
     })
   }

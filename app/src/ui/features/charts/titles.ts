@@ -36,6 +36,30 @@ export function titleOfPart(app: App, { title, axisTitles }: Chart, part: TitleP
   return typedTitle(app, part === 'title' ? title : axisTitles?.[part === 'xTitle' ? 'x' : 'y'])
 }
 
+/** The heading of some cells in a column or row, as a reference that follows it; null without one. */
+function headingOf(app: App, ref: SheetRef | null | undefined): SheetRef | null {
+  if (!ref) return null
+  const { s, r1, c1, r2 } = ref
+  const [r, c] = r2 > r1 ? [r1 - 1, c1] : [r1, c1 - 1]
+  return textAt(app, { s, r1: r, c1: c, r2: r, c2: c })
+}
+function textAt(app: App, ref: SheetRef): SheetRef | null {
+  const { s, r1, c1 } = ref
+  const sheet = s === null || s === undefined ? app.sheet : app.wb.sheetByUid(s)
+  const value = sheet && r1 >= 0 && c1 >= 0 ? sheet.getValue(r1, c1) : null
+  return typeof value === 'string' && value.trim() !== '' ? ref : null
+}
+
+/** Titles for the axes of a chart that has none: what its data are called, such as "Time [s]", where that is known. */
+export function newAxisTitles(app: App, { series, type, pivot }: Chart): { x: Title; y: Title } {
+  // Above the names of a pivot table stands "Row Labels".
+  const first = pivot ? undefined : series[0]
+  const name = series.length === 1 ? first?.name : null
+  const across = headingOf(app, first?.cat) ?? 'Axis Title'
+  const up = (name && 'r1' in name && textAt(app, name)) || 'Axis Title'
+  return type === 'bar' ? { x: up, y: across } : { x: across, y: up }
+}
+
 /** Gives a chart or one of its axes another title. Without one a chart makes its own again, and an axis has none. */
 export function setTitle(chart: Chart, part: TitlePart, title: Title): void {
   if (part === 'title') chart.title = title || 'auto'
