@@ -3,6 +3,7 @@
 // carry it like anything else.
 import type { Rect, SheetRef, Style } from '../types.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
+import type { ForeignRecord } from './records.ts'
 import { savedStyle } from './saved-style.ts'
 import type { Sheet } from './sheet.ts'
 import type { Shift } from './shift.ts'
@@ -47,6 +48,8 @@ export interface KeptChart {
   /** The same without its series, and for each series alone: those of pivot tables come and go. */
   around?: string
   series?: string[]
+  /** The record as it was read, to tell what was edited since. */
+  was?: ForeignRecord
 }
 
 /** An element of a drawing. `said` and the size are those of its object's record when it was read. */

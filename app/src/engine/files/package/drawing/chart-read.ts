@@ -88,7 +88,7 @@ function subOf(group: XmlNode, type: ChartType): string {
 /** The colour of a series: of its line or markers, or of the areas that it fills, whose borders don't count. */
 function colorOf(series: XmlNode, isLine: boolean): string | undefined {
   const look = kid(series, 'spPr')
-  if (isLine) return srgb(look) ?? srgb(kid(kid(series, 'marker'), 'spPr'))
+  if (isLine) return srgb(kid(look, 'ln')) ?? srgb(look) ?? srgb(kid(kid(series, 'marker'), 'spPr'))
   return (kid(look, 'solidFill') ?? kid(look, 'gradFill')) && srgb(look)
 }
 

@@ -206,7 +206,9 @@ class DrawingWriter implements DrawingWriting {
     const name = chart.name || `Chart ${this.charts}`
     const palette = paletteColors(chart.palette, sheet.wb.theme)
     const corners = chartCornersXml(this.places, chart)
-    const kept = keptChart(sheet, chart, this.pivotOf(chart), name => out.hasPivot(name))
+    const pivotName = this.pivotOf(chart)
+    const write = (own: Chart): string => chartXml(own, sheet, paletteColors(own.palette, sheet.wb.theme), pivotName)
+    const kept = keptChart(sheet, chart, { pivotName, hasPivot: name => out.hasPivot(name) }, write)
     if (kept) {
       const isNewer = /chartex/i.test(kept.part.type)
       const path = out.kept.add(kept.part, kept.text)
@@ -223,11 +225,7 @@ class DrawingWriter implements DrawingWriting {
       return this.anchor(chart, corners, newerChart(chart, id, name, rel))
     }
     const part = `chart${out.next('chart')}.xml`
-    out.addPart(
-      `xl/charts/${part}`,
-      chartXml(chart, sheet, palette, this.pivotOf(chart)),
-      `${TYPES}drawingml.chart+xml`,
-    )
+    out.addPart(`xl/charts/${part}`, write(chart), `${TYPES}drawingml.chart+xml`)
     const own = tag('c:chart', { 'xmlns:c': C, 'r:id': this.rels.add('chart', `../charts/${part}`) })
     return this.anchor(chart, corners, chartFrame(chart, id, name, C, own))
   }

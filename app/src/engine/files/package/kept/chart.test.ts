@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { Chart } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
 import type { SheetRef } from '../../../types.ts'
-import { openParts, relationships, savedParts } from '../package-fixture.ts'
+import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 
 const CHART = 'xl/charts/chart1.xml'
 const DRAWING = `<xdr:wsDr xmlns:xdr="x" xmlns:a="a" xmlns:r="r" xmlns:c="c"><xdr:twoCellAnchor><xdr:from><xdr:col>5</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>1</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:from><xdr:to><xdr:col>9</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>9</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:to><xdr:graphicFrame><xdr:nvGraphicFramePr><xdr:cNvPr id="2" name="Sales"/></xdr:nvGraphicFramePr><a:graphic><a:graphicData uri="chart"><c:chart r:id="c1"/></a:graphicData></a:graphic></xdr:graphicFrame><xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`
@@ -38,14 +39,42 @@ test('a chart that nobody edited goes back as it came, with what it refers to as
   assert.equal(saved.get('xl/charts/style1.xml'), '<style/>')
   assert.match(saved.get('xl/charts/_rels/chart1.xml.rels')!, /Id="s" Type="http:\/\/x\/style" Target="style1\.xml"/)
 
+  const { title } = chart
   chart.title = 'Mine'
-  assert.doesNotMatch((await savedParts(wb)).get(CHART)!, /gradFill/)
-  chart.title = null
+  assert.match((await savedParts(wb)).get(CHART)!, /<a:t>Mine<.*gradFill/)
+  chart.title = title
   wb.insertRows(sheet!, 0, 2)
   wb.renameSheet(sheet!, 'My data')
   wb.setInput(sheet!, 3, 0, '5')
   const again = Workbook.deserialize(structuredClone(wb.serialize()))
   assert.equal((await savedParts(again)).get(CHART), chartOf("'My data'!$A$3:$A$4", cache(3, 5)))
+})
+
+test('an edit of a chart changes only what it says, and the rest keeps the looks of the file', async () => {
+  const text = (word: string): string =>
+    `<c:title><c:tx><c:rich><a:bodyPr rot="9"/><a:p><a:r><a:rPr i="1"/><a:t>${word}</a:t></a:r></a:p></c:rich></c:tx><c:overlay val="0"/></c:title>`
+  const source = (title: string, fill: string, scaling: string, labels: string, legend: string): string =>
+    `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><c:chart>${text(title)}<c:plotArea><c:barChart><c:barDir val="col"/><c:ser><c:idx val="0"/><c:spPr><a:solidFill><a:srgbClr val="${fill}"/></a:solidFill><a:effectLst/></c:spPr>${labels}<c:val><c:numRef><c:f>Sheet1!$A$1:$A$2</c:f></c:numRef></c:val></c:ser><c:axId val="7"/><c:axId val="8"/></c:barChart><c:catAx><c:axId val="7"/><c:axPos val="b"/><c:crossAx val="8"/></c:catAx><c:valAx><c:axId val="8"/><c:scaling><c:orientation val="minMax"/>${scaling}</c:scaling><c:axPos val="l"/><c:majorTickMark val="in"/><c:crossAx val="7"/></c:valAx></c:plotArea><c:legend><c:legendPos val="${legend}"/><c:txPr/></c:legend></c:chart></c:chartSpace>`
+  const labels = '<c:dLbls><c:showVal val="0"/></c:dLbls>'
+  const file = ['Sales', 'FF0000', '', labels, 'r'] as const
+  const cases: [edit: (chart: Chart) => void, expected: string][] = [
+    [chart => (chart.title = 'Mine'), source('Mine', 'FF0000', '', labels, 'r')],
+    [chart => (chart.series[0]!.color = '#00ff00'), source('Sales', '00FF00', '', labels, 'r')],
+    [chart => (chart.axes!.value!.max = 9), source('Sales', 'FF0000', '<c:max val="9"/>', labels, 'r')],
+    [chart => (chart.legend = 'top'), source('Sales', 'FF0000', '', labels, 't')],
+  ]
+  for (const [edit, expected] of cases) {
+    const wb = await withChart(source(...file))
+    edit(wb.sheets[0]!.charts[0]!)
+    assert.equal((await savedParts(wb)).get(CHART)!.replaceAll('00ff00', '00FF00'), expected)
+  }
+  const wb = await withChart(source(...file))
+  const [chart] = wb.sheets[0]!.charts
+  chart!.dataLabels = true
+  const [labelled] = (await reopened(wb)).sheets[0]!.charts
+  assert.ok(labelled!.dataLabels, 'though its series said that it has none')
+  chart!.type = 'pie'
+  assert.match((await savedParts(wb)).get(CHART)!, /<a:rPr i="1"\/>.*<c:pieChart>(?!.*axId)/)
 })
 
 test('parts that stood outside the usual folder are still found after saving', async () => {

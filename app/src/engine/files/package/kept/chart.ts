@@ -6,7 +6,7 @@ import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
 import { isKeptChart, type KeptChart, type KeptPart } from '../../../workbook/kept.ts'
-import { isRect } from '../../../workbook/plain-data.ts'
+import { copyOf, isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
@@ -14,6 +14,7 @@ import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { isOff } from '../reading.ts'
 import { shownNumbers, shownTexts } from '../values.ts'
+import { chartBefore, withEdits } from './chart-edits.ts'
 import { saidBy } from './said.ts'
 import { insideOf, TextEdits } from './text.ts'
 
@@ -131,7 +132,8 @@ export function bindChart(home: Sheet, chart: Chart): void {
     return place
   })
   const said = chartSaid(chart)
-  chart.kept = { part, refs, said, around: saidAround(chart), series: chart.series.map(series => saidBy(series)) }
+  const { kept: _, ...was } = copyOf(chart)
+  chart.kept = { part, refs, said, around: saidAround(chart), series: chart.series.map(series => saidBy(series)), was }
 }
 
 /**
@@ -145,8 +147,10 @@ export function recolorChart(chart: Chart, change: () => void, recolored: (xml: 
   const same = chart.series.map((one, i) => isAsRead || kept?.series?.[i] === saidBy(one))
   change()
   if (!kept || !(isAsRead || isAround)) return
+  const { kept: _, ...was } = copyOf(chart)
   chart.kept = {
     ...kept,
+    ...(isAsRead && { was }),
     part: { ...kept.part, ...(kept.part.text !== undefined && { text: recolored(kept.part.text) }) },
     said: isAsRead ? chartSaid(chart) : kept.said,
     around: saidAround(chart),
@@ -238,20 +242,42 @@ function sourceFor(home: Sheet, chart: Chart, { part, said, around, series: befo
   return edits.apply(source)
 }
 
+interface PivotNames {
+  /** The full name of the pivot table that the chart follows. */
+  pivotName: string | null
+  /** Whether one of that name is written, which the chart may show without following it. */
+  hasPivot(name: string): boolean
+}
+
 /**
- * The part of a chart as its file had it, with its references and their values as they are now; null when the chart was
- * edited or came from no file. `pivotName` is the full name of the pivot table that it follows; `hasPivot` tells whether
- * one of that name is written, which the chart may show without following it.
+ * The part of a chart as its file had it, with its references and their values as they are now, and with what was
+ * edited; null when the chart came from no file or became another one. `write` gives the part of a chart as this program
+ * writes it.
  */
 export function keptChart(
   home: Sheet,
   chart: Chart,
-  pivotName: string | null,
-  hasPivot: (name: string) => boolean,
+  names: PivotNames,
+  write: (chart: Chart) => string,
 ): { part: KeptPart; text: string } | null {
   const { kept } = chart
-  const source = isKeptChart(kept) ? sourceFor(home, chart, kept) : null
-  if (!isKeptChart(kept) || source === null) return null
+  if (!isKeptChart(kept)) return null
+  const { part } = kept
+  const source = sourceFor(home, chart, kept)
+  if (source !== null) return { part, text: asNow(home, chart, kept, source, names) }
+  const before = chartBefore(chart, kept)
+  const text = before && withEdits(asNow(home, before, kept, part.text ?? '', names), write(before), write(chart))
+  return text ? { part, text } : null
+}
+
+/** The text of a kept part with the references of its chart, and the values saved beside them, as they are now. */
+function asNow(
+  home: Sheet,
+  chart: Chart,
+  kept: KeptChart,
+  source: string,
+  { pivotName, hasPivot }: PivotNames,
+): string {
   const root = parse(source)
   const own = ownReferences(chart)
   const isOfPivot = pivotNameIn(root) !== null
@@ -287,5 +313,5 @@ export function keptChart(
   const inName = pivotName && name && insideOf(source, name)
   if (pivot && inName && !pivotName.endsWith(`!${before}`)) edits.replace(inName.from, inName.to, esc(pivotName))
   else if (pivot && !inName && !hasPivot(before)) edits.replace(pivot.from, pivot.to, '')
-  return { part: kept.part, text: edits.apply(source) }
+  return edits.apply(source)
 }

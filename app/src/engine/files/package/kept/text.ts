@@ -12,7 +12,8 @@ export class TextEdits {
   apply(source: string): string {
     let text = ''
     let at = 0
-    for (const edit of this.edits.sort((a, b) => a.from - b.from)) {
+    // What is added at a place stands before what is replaced there.
+    for (const edit of this.edits.sort((a, b) => a.from - b.from || Number(a.to > a.from) - Number(b.to > b.from))) {
       if (edit.from < at) continue
       text += source.slice(at, edit.from) + edit.text
       at = edit.to

@@ -1,0 +1,131 @@
+// Charts of files that somebody edited here. What the edit changed goes into the part that the file had, which keeps
+// the looks that the program has no record for. To see what that is, the chart is written as it was and as it is.
+import { CX_TYPES } from '../../../drawing/chart/index.ts'
+import type { Chart } from '../../../drawing/records.ts'
+import type { KeptChart } from '../../../workbook/kept.ts'
+import { isRecord, isRect } from '../../../workbook/plain-data.ts'
+import { kids, parse, type XmlNode } from '../../../xml.ts'
+import { cutOut, insideOf, namespacesAt, TextEdits } from './text.ts'
+
+const GROUP =
+  'barDir grouping scatterStyle radarStyle varyColors ser dLbls dropLines hiLowLines upDownBars gapWidth gapDepth overlap serLines shape marker smooth firstSliceAng holeSize axId'
+const AXIS =
+  'axId scaling delete axPos majorGridlines minorGridlines title numFmt majorTickMark minorTickMark tickLblPos spPr txPr crossAx crosses crossesAt auto lblAlgn lblOffset noMultiLvlLbl crossBetween majorUnit minorUnit dispUnits'
+
+/** The order in which elements must stand, where an edit may add some. */
+const ORDERS: { readonly [name: string]: string } = {
+  chart: 'title autoTitleDeleted pivotFmts view3D floor sideWall backWall plotArea legend plotVisOnly dispBlanksAs',
+  title: 'tx layout overlay spPr txPr',
+  barChart: GROUP,
+  lineChart: GROUP,
+  areaChart: GROUP,
+  pieChart: GROUP,
+  doughnutChart: GROUP,
+  radarChart: GROUP,
+  scatterChart: GROUP,
+  ser: 'idx order tx spPr invertIfNegative pictureOptions marker explosion dPt dLbls trendline errBars cat xVal val yVal smooth shape bubbleSize bubble3D',
+  catAx: AXIS,
+  valAx: AXIS,
+  scaling: 'logBase orientation max min',
+}
+
+/** Texts in several pieces, which the program shows as one. */
+const PIECES = new Set(['p', 'r'])
+
+/** The chart as it was when its file was read, with its references as they are now; null for one of the newer kinds. */
+export function chartBefore(now: Chart, { was }: KeptChart): Chart | null {
+  const then = (before: unknown, after: unknown): unknown => {
+    if (isRect(before)) return isRect(after) ? after : before
+    if (Array.isArray(before)) return before.map((item, i) => then(item, Array.isArray(after) ? after[i] : undefined))
+    if (!isRecord(before)) return before
+    const fields = isRecord(after) ? after : {}
+    return Object.fromEntries(Object.entries(before).map(([name, item]) => [name, then(item, fields[name])]))
+  }
+  if (!was || !Array.isArray(was['series'])) return null
+  const before = then(was, now) as Chart
+  return [before, now].some(({ type }) => CX_TYPES.includes(type)) ? null : before
+}
+
+class Merging {
+  private readonly edits = new TextEdits()
+  private readonly own: string
+  private readonly before: string
+  private readonly after: string
+  private readonly around: Map<string, string>
+
+  constructor(own: string, before: string, after: string) {
+    this.own = own
+    this.before = before
+    this.after = after
+    const known = namespacesAt(own, [parse(own)])
+    this.around = new Map([...namespacesAt(after, [parse(after)])].filter(([prefix, uri]) => known.get(prefix) !== uri))
+  }
+
+  private isSame(old: XmlNode, now: XmlNode): boolean {
+    return this.before.slice(old.from, old.to) === this.after.slice(now.from, now.to)
+  }
+  private put(from: number, to: number, nodes: readonly XmlNode[]): void {
+    this.edits.replace(from, to, nodes.map(node => cutOut(this.after, node, this.around)).join(''))
+  }
+  private remove(nodes: readonly XmlNode[]): void {
+    for (const { from, to } of nodes) this.edits.replace(from, to, '')
+  }
+
+  /** Adds elements that the file's has none of; false where their place isn't known. */
+  private add(own: XmlNode, name: string, nodes: readonly XmlNode[]): boolean {
+    const order = ORDERS[own.name]?.split(' ') ?? []
+    const inside = insideOf(this.own, own)
+    const place = order.indexOf(name)
+    if (place < 0 || !inside) return false
+    const earlier = own.children.findLast(child => order.includes(child.name) && order.indexOf(child.name) < place)
+    const at = earlier?.to ?? inside.from
+    this.put(at, at, nodes)
+    return true
+  }
+
+  /** Brings the elements of one name up to date; false when those of the file can't be told from each other. */
+  private children(name: string, own: XmlNode, old: XmlNode, now: XmlNode): boolean {
+    const [mine, olds, news] = [kids(own, name), kids(old, name), kids(now, name)]
+    if (olds.length === news.length && olds.every((one, i) => this.isSame(one, news[i]!))) return true
+    // Labels that series have of their own would hide the change.
+    if (name === 'dLbls') this.remove(kids(own, 'ser').flatMap(one => kids(one, name)))
+    // Series and axes name each other by numbers: they stay together.
+    const isPlot = own.name === 'plotArea'
+    const isText = PIECES.has(name) && olds.length === 1 && mine.length > 1
+    if (olds.length === news.length && (mine.length === olds.length || isText)) {
+      for (const [i, one] of olds.entries()) {
+        if (this.merge(mine[i]!, one, news[i]!)) continue
+        if (isPlot) return false
+        this.put(mine[i]!.from, mine[i]!.to, [news[i]!])
+      }
+      this.remove(mine.slice(olds.length))
+      // A legend that was moved by hand would stay there.
+      if (name === 'legendPos') this.remove(kids(own, 'layout'))
+      return true
+    }
+    if (isPlot) return false
+    if (mine.length === 0) return this.add(own, name, news)
+    if (news.length > 0 && olds.length > 0) return false
+    this.remove(mine.slice(news.length > 0 ? 1 : 0))
+    if (news.length > 0) this.put(mine[0]!.from, mine[0]!.to, news)
+    return true
+  }
+
+  /** Puts into an element of the file what differs between two others; false when it must be replaced as a whole. */
+  merge(own: XmlNode, old: XmlNode, now: XmlNode): boolean {
+    if (this.isSame(old, now)) return true
+    const attributes = ({ attrs }: XmlNode): string => JSON.stringify([...attrs])
+    if (old.children.length === 0 || now.children.length === 0 || attributes(old) !== attributes(now)) return false
+    const names = new Set([...old.children, ...now.children].map(({ name }) => name))
+    return [...names].every(name => this.children(name, own, old, now))
+  }
+
+  result(): string | null {
+    const isDone = this.merge(parse(this.own), parse(this.before), parse(this.after))
+    return isDone ? this.edits.apply(this.own) : null
+  }
+}
+
+/** The part of a file with what differs between two that this program wrote; null when that can't be told. */
+export const withEdits = (own: string, before: string, after: string): string | null =>
+  new Merging(own, before, after).result()
