@@ -70,6 +70,10 @@ test('texts are found and replaced from one dialog, beside which the cells can b
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
   assert.equal(await dialog.getByRole('alert').textContent(), "We couldn't find what you were looking for.")
+  await page.evaluate(() => app.setSelection({ r1: 1, c1: 0, r2: 5, c2: 0 }))
+  await press(page, 'Replace All')
+  const told = "We couldn't find anything to replace. Only the selected cells were searched."
+  await dialog.getByRole('alert').filter({ hasText: told }).waitFor()
   await page.keyboard.press('Escape')
   await page.evaluate(() => {
     app.dialogs.findReplace('replace')

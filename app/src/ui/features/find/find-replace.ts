@@ -19,13 +19,14 @@ import {
 } from '../../widgets/dialogs.ts'
 import { $$, el } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
-import type { FindOptions, Hit } from './index.ts'
+import { type FindOptions, type Hit, searchedAreas } from './index.ts'
 
 /** Cells that the list of results shows at most. */
 const MOST_ROWS = 2000
 
 const NOTHING_FOUND = "We couldn't find what you were looking for."
 const NOTHING_REPLACED = "We couldn't find anything to replace."
+const ONLY_SELECTED = 'Only the selected cells were searched.'
 
 const memory: {
   lastFind: string
@@ -101,18 +102,20 @@ const operations = {
         matchEntire: isEntireMatched.checked,
       }
     }
+    const fail = (message: string, asked: FindOptions): void =>
+      void complain(what, searchedAreas(app, asked) ? `${message} ${ONLY_SELECTED}` : message)
     const results = el('div')
     const findNext = (asked: FindOptions): void => {
-      if (!app.findNext(asked)) complain(what, NOTHING_FOUND)
+      if (!app.findNext(asked)) fail(NOTHING_FOUND, asked)
     }
     const findAll = (asked: FindOptions): void => results.replaceChildren(resultList(app, app.findAll(asked)))
     const replace = (asked: FindOptions): void => {
       const { edits } = app
-      if (!app.replaceOne(asked) && app.edits === edits) complain(what, NOTHING_FOUND)
+      if (!app.replaceOne(asked) && app.edits === edits) fail(NOTHING_FOUND, asked)
     }
     const replaceAll = async (asked: FindOptions): Promise<void> => {
       const count = await whileCovered(app, 'Replacing…', app.sheet.cells.size, () => app.replaceAll(asked))
-      if (count === 0) complain(what, NOTHING_REPLACED)
+      if (count === 0) fail(NOTHING_REPLACED, asked)
       else void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.`)
     }
     const search = (act: (asked: FindOptions) => void) => (): false => {

@@ -20,7 +20,7 @@ export type { Hit } from '../../../engine/edit/find/cells.ts'
 const found = new WeakMap<App, { asked: string; hits: readonly Hit[] }>()
 
 /** The parts of the active sheet that are searched; null when it is searched as a whole. */
-function searchedAreas(app: App, { within }: FindOptions): Rect[] | null {
+export function searchedAreas(app: App, { within }: Pick<FindOptions, 'within'>): Rect[] | null {
   const { ranges } = app.sel
   const isBlock = ranges.length > 1 || !isOneCell(app)
   return within === 'sheet' && isBlock ? ranges.map(range => app.clipRange(range)) : null
