@@ -17,12 +17,11 @@ function freeName(name: unknown, taken: Set<string>): string {
 }
 
 export function separatePivots(wb: Workbook, copy: Sheet): void {
-  const taken = new Set(wb.sheets.flatMap(({ pivots }) => pivots.map(({ name }) => String(name).toLowerCase())))
+  const all = wb.sheets.flatMap(({ pivots, keptPivots }) => [...pivots, ...keptPivots])
+  const taken = new Set(all.map(({ name }) => String(name).toLowerCase()))
   const ids = new Map<unknown, string>()
-  // A definition that is kept belongs to one pivot table.
-  copy.keptPivots = []
   copy.keptControls = []
-  for (const pivot of copy.pivots) {
+  for (const pivot of [...copy.pivots, ...copy.keptPivots]) {
     const id = newId('p')
     ids.set(pivot.id, id)
     Object.assign(pivot, { id, name: freeName(pivot.name, taken) })

@@ -136,7 +136,11 @@ test('pivot tables of a copied sheet are others, with the slicers and charts tha
   sheet.pivots = [pivotOf({ id: 'p', name: 'Sales1', anchor, src: { table: 'T' } })]
   sheet.objects = [{ id: 'o', kind: 'slicer', anchor, src: { pivot: 'p', field: 'Region' } }]
   sheet.charts = [{ id: 'c', type: 'line', anchor, w: 1, h: 1, series: [], pivot: 'p' }]
-  const { pivots, objects, charts } = wb.copySheet(sheet)
+  const table = { text: '<pivotTableDefinition/>', cache: 'c', formats: {}, dxfs: {} }
+  const out = { r1: 9, c1: 0, r2: 9, c2: 0 }
+  sheet.keptPivots = [{ id: 'k', name: 'Kept3', src: { table: 'T' }, out, top: 0, table, cells: '' }]
+  const { pivots, keptPivots, objects, charts } = wb.copySheet(sheet)
+  assert.partialDeepStrictEqual(keptPivots, [{ name: 'Kept2', table }], 'also one that only other programs can build')
   const [id, ...others] = [pivots[0]!.id, (objects[0]!.src as { pivot: string }).pivot, charts[0]!.pivot]
   assert.deepEqual([pivots[0]!.name, ...others], ['Sales2', id, id])
   assert.ok(id !== 'p' && objects[0]!.id !== 'o' && charts[0]!.id !== 'c')

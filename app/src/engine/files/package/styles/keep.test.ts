@@ -34,3 +34,21 @@ test('formats keep their theme colours, cell styles and places', async () => {
   wb.theme = { ...wb.theme, ...THEMES[1] }
   assert.doesNotMatch((await savedParts(wb)).get(STYLES)!, /theme="5"/, 'cells keep the colours that they show')
 })
+
+test('a sheet that is added looks like the others, and the formats of those keep their places', async () => {
+  const font = '<font><sz val="12"/><name val="Calibri"/></font>'
+  const styles = (fonts: string): string =>
+    `<styleSheet xmlns="main"><fonts>${fonts}</fonts><cellXfs><xf fontId="0"/></cellXfs></styleSheet>`
+  for (const fonts of [font, font + font]) {
+    const wb = await openParts({
+      [STYLES]: styles(fonts),
+      [SHEET]: '<worksheet><sheetData><row r="1"><c r="A1"><v>1</v></c></row></sheetData></worksheet>',
+    })
+    // Whatever else a file has, such as a theme.
+    wb.kept ??= { links: [], rels: [], packageRels: [] }
+    wb.setInput(wb.addSheet(), 0, 0, '2')
+    const saved = await savedParts(wb)
+    assert.match(saved.get(STYLES)!, /<fonts[^>]*><font><sz val="12"\/>/)
+    for (const n of [1, 2]) assert.match(saved.get(`xl/worksheets/sheet${n}.xml`)!, /<c r="A1"><v>/)
+  }
+})
