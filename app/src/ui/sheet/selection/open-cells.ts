@@ -31,8 +31,8 @@ export function openCellFrom(sheet: Sheet, from: CellPos, dr: number, dc: number
     if (r < 0 || c < 0 || r > r2 || c > c2) return null
     const isShown = sheet.rowHeight(r) > 0 && sheet.colWidth(c) > 0
     if (isShown && maySelect(sheet, { r1: r, c1: c, r2: r, c2: c })) return { r, c }
-    r += dr
-    c += dc
+    r += Math.sign(dr)
+    c += Math.sign(dc)
   }
   return null
 }

@@ -82,6 +82,7 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['Tab goes from field to field', FORM, [tab(), tab(), tab()], 'B5 B5'],
   ['after the last to the first, and back', FORM, [click('B5'), tab(), tab(), tab(true), tab(true)], 'B5 B5'],
   ['arrows pass over the rest', FORM, [click('B2'), step(1, 0), step(0, 1)], 'B5 B5'],
+  ['so does a page', { fields: ['B2', 'B50'] }, [click('B2'), step(20, 0)], 'B50 B50'],
   ['a step skips hidden rows', { hiddenRows: [3, 4, 5] }, [click('B2'), step(1, 0)], 'B6 B6'],
   ['a page is repeated whole', { hiddenRows: [21] }, [step(20, 0)], 'A41 A41'],
   ['a step ends at the edge', {}, [click('B2'), step(-9, 0)], 'B1 B1'],
