@@ -1,6 +1,7 @@
 // A form from its first control to what it writes, and the controls of a sheet, as people use them.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { newModule } from '../src/engine/workbook/macro-project.ts'
 import { openPage, type Page } from './page.ts'
 
 const cells = (page: Page, ...columns: number[]): Promise<unknown[]> =>
@@ -98,41 +99,31 @@ test('controls on a sheet write into their cells, and each press is a step', asy
 })
 
 test('code of a form that stands still lies above the form; then the form has the keyboard again', async () => {
+  const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
+  const ask = newModule(
+    'Ask',
+    'form',
+    'Private Sub OK_Click()\n  Range("A1") = Box.Text\nEnd Sub\nPrivate Sub Close_Click()\n  Unload Me\nEnd Sub',
+  )
+  const controls = [
+    control('textbox', 'Box', 10),
+    control('commandbutton', 'OK', 40),
+    control('commandbutton', 'Close', 70),
+  ]
+  ask.form = { caption: 'Ask', w: 200, h: 120, controls }
+  const main = newModule('Module1', 'std', 'Sub Main()\n  Ask.Show\n  Range("B1") = "closed"\nEnd Sub')
+
   const page = await openPage()
   await page.clock.resume()
-  await page.evaluate(async () => {
-    await app.openVbe()
-    const module = (name: string, kind: 'std' | 'form', code: string, form = {}) => ({
-      name,
-      kind,
-      code,
-      form,
-      header: [],
-      procAttrs: {},
-      stream: name,
-      doc: '',
-      readOnly: false,
-      private: false,
-    })
-    const place = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
-    const controls = [
-      place('textbox', 'Box', 10),
-      place('commandbutton', 'OK', 40),
-      place('commandbutton', 'Close', 70),
-    ]
-    const events = `Private Sub OK_Click()
-  Range("A1") = Box.Text
-End Sub
-Private Sub Close_Click()
-  Unload Me
-End Sub`
-    app.wb.vba!.modules.push(
-      module('Ask', 'form', events, { caption: 'Ask', w: 200, h: 120, controls }),
-      module('Module1', 'std', 'Sub Main()\n  Ask.Show\n  Range("B1") = "closed"\nEnd Sub'),
-    )
-    app.vbaChanged()
-    await app.openVbe({ module: 'Ask', line: 2 })
-  })
+  await page.evaluate(
+    async modules => {
+      await app.openVbe()
+      app.wb.vba!.modules.push(...modules)
+      app.vbaChanged()
+      await app.openVbe({ module: 'Ask', line: 2 })
+    },
+    [ask, main],
+  )
   await page.keyboard.press('F9')
   await page.evaluate(() => void app.runMacro('Main'))
   await page.waitForSelector('.userForm input:focus')

@@ -1,46 +1,44 @@
 // A workbook with macros as a person meets it: its bar, its buttons, its events, and a macro that never ends.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { newModule } from '../src/engine/workbook/macro-project.ts'
 import { openPage, type Page } from './page.ts'
 
-const CODE = {
-  ThisWorkbook: 'Private Sub Workbook_Open()\n  Range("C1") = "Hello"\nEnd Sub',
-  Sheet1: `Private Sub Worksheet_Change(ByVal Target As Range)
+const MODULES = [
+  newModule('ThisWorkbook', 'document', 'Private Sub Workbook_Open()\n  Range("C1") = "Hello"\nEnd Sub'),
+  newModule(
+    'Sheet1',
+    'document',
+    `Private Sub Worksheet_Change(ByVal Target As Range)
   If Target.Column > 1 Then Exit Sub
   Dim t: t = Timer
   Do While Timer < t + 0.3: Loop
   Target.Offset(0, 1) = Target.Value * 2
 End Sub`,
-  Module1: `Sub Asks()
+  ),
+  newModule(
+    'Module1',
+    'std',
+    `Sub Asks()
   If MsgBox("Go on?", vbYesNo + vbQuestion) = vbNo Then Range("D1") = "No, " & InputBox("Why?")
 End Sub
 Sub Endless()
   Do: n = n + 1: Range("E1") = n: Loop
 End Sub`,
-}
+  ),
+]
 
 /** Opens a workbook that came with these modules. */
 async function openWithMacros(): Promise<Page> {
   const page = await openPage()
   await page.clock.resume()
-  await page.evaluate(async code => {
+  await page.evaluate(async modules => {
     const { wb } = app
-    const modules = Object.entries(code).map(([name, code]) => ({
-      name,
-      kind: name === 'Module1' ? ('std' as const) : ('document' as const),
-      code,
-      header: [],
-      procAttrs: {},
-      stream: name,
-      doc: '',
-      readOnly: false,
-      private: false,
-    }))
     wb.codeName = 'ThisWorkbook'
     wb.sheets[0]!.codeName = 'Sheet1'
     wb.vba = { name: 'VBAProject', id: null, locked: false, dirty: true, raw: null, modules }
     await app.loadWorkbook(wb, '/home/ann/Received.xlsm', 'Received.xlsm')
-  }, CODE)
+  }, MODULES)
   return page
 }
 
