@@ -31,6 +31,7 @@ import { coverWindow } from '../../widgets/busy.ts'
 import { listBox, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
+import { fileNameOf } from '../files/paths.ts'
 
 const IMPORT = 'Import XML'
 const EXPORT = 'Export XML'
@@ -42,7 +43,6 @@ const ALL_FILES = { name: 'All Files', extensions: ['*'] }
 const LONG = 2_000_000
 const MANY_ROWS = 20_000
 
-const fileOf = (path: string): string => path.split(/[\\/]/).at(-1)!
 interface XmlFile {
   path: string
   text: string
@@ -124,7 +124,7 @@ function importDocument(
 /** What an import did, and what of the file has no place yet. */
 function noticeOf({ path, known, unknown }: Incoming, map: XmlMap, { cells, rows }: XmlImported): string {
   const what = rows > 0 ? counted(rows, 'row') : counted(cells, 'value')
-  const notice = `Imported ${what} from ${fileOf(path)} with ${map.name}.`
+  const notice = `Imported ${what} from ${fileNameOf(path)} with ${map.name}.`
   if (unknown.length > 0) return `${notice} The map doesn't know ${listed(unknown)}.`
   const left = known ? 0 : unmappedLeaves(map)
   if (left === 0) return notice
@@ -185,7 +185,7 @@ const operations = {
     if (this.editor.active && !this.editor.commit()) return
     const file = await this.xmlReadPick(IMPORT)
     if (!file) return
-    const cover = file.text.length > LONG ? coverWindow(this, `Importing ${fileOf(file.path)}...`) : null
+    const cover = file.text.length > LONG ? coverWindow(this, `Importing ${fileNameOf(file.path)}...`) : null
     await cover?.painted()
     try {
       const read = incoming(this, file)
@@ -236,7 +236,7 @@ const operations = {
     const path = await this.api.saveDialog({ title: EXPORT, defaultPath: suggested, filters: [XML_FILES] })
     if (!path) return null
     const answer = await this.api.writeFile({ path, text })
-    if (answer && !('error' in answer)) toast(`Exported ${fileOf(path)}.`)
+    if (answer && !('error' in answer)) toast(`Exported ${fileNameOf(path)}.`)
     else await this.dialogs.alert(answer?.error || 'The file could not be written.', EXPORT)
     return text
   },
