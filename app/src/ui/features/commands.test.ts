@@ -5,13 +5,14 @@ import { ruleSeenFrom } from '../../engine/rules/placing.ts'
 import type { App } from '../app.ts'
 import { messagesOf } from '../testing/headless.ts'
 import { appWith, appWithRows, inputsOf, rect } from '../testing/sheet-fixture.ts'
+import { notices } from '../widgets/index.ts'
 
 const type = (app: App, address: string, text: string): boolean => {
   const { r1: r, c1: c } = rect(address)
   return app.commitEdit({ uid: app.sheet.uid, r, c }, text)
 }
 
-test('what is typed and formatted goes to every grouped sheet, as one step', () => {
+test('what is typed and formatted goes to every grouped sheet, as one step', t => {
   const app = appWithRows('1')
   const [first, second, third] = [app.sheet, app.wb.addSheet('Two'), app.wb.addSheet('Three')]
   app.groupClick(third, { shiftKey: true, ctrlKey: false, metaKey: false })
@@ -41,6 +42,14 @@ test('what is typed and formatted goes to every grouped sheet, as one step', () 
     [one, three].map(sheet => sheet!.getCell(5, 0)),
     [undefined, undefined],
   )
+
+  // Other commands change the active sheet alone, and say so.
+  const told = t.mock.method(notices, 'show', () => null)
+  app.applyStyle({ italic: true })
+  assert.equal(told.mock.callCount(), 0)
+  app.setSelection(rect('B2:B4'))
+  app.fillDir('down')
+  assert.match(String(told.mock.calls[0]?.arguments), /^Only "Sheet1" was changed\./)
 
   app.activateSheet(app.wb.sheets[1]!)
   assert.equal(app.isGrouped(), false)

@@ -1,14 +1,34 @@
 // Several sheets grouped: what is typed, formatted or cleared goes to the same cells of each, as one step.
 // Installed last, so that a whole command with all that wraps it is repeated on each sheet.
+import type { Change } from '../../engine/edit/obstacles.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend, wrap } from '../compose.ts'
 import { addTitleMark, muted } from '../frame/title-bar.ts'
 import { toast } from '../widgets/index.ts'
-import { WORKBOOK } from '../window/undo/index.ts'
+import { changesIn } from '../window/gate.ts'
+import { type Scope, WORKBOOK } from '../window/undo/index.ts'
 
 const ALL_GROUPED =
   "All sheets are grouped: what you type or format goes on every sheet. Click another sheet's tab to ungroup."
+
+/** Changes of cells that people expect on every grouped sheet, though only some commands are repeated there. */
+const EXPECTED: ReadonlySet<Change['type']> = new Set([
+  'contents',
+  'formats',
+  'insertRows',
+  'insertCols',
+  'deleteRows',
+  'deleteCols',
+])
+
+/** Says that a command has left the other grouped sheets as they were. */
+function tellOnlyHere(app: App, scope: Scope): void {
+  const isSeen = changesIn(app, scope).some(change => EXPECTED.has(change.type) && !isEmpty(change))
+  if (!isSeen || app.inGroup || !app.isGrouped()) return
+  toast(`Only "${app.sheet.name}" was changed. Typing, formats and clearing go to all grouped sheets.`, 6000)
+}
+const isEmpty = (change: Change): boolean => 'rects' in change && change.rects.length === 0
 
 const state: {
   /** Numbers of the grouped sheets, the active one among them; null without a group. */
@@ -142,6 +162,16 @@ export function installSheetGroup(app: typeof App): void {
       },
     })
   }
+  wrap(
+    app,
+    'act',
+    previous =>
+      function (label, scope, change, repeat) {
+        const result = previous.call(this, label, scope, change, repeat)
+        if (result !== undefined && result !== false) tellOnlyHere(this, scope)
+        return result
+      },
+  )
   wrap(
     app,
     'commitEdit',

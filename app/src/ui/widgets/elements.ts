@@ -67,7 +67,10 @@ export function el<K extends keyof HTMLElementTagNameMap>(
 export const notices = {
   show(text: string, ms: number): HTMLElement | null {
     const notice = el('div', { class: 'toast', role: 'status' }, text)
-    byId('toasts').append(notice)
+    const all = byId('toasts')
+    // Said again, it takes the place of the first time.
+    for (const shown of [...all.children]) if (shown.textContent === text) shown.remove()
+    all.append(notice)
     setTimeout(() => notice.remove(), ms)
     return notice
   },

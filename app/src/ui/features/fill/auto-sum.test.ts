@@ -30,6 +30,7 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     [['1|2', '3|4'], 'A1:B3', 'A3:B4', ['=MAX(A1:A2)|=MAX(B1:B2)', '|']],
     [['1|2', '3|4'], 'A1:B2', 'A3:B3', ['=MAX(A1:A2)|=MAX(B1:B2)']],
     [['1|2'], 'A1:B1', 'C1', ['=MAX(A1:B1)']],
+    [['1|2||', 'a|b|c|d'], 'A1:C1', 'A1:D1', ['1|2|=MAX(A1:B1)|']],
     // A blank row or column beside the numbers takes their totals itself.
     [['1|x|2|9', '3||4|9', '|||9'], 'A3:C3', 'A3:D3', ['=MAX(A1:A2)||=MAX(C1:C2)|9']],
     [['1|2|', 'x||', '3|4|', '9||9'], 'C1:C3', 'C1:C4', ['=MAX(A1:B1)', '', '=MAX(A3:B3)', '9']],

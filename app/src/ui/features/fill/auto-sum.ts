@@ -65,9 +65,15 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   return totals
 }
 
-/** Totals of a block: at the end of a single row, else of each column in the blank last row or below. */
+/**
+ * Totals of a block: of a single row in its blank last cell or beside it, else of each column in the blank last row or
+ * below.
+ */
 export function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
-  if (r1 === r2) return [{ r: r1, c: c2 + 1, of: { r1, c1, r2, c2 } }]
+  if (r1 === r2) {
+    const end = c2 > c1 && sheet.getValue(r1, c2) === null ? c2 : c2 + 1
+    return [{ r: r1, c: end, of: { r1, c1, r2, c2: end - 1 } }]
+  }
   const hasRoom = sheet.iterValues({ r1: r2, c1, r2, c2 }).length === 0
   const last = hasRoom ? r2 - 1 : r2
   return Array.from({ length: c2 - c1 + 1 }, (_, i) => ({

@@ -43,7 +43,8 @@ function startFor(app: App, name: string): Start {
   if (!holdsCell(range, home.r, home.c)) return startAt(home, range)
   const { r, c, of } = totalsOf(sheet, range)[0]!
   const isFree = r < MAX_ROWS && c < MAX_COLS && sheet.getValue(r, c) === null
-  return isFree ? startAt({ uid, r, c }, { ...range, r2: of.r2 }) : { home, first: '' }
+  const numbers = range.r1 === range.r2 ? of : { ...range, r2: of.r2 }
+  return isFree ? startAt({ uid, r, c }, numbers) : { home, first: '' }
 }
 
 /** What a formula gives in a cell, as text; empty while it has a mistake. */
