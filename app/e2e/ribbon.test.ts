@@ -179,7 +179,19 @@ test('tabs come with what is selected, and go with it', async () => {
 
 test('groups without room open below their buttons', async () => {
   await tab('home')
-  await page.setViewportSize({ width: 760, height: 700 })
+  // Half a screen: what is needed rarely makes room for what everybody needs.
+  await page.setViewportSize({ width: 960, height: 700 })
+  const folded = page.locator('#ribbon .folded:visible')
+  await folded.getByText('More').waitFor()
+  assert.deepEqual(await folded.getByRole('button').evaluateAll(buttons => buttons.map(({ title }) => title)), [
+    'Styles',
+    'Cells',
+    'Editing',
+    'More',
+  ])
+  await folded.last().click()
+  await page.locator('.ribbonPopup').getByRole('button', { name: 'Dictate' }).waitFor()
+  await page.setViewportSize({ width: 640, height: 700 })
   const font = page.getByRole('button', { name: 'Font', exact: true })
   const popup = page.locator('.ribbonPopup')
   await font.click()
@@ -275,7 +287,7 @@ test('the colour bar of the font shows black for the automatic colour, also wher
   await tab('home')
   await options('Font Color')
   await choose('Automatic')
-  await page.setViewportSize({ width: 760, height: 700 })
+  await page.setViewportSize({ width: 640, height: 700 })
   await page.getByRole('button', { name: 'Font', exact: true }).click()
   const bar = page.locator('.ribbonPopup [data-swatch=fontColor]')
   assert.equal(await bar.evaluate(button => button.style.getPropertyValue('--swatch')), '#000')

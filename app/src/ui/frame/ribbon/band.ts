@@ -65,39 +65,62 @@ export function groupIcon(ribbon: Ribbon, items: readonly RibbonItem[]): string 
 export const hasCmd = (items: readonly RibbonItem[], id: string): boolean =>
   items.some(({ cmd, items: inside = [] }) => cmd === id || hasCmd(inside, id))
 
+const isOneButton = ({ items }: RibbonGroup): boolean => items.length === 1 && items[0]!.t === 'big'
+
+/**
+ * The groups that fold by themselves, and those that fold together: several groups of one button at the end, which
+ * would take the room of what people need more often.
+ */
+function foldingTogether(groups: readonly RibbonGroup[]): (readonly RibbonGroup[])[] {
+  const end = groups.findLastIndex(group => !isOneButton(group)) + 1
+  const single = groups.slice(0, end).map(group => [group])
+  return end < groups.length ? [...single, groups.slice(end)] : single
+}
+
 export function drawBand(ribbon: Ribbon, groups: readonly RibbonGroup[]): Band {
   const band: Band = { updates: [], groups: [], widths: new Map() }
-  band.groups = groups.map(group => {
-    const { label, items } = group
-    const element = el('div', { class: 'ribbonGroup', role: 'group', 'aria-label': label })
+  const draw = (group: RibbonGroup): HTMLElement => {
+    const element = el('div', { class: 'ribbonGroup', role: 'group', 'aria-label': group.label })
     element.append(...groupContents(ribbon, group, band))
     setTabStop(element)
-    const button = el(
-      'button',
-      {
-        type: 'button',
-        class: 'ribbonButton big',
-        title: label,
-        'aria-haspopup': 'dialog',
-        html: icon(groupIcon(ribbon, items)),
-        onClick: () => ribbon.openPop(group, button),
-      },
-      el(
-        'span',
-        { class: 'buttonText' },
-        twoLines(label),
-        el('span', { class: 'dropArrow', html: icon('chevDown', 'dd') }),
-      ),
-    )
-    const folded = el(
-      'div',
-      { class: 'ribbonGroup folded', hidden: true },
-      el('div', { class: 'groupItems' }, button),
-      el('div', { class: 'groupLabel' }, '\u{a0}'),
-    )
-    return { group, element, folded }
+    return element
+  }
+  band.groups = foldingTogether(groups).map(together => {
+    const [first] = together
+    if (together.length === 1 && first)
+      return { group: first, element: draw(first), folded: foldedButton(ribbon, first) }
+    const group = { label: 'More', items: together.flatMap(({ items }) => items) }
+    const element = el('div', { class: 'ribbonGroups' }, together.map(draw))
+    return { group, element, folded: foldedButton(ribbon, group, 'moreF') }
   })
   return band
+}
+
+function foldedButton(ribbon: Ribbon, group: RibbonGroup, image = groupIcon(ribbon, group.items)): HTMLElement {
+  const { label } = group
+  const button = el(
+    'button',
+    {
+      type: 'button',
+      class: 'ribbonButton big',
+      title: label,
+      'aria-haspopup': 'dialog',
+      html: icon(image),
+      onClick: () => ribbon.openPop(group, button),
+    },
+    el(
+      'span',
+      { class: 'buttonText' },
+      twoLines(label),
+      el('span', { class: 'dropArrow', html: icon('chevDown', 'dd') }),
+    ),
+  )
+  return el(
+    'div',
+    { class: 'ribbonGroup folded', hidden: true },
+    el('div', { class: 'groupItems' }, button),
+    el('div', { class: 'groupLabel' }, '\u{a0}'),
+  )
 }
 
 function show({ element, folded }: DrawnGroup, look: Look): void {
@@ -105,8 +128,6 @@ function show({ element, folded }: DrawnGroup, look: Look): void {
   if (element.hidden !== (look === 'folded')) element.hidden = look === 'folded'
   if (folded.hidden === (look === 'folded')) folded.hidden = look !== 'folded'
 }
-
-const isOneButton = ({ items }: RibbonGroup): boolean => items.length === 1 && items[0]!.t === 'big'
 
 /** Gives the groups the looks with which they fit into a width in pixels. */
 export function fitBand({ groups, widths }: Band, room: number): void {
