@@ -183,12 +183,10 @@ test('groups without room open below their buttons', async () => {
   await page.setViewportSize({ width: 960, height: 700 })
   const folded = page.locator('#ribbon .folded:visible')
   await folded.getByText('More').waitFor()
-  assert.deepEqual(await folded.getByRole('button').evaluateAll(buttons => buttons.map(({ title }) => title)), [
-    'Styles',
-    'Cells',
-    'Editing',
-    'More',
-  ])
+  assert.deepEqual(
+    await folded.getByRole('button').evaluateAll(buttons => buttons.map(button => button.getAttribute('title'))),
+    ['Styles', 'Cells', 'Editing', 'More'],
+  )
   await folded.last().click()
   await page.locator('.ribbonPopup').getByRole('button', { name: 'Dictate' }).waitFor()
   await page.setViewportSize({ width: 640, height: 700 })

@@ -1,4 +1,5 @@
 // PivotCharts: ordinary charts whose series follow what a pivot table shows.
+import { isPie } from '../../drawing/chart/checked.ts'
 import { anchorAt, chartAbs } from '../../drawing/places.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
@@ -87,6 +88,13 @@ function seenFrom(home: Sheet, sheet: Sheet, { name, cat, val }: ChartSeries): C
   return copyOf({ name: placed(name), cat: placed(cat), val: placed(val) })
 }
 
+/** Hides or shows the legend of a chart that had another number of series: one alone is named by the title. */
+function fitLegend(chart: Chart, before: number, isTitled: boolean): void {
+  const { legend, series } = chart
+  if (series.length === 1 && before !== 1 && isTitled && legend === 'right') chart.legend = 'none'
+  if (series.length > 1 && before <= 1 && legend === 'none') chart.legend = 'right'
+}
+
 /** Has the charts of a pivot table show what was just laid out. Series keep their own colours and the like. */
 export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {
   const charts = chartsOf(sheet, pivot)
@@ -94,10 +102,12 @@ export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { 
   const series = 'error' in result || result.empty ? [] : seriesOf(pivot.anchor, result)
   const [value, ...others] = pivot.vals
   for (const { home, chart } of charts) {
+    const before = chart.series.length
     chart.series = series.map((one, i) => ({ ...chart.series[i], ...seenFrom(home, sheet, one) }))
     const { title } = chart
     const isOwn = !title || title === 'Total' || (typeof title === 'string' && OWN_TITLE.test(title))
     if (series.length > 0 && value && others.length === 0 && pivot.cols.length === 0 && isOwn && !chart.kept)
       chart.title = valCaption(value)
+    if (!chart.kept && !isPie(chart.type)) fitLegend(chart, before, isOwn)
   }
 }

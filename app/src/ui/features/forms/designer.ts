@@ -41,7 +41,12 @@ const PREVIEWS: Readonly<Record<string, (c: Designed, design: FormDesign) => HTM
       el('span', null, caption),
     )
   },
-  spinbutton: () => el('button', { type: 'button' }, '▲▼'),
+  spinbutton: ({ w, h }) =>
+    el(
+      'div',
+      { class: w > h ? 'formSpin wide' : 'formSpin' },
+      (w > h ? ['◂', '▸'] : ['▴', '▾']).map(arrow => el('button', { type: 'button' }, arrow)),
+    ),
 }
 
 /** A picture of a control, which can't be used. */

@@ -146,6 +146,20 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
   assert.equal(app.sheet.charts.length, 0)
 })
 
+test('a chart of one value has no legend that repeats its title; more series get one', () => {
+  const { app, pivot } = withPivot()
+  app.insertPivotChart()
+  const [chart] = app.sheet.charts
+  const legends = [chart?.legend]
+  for (const cols of [['Product'], []]) {
+    app.updatePivot(pivot, 'Move Field', changed => Object.assign(changed, { cols }))
+    legends.push(app.sheet.charts[0]?.legend)
+  }
+  app.insertChart('pie', 'plain')
+  legends.push(app.sheet.charts[1]?.legend)
+  assert.deepEqual(legends, ['none', 'right', 'none', 'right'])
+})
+
 test('a chart on another sheet follows as well and keeps its colours; undo takes both back', () => {
   const { app, pivot } = withPivot()
   app.insertPivotChart()

@@ -39,6 +39,7 @@ export class TabStrip {
       onClick: () => ribbon.toggleCollapsed(),
     })
     this.list.addEventListener('keydown', event => this.onKey(event))
+    new ResizeObserver(() => this.reveal()).observe(this.list)
     byId('ribbonTabs').replaceChildren(file, this.list, notes, this.fold)
   }
 
@@ -56,12 +57,20 @@ export class TabStrip {
       if (element.textContent !== text) element.textContent = text
       element.ariaSelected = String(id === current)
       element.tabIndex = id === current ? 0 : -1
-      if (id === current) element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     }
+    this.reveal()
     this.fold.ariaExpanded = String(isExpanded)
   }
   focus(): void {
-    this.list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
+    this.active()?.focus()
+  }
+
+  private active(): HTMLElement | null {
+    return this.list.querySelector<HTMLElement>('[aria-selected="true"]')
+  }
+  /** Scrolls to the active tab where the window is too narrow for all. */
+  private reveal(): void {
+    this.active()?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }
 
   private tabOf({ id, ctx }: RibbonTab): HTMLButtonElement {
