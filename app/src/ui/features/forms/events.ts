@@ -45,6 +45,30 @@ function catchUp(app: App): void {
   }
 }
 
+/** Covers the window while a procedure runs that takes long. */
+function lateCover(app: App, label: string, isOwnRun: boolean) {
+  let late = 0
+  let uncover: (() => void) | null = null
+  return {
+    begin() {
+      late = window.setTimeout(() => {
+        const rest = restCovers(false)
+        // A macro that waits for the form has a cover of its own.
+        const own = isOwnRun ? app.macroBusy(label) : null
+        uncover = () => {
+          own?.close()
+          rest()
+        }
+      }, COVER_AFTER)
+    },
+    end() {
+      clearTimeout(late)
+      uncover?.()
+      uncover = null
+    },
+  }
+}
+
 /** Runs code of a form at once; errors are told. */
 export function runFormCode(app: App, label: string, make: () => Coroutine<MacroValue | undefined>): Started {
   const state = runStateOf(app)
@@ -56,14 +80,15 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     app.macroRunning = true
   }
   const started: Started = { isOver: false, done: NONE.done }
+  const cover = lateCover(app, label, isOwnRun)
   const control: RunControl = {
     stopped: false,
     turn: () => new Promise(resolve => void setTimeout(resolve, 0)),
     onBreathe: () => app.macroBreathe(),
     async onPause(pause) {
-      uncover()
+      cover.end()
       const command = await app.debugPause(pause, false)
-      coverLater()
+      cover.begin()
       return command
     },
   }
@@ -71,25 +96,7 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     control.stopped = true
   }
   state.onStop.add(stop)
-  let late = 0
-  let cover: (() => void) | null = null
-  const uncover = (): void => {
-    clearTimeout(late)
-    cover?.()
-    cover = null
-  }
-  const coverLater = (): void => {
-    late = window.setTimeout(() => {
-      const rest = restCovers(false)
-      // A macro that waits for the form has a cover of its own.
-      const own = isOwnRun ? app.macroBusy(label) : null
-      cover = () => {
-        own?.close()
-        rest()
-      }
-    }, COVER_AFTER)
-  }
-  coverLater()
+  cover.begin()
   const run = runAsync(
     telling(make(), () => {
       started.isOver = true
@@ -97,7 +104,7 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     control,
   )
   const end = (): void => {
-    uncover()
+    cover.end()
     lowerSurfaces()
     state.onStop.delete(stop)
     if (isOwnRun) {

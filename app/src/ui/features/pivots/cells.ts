@@ -22,6 +22,7 @@ import { contains, overlaps } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { SHEETS } from '../../window/undo/index.ts'
+import type { StyleChange } from '../format/formats.ts'
 import { isOneCell } from '../lists/data-area.ts'
 
 /** Kinds of charts that show each row of a pivot table as a point. */
@@ -58,6 +59,67 @@ function typeCaption(app: App, { uid, r, c }: { uid: number; r: number; c: numbe
     if (name) changed.captions = { ...changed.captions, [name]: typed }
     else if (typed) changed.vals[vi!]!.name = typed
     else delete changed.vals[vi!]!.name
+  })
+  return true
+}
+
+// Each of these does a command of the sheet on the pivot table at the active cell; false where there is none.
+
+/** Gives whole value fields a number format. It belongs to them: a refresh would take it from the cells. */
+function formatValues(app: App, change: StyleChange, label?: string): boolean {
+  const { sheet, sel } = app
+  if (typeof change !== 'object' || Object.keys(change).join() !== 'numFmt') return false
+  const pivot = sheet.pivots.find(({ out }) => out && sel.ranges.some(range => overlaps(out, range)))
+  const fields = pivot && !pivot.kept ? valuesAmong(sheet, pivot, sel.ranges) : null
+  if (!pivot || !fields) return false
+  app.updatePivot(pivot, label, changed => {
+    for (const vi of fields) changed.vals[vi]!.fmt = change.numFmt || 'General'
+  })
+  return true
+}
+
+/** Sorts items. The table does it itself, and its cells never move. */
+function sortItems(app: App, direction: number): boolean {
+  const { r, c } = app.sel.active
+  const pivot = app.pivotHere()
+  if (!pivot) return false
+  const part = partAt(app.sheet, pivot, r, c)
+  const how = part && sortAt(pivot, part, direction < 0)
+  if (!how) app.pivotWarning()
+  else {
+    app.updatePivot(pivot, 'Sort', changed => {
+      changed.sort = { ...changed.sort, [how.field]: how.sort }
+    })
+  }
+  return true
+}
+
+// Filters of the sheet would go on hiding the same rows when others stand there. Those of the table go with its items.
+
+function filterItems(app: App): boolean {
+  const pivot = app.sheet.filter ? null : app.pivotHere()
+  if (!pivot) return false
+  const field = fieldHere(app, pivot)
+  if (field === undefined) app.pivotWarning()
+  else void app.pivotItemFilter(pivot, field)
+  return true
+}
+
+/** Shows only the item at the active cell of its field. */
+function filterByItem(app: App): boolean {
+  const { r, c } = app.sel.active
+  const pivot = app.pivotHere()
+  if (!pivot) return false
+  const part = partAt(app.sheet, pivot, r, c)
+  const item = part && itemAt(part)
+  if (!item) {
+    app.pivotWarning()
+    return true
+  }
+  const { field, label } = item
+  const others = fieldItems(app.wb, pivot, field).filter(other => foldCase(other) !== foldCase(label))
+  app.updatePivot(pivot, 'Filter', changed => {
+    changed.hidden = { ...changed.hidden, [field]: others }
   })
   return true
 }
@@ -106,21 +168,9 @@ export function installPivotCells(app: typeof App): void {
       return typeCaption(this, home, typed) || commit.call(this, home, typed, options)
     }
   })
-  // A number format belongs to the value field: a refresh would take it from the cells.
   wrap(app, 'applyStyle', apply => {
     return function (change, label) {
-      const { ranges } = this.sel
-      const isFormat = typeof change === 'object' && Object.keys(change).join() === 'numFmt'
-      const pivot = isFormat && this.sheet.pivots.find(({ out }) => out && ranges.some(range => overlaps(out, range)))
-      const fields = pivot && !pivot.kept ? valuesAmong(this.sheet, pivot, ranges) : null
-      if (!pivot || !fields) {
-        apply.call(this, change, label)
-        return
-      }
-      const fmt = (typeof change === 'object' && change.numFmt) || 'General'
-      this.updatePivot(pivot, label, changed => {
-        for (const vi of fields) changed.vals[vi]!.fmt = fmt
-      })
+      if (!formatValues(this, change, label)) apply.call(this, change, label)
     }
   })
   // A chart of the whole table follows it, and has no bar for the grand total.
@@ -133,47 +183,19 @@ export function installPivotCells(app: typeof App): void {
       else insert.call(this, type, sub)
     }
   })
-  // Items of a pivot table are sorted by the table itself; its cells never move.
   wrap(app, 'sortQuick', sort => {
     return function (direction) {
-      const { r, c } = this.sel.active
-      const pivot = this.pivotHere()
-      const part = pivot && partAt(this.sheet, pivot, r, c)
-      const how = part && sortAt(pivot, part, direction < 0)
-      if (!pivot) sort.call(this, direction)
-      else if (!how) this.pivotWarning()
-      else {
-        this.updatePivot(pivot, 'Sort', changed => {
-          changed.sort = { ...changed.sort, [how.field]: how.sort }
-        })
-      }
+      if (!sortItems(this, direction)) sort.call(this, direction)
     }
   })
-  // Filters of the sheet would go on hiding the same rows when others stand there. Its own filter goes with the items.
   wrap(app, 'toggleFilter', toggle => {
     return function () {
-      const pivot = this.sheet.filter ? null : this.pivotHere()
-      const field = pivot && fieldHere(this, pivot)
-      if (!pivot) toggle.call(this)
-      else if (field === undefined) this.pivotWarning()
-      else void this.pivotItemFilter(pivot, field!)
+      if (!filterItems(this)) toggle.call(this)
     }
   })
   wrap(app, 'filterBySelected', filter => {
     return function () {
-      const { r, c } = this.sel.active
-      const pivot = this.pivotHere()
-      const part = pivot && partAt(this.sheet, pivot, r, c)
-      const item = part && itemAt(part)
-      if (!pivot) filter.call(this)
-      else if (!item) this.pivotWarning()
-      else {
-        const { field, label } = item
-        const others = fieldItems(this.wb, pivot, field).filter(other => foldCase(other) !== foldCase(label))
-        this.updatePivot(pivot, 'Filter', changed => {
-          changed.hidden = { ...changed.hidden, [field]: others }
-        })
-      }
+      if (!filterByItem(this)) filter.call(this)
     }
   })
 }
