@@ -112,6 +112,7 @@ function renameLoaded(load: TableLoad, oldName: string, newName: string): void {
 export function followColumnName(wb: Workbook, table: string, oldName: string, newName: string): void {
   wb.journal?.push({ table, column: oldName, now: newName })
   const old = oldName.toLowerCase()
+  for (const field of wb.getTable(table)?.t.query?.fields ?? []) if (isSame(field[0], old)) field[0] = newName
   const pivots = new Set<unknown>()
   for (const sheet of wb.sheets) {
     for (const pivot of sheet.pivots) {

@@ -3,16 +3,16 @@ import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Table, TableColumn, TableQuery } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlAttributes, type XmlNode } from '../../../xml.ts'
-import type { PackageWriting, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
+import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml, sortFrom, sortStateXml, withoutButton } from '../filter-columns.ts'
 import { filterWriting } from '../filters.ts'
 import { toExcelFormula } from '../formula.ts'
-import { keepPart } from '../kept/parts.ts'
 import { MAIN } from '../namespaces.ts'
-import { isOn, relationshipOf, type TableExtras } from '../reading.ts'
+import { isOn, type TableExtras } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 import { RelationshipList } from '../relationships.ts'
 import type { StyleTables } from '../styles/tables.ts'
+import { queryFor, queryOf } from './table-query.ts'
 
 const QUERY = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/queryTable'
 const CONTENT = 'application/vnd.openxmlformats-officedocument.spreadsheetml.table+xml'
@@ -93,25 +93,6 @@ function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Tabl
   }
   const colIds = kids(kid(root, 'tableColumns'), 'tableColumn').map(column => Number(column.attrs.get('id')))
   return { table, extras: { id: attrs.get('id') ?? '', colIds, ...(filter && { spec: filter }) } }
-}
-
-/** The query that fills a table in other programs. */
-function queryOf(sheet: SheetReading, path: string, xml: string): TableQuery | null {
-  const target = relationshipOf(sheet.relsOf(path), 'queryTable')?.target
-  const part = target === undefined ? null : keepPart(sheet, target)
-  const columns = kids(kid(parse(xml), 'tableColumns'), 'tableColumn')
-  return (
-    part && {
-      part,
-      fields: columns.map(({ attrs }) => [unx(attrs.get('name') ?? ''), attrs.get('queryTableFieldId') ?? null]),
-    }
-  )
-}
-
-/** The query of a table whose columns are still those that it fills. */
-function queryFor({ columns, query }: Table, { wb }: PackageWriting): TableQuery | null {
-  const isSame = query?.fields.length === columns.length && columns.every(({ name }, i) => name === query.fields[i]![0])
-  return isSame && wb.kept?.rels.some(({ type }) => type.endsWith('/connections')) ? query : null
 }
 
 function read(sheet: SheetReading): void {
