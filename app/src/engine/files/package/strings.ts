@@ -26,7 +26,10 @@ export const tString = (text: string): string =>
 
 const PLAIN_START = /<si><t(?: xml:space="preserve")?>/y
 
-/** The texts of cells, and by their places those in which words have formats of their own, as the file has them. */
+/**
+ * The texts of cells, and by their places those in which words have formats or readings of their own, as the file has
+ * them.
+ */
 export interface SharedTexts {
   texts: string[]
   formatted: Map<number, string>
@@ -49,6 +52,7 @@ function stringsIn(xml: string): SharedTexts {
   const texts: string[] = []
   const formatted = new Map<number, string>()
   const readings = new Map<string, string>()
+  const places = new Map<string, number>()
   let at = xml.indexOf('<si')
   // Prefixed elements are rare.
   if (at < 0) return { texts: parse(xml).children.map(stringOf), formatted }
@@ -70,7 +74,16 @@ function stringsIn(xml: string): SharedTexts {
     if (element.includes('<rPr>')) formatted.set(texts.length, inside())
     else if (element.includes('<rPh ')) {
       const own = inside()
-      readings.set(text, (readings.get(text) ?? own) === own ? own : '')
+      const first = readings.get(text)
+      if (first === undefined) {
+        readings.set(text, own)
+        places.set(text, texts.length)
+      } else if (first !== own) {
+        // Names that are written alike: each cell keeps its own reading.
+        if (first !== '') formatted.set(places.get(text)!, first)
+        formatted.set(texts.length, own)
+        readings.set(text, '')
+      }
     }
     texts.push(text)
     at = close < 0 ? -1 : xml.indexOf('<si', close)

@@ -12,7 +12,7 @@ export function readWords(xml: string, text: string, color: ColorResolver): Word
     const n = stringOf(run).length
     return own ? { n, look: fontOf(own, color) } : { n }
   })
-  return { text, runs, xml }
+  return { text, runs: runs.length > 0 ? runs : [{ n: text.length }], xml }
 }
 
 /** The same formats where no file has them as elements yet. `font` is that of cells which name none. */
