@@ -232,6 +232,8 @@ export interface Chart extends ForeignRecord, OverCells {
   overlap?: number
   /** Colour behind the chart; null: what lies there shows through. */
   background?: string | null
+  /** Colour behind its points, where that is another one. */
+  plotFill?: string
   /** Colour of its texts. */
   textColor?: string
   /** Cells that are hidden show, too. */

@@ -118,7 +118,7 @@ class Repainter {
 
   private chart(chart: Chart): void {
     const { background, textColor } = chart
-    this.recolor(chart, ['pointColors', 'upColor', 'downColor', 'totalColor', 'background', 'textColor'])
+    this.recolor(chart, ['pointColors', 'upColor', 'downColor', 'totalColor', 'background', 'plotFill', 'textColor'])
     if (textColor) {
       const color = stillReadable(
         { color: textColor, fill: background },

@@ -376,3 +376,12 @@ test('a title follows its cell, also while that is hidden or has moved', () => {
   assert.equal(cell.r1, 11)
   assert.equal(count('Hidden'), 2)
 })
+
+test('a colour behind the points fills the plot below all else', () => {
+  const { sheet, rect } = sheetWith('Month|Sales', 'Jan|5', 'Feb|7')
+  for (const type of ['column', 'scatter'] as const) {
+    const look = { plotFill: '#c0c0c0', title: null, legend: 'none' } as const
+    const { marks, plot } = sceneOf(sheet, chartOf(sheet, rect, type, '', look))
+    assert.deepEqual(marks[0], { t: 'box', ...plot, fill: '#c0c0c0' })
+  }
+})

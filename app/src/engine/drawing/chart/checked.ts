@@ -70,6 +70,8 @@ export interface CheckedChart {
   readonly gap: number
   readonly overlap: number
   readonly isClear: boolean
+  /** Colour behind the points; null for that of the chart. */
+  readonly plotFill: string | null
   readonly showsHidden: boolean
   readonly bins: ChartBins
   readonly inclusiveQuartiles: boolean
@@ -202,6 +204,7 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
     gap: Math.min(5, Math.max(0, limit(chart.gap) ?? USUAL_GAP)),
     overlap: Math.min(1, Math.max(-1, limit(chart.overlap) ?? 0)),
     isClear: chart.background === null,
+    plotFill: isColor(chart.plotFill) ? chart.plotFill : null,
     showsHidden: chart.hiddenCells === true,
     bins: checkedBins(chart.bins),
     inclusiveQuartiles: chart.quartile === 'inclusive',

@@ -122,7 +122,7 @@ const EMPTY = 'This chart has no numbers to show.'
 /** Everything that a chart of a size in pixels at 100% zoom consists of. */
 export function layOutChart(read: ChartData, w: number, h: number, measure: Measure, look: Look = LIGHT): Scene {
   const sketch: Sketch = { marks: [], measure, look }
-  const data = coloredFor(read, look.area)
+  const data = coloredFor(read, read.chart.plotFill ?? look.area)
   const { chart } = data
   const kind = KINDS[chart.type]
   let room = addTitle(sketch, data, innerRoom(w, h))
@@ -135,7 +135,9 @@ export function layOutChart(read: ChartData, w: number, h: number, measure: Meas
   }
   room = addLegend(sketch, (kind.entries ?? seriesEntries)(data), chart.legend, room)
   const inner = kind.hasAxes ? besideAxisTitles(data, room) : room
+  const behind = sketch.marks.length
   const plot = kind.lay(sketch, data, inner)
+  if (chart.plotFill && kind.hasAxes) sketch.marks.splice(behind, 0, { t: 'box', ...plot, fill: chart.plotFill })
   if (kind.hasAxes) addAxisTitles(sketch, data, room, plot)
   return { w, h, marks: sketch.marks, plot, ...(chart.isClear && { isClear: true }) }
 }

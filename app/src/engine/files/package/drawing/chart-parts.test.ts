@@ -156,6 +156,13 @@ test('series keep their colours in a package, and white borders are no colours o
   }
 })
 
+test('the colour behind the points comes back from a package', async () => {
+  const chart = await back('column', 'clustered', made => void (made.plotFill = '#c0c0c0'))
+  assert.equal(chart.plotFill, '#c0c0c0')
+  const plain = await back('column', 'clustered', () => {})
+  assert.equal(plain.plotFill, undefined)
+})
+
 test('pies keep their place and hole, titles their letters, and fills from colour to colour the one in their middle', async () => {
   const look = { hole: 0.75, start: 90, titleLook: { size: 16, bold: true } }
   const made = await back('doughnut', 'plain', chart => void Object.assign(chart, { title: 'Share', ...look }))

@@ -293,6 +293,9 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
     // Areas behind each other let each other shine through anyway.
     if (!group.name.startsWith('area') || valOf(group, 'grouping') !== 'standard') setOn(behind ?? '#ffffff', group)
   }
+  const plotLook = kid(plot, 'spPr')
+  if (plotLook) setOn(behind ?? '#ffffff', plotLook)
+  const plotFill = (kid(plotLook, 'solidFill') ?? kid(plotLook, 'gradFill')) && srgb(plotLook)
   const dataLabels = dataLabelsOf(isCombo ? groups : [first])
   const whole: Whole = { type: isCombo ? 'combo' : type, dataLabels, isOfPivot }
   const series = isCombo ? combined(groups, plot, whole) : seriesIn(first, whole)
@@ -336,6 +339,7 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
     ...barsOf(groups, isCombo),
     ...(isClear && { background: null }),
     ...(isColored && { background: behind }),
+    ...(plotFill && plotFill !== (behind ?? '#ffffff') && { plotFill }),
     ...(textColor && { textColor }),
     ...(showsHidden && { hiddenCells: true }),
     ...readAxes(plot, groups, isCombo ? 'combo' : type, subOf(first, type)),

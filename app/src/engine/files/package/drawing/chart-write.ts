@@ -346,7 +346,9 @@ class ChartWriter {
   }
 
   toXml(pivotSource: string): string {
-    const plot = tag('c:plotArea', {}, tag('c:layout') + this.groupsXml() + this.axesXml())
+    const { plotFill } = this.chart
+    const look = plotFill ? tag('c:spPr', {}, solid(plotFill)) : ''
+    const plot = tag('c:plotArea', {}, tag('c:layout') + this.groupsXml() + this.axesXml() + look)
     const end = val('c:plotVisOnly', this.chart.hiddenCells ? 0 : 1) + val('c:dispBlanksAs', 'gap')
     const margins = { b: '0.75', l: '0.7', r: '0.7', t: '0.75', header: '0.3', footer: '0.3' }
     const print = tag('c:headerFooter') + tag('c:pageMargins', margins) + tag('c:pageSetup')
