@@ -2,10 +2,12 @@
 // place of the rules at OK.
 import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
 import { extend } from '../../compose.ts'
-import { button, Dialogs, rowList, stack } from '../../widgets/dialogs.ts'
+import { button, Dialogs, remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { ruleForSelection, rulesOf } from './operations.ts'
 import { areasOf, describeRule, type NewRule, sampleOfRule } from './rule.ts'
+
+const NONE = 'No rules on this sheet yet. Select cells first, then click New Rule to have them stand out.'
 
 /** A rule that was edited: of what it was before, only its cells stay, and what the editor does not show. */
 const edited = ({ id, ranges, stop }: ConditionalFormat, after: NewRule): ConditionalFormat => ({
@@ -35,6 +37,7 @@ const operations = {
     const show = (marked: ConditionalFormat | undefined): void => {
       list.value = marked
       list.show(rules.map(rule => [rule, row(rule)]))
+      if (rules.length === 0) list.element.append(remark(NONE))
       enable()
     }
 

@@ -26,6 +26,7 @@ const operations = {
     const places = shownNames(app.wb).map(defined => [nameSeenFrom(app.sheet, defined), defined.name] as const)
     const last = app.lastGoto ? ([[app.lastGoto, app.lastGoto]] as const) : []
     const list = listBox([...places, ...last], null, 8)
+    if (list.length === 0) list.append(el('option', { disabled: true }, '(No names defined)'))
     list.selectedIndex = -1
     const box = inp('', { autofocus: true })
     list.addEventListener('change', () => {

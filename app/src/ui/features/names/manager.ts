@@ -7,12 +7,14 @@ import { parse } from '../../../engine/parser/index.ts'
 import { type DefinedName, nameFormulaAt, nameFormulaFrom } from '../../../engine/workbook/names.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { button, complain, Dialogs, field, fields, refPicker, rowList, stack } from '../../widgets/dialogs.ts'
+import { button, complain, Dialogs, field, fields, refPicker, remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { mistakeIn } from '../entry/typed-text.ts'
 
 const HEADERS = ['Name', 'Value', 'Refers To', 'Scope', 'Comment']
+
+const NONE = 'No names yet. Click New to call cells or a value by a name, which formulas can use.'
 
 /** What a name stands for, as text; braces for several values. */
 function valueText({ wb, sheet, sel: { active } }: App, defined: DefinedName): string {
@@ -69,6 +71,7 @@ const operations = {
       )
       list.value = undefined
       list.show([...lines].map(([key, { element }]) => [key, element]))
+      if (lines.size === 0) list.element.append(remark(NONE))
       onMark()
     }
 

@@ -1,5 +1,6 @@
 // The colours of slicers and timelines: twelve styles from the accent colours of the workbook's theme, and what lies
 // around the buttons, on white and on dark cells.
+import { textOn } from '../../../engine/readable.ts'
 import { accents, applyTint, shadeHex, type Theme } from '../../../engine/themes.ts'
 import { standInsFor } from '../../sheet/grid/fonts.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
@@ -35,7 +36,7 @@ export function slicerStyles(theme: Theme): SlicerStyle[] {
     id: `dark${i + 1}`,
     name: `Dark ${i + 1}`,
     sel: bar,
-    selText: '#ffffff',
+    selText: textOn(bar),
     selLine: shadeHex(bar, -0.25),
     bar,
     dark: true,

@@ -5,9 +5,11 @@ import { test } from 'node:test'
 import { dateToSerial } from '../../../engine/core/index.ts'
 import type { Pivot, Slicer, Timeline } from '../../../engine/data/pivot/index.ts'
 import type { SlicerTarget } from '../../../engine/data/slicers/index.ts'
+import { contrast } from '../../../engine/readable.ts'
 import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { slicerStyles } from './looks.ts'
 import { shownSlicer } from './slicer.ts'
 import { shownTimeline } from './timeline.ts'
 
@@ -165,4 +167,9 @@ test('pivot tables are laid out again when the sheet with their slicers goes', a
   await app.deleteSheet(board)
   assert.equal(total(app, far.pv), 15)
   assert.deepEqual(messagesOf(app), [])
+})
+
+test('the text of selected buttons can be read in every style', () => {
+  const hard = slicerStyles(headlessApp().wb.theme).filter(({ sel, selText }) => contrast(sel, selText) < 4.5)
+  assert.deepEqual(hard, [])
 })
