@@ -4,7 +4,7 @@ import { TREND_KINDS, TREND_NAMES, type Trend } from './checked-trends.ts'
 import { type ChartData, type SeriesData, xValues } from './data.ts'
 import { type LegendEntry, type Sketch, TREND_LINE } from './frame.ts'
 import { freePlace } from './free-place.ts'
-import { type Box, LINE_HEIGHT, type Part, TEXT } from './scene.ts'
+import { type Box, LINE_HEIGHT, type Mark, type Part, TEXT } from './scene.ts'
 import type { Extent } from './stacks.ts'
 import { canFit, fitTrend, movingAverage, type TrendFit } from './trend-fit.ts'
 
@@ -24,6 +24,8 @@ export interface TrendLine {
 const CORNERS = 160
 /** Width of the bright edges of a line. */
 const EDGE = 1.5
+/** Pixels of a plot's width for each point, below which points are a crowd. */
+const CROWD = 4
 /** A curve makes its axis longer by at most this many times the height of the points. */
 const BEYOND = 1
 
@@ -89,6 +91,14 @@ export function withTrends({ low, high }: Extent, lines: readonly TrendLine[]): 
   }
 }
 
+/** Whether a line of its series' colour can't be seen over a mark: over columns, areas and crowds of points. */
+function hidesLines(mark: Mark, { w }: Box): boolean {
+  if (mark.of?.kind !== 'series') return false
+  if (mark.t === 'path' || mark.t === 'dots')
+    return mark.points.length / 2 > w / CROWD || (mark.t === 'path' && !!mark.fill)
+  return mark.t === 'box'
+}
+
 /** Draws trend lines; `place` gives the pixel of an X and a height, and `pathOf` those of means at the points. */
 export function addTrendLines(
   { marks, look }: Sketch,
@@ -97,12 +107,15 @@ export function addTrendLines(
   place: (x: number, y: number, series: SeriesData) => readonly [number, number],
   pathOf: (means: Float64Array, series: SeriesData) => ArrayLike<number>,
 ): void {
+  if (lines.length === 0) return
+  const needsEdges = marks.some(mark => hidesLines(mark, plot))
   for (const line of lines) {
     const { series, of, means } = line
     const points = means ? pathOf(means, series) : corners(line).flatMap(([x, y]) => place(x, y, series))
     const path = { t: 'path', points, ...TREND_LINE, within: plot, of } as const
-    // Over columns and crowds of points, which have its colour, a line is seen by its bright edges.
-    marks.push({ ...path, line: look.area, width: TREND_LINE.width + 2 * EDGE }, { ...path, line: series.color })
+    // Single points stay whole under a line without edges.
+    if (needsEdges) marks.push({ ...path, line: look.area, width: TREND_LINE.width + 2 * EDGE })
+    marks.push({ ...path, line: series.color })
   }
 }
 

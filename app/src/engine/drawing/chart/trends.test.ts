@@ -103,6 +103,17 @@ test('trend lines are drawn where series stand alone, with room for what they fo
   }
 })
 
+test('a trend line has bright edges over columns and crowds, and leaves single points whole', () => {
+  const pathsOver = (type: 'column' | 'scatter', count: number): number => {
+    const { sheet, rect } = sheetWith('X|Y', ...Array.from({ length: count }, (_, i) => `${i}|${i}`))
+    const chart = chartOf(sheet, rect, type, '')
+    chart.series = chart.series.slice(-1)
+    chart.series[0]!.trends = [{ kind: 'linear' }]
+    return sceneOf(sheet, chart).marks.filter(({ t, of }) => t === 'path' && of?.kind === 'trend').length
+  }
+  assert.deepEqual([pathsOver('column', 9), pathsOver('scatter', 9), pathsOver('scatter', 900)], [2, 1, 2])
+})
+
 test('a trend line with senseless fields does no harm', () => {
   const { sheet, rect } = sheetWith('Month|Sales', 'Jan|10', 'Feb|20', 'Mar|5')
   const bad = [
