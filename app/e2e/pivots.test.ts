@@ -99,3 +99,25 @@ test('in a long list of items only what is looked for stays', async () => {
   await dialog.waitFor({ state: 'detached' })
   assert.deepEqual(await towns(), ['Town 1', 'Town 10', 'Town 12', 'Grand Total'])
 })
+
+test('a protected sheet can leave its pivot tables in use', async () => {
+  const page = await openSales()
+  await page.evaluate(() => {
+    app.createPivot(app.parsePivotSource('$A$1:$C$13')!, null, { fields: { rows: ['Region'], vals: [{ f: 'Sales' }] } })
+    app.selectCell(2, 0)
+    void app.dialogs.protectSheet()
+  })
+  const dialog = page.getByRole('dialog', { name: 'Protect Sheet' })
+  await dialog.getByLabel('Use PivotTables and their slicers').check()
+  await dialog.getByRole('button', { name: 'OK' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  const isRefused = await page.evaluate(() => {
+    const { sheet } = app
+    const cells = [{ r1: 9, c1: 9, r2: 9, c2: 9 }]
+    const types = ['pivots', 'contents'] as const
+    return types.map(type =>
+      app.refusesChange({ type: 'cells', sheet, rects: [], changes: [{ type, sheet, rects: cells }] }),
+    )
+  })
+  assert.deepEqual(isRefused, [false, true])
+})

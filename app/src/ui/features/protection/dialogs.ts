@@ -30,6 +30,9 @@ const PERMISSIONS = [
   ['editObjects', 'Edit objects', false],
 ] as const
 
+/** Asked only where there are pivot tables, whose slicers and filters need it. */
+const OF_PIVOTS = ['pivotTables', 'Use PivotTables and their slicers', false] as const
+
 const WRONG = 'The password you supplied is not correct.'
 const WRONG_FOR_SHEET = `${WRONG} Verify that the CAPS LOCK key is off and be sure to use the correct capitalization.`
 const STRUCTURE_NOTE =
@@ -75,7 +78,8 @@ const operations = {
     const { protection } = app.sheet
     if (protection && !(await unlock(this, 'Unprotect Sheet', protection, WRONG_FOR_SHEET))) return
     const box = passwordBox()
-    const permissions = PERMISSIONS.map(([flag, label, isUsual]) => [flag, ...chk(label, isUsual)] as const)
+    const offered = app.sheet.pivots.length > 0 ? [...PERMISSIONS, OF_PIVOTS] : PERMISSIONS
+    const permissions = offered.map(([flag, label, isUsual]) => [flag, ...chk(label, isUsual)] as const)
     const list = el(
       'div',
       { class: 'checkList' },
