@@ -89,6 +89,8 @@ export interface ChartLabelText {
   format?: string
 }
 
+export type MarkerShape = 'square' | 'diamond' | 'triangle' | 'cross'
+
 export interface ChartSeries extends ForeignRecord {
   /** A reference, or literal text. */
   name?: SheetRef | { text: string } | null
@@ -110,6 +112,8 @@ export interface ChartSeries extends ForeignRecord {
   /** Width of its line in pixels, where that is not the usual one; without any only its points show. */
   lineWidth?: number
   dash?: 'dots' | 'dashes'
+  /** How its points are marked, where that is not the usual disc; the size in pixels. */
+  marker?: { shape?: MarkerShape; size?: number }
   /** The legend doesn't name it. */
   unlisted?: boolean
   /** Whether its points have labels, where the series of a chart differ in that. */

@@ -189,7 +189,7 @@ function addLines(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
     const { dash } = series
     if (width > 0) marks.push({ t: 'path', ...line, line: series.color, width, ...(dash && { dash }), within, of })
     if ((wantsMarkers || width === 0) && axes.each >= CLOSEST_MARKERS) {
-      marks.push({ t: 'dots', ...corners, size: MARKER, fill: series.color, within, of })
+      marks.push({ t: 'dots', ...corners, size: MARKER, ...series.marker, fill: series.color, within, of })
       continue
     }
     // A point between two gaps has no line to be seen by.

@@ -106,7 +106,7 @@ export function layBoxes(sketch: Sketch, data: ChartData, room: Box): Box {
       of,
     })
     marks.push({ ...line, points: [middle - half, y(median), middle + half, y(median)], width: 2.5 })
-    if (chart.showMean) marks.push({ t: 'dots', points: [middle, y(mean)], size: 8, fill: color, cross: true, of })
+    if (chart.showMean) marks.push({ t: 'dots', points: [middle, y(mean)], size: 8, fill: color, shape: 'cross', of })
     // One dot for each pixel: thousands of outliers lie over one another.
     const heights = new Set(outliers.map(value => Math.round(y(value))))
     const points = [...heights].flatMap(height => [middle, height])

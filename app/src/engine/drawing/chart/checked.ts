@@ -5,7 +5,7 @@ import { MAX_ROWS } from '../../core/index.ts'
 import type { Theme } from '../../themes.ts'
 import type { SheetRef } from '../../types.ts'
 import { isIndex } from '../../workbook/plain-data.ts'
-import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, OwnValues } from '../records.ts'
+import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, MarkerShape, OwnValues } from '../records.ts'
 import { type AxesRules, axesOf } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
 import { checkedRef, checkedValues, isObject } from './checked-references.ts'
@@ -33,6 +33,7 @@ export interface CheckedSeries {
   /** In pixels; null for the usual one. */
   readonly lineWidth: number | null
   readonly dash: readonly number[] | undefined
+  readonly marker: { readonly shape?: MarkerShape | undefined; readonly size?: number | undefined }
   readonly isUnlisted: boolean
   /** Colours of single bars. */
   readonly pointColors: readonly (string | null | undefined)[]
@@ -136,6 +137,20 @@ export const CLEAR = 'transparent'
 /** The widest line, in pixels. */
 const WIDEST = 20
 /** Lengths of dashes and gaps by their names; the ends of lines are round. */
+const SHAPES: readonly unknown[] = ['square', 'diamond', 'triangle', 'cross'] satisfies MarkerShape[]
+
+/** At most as large as files can say, in pixels. */
+const LARGEST_MARKER = 96
+
+function checkedMarker(marker: unknown): CheckedSeries['marker'] {
+  if (!isObject(marker)) return {}
+  const size = limit(marker['size'])
+  return {
+    ...(SHAPES.includes(marker['shape']) && { shape: marker['shape'] as MarkerShape }),
+    ...(size !== undefined && { size: between(1, size, LARGEST_MARKER) }),
+  }
+}
+
 const DASHES: Readonly<Record<string, readonly number[]>> = { dots: [0.1, 4], dashes: [6, 6] }
 /** Room between two groups of bars, in widths of a bar. */
 const USUAL_GAP = 1.5
@@ -192,6 +207,7 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
       isSmooth: series.smooth === true,
       lineWidth: limit(series.lineWidth) === undefined ? null : between(0, series.lineWidth!, WIDEST),
       dash: typeof series.dash === 'string' ? DASHES[series.dash] : undefined,
+      marker: checkedMarker(series.marker),
       isUnlisted: series.unlisted === true,
       pointColors: checkedColors(series.pointColors),
       kind: kindOf(type, series, place),

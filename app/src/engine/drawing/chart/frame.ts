@@ -1,6 +1,6 @@
 // What stands around the points of a chart: its title, legend and axis titles. Each takes its room from what
 // is left and gives back the rest.
-import type { LegendPlace } from '../records.ts'
+import type { LegendPlace, MarkerShape } from '../records.ts'
 import type { ChartData } from './data.ts'
 import {
   AXIS_TITLE,
@@ -29,6 +29,7 @@ export interface LegendEntry {
   readonly sign: 'box' | 'line' | 'marked' | 'dot' | 'dashed'
   readonly of: Part
   readonly dash?: readonly number[] | undefined
+  readonly shape?: MarkerShape | undefined
 }
 
 /** Free room along the border of a chart. */
@@ -111,14 +112,14 @@ export const TREND_LINE = { width: 2, dash: [0.1, 4] } as const
 const signWidth = ({ sign }: LegendEntry): number => (sign === 'box' || sign === 'dot' ? SIGN : LINE_SIGN)
 
 function addEntry({ marks, look }: Sketch, entry: LegendEntry, x: number, y: number, text: string): void {
-  const { sign, color, of, dash } = entry
+  const { sign, color, of, dash, shape } = entry
   const width = signWidth(entry)
   if (sign === 'box') marks.push({ t: 'box', x, y: y - SIGN / 2, w: SIGN, h: SIGN, fill: color, of })
   else if (sign === 'dashed') marks.push({ t: 'path', points: [x, y, x + width, y], ...TREND_LINE, line: color, of })
   else {
     if (sign !== 'dot')
       marks.push({ t: 'path', points: [x, y, x + width, y], line: color, width: 2.5, ...(dash && { dash }), of })
-    if (sign !== 'line') marks.push({ t: 'dots', points: [x + width / 2, y], size: 7, fill: color, of })
+    if (sign !== 'line') marks.push({ t: 'dots', points: [x + width / 2, y], size: 7, shape, fill: color, of })
   }
   marks.push({ t: 'text', text, x: x + width + SIGN_GAP, y, size: TEXT, color: look.text, align: 'left', of })
 }

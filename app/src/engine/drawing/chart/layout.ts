@@ -83,6 +83,7 @@ function seriesEntries(data: ChartData): LegendEntry[] {
         color: series.color,
         sign: signFor(data, series),
         dash: series.dash,
+        shape: series.marker.shape,
         of: { kind: 'legend', series: series.place },
       }),
     )

@@ -190,7 +190,9 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
         of,
       })
     }
-    if (chart.markers || !hasLine) marks.push({ t: 'dots', ...dots, size, fill: series.color, within, of })
+    if (chart.markers || !hasLine) {
+      marks.push({ t: 'dots', ...dots, size, ...(count <= MANY && series.marker), fill: series.color, within, of })
+    }
     if (labels && dots.places.length < MANY) {
       const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {

@@ -1,5 +1,6 @@
 // A chart laid out: the shapes and texts to paint, from the bottom to the top, in pixels of the chart at 100%
 // zoom. Each says what it belongs to, so that a press or the resting mouse finds it.
+import type { MarkerShape } from '../records.ts'
 
 /** A part of a chart that can be selected by itself. */
 export type PartKind =
@@ -78,7 +79,7 @@ export interface DotsMark extends Owned {
   readonly size: number
   readonly fill: string
   readonly line?: string
-  readonly cross?: boolean
+  readonly shape?: MarkerShape | undefined
 }
 export interface TextMark extends Owned {
   readonly t: 'text'

@@ -136,7 +136,7 @@ function paintPath(context: PaintContext, box: Box, mark: PathMark, place: Place
 function paintDots(
   context: PaintContext,
   box: Box,
-  { points, size, fill, cross, within }: DotsMark,
+  { points, size, fill, shape, within }: DotsMark,
   { scale }: Place,
 ): void {
   const radius = (size * scale) / 2
@@ -149,18 +149,23 @@ function paintDots(
     const y = box.y + points[i + 1]! * scale
     if (Number.isNaN(x) || Number.isNaN(y)) continue
     if (within && !inBox(within, points[i]!, points[i + 1]!, 0.5)) continue
-    if (cross) {
+    if (shape === 'cross') {
       context.moveTo(x - radius, y - radius)
       context.lineTo(x + radius, y + radius)
       context.moveTo(x + radius, y - radius)
       context.lineTo(x - radius, y + radius)
-    } else if (radius < 1.6) context.rect(x - radius, y - radius, 2 * radius, 2 * radius)
+    } else if (shape === 'triangle' || shape === 'diamond') {
+      context.moveTo(x, y - radius)
+      context.lineTo(x + radius, shape === 'diamond' ? y : y + radius)
+      if (shape === 'diamond') context.lineTo(x, y + radius)
+      context.lineTo(x - radius, shape === 'diamond' ? y : y + radius)
+    } else if (shape === 'square' || radius < 1.6) context.rect(x - radius, y - radius, 2 * radius, 2 * radius)
     else {
       context.moveTo(x + radius, y)
       context.arc(x, y, radius, 0, 2 * Math.PI)
     }
   }
-  if (cross) context.stroke()
+  if (shape === 'cross') context.stroke()
   else context.fill()
 }
 

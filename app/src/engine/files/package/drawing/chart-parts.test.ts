@@ -156,6 +156,18 @@ test('series keep their colours in a package, and white borders are no colours o
   }
 })
 
+test('points keep their marks in a package', async () => {
+  const marker = { shape: 'diamond', size: 12 } as const
+  for (const [type, sub] of [
+    ['line', 'markers'],
+    ['scatter', 'plain'],
+    ['scatter', 'lines'],
+  ] as const) {
+    const { series } = await back(type, sub, chart => void (chart.series[0]!.marker = marker))
+    assert.deepEqual([series[0]!.marker, series[1]?.marker], [marker, undefined], `${type} ${sub}`)
+  }
+})
+
 test('the colour behind the points comes back from a package', async () => {
   const chart = await back('column', 'clustered', made => void (made.plotFill = '#c0c0c0'))
   assert.equal(chart.plotFill, '#c0c0c0')

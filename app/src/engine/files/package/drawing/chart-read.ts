@@ -7,6 +7,7 @@ import { isOff, isOn } from '../reading.ts'
 import { axisIds, otherAxes, readAxes } from './chart-axes.ts'
 import { readErrorBars } from './chart-errors.ts'
 import { dataLabelsOf, readLabels } from './chart-labels.ts'
+import { markerOf } from './chart-markers.ts'
 import { numberOf, srgb, titleIn, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'
 import { readTrends } from './chart-trends.ts'
@@ -176,7 +177,8 @@ const seriesIn = (group: XmlNode, whole: Whole): ChartSeries[] => {
   const isLine = /^(?:line|stock|scatter|radar)/.test(group.name)
   return kids(group, 'ser').flatMap(series => {
     const read = seriesOf(series, isLine, whole.isOfPivot)
-    const line = isLine && group.name !== 'radarChart' && lineOf(series, group.name === 'stockChart')
+    const line = isLine &&
+      group.name !== 'radarChart' && { ...lineOf(series, group.name === 'stockChart'), ...markerOf(series) }
     return read ? [{ ...read, ...line, ...readLabels(series, group, whole) }] : []
   })
 }

@@ -9,6 +9,7 @@ import { numbersOf, textsOf } from '../values.ts'
 import { formatXml, scalingXml, stepXml } from './chart-axes.ts'
 import { errorBarsXml } from './chart-errors.ts'
 import { groupLabelsXml, seriesLabelsXml } from './chart-labels.ts'
+import { markerXml } from './chart-markers.ts'
 import { solid, val } from './chart-parts.ts'
 import { refText, sheetOfRef } from './chart-references.ts'
 import { trendsXml } from './chart-trends.ts'
@@ -95,12 +96,12 @@ class ChartWriter {
     return type
   }
 
-  private markerXml(color: string, isAlone = false): string {
+  private markerXml(color: string, { marker }: ChartSeries, isAlone = false): string {
     const { type, sub, markers } = this.chart
     const isPlain =
       (markers === false && (type !== 'scatter' || sub === 'lines')) || (type === 'radar' && sub === 'plain')
     if (isPlain && !isAlone) return NO_MARKER
-    const look = val('c:symbol', 'circle') + val('c:size', 5) + tag('c:spPr', {}, solid(color))
+    const look = markerXml(marker) + tag('c:spPr', {}, solid(color))
     return tag('c:marker', {}, look)
   }
 
@@ -134,7 +135,7 @@ class ChartWriter {
       const w = lineWidth === undefined ? usual : emu(lineWidth)
       const dashes = dash ? val('a:prstDash', dash === 'dots' ? 'sysDot' : 'dash') : ''
       const look = lineWidth === 0 ? NO_LINE : tag('a:ln', { w, cap: 'rnd' }, `${solid(color)}${dashes}<a:round/>`)
-      return tag('c:spPr', {}, look) + this.markerXml(color, lineWidth === 0)
+      return tag('c:spPr', {}, look) + this.markerXml(color, series, lineWidth === 0)
     }
     if (this.isRound) return this.slicesXml(series)
     if (series.clear) {
@@ -144,7 +145,7 @@ class ChartWriter {
     if (kind === 'line' || (kind === 'radar' && sub !== 'filled')) return line('28575')
     if (type !== 'scatter') return tag('c:spPr', {}, solid(color)) + this.pointsXml(series)
     if (sub === 'lines') return line('19050')
-    return tag('c:spPr', {}, tag('a:ln', { w: '19050' }, tag('a:noFill'))) + this.markerXml(color)
+    return tag('c:spPr', {}, tag('a:ln', { w: '19050' }, tag('a:noFill'))) + this.markerXml(color, series)
   }
 
   private seriesXml(series: ChartSeries, i: number): string {
