@@ -135,7 +135,7 @@ expect(
   ' s',
 )
 
-/** Paste 50,000 cells beside formulas over whole columns that do not hold them. */
+/** Milliseconds to paste cells beside formulas over whole columns that do not hold them. */
 function paste(cells: number): number {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
@@ -151,8 +151,8 @@ function paste(cells: number): number {
     }),
   )
 }
-paste(20_000)
-expect('ten times the pasted cells beside 5,000 whole-column sums', paste(200_000) / paste(20_000), 12)
+const quickestPaste = (cells: number): number => Math.min(...Array.from({ length: 5 }, () => paste(cells)))
+expect('ten times the pasted cells beside 5,000 whole-column sums', quickestPaste(200_000) / quickestPaste(20_000), 12)
 
 const spilled = new Workbook()
 const entered = time(
