@@ -382,7 +382,7 @@ test('what a file says of rows, columns and pages goes back', async () => {
 
 test('what asks for a password, filters of dates and rules for blanks go back as they were', async () => {
   const day = (r: number, serial: number): string =>
-    `<row r="${r}"${r === 3 ? ' hidden="1"' : ''}><c r="A${r}" s="1"><v>${serial}</v></c></row>`
+    `<row r="${r}"${r % 2 === 1 ? ' hidden="1"' : ''}><c r="A${r}" s="1"><v>${serial}</v></c></row>`
   const parts = [
     '<protectedRange sqref="B2:B4" name="Range1" password="CAFE"/>',
     '<dateGroupItem year="2024" month="2" day="18" dateTimeGrouping="day"/>',
@@ -390,11 +390,12 @@ test('what asks for a password, filters of dates and rules for blanks go back as
     '<dataValidation type="whole" operator="equal" sqref="C2"><formula1>1</formula1></dataValidation>',
   ] as const
   const wb = await openParts({
-    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1"><c r="A1" t="str"><v>Day</v></c></row>${day(2, 45_340)}${day(3, 45_360)}${day(4, 45_400.5)}</sheetData><protectedRanges>${parts[0]}</protectedRanges><autoFilter ref="A1:A4"><filterColumn colId="0"><filters>${parts[1]}${parts[2]}</filters></filterColumn></autoFilter><dataValidations>${parts[3]}</dataValidations></worksheet>`,
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1"><c r="A1" t="str"><v>Day</v></c></row>${day(2, 45_340)}${day(3, 45_360)}${day(4, 45_400.5)}${day(5, 45_400.75)}</sheetData><protectedRanges>${parts[0]}</protectedRanges><autoFilter ref="A1:A5"><filterColumn colId="0"><filters>${parts[1]}${parts[2]}</filters></filterColumn></autoFilter><dataValidations>${parts[3]}</dataValidations></worksheet>`,
     'xl/styles.xml': '<styleSheet><cellXfs><xf numFmtId="0"/><xf numFmtId="22"/></cellXfs></styleSheet>',
   })
   const [sheet] = wb.sheets
-  assert.deepEqual([sheet!.allowRanges, [...sheet!.filteredRows]], [[], [2]])
+  assert.deepEqual([sheet!.allowRanges, [...sheet!.filteredRows]], [[], [2, 4]])
+  assert.deepEqual(sheet!.filter!.criteria[0]!.values, ['2/18/2024 0:00', '4/18/2024 12:00'])
   sheet!.allowRanges = [{ title: 'Range1', range: { r1: 8, c1: 0, r2: 8, c2: 0 } }]
   const saved = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!.replaceAll(/ xmlns(?::\w+)?="[^"]*"/g, '')
   for (const part of parts) assert.ok(saved.includes(part), `${part} in ${saved}`)
