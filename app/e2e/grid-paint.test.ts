@@ -5,6 +5,7 @@ import { before, beforeEach, test } from 'node:test'
 import type { ConditionalResult } from '../src/engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../src/engine/types.ts'
 import type { Sheet } from '../src/engine/workbook/sheet.ts'
+import { THEMES } from '../src/ui/sheet/grid/colors.ts'
 import { openPage, type Page } from './page.ts'
 
 const WHITE = '#ffffff'
@@ -143,6 +144,12 @@ test('conditional formats colour cells, under patterns too, and put bars and ico
     ]),
     ['#5aa469', RED],
   )
+})
+
+test('a black icon is light on dark cells', async () => {
+  const rule = { icon: { set: '4RedToBlack', idx: 0, only: true } }
+  const icons = [await colors({ rule }, [[102, 50]]), await colors({ rule, dark: true }, [[102, 50]])]
+  assert.deepEqual(icons, [['#3a3a3a'], [THEMES.dark.text]])
 })
 
 test('a merged area is one cell, with the borders of all that end at its edges', async () => {

@@ -4,6 +4,7 @@
 import { parseInput } from '../../../engine/core/index.ts'
 import { iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
+import { iconSetPreview } from '../../sheet/painting/iconsets.ts'
 import { absoluteText } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 
@@ -98,7 +99,8 @@ export function sampleOf(style: RuleStyle = {}, background: string | undefined =
 }
 
 /** The sample of a rule, on the colours that it gives to cells. */
-export function sampleOfRule({ type, style, color, colors }: ConditionalFormat): HTMLElement {
+export function sampleOfRule({ type, style, color, colors, set }: ConditionalFormat): HTMLElement {
+  if (type === 'iconSet') return el('span', { html: iconSetPreview(set ?? '') })
   if (style?.fill) return sampleOf(style)
   if (type === 'dataBar') return sampleOf(style, color)
   const blend = type === 'colorScale' && colors && colors.length > 1

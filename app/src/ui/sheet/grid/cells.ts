@@ -9,6 +9,7 @@ import { paintFill } from '../painting/fills.ts'
 import { drawCfIcon } from '../painting/iconsets.ts'
 import { drawBorders } from './borders.ts'
 import { type CellLooks, CellTexts } from './cell-texts.ts'
+import { groundOf, textColor } from './colors.ts'
 import { type Decoration, drawDataBars } from './data-bars.ts'
 import type { Box } from './drag.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
@@ -68,12 +69,14 @@ class Fills {
   }
 }
 
-function drawIcon({ painter, z }: CellView, { x, y, h }: Box, { icon }: ConditionalResult): void {
+function drawIcon({ painter, z, theme }: CellView, { box: { x, y, h }, result: { icon }, ground }: Decoration): void {
   if (!icon) return
   const size = Math.min(h - 4, 14 * z)
   const { icons } = iconSetOf(icon.set)
   const { shape, color } = icons[Math.min(icons.length - 1, Math.max(0, icon.idx))]!
-  painter.apart(() => drawCfIcon(painter.ctx, shape, color, x + 3 + size / 2, y + h / 2, size))
+  // Dark icons were chosen for white paper, as dark texts were.
+  const shown = textColor(theme, color, ground)
+  painter.apart(() => drawCfIcon(painter.ctx, shape, shown, x + 3 + size / 2, y + h / 2, size))
 }
 
 function frameOf(color: string): Borders {
@@ -135,7 +138,7 @@ class CellLayer implements CellLooks {
     fills.paint(grid)
     for (const area of this.merges) if (overlaps(area, pane.rows, pane.cols)) this.drawMerged(area)
     drawDataBars(grid, this.decorations)
-    for (const { box, result } of this.decorations) drawIcon(grid, box, result)
+    for (const decoration of this.decorations) drawIcon(grid, decoration)
     const spilled = sheet.spillCells.size
     this.texts.draw()
     // Reading a value may compute a formula whose array then covers cells that were passed over as blank.
@@ -165,7 +168,7 @@ class CellLayer implements CellLooks {
       const box = { x, y, w, h }
       if (!isPlain) paintBox(grid, box, style, result?.fill)
       this.addBorders(box, style, result)
-      if (decorated) this.decorations.push({ box, result: decorated })
+      if (decorated) this.decorations.push({ box, result: decorated, ground: decorated.fill ?? groundOf(style) })
       if (hasText) texts.add(r, n, box, style, result)
     }
     texts.addBeside(row)

@@ -8,6 +8,8 @@ import type { CellView } from './view.ts'
 export interface Decoration {
   box: Box
   result: ConditionalResult
+  /** Colour of the cell, where it has one. */
+  ground: string | undefined
 }
 
 interface Bars {

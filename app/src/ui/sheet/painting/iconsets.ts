@@ -192,7 +192,7 @@ function picture(width: number, height: number, draw: (ctx: PaintContext) => voi
   const ctx = canvas.getContext('2d')!
   ctx.scale(2, 2)
   draw(ctx)
-  return `<img src="${canvas.toDataURL()}" width="${width}" height="${height}" alt="" style="vertical-align:middle">`
+  return `<img class="cellIcons" src="${canvas.toDataURL()}" width="${width}" height="${height}" alt="" style="vertical-align:middle">`
 }
 
 const previews = new Map<string, string>()
