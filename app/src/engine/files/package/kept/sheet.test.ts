@@ -29,6 +29,21 @@ test('elements that no feature reads go back, and follow their cells', async () 
   assert.ok(!after.includes('ignoredErrors') && !after.includes('differentFirst'))
 })
 
+test('turning a page keeps what else its file says about printing', async () => {
+  const setup = '<pageSetup paperSize="12" orientation="portrait" errors="blank" copies="2" r:id="p"/>'
+  const wb = await openParts({
+    [SHEET]: `<worksheet xmlns:r="rels"><sheetData/>${setup}</worksheet>`,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['p', 'printerSettings', '../printer.bin']),
+    'xl/printer.bin': 'portrait',
+  })
+  const [sheet] = wb.sheets
+  const saved = async (): Promise<string> => /<pageSetup[^>]*>/.exec((await savedParts(wb)).get(SHEET)!)![0]
+  sheet!.pageSetup = { ...sheet!.pageSetup, landscape: true }
+  assert.equal(await saved(), '<pageSetup paperSize="12" orientation="landscape" errors="blank" copies="2"/>')
+  sheet!.pageSetup = { ...sheet!.pageSetup, paper: 'A4', scale: 80 }
+  assert.equal(await saved(), '<pageSetup paperSize="9" orientation="landscape" errors="blank" copies="2" scale="80"/>')
+})
+
 test('links and sparklines say all they said in the file until they are changed', async () => {
   const link = '<hyperlink ref="A1:A2" r:id="h" tooltip="Our shop" display="Shop" xr:uid="{1}"/>'
   const place = '<hyperlink ref="C1" location="Sheet1!B9" tooltip="Down there" display="More"/>'

@@ -46,11 +46,23 @@ const areasIn = (xml: string): (Rect | null)[][] =>
 export const textsSaid = (setup: ForeignRecord | null | undefined): string =>
   JSON.stringify([setup?.header ?? '', setup?.footer ?? ''])
 
+const OF_PAGE = ['landscape', 'paper', 'scale', 'fitWide', 'fitTall', 'order', 'firstPage', 'blackWhite']
+
 /** What a sheet's page setup says, as far as these elements have it. */
 export function pageSaid(name: 'pageSetup' | 'pageMargins', setup: ForeignRecord | null | undefined): string {
   if (name === 'pageMargins') return JSON.stringify(setup?.margins ?? null)
-  const { landscape, paper, scale, fitWide, fitTall, order, firstPage, blackWhite } = { ...setup }
-  return JSON.stringify([landscape, paper, scale, fitWide, fitTall, order, firstPage, blackWhite])
+  return JSON.stringify(OF_PAGE.map(field => setup?.[field]))
+}
+
+/** The page setup that said so; null when that can't be read. */
+export function setupBefore(said = ''): ForeignRecord | null {
+  try {
+    const values: unknown = JSON.parse(said)
+    if (!Array.isArray(values)) return null
+    return Object.fromEntries(OF_PAGE.flatMap((field, i) => (values[i] === null ? [] : [[field, values[i]]])))
+  } catch {
+    return null
+  }
 }
 
 /** Parts of a sheet that no element names. */

@@ -9,7 +9,7 @@ import type { SheetData } from '../../../workbook/record.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
-import { elementXml, keptElementsOf, keptXml, pageSaid, textsSaid } from '../kept/sheet.ts'
+import { elementXml, keptElementsOf, keptXml, pageSaid, setupBefore, textsSaid } from '../kept/sheet.ts'
 import { isOn } from '../reading.ts'
 import { absoluteArea, decodeRange, splitAreas, splitSheet } from '../references.ts'
 
@@ -219,6 +219,33 @@ function keptPart(writing: SheetWriting, name: 'pageMargins' | 'pageSetup'): str
   return kept && elementXml(writing, kept)
 }
 
+/**
+ * The `pageSetup` element of a file with what differs between two that this program wrote. What a printer said of the
+ * page goes, because it holds for the old one.
+ */
+export function changedSetup(own: string, before: string, now: string): string {
+  const attributes = (xml: string): Map<string, string> =>
+    new Map(Array.from(xml.matchAll(/\s(?!xmlns)(\w+)="([^"]*)"/g), ([, name = '', value = '']) => [name, value]))
+  const [result, old, wanted] = [attributes(own), attributes(before), attributes(now)]
+  for (const name of new Set([...old.keys(), ...wanted.keys()])) {
+    const value = wanted.get(name)
+    if (value === old.get(name)) continue
+    if (value === undefined) result.delete(name)
+    else result.set(name, value)
+  }
+  return `<pageSetup${[...result].map(([name, value]) => ` ${name}="${value}"`).join('')}/>`
+}
+
+/** The page setup of a sheet whose file said something else of it; without one in the file it is written anew. */
+function setupXml(writing: SheetWriting): string {
+  const { pageSetup } = writing.sheet
+  if (!pageSetup) return ''
+  const { setup } = partsOf(writing)
+  const [kept] = keptElementsOf(writing, 'pageSetup')
+  const before = kept?.element.xml && setupBefore(kept.said)
+  return before ? changedSetup(kept.element.xml, printParts(pageSetupOf({ pageSetup: before })).setup, setup) : setup
+}
+
 export const printSettings: SheetFeature = {
   read({ part, data }) {
     const fits = kid(kid(part, 'sheetPr'), 'pageSetUpPr')?.attrs.get('fitToPage')
@@ -240,7 +267,7 @@ export const printSettings: SheetFeature = {
     colBreaks: ({ sheet }) => breaksXml('colBreaks', sheet.breaks?.cols, MAX_ROWS - 1),
     printOptions: sheet => partsOf(sheet).options,
     pageMargins: sheet => keptPart(sheet, 'pageMargins') ?? partsOf(sheet).margins,
-    pageSetup: sheet => keptPart(sheet, 'pageSetup') ?? (sheet.sheet.pageSetup ? partsOf(sheet).setup : ''),
+    pageSetup: sheet => keptPart(sheet, 'pageSetup') ?? setupXml(sheet),
     headerFooter(writing) {
       const { header, footer } = pageSetupOf(writing.sheet)
       const kept = keptXml(writing, 'headerFooter', textsSaid(writing.sheet.pageSetup))
