@@ -25,8 +25,10 @@ test('elements that no feature reads go back, and follow their cells', async () 
 
   wb.deleteRows(sheet!, 0, 20)
   sheet!.pageSetup = { ...sheet!.pageSetup, header: 'Mine' }
-  const after = (await savedParts(wb)).get(SHEET)!
+  const losses: string[] = []
+  const after = (await savedParts(wb, { onLoss: sentence => losses.push(sentence) })).get(SHEET)!
   assert.ok(!after.includes('ignoredErrors') && !after.includes('differentFirst'))
+  assert.match(losses.join(), /^Headers and footers of first or even pages were left out/)
 })
 
 test('turning a page keeps what else its file says about printing', async () => {

@@ -58,6 +58,8 @@ export const sectionTo = (text: string): string =>
 
 /** Programs take longer headers and footers for damage. */
 const LONGEST_TEXT = 255
+const OTHER_PAGES = /<(?:[\w.-]+:)?(?:first|even)(?:Header|Footer)>[^<]/
+const ONLY_USUAL = 'Headers and footers of first or even pages were left out, because the others were changed.'
 const CUT = 'Long headers and footers were cut: files hold 255 characters.'
 const fitting = (text: string): string =>
   text.length > LONGEST_TEXT ? text.slice(0, LONGEST_TEXT).replace(/&+$/, signs => signs.slice(signs.length % 2)) : text
@@ -272,6 +274,8 @@ export const printSettings: SheetFeature = {
       const { header, footer } = pageSetupOf(writing.sheet)
       const kept = keptXml(writing, 'headerFooter', textsSaid(writing.sheet.pageSetup))
       if (kept) return kept
+      const had = keptElementsOf(writing, 'headerFooter')
+      if (had.some(({ element }) => OTHER_PAGES.test(element.xml))) writing.out.options.onLoss?.(ONLY_USUAL)
       if ([header, footer].some(text => hfTo(text).length > LONGEST_TEXT)) writing.out.options.onLoss?.(CUT)
       return partsOf(writing).header
     },
