@@ -56,6 +56,8 @@ export interface KeptChart {
 export interface KeptObject {
   element: KeptElement
   said: string
+  /** The same without what it is called. */
+  look?: string
   w: number
   h: number
 }

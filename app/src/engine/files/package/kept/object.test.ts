@@ -66,6 +66,14 @@ test('shapes and pictures that nobody edited go back as they came, whether they 
   assert.equal((await drawingOf(wb)).match(/gradFill/g)?.length, 2)
 })
 
+test('a description changes nothing else of a shape', async () => {
+  const wb = await open(SHAPE)
+  const [box] = wb.sheets[0]!.objects
+  const before = await drawingOf(wb)
+  Object.assign(box!, { alt: 'Red & round' })
+  assert.equal(await drawingOf(wb), before.replace('name="Box"', 'name="Box" descr="Red &amp; round"'))
+})
+
 test('what is not printed, or not locked, stays so, and what only the file can show stays under another name', async () => {
   const wb = await open(SHAPE, METAFILE)
   const [box, plan] = wb.sheets[0]!.objects

@@ -12,9 +12,11 @@ import type { Box } from '../drawing/write-objects.ts'
 import { saidBy } from './said.ts'
 import { TextEdits } from './text.ts'
 
+const lookSaid = (o: DrawingObject): string => saidBy(o, 'name', 'alt', 'hidden')
+
 /** Completes what was kept of an object, once its record is as people see it. */
 export function bindObject(o: DrawingObject): void {
-  if (o.kept) o.kept = { ...o.kept, said: saidBy(o), w: o.w, h: o.h }
+  if (o.kept) o.kept = { ...o.kept, said: saidBy(o), look: lookSaid(o), w: o.w, h: o.h }
 }
 
 /** A start tag with some attributes as they are now. */
@@ -27,15 +29,15 @@ function withAttributes(start: string, attributes: { readonly [name: string]: st
 }
 
 /**
- * What its file had in place of an object, while that says what it said then; null for others. What can't be shown
- * always goes back: people can only name, describe and hide it.
+ * What its file had in place of an object, while that looks as it did then; null for others. People may have named,
+ * described or hidden it since: of what can't be shown they can do nothing else.
  */
 export function keptObject(o: DrawingObject): KeptObject | null {
   const { kept, kind, name = '', alt, hidden } = o
   if (!isKeptObject(kept)) return null
   if (kept.said === saidBy(o)) return kept
-  if (kind !== 'kept') return null
-  const says = { name, descr: alt, hidden: hidden ? '1' : undefined }
+  if (kind !== 'kept' && kept.look !== lookSaid(o)) return null
+  const says = { ...(name && { name }), descr: alt, hidden: hidden ? '1' : undefined }
   const xml = kept.element.xml.replace(/<[\w.-]+:cNvPr\s(?:"[^"]*"|[^">])*>/, start => withAttributes(start, says))
   return { ...kept, element: { ...kept.element, xml } }
 }
@@ -44,7 +46,12 @@ export function keptObject(o: DrawingObject): KeptObject | null {
 export function recolorObject(o: DrawingObject, change: () => boolean, recolored: (xml: string) => string): void {
   const kept = keptObject(o)
   if (!change() || !kept) return
-  o.kept = { ...kept, element: { ...kept.element, xml: recolored(kept.element.xml) }, said: saidBy(o) }
+  o.kept = {
+    ...kept,
+    element: { ...kept.element, xml: recolored(kept.element.xml) },
+    said: saidBy(o),
+    look: lookSaid(o),
+  }
 }
 
 const NUMBERS = /(<[\w.-]+:cNvPr\s[^>]*?\bid=")(\d+)"/g
