@@ -174,13 +174,13 @@ export interface ColorField {
 
 /**
  * A button that shows a colour and opens the palette. Its first entry picks no colour; null leaves it out.
- * `automatic` is what the automatic colour looks like, where that isn't the colour of texts.
+ * `automatic` is what that looks like: black unless told otherwise, as texts and lines of cells are.
  */
 export function colorField(
   value: string | null | undefined,
   first: string | null = 'Automatic',
   onPick: (color: string | null) => void = () => {},
-  automatic = '',
+  automatic = first === 'Automatic' ? '#000000' : '',
 ): ColorField {
   const sample = el('span', { class: 'sample' })
   const name = el('span')
@@ -197,7 +197,6 @@ export function colorField(
   const show = (now: string | null): void => {
     color = now
     sample.style.background = now ?? automatic
-    sample.classList.toggle('automatic', now === null && first === 'Automatic' && automatic === '')
     name.textContent = now === null ? first : 'Color'
     element.title = now ?? ''
   }

@@ -50,6 +50,20 @@ test('only what was changed is applied, to every selected cell, as a step to und
   assert.deepEqual((await result(page))[1], [])
 })
 
+test('a dark window shows text as it looks in white cells', async () => {
+  const page = await openPage()
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await open(page, 'font')
+  const colorsOf = (selector: string): Promise<string[]> =>
+    page.locator(selector).evaluate(element => {
+      const { color, backgroundColor } = getComputedStyle(element)
+      return [color, backgroundColor]
+    })
+  const black = 'rgb(0, 0, 0)'
+  assert.deepEqual(await colorsOf('.fontSample'), [black, 'rgb(255, 255, 255)'])
+  assert.equal((await colorsOf('.colorField:visible .sample'))[1], black)
+})
+
 test('each pane sets what its fields say', async () => {
   const page = await openPage()
   const cases: [FormatPane, (page: Page) => Promise<unknown>, Style][] = [
