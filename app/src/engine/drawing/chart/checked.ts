@@ -136,7 +136,6 @@ function checkedBins(bins: unknown): ChartBins {
 export const CLEAR = 'transparent'
 /** The widest line, in pixels. */
 const WIDEST = 20
-/** Lengths of dashes and gaps by their names; the ends of lines are round. */
 const SHAPES: readonly unknown[] = ['square', 'diamond', 'triangle', 'cross'] satisfies MarkerShape[]
 
 /** At most as large as files can say, in pixels. */
@@ -151,6 +150,7 @@ function checkedMarker(marker: unknown): CheckedSeries['marker'] {
   }
 }
 
+/** Lengths of dashes and gaps by their names; the ends of lines are round. */
 const DASHES: Readonly<Record<string, readonly number[]>> = { dots: [0.1, 4], dashes: [6, 6] }
 /** Room between two groups of bars, in widths of a bar. */
 const USUAL_GAP = 1.5
