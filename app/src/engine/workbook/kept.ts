@@ -58,6 +58,8 @@ export interface KeptObject {
   said: string
   /** The same without what it is called. */
   look?: string
+  /** The record as it was read, to tell what was edited since; shapes have it. */
+  was?: ForeignRecord
   w: number
   h: number
 }

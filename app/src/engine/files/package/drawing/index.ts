@@ -18,7 +18,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keptChart } from '../kept/chart.ts'
-import { keptObject, numbersIn, placedAt, renumbered, withCells } from '../kept/object.ts'
+import { editedObject, keptObject, numbersIn, placedAt, renumbered, withCells } from '../kept/object.ts'
 import { keepElement, keepPart } from '../kept/parts.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { A, C, CX, MC, R, XDR } from '../namespaces.ts'
@@ -130,7 +130,7 @@ class DrawingWriter implements DrawingWriting {
     const taken = new Set<number>()
     const copies: KeptDrawing[] = []
     for (const o of objects) {
-      const kept = keptObject(o)
+      const kept = keptObject(o) ?? editedObject(o, own => this.plain(own))
       if (!kept) continue
       const own = numbersIn(kept.element.xml)
       const drawing = { kept, numbers: new Map(own.map(id => [id, id])) }
@@ -141,6 +141,14 @@ class DrawingWriter implements DrawingWriting {
     }
     this.nextId = taken.values().reduce((most, id) => Math.max(most, id), 1) + 1
     for (const { numbers } of copies) for (const id of numbers.keys()) numbers.set(id, this.nextId++)
+  }
+
+  /** An object as this program writes it, to compare. */
+  private plain(o: DrawingObject): string {
+    const { nextId } = this
+    const xml = objXml(o, frameOf(this.places, o).frame, this)
+    this.nextId = nextId
+    return xml
   }
 
   iconPng(o: DrawingObject): string | null {

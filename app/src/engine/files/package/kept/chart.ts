@@ -2,6 +2,7 @@
 // nobody edits the chart the part goes back with all that it says, and only its references and the values saved
 // beside them are brought up to date.
 import type { Pivot } from '../../../data/pivot/records.ts'
+import { CX_TYPES } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
@@ -14,7 +15,7 @@ import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { isOff } from '../reading.ts'
 import { shownNumbers, shownTexts } from '../values.ts'
-import { chartBefore, withEdits } from './chart-edits.ts'
+import { asBefore, withEdits } from './edits.ts'
 import { saidBy } from './said.ts'
 import { insideOf, TextEdits } from './text.ts'
 
@@ -240,6 +241,13 @@ function sourceFor(home: Sheet, chart: Chart, { part, said, around, series: befo
   const added = series.slice(all.length).map((one, i) => seriesXml(home, source, last, one, first + i))
   edits.replace(last.to, last.to, added.join(''))
   return edits.apply(source)
+}
+
+/** The chart as it was when its file was read, with its references as they are now; null for one of the newer kinds. */
+function chartBefore(now: Chart, { was }: KeptChart): Chart | null {
+  if (!was || !Array.isArray(was['series'])) return null
+  const before = asBefore(was, now) as Chart
+  return [before, now].some(({ type }) => CX_TYPES.includes(type)) ? null : before
 }
 
 interface PivotNames {

@@ -66,6 +66,30 @@ test('shapes and pictures that nobody edited go back as they came, whether they 
   assert.equal((await drawingOf(wb)).match(/gradFill/g)?.length, 2)
 })
 
+test('new words and colours leave the other looks of a shape as its file has them', async () => {
+  const text = (words: string): string =>
+    `<xdr:txBody><a:bodyPr rot="60000"/><a:p><a:r><a:rPr spc="300"/><a:t>${words}</a:t></a:r></a:p></xdr:txBody>`
+  const shape = (fill: string, words: string): string =>
+    SHAPE.replace(
+      '<a:gradFill><a:gsLst/></a:gradFill>',
+      `<a:solidFill><a:srgbClr val="${fill}"/></a:solidFill><a:effectLst><a:softEdge rad="9"/></a:effectLst>`,
+    ).replace('</xdr:sp>', `${text(words)}</xdr:sp>`)
+  const wb = await open(shape('00FF00', 'Old'))
+  const [box] = wb.sheets[0]!.objects as ShapeObject[]
+  const before = await drawingOf(wb)
+  box!.text = 'New'
+  assert.equal(await drawingOf(wb), before.replace('Old', 'New'))
+  box!.fill = '#ff0000'
+  assert.match(await drawingOf(wb), /val="FF0000".*softEdge.*rot="60000".*<a:t>New</)
+
+  // A text in pieces stays whole when its letters change.
+  const pieces = shape('00FF00', 'One').replace('</a:r>', '</a:r><a:r><a:rPr i="1"/><a:t> two</a:t></a:r>')
+  const other = await open(pieces)
+  const [words] = other.sheets[0]!.objects as ShapeObject[]
+  words!.font = { ...words!.font, bold: true, size: 20 }
+  assert.equal(((await reopened(other)).sheets[0]!.objects[0] as ShapeObject).text, 'One two')
+})
+
 test('a description changes nothing else of a shape', async () => {
   const wb = await open(SHAPE)
   const [box] = wb.sheets[0]!.objects

@@ -4,19 +4,26 @@ import { cellShapes, cellText } from '../../../drawing/cell-text.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { isKeptObject, type KeptObject } from '../../../workbook/kept.ts'
+import { copyOf } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { esc, escAttribute, parse, type XmlNode } from '../../../xml.ts'
 import { refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { EMU, emu, findDeep } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
+import { asBefore, withEdits } from './edits.ts'
 import { saidBy } from './said.ts'
 import { TextEdits } from './text.ts'
 
 const lookSaid = (o: DrawingObject): string => saidBy(o, 'name', 'alt', 'hidden')
 
+/** Only shapes are edited in parts: texts, fills and lines. */
+function wasOf({ kept: _, ...o }: DrawingObject): Pick<KeptObject, 'was'> {
+  return o.kind === 'shape' ? { was: copyOf(o) } : {}
+}
+
 /** Completes what was kept of an object, once its record is as people see it. */
 export function bindObject(o: DrawingObject): void {
-  if (o.kept) o.kept = { ...o.kept, said: saidBy(o), look: lookSaid(o), w: o.w, h: o.h }
+  if (o.kept) o.kept = { ...o.kept, said: saidBy(o), look: lookSaid(o), w: o.w, h: o.h, ...wasOf(o) }
 }
 
 /** A start tag with some attributes as they are now. */
@@ -51,7 +58,22 @@ export function recolorObject(o: DrawingObject, change: () => boolean, recolored
     element: { ...kept.element, xml: recolored(kept.element.xml) },
     said: saidBy(o),
     look: lookSaid(o),
+    ...wasOf(o),
   }
+}
+
+/**
+ * What its file had in place of a shape, with what was edited since; null where that can't be told. `write` gives the
+ * element of an object as this program writes it.
+ */
+export function editedObject(o: DrawingObject, write: (o: DrawingObject) => string): KeptObject | null {
+  const { kept } = o
+  if (o.kind !== 'shape' || !isKeptObject(kept) || !kept.was) return null
+  const [before, now] = [write(asBefore(kept.was, o) as DrawingObject), write(o)]
+  // Other parts have other numbers in the file.
+  if (/\sr:\w+=/.test(before + now)) return null
+  const xml = withEdits(kept.element.xml, before, now)
+  return xml === null ? null : { ...kept, element: { ...kept.element, xml } }
 }
 
 const NUMBERS = /(<[\w.-]+:cNvPr\s[^>]*?\bid=")(\d+)"/g

@@ -1,10 +1,7 @@
-// Charts of files that somebody edited here. What the edit changed goes into the part that the file had, which keeps
-// the looks that the program has no record for. To see what that is, the chart is written as it was and as it is.
-import { CX_TYPES } from '../../../drawing/chart/index.ts'
-import type { Chart } from '../../../drawing/records.ts'
-import type { KeptChart } from '../../../workbook/kept.ts'
+// What people edited of something that a file has more to say of than the program has a record for. To see what that is,
+// it is written as it was and as it is: only what differs between the two goes into the text of the file.
 import { isRecord, isRect } from '../../../workbook/plain-data.ts'
-import { kids, parse, type XmlNode } from '../../../xml.ts'
+import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { cutOut, insideOf, namespacesAt, TextEdits } from './text.ts'
 
 const GROUP =
@@ -27,23 +24,17 @@ const ORDERS: { readonly [name: string]: string } = {
   catAx: AXIS,
   valAx: AXIS,
   scaling: 'logBase orientation max min',
+  sp: 'nvSpPr spPr style txBody',
+  p: 'pPr r br fld endParaRPr',
 }
 
-/** Texts in several pieces, which the program shows as one. */
-const PIECES = new Set(['p', 'r'])
-
-/** The chart as it was when its file was read, with its references as they are now; null for one of the newer kinds. */
-export function chartBefore(now: Chart, { was }: KeptChart): Chart | null {
-  const then = (before: unknown, after: unknown): unknown => {
-    if (isRect(before)) return isRect(after) ? after : before
-    if (Array.isArray(before)) return before.map((item, i) => then(item, Array.isArray(after) ? after[i] : undefined))
-    if (!isRecord(before)) return before
-    const fields = isRecord(after) ? after : {}
-    return Object.fromEntries(Object.entries(before).map(([name, item]) => [name, then(item, fields[name])]))
-  }
-  if (!was || !Array.isArray(was['series'])) return null
-  const before = then(was, now) as Chart
-  return [before, now].some(({ type }) => CX_TYPES.includes(type)) ? null : before
+/** A record as it was before edits, with its references as they are now. */
+export function asBefore(before: unknown, now: unknown): unknown {
+  if (isRect(before)) return isRect(now) ? now : before
+  if (Array.isArray(before)) return before.map((item, i) => asBefore(item, Array.isArray(now) ? now[i] : undefined))
+  if (!isRecord(before)) return before
+  const fields = isRecord(now) ? now : {}
+  return Object.fromEntries(Object.entries(before).map(([name, item]) => [name, asBefore(item, fields[name])]))
 }
 
 class Merging {
@@ -91,14 +82,20 @@ class Merging {
     if (name === 'dLbls') this.remove(kids(own, 'ser').flatMap(one => kids(one, name)))
     // Series and axes name each other by numbers: they stay together.
     const isPlot = own.name === 'plotArea'
-    const isText = PIECES.has(name) && olds.length === 1 && mine.length > 1
-    if (olds.length === news.length && (mine.length === olds.length || isText)) {
+    if (name === 'r' && olds.length === 1 && news.length === 1 && mine.length > 1) {
+      // A text in several pieces is one here: when only its words are others, they look like the first piece.
+      const [look, lookNow] = [kid(olds[0], 'rPr'), kid(news[0], 'rPr')]
+      const isRetyped = look && lookNow ? this.isSame(look, lookNow) : look === lookNow
+      if (!isRetyped || !this.merge(mine[0]!, olds[0]!, news[0]!)) this.put(mine[0]!.from, mine[0]!.to, news)
+      this.remove(mine.slice(1))
+      return true
+    }
+    if (olds.length === news.length && mine.length === olds.length) {
       for (const [i, one] of olds.entries()) {
         if (this.merge(mine[i]!, one, news[i]!)) continue
         if (isPlot) return false
         this.put(mine[i]!.from, mine[i]!.to, [news[i]!])
       }
-      this.remove(mine.slice(olds.length))
       // A legend that was moved by hand would stay there.
       if (name === 'legendPos') this.remove(kids(own, 'layout'))
       return true
@@ -121,7 +118,8 @@ class Merging {
   }
 
   result(): string | null {
-    const isDone = this.merge(parse(this.own), parse(this.before), parse(this.after))
+    const [own, before, after] = [parse(this.own), parse(this.before), parse(this.after)]
+    const isDone = own.name === after.name && this.merge(own, before, after)
     return isDone ? this.edits.apply(this.own) : null
   }
 }
