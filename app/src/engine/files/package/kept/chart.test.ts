@@ -68,11 +68,14 @@ test('an edit of a chart changes only what it says, and the rest keeps the looks
     edit(wb.sheets[0]!.charts[0]!)
     assert.equal((await savedParts(wb)).get(CHART)!.replaceAll('00ff00', '00FF00'), expected)
   }
-  const wb = await withChart(source(...file))
+  const white = '<c:spPr><a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill></c:spPr>'
+  const wb = await withChart(source(...file).replace('</c:plotArea>', `${white}</c:plotArea>`))
   const [chart] = wb.sheets[0]!.charts
   chart!.dataLabels = true
   const [labelled] = (await reopened(wb)).sheets[0]!.charts
   assert.ok(labelled!.dataLabels, 'though its series said that it has none')
+  chart!.background = '#000000'
+  assert.doesNotMatch((await savedParts(wb)).get(CHART)!, /FFFFFF/, 'the points stand on the new background')
   chart!.type = 'pie'
   assert.match((await savedParts(wb)).get(CHART)!, /<a:rPr i="1"\/>.*<c:pieChart>(?!.*axId)/)
 })

@@ -11,6 +11,8 @@ const AXIS =
 
 /** The order in which elements must stand, where an edit may add some. */
 const ORDERS: { readonly [name: string]: string } = {
+  chartSpace:
+    'date1904 lang roundedCorners AlternateContent style clrMapOvr pivotSource protection chart spPr txPr externalData printSettings userShapes',
   chart: 'title autoTitleDeleted pivotFmts view3D floor sideWall backWall plotArea legend plotVisOnly dispBlanksAs',
   title: 'tx layout overlay spPr txPr',
   barChart: GROUP,
@@ -74,10 +76,23 @@ class Merging {
     return true
   }
 
+  /** A new background shows behind the points, too, unless these have a colour of their own. */
+  private uncover(own: XmlNode, now: XmlNode): void {
+    const plotIn = (space: XmlNode): XmlNode | undefined => kid(kid(space, 'chart'), 'plotArea')
+    if (!kid(plotIn(now), 'spPr')) this.remove(kids(plotIn(own), 'spPr'))
+  }
+
   /** Brings the elements of one name up to date; false when those of the file can't be told from each other. */
   private children(name: string, own: XmlNode, old: XmlNode, now: XmlNode): boolean {
     const [mine, olds, news] = [kids(own, name), kids(old, name), kids(now, name)]
+    // Without that word, a chart of one series that is left over would get a title by itself.
+    if (name === 'autoTitleDeleted' && news[0]?.attrs.get('val') === '1') {
+      if (mine.length === 0) return this.add(own, name, news)
+      this.put(mine[0]!.from, mine[0]!.to, news)
+      return true
+    }
     if (olds.length === news.length && olds.every((one, i) => this.isSame(one, news[i]!))) return true
+    if (name === 'spPr' && own.name === 'chartSpace') this.uncover(own, now)
     // Labels that series have of their own would hide the change.
     if (name === 'dLbls') this.remove(kids(own, 'ser').flatMap(one => kids(one, name)))
     // Series and axes name each other by numbers: they stay together.
