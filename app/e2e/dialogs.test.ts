@@ -74,6 +74,14 @@ test('texts are found and replaced from one dialog, beside which the cells can b
   await press(page, 'Replace All')
   const told = "We couldn't find anything to replace. Only the selected cells were searched."
   await dialog.getByRole('alert').filter({ hasText: told }).waitFor()
+  await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 0, 0, 'cat')
+    app.selectCell(0, 0)
+  })
+  await press(page, 'Replace All')
+  await page.locator('.dialogMessage').waitFor()
+  assert.equal(await page.getByText(told).count(), 0, 'it no longer holds')
+  await page.keyboard.press('Enter')
   await page.keyboard.press('Escape')
   await page.evaluate(() => {
     app.dialogs.findReplace('replace')

@@ -104,6 +104,7 @@ test('a formula that cannot be read says why', () => {
     ['=Table1[[x]y]', 'Bad table reference'],
     ['=SUM(1', 'Expected ")"'],
     ['=(1', 'Expected ")"'],
+    ['=IF(A1;1;2)', 'Arguments are separated by commas, not by semicolons'],
     ['={1', 'Expected "}"'],
     ['={-"a"}', 'Bad array constant'],
     ['={1:2}', 'Bad array constant'],

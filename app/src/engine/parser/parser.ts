@@ -138,6 +138,7 @@ class Parser {
     if (this.take(')')) return args
     do args.push(this.isAt(',') || this.isAt(')') ? OMITTED : this.expression(1))
     while (this.take(','))
+    if (this.isAt(';')) this.fail('Arguments are separated by commas, not by semicolons')
     this.expect(')')
     return args
   }

@@ -2,13 +2,15 @@
 // break their rules. Nothing of it changes the workbook.
 import { addr, isErr, numToText } from '../../engine/core/index.ts'
 import { hidesFormula } from '../../engine/edit/locked.ts'
-import { mapRefs } from '../../engine/parser/index.ts'
+import { mapRefs, moveNameAst, someNode } from '../../engine/parser/index.ts'
 import { accepts, type KnownLists } from '../../engine/rules/validation.ts'
-import type { SheetRect } from '../../engine/types.ts'
+import type { Node, SheetRect } from '../../engine/types.ts'
 import type { Cell } from '../../engine/workbook/cell.ts'
+import { type DefinedName, getName } from '../../engine/workbook/names.ts'
 import { readersOf } from '../../engine/workbook/readers.ts'
 import type { CellPos } from '../../engine/workbook/selection.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import type { Workbook } from '../../engine/workbook/workbook.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import type { TraceArrow } from '../sheet/grid/auditing.ts'
@@ -54,21 +56,40 @@ function invalidCells(sheet: Sheet): CellPos[] {
   return invalid
 }
 
+/** What the names in a cell's formula stand for, and the names in those, each once and as the cell sees it. */
+function namedFormulas(wb: Workbook, { f, sheet, r, c }: Cell): Node[] {
+  const names = new Set<DefinedName>()
+  const collect = (formula: Node): void => {
+    someNode(formula, node => {
+      const name = node.t === 'name' ? getName(wb, node.name, wb.getSheet(node.sheet ?? '') ?? sheet) : null
+      if (name && !names.has(name)) {
+        names.add(name)
+        collect(name.ast)
+      }
+      return false
+    })
+  }
+  if (f) collect(f)
+  return [...names].map(({ ast }) => moveNameAst(ast, r, c))
+}
+
 const operations = {
   ...state,
 
-  /** The cells and ranges that a formula names, as far down as their sheet is used. */
+  /** The cells and ranges that a formula reads, by address or by defined name, as far down as their sheet is used. */
   precedentsOf(this: App, cell: Cell | null | undefined): SheetRect[] {
     const found: SheetRect[] = []
     if (!cell?.f) return found
-    mapRefs(cell.f, ref => {
-      const sheet = ref.sheet === undefined ? cell.sheet : this.wb.getSheet(ref.sheet)
-      if (sheet && !ref.deleted) {
-        const { r1, c1, r2, c2 } = this.normRange(ref)
-        found.push({ sheet, r1, c1, r2: Math.max(r1, Math.min(r2, sheet.usedBounds().r2)), c2 })
-      }
-      return ref
-    })
+    for (const formula of [cell.f, ...namedFormulas(this.wb, cell)]) {
+      mapRefs(formula, ref => {
+        const sheet = ref.sheet === undefined ? cell.sheet : this.wb.getSheet(ref.sheet)
+        if (sheet && !ref.deleted) {
+          const { r1, c1, r2, c2 } = this.normRange(ref)
+          found.push({ sheet, r1, c1, r2: Math.max(r1, Math.min(r2, sheet.usedBounds().r2)), c2 })
+        }
+        return ref
+      })
+    }
     return found
   },
   /** The formulas that read a cell directly. */

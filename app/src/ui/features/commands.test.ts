@@ -215,6 +215,16 @@ test('arrows follow what a formula names, and what names a cell', () => {
     ],
   )
   app.traceArrows()
+  app.wb.defineName('rate', 'Two!$B$2')
+  app.wb.defineName('left', 'rate+Sheet1!XFD1')
+  app.wb.setInput(app.sheet, 0, 3, '=left*rate')
+  app.selectCell(0, 3)
+  app.traceArrows('prec')
+  assert.deepEqual(app.arrows.map(({ from }) => `${from.sheet.name}!${addr(from.r1, from.c1)}`).sort(), [
+    'Sheet1!C1',
+    'Two!B2',
+  ])
+  app.traceArrows()
   app.selectCell(0, 0)
   app.traceArrows('dep')
   assert.deepEqual(app.arrows.map(({ to }) => addr(to.r1, to.c1)).sort(), ['B1', 'C1'])

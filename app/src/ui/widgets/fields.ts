@@ -258,10 +258,16 @@ export const remark = (text: string): HTMLElement => el('div', { class: 'muted r
 
 // ---- complaints ----
 
-const unmark = (control: HTMLElement, text: HTMLElement): void => {
+const unmark = (control: HTMLElement, text: HTMLElement | null): void => {
   control.removeAttribute('aria-invalid')
-  text.remove()
+  text?.remove()
 }
+
+const complaintOf = (control: HTMLElement): HTMLElement | null =>
+  $('.complaint', control.closest<HTMLElement>('.control') ?? control.parentElement ?? control)
+
+/** Takes back what `complain` said about a field: it holds no longer, though the field is as it was. */
+export const takeBack = (control: HTMLElement): void => unmark(control, complaintOf(control))
 
 /**
  * Says below a field what is wrong with it and puts the caret there; the text goes with the next change. Returns
@@ -269,7 +275,7 @@ const unmark = (control: HTMLElement, text: HTMLElement): void => {
  */
 export function complain(control: HTMLElement, text: string): false {
   const place = control.closest('.control') ?? control.parentElement
-  $('.complaint', place ?? control)?.remove()
+  complaintOf(control)?.remove()
   const message = el('div', { class: 'complaint', role: 'alert' }, text)
   place?.append(message)
   control.ariaInvalid = 'true'

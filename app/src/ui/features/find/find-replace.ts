@@ -16,6 +16,7 @@ import {
   side,
   stack,
   tabs,
+  takeBack,
 } from '../../widgets/dialogs.ts'
 import { $$, el } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
@@ -120,6 +121,7 @@ const operations = {
     }
     const search = (act: (asked: FindOptions) => void) => (): false => {
       const asked = options()
+      takeBack(what)
       if (asked) act(asked)
       return false
     }
