@@ -46,6 +46,18 @@ test('a million rows scroll to the last one, and only those in view are there', 
   assert.equal(Number.parseInt((await seen()).first!, 10), before + 10)
 })
 
+test('columns are wide enough for their cells, also in a table that is filled before it shows', async () => {
+  await page.evaluate(() => {
+    globalThis.table?.element.remove()
+    globalThis.table = new kit.LongTable({ label: 'Rows', selects: 'cell' })
+    table.show([{ name: 'Day' }], 1, () => 'Wednesday, 11/22/2026')
+    table.element.style.cssText = 'position: fixed; inset: 100px 300px; z-index: 30'
+    document.body.append(table.element)
+  })
+  const cell = page.getByText('Wednesday, 11/22/2026')
+  assert.equal(await cell.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth), 0)
+})
+
 test('columns and rows are selected by mouse and keyboard', async () => {
   const name = (i: number) => page.locator(`.tableName[data-i="${i}"] .columnName`)
   const cell = (text: string) => page.getByText(text, { exact: true })

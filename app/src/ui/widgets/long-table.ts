@@ -204,7 +204,8 @@ export class LongTable {
     if (this.columns.length > MOST_MEASURED) return WIDEST / 2
     const context = document.createElement('canvas').getContext('2d')
     if (!context) return WIDEST / 2
-    const { font } = getComputedStyle(this.element)
+    // A table that isn't in the window yet has no font of its own.
+    const { font } = getComputedStyle(this.element.isConnected ? this.element : document.body)
     context.font = font
     const widthOf = (text: string): number => context.measureText(text.slice(0, 200)).width
     const badgeWidth = badge
