@@ -144,3 +144,26 @@ test('a protection with a password is confirmed, and comes off only with it', as
   await dialogs.waitFor({ state: 'detached' })
   assert.equal(await page.evaluate(() => app.sheet.protection), null)
 })
+
+test('while a field asks for cells, a press on the sheet behind the dialog points at them', async () => {
+  const page = await openPage()
+  const dialog = await start(page, ['4', '=A1*2'], () => {
+    app.selectCell(1, 0)
+    app.dialogs.goalSeek()
+  })
+  const cell = await page.evaluate(() => {
+    const { x, y, w, h } = app.grid.rectOf(0, 0, 0, 0)
+    const canvas = app.grid.canvas.getBoundingClientRect()
+    return { x: canvas.x + x + w / 2, y: canvas.y + y + h / 2 }
+  })
+  const changing = dialog.getByLabel('By changing cell:')
+  await dialog.getByLabel('To value:').fill('10')
+  await page.mouse.click(cell.x, cell.y)
+  assert.equal(await changing.inputValue(), '', 'no field asked')
+  await changing.focus()
+  await page.mouse.click(cell.x, cell.y)
+  assert.equal(await changing.inputValue(), '$A$1')
+  await page.keyboard.press('Enter')
+  await page.getByText('found a solution').waitFor()
+  assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 5)
+})

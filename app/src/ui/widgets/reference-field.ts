@@ -47,6 +47,8 @@ export class Pointing implements CellPicker {
   private before = ''
   private after = ''
   range: (Rect & { sheet: Sheet }) | null = null
+  /** Called whenever the mouse has pointed at something. */
+  onEnd = (): void => {}
 
   constructor(app: App, box: HTMLInputElement, options: ReferenceOptions) {
     this.app = app
@@ -95,6 +97,7 @@ export class Pointing implements CellPicker {
   pointEnd(): void {
     this.box.dispatchEvent(new Event('change', { bubbles: true }))
     this.box.focus()
+    this.onEnd()
   }
   /** A typed text takes the place of what was pointed at. */
   typed(): void {
@@ -125,8 +128,17 @@ export function onlyPoint(): () => void {
   }
 }
 
-/** Folds the open dialogs away and has the user point at cells; null when given up. */
-async function pointAtCells(app: App, title: string, start: string, options: ReferenceOptions): Promise<string | null> {
+/**
+ * Folds the open dialogs away and has the user point at cells; null when given up. With a press that was already
+ * made on the sheet it ends when the mouse is released.
+ */
+async function pointAtCells(
+  app: App,
+  title: string,
+  start: string,
+  options: ReferenceOptions,
+  press?: MouseEvent,
+): Promise<string | null> {
   const { dialogs, sheet } = app
   const box = inp(start, { 'aria-label': title })
   const pointing = new Pointing(app, box, options)
@@ -134,8 +146,12 @@ async function pointAtCells(app: App, title: string, start: string, options: Ref
   const unfold = dialogs.fold(pointing)
   const release = onlyPoint()
   const buttons = [{ label: 'OK', primary: true, value: true }]
-  const { promise, dlg } = dialogs.modal(title, el('div', { class: 'folded' }, box), buttons, { nomask: true })
+  const { promise, dlg, close } = dialogs.modal(title, el('div', { class: 'folded' }, box), buttons, { nomask: true })
   dlg.parentElement?.classList.add('pointing')
+  if (press) {
+    pointing.onEnd = () => close(true)
+    app.grid.canvas.dispatchEvent(new MouseEvent('mousedown', press))
+  }
   const isDone = (await promise) === true
   release()
   unfold()
@@ -155,15 +171,24 @@ export function refPicker(
   options: ReferenceOptions & { title?: string } = {},
 ): [HTMLElement, HTMLInputElement] {
   const box = inp(value)
-  const pick = async (): Promise<void> => {
+  const pick = async (press?: MouseEvent): Promise<void> => {
     const label = box.labels?.[0]?.textContent?.replace(/:$/, '')
-    const text = await pointAtCells(app, options.title ?? (label || 'Select Cells'), box.value, options)
+    const text = await pointAtCells(app, options.title ?? (label || 'Select Cells'), box.value, options, press)
     if (text !== null && text !== box.value) {
       box.value = text
       for (const change of ['input', 'change']) box.dispatchEvent(new Event(change, { bubbles: true }))
     }
     box.focus()
   }
+  // While the caret is in the box, a press on the cells behind the dialog points at them.
+  const pressBehind = (event: MouseEvent): void => {
+    const [front, behind] = document.elementsFromPoint(event.clientX, event.clientY)
+    if (event.button !== 0 || behind !== app.grid.canvas || !front?.contains(box)) return
+    event.preventDefault()
+    void pick(event)
+  }
+  box.addEventListener('focus', () => addEventListener('mousedown', pressBehind))
+  box.addEventListener('blur', () => removeEventListener('mousedown', pressBehind))
   // Tab passes it by: whoever types a reference goes on to the next field.
   const fold = button('', () => void pick(), {
     class: 'tool',
