@@ -233,7 +233,12 @@ test('the keyboard reaches tabs, groups and buttons, and the cells get it back',
   await tab('home')
   await page.keyboard.press('F10')
   await page.keyboard.press('ArrowRight')
-  assert.equal(await page.locator('[data-tab=insert]').getAttribute('aria-selected'), 'true')
+  const insert = page.locator('[data-tab=insert]')
+  assert.equal(await insert.getAttribute('aria-selected'), 'true')
+  // A click on another tab takes the keyboard along.
+  await tab('draw')
+  await page.keyboard.press('ArrowLeft')
+  assert.equal(await insert.getAttribute('aria-selected'), 'true')
   await page.keyboard.press('ArrowLeft')
   await page.keyboard.press('ArrowDown')
   assert.equal(await focused(), 'Paste')

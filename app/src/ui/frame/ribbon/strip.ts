@@ -82,7 +82,11 @@ export class TabStrip {
         class: ctx ? 'contextTab' : null,
         'aria-controls': 'ribbon',
         ...mark('tab', id),
-        onClick: () => this.ribbon.choose(id),
+        onClick: () => {
+          this.ribbon.choose(id)
+          // The keyboard goes on at the tab that shows.
+          if (this.list.matches(':focus-within')) this.focus()
+        },
         onDblclick: () => this.ribbon.toggleCollapsed(),
       })
       this.tabs.set(id, element)
@@ -109,6 +113,5 @@ export class TabStrip {
     const tab = tabs[(to + tabs.length) % tabs.length]
     if (!(tab instanceof HTMLElement)) return
     tab.click()
-    tab.focus()
   }
 }

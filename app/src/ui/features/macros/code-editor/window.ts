@@ -356,7 +356,9 @@ export class Vbe {
     this.showProc()
     if (this.debug.paused) return
     const mistake = this.debug.mistakeIn(line)
-    this.surface.setStatus(mistake ?? `Ln ${line}, Col ${column}`, mistake ? 'bad' : 'plain')
+    const isDesigned = this.module?.kind === 'form' && this.formView !== 'code'
+    const place = isDesigned ? '' : `Ln ${line}, Col ${column}`
+    this.surface.setStatus(mistake ?? place, mistake ? 'bad' : 'plain')
   }
   /** Goes to a procedure: to its heading, or below it to type there. */
   gotoProc(name: string, inside = false): void {
