@@ -68,13 +68,13 @@ const state = (): Promise<unknown[]> => page.evaluate(() => [dom.openMenus.lengt
 
 test('menus stay inside the window, and submenus beside their row', async () => {
   await openMenu(300, 200)
-  await page.getByText('More').hover()
+  await page.getByRole('menu').getByText('More').hover()
   const [menu, sub] = await boxes()
   assert.deepEqual([menu!.left, menu!.top], [300, 200])
   assert.ok(Math.abs(sub!.left - menu!.right) < 10)
 
   await openMenu(990, 690)
-  await page.getByText('More').hover()
+  await page.getByRole('menu').getByText('More').hover()
   const [cornered, left] = await boxes()
   assert.deepEqual([cornered!.right, cornered!.bottom], [996, 696])
   assert.ok(Math.abs(left!.right - cornered!.left) < 10)
@@ -83,7 +83,7 @@ test('menus stay inside the window, and submenus beside their row', async () => 
 test('a command runs after all menus have closed; what cannot run leaves them open', async () => {
   await openMenu(300, 200)
   await page.getByText('Off').click()
-  await page.getByText('More').click()
+  await page.getByRole('menu').getByText('More').click()
   assert.deepEqual(await state(), [2])
   await page.getByText('Inner').click()
   assert.deepEqual(await state(), [0, 'inner'])
