@@ -169,6 +169,7 @@ test('columns get wider for longer texts, and otherwise keep the width that they
   layOut()
   const widened = width()
   assert.ok(widened > box)
+  assert.equal(sheet.colWidths.get(3), undefined, 'the box of a table without fields needed more')
   sheet.colWidths.set(1, 90)
   layOut()
   assert.equal(width(), 90)

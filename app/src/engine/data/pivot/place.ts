@@ -59,10 +59,10 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 
 /** Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates. */
 export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan): void {
-  const letters = lettersIn(sheet, before)
+  const letters = takeNoticeWidths(sheet, before) ? new Map<number, number>() : lettersIn(sheet, before)
   for (const rect of before) wipe(sheet, rect)
   if ('error' in result) writeNotice(sheet, pivot, result.error)
-  else if (result.empty) writeNotice(sheet, pivot, 'To build a report, choose fields from the PivotTable Fields list')
+  else if (result.empty) writeNotice(sheet, pivot, NO_FIELDS)
   else writeCells(sheet, pivot, result, letters)
   pivot.out = out
   pivot.top = top
@@ -78,6 +78,20 @@ export function clearPivotCells(sheet: Sheet, pivot: Pivot): void {
 }
 
 // ---- a pivot table without fields ----
+
+const NO_FIELDS = 'To build a report, choose fields from the PivotTable Fields list'
+
+/** The text runs over all columns of the box. */
+const noticeWidth = (text: string): number => Math.ceil((text.length * 5.9) / BOX.cols)
+
+/** Gives columns that were widened for the text without fields their usual width again; false where it doesn't stand. */
+function takeNoticeWidths(sheet: Sheet, [shown]: readonly Rect[]): boolean {
+  if (!shown || sheet.getValue(shown.r1 + 2, shown.c1) !== NO_FIELDS) return false
+  for (let c = shown.c1; c < shown.c1 + BOX.cols; c++) {
+    if (sheet.colWidths.get(c) === noticeWidth(NO_FIELDS)) sheet.colWidths.delete(c)
+  }
+  return true
+}
 
 function writeNotice(sheet: Sheet, { anchor, name }: Pivot, text: string): void {
   const { rows, cols } = BOX
@@ -102,9 +116,7 @@ function writeNotice(sheet: Sheet, { anchor, name }: Pivot, text: string): void 
   }
   wipe(sheet, areaAt(anchor, rows, cols))
   writeValues(sheet, anchor, cols, values, styleAt)
-  // The text runs over all columns of the box. They stay as wide, so it gets no room to spare.
-  const width = Math.ceil((text.length * 5.9) / cols)
-  for (let c = anchor.c; c < anchor.c + cols; c++) widen(sheet, c, width)
+  for (let c = anchor.c; c < anchor.c + cols; c++) widen(sheet, c, noticeWidth(text))
 }
 
 // ---- cells ----
