@@ -290,6 +290,31 @@ test('rows that a filter hides are pasted in the program, which tells it, and le
   assert.equal(clipboard.text, 'Name\r\nAnn\r\nCy\r\n')
 })
 
+test('a block that is pasted over rows which a filter hides says so, if they held anything', async t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const { app, clipboard } = windowWith({ A11: 'x', A12: 'y' })
+  app.sheet.filteredRows.add(1)
+  for (const [from, to, cut] of [
+    ['A11:A12', 'C1', false],
+    ['A11:A12', 'C11', false],
+    ['A11:A12', 'C1', true],
+  ] as const) {
+    app.wb.setInput(app.sheet, 1, 2, 'old')
+    app.setSelection(rect(from))
+    await app.copy(cut)
+    app.setSelection(rect(to))
+    await app.paste()
+  }
+  clipboard.text = '1\r\n2\r\n'
+  app.wb.setInput(app.sheet, 1, 2, 'old')
+  app.setSelection(rect('C1'))
+  await app.paste()
+  assert.deepEqual(
+    told.mock.calls.map(({ arguments: [text] }) => String(text).slice(0, 48)),
+    new Array(3).fill('1 row that a filter hides was pasted over, too. '),
+  )
+})
+
 test('pasting over a selection leaves alone what a filter hides in it', async () => {
   const { app } = windowWith({ A1: 'x', A2: 'y', C2: 'old', C3: 'old' })
   app.sheet.filteredRows.add(1)

@@ -65,6 +65,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const { r, c } = app.sel.active
   const target = areaAt({ r, c }, rows, cols)
   if (!canPasteInto(app, sheet, target) || !canPasteInto(app, source, range)) return
+  const hidden = hiddenRecords(sheet, target)
   let moved: unknown
   if (source === sheet) {
     moved = app.act('Paste', cellsOf(sheet, [range, target]), () => {
@@ -87,10 +88,14 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   if (!moved) return
   clip.active = false
   app.setSelection(target)
+  tellReplaced(hidden)
 }
 
 /** Larger selections to the end of the sheet are filled as far as the used cells go. */
 const MOST_CELLS = 2_000_000
+
+/** Pastes after which cells still hold what they held. */
+const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'validation', 'colWidths'])
 
 /** How often a block fits into the selected rows or columns, when they are a multiple of it. */
 const timesIn = (selected: number, own: number): number => (selected % own === 0 ? selected / own : 1)
@@ -110,6 +115,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(selected.cols, cols)
   const area = areaAt({ r: range.r1, c: range.c1 }, rows * down, cols * across)
   if (!canPasteInto(app, sheet, area)) return
+  const hidden = spareFiltered || KEEP_VALUES.has(mode) ? 0 : hiddenRecords(sheet, area)
 
   const pasted = app.act(
     'Paste',
@@ -125,6 +131,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   if (!pasted) return
   app.setSelection(area)
   if (mode !== 'colWidths') tellHidden(source, clip.range)
+  tellReplaced(hidden)
 }
 
 /** Says that copied rows came along which nobody saw, and how to do without them. */
@@ -133,6 +140,25 @@ function tellHidden({ filteredRows }: Sheet, { r1, r2 }: Rect): void {
   if (hidden === 0) return
   const rows = hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
   toast(`${rows} pasted, too. To paste only what shows, undo, press Escape and paste again.`, 8000)
+}
+
+/** Counts the rows of an area that a filter hides and that hold something. */
+function hiddenRecords(sheet: Sheet, area: Rect): number {
+  const { filteredRows } = sheet
+  if (filteredRows.countBefore(area.r2 + 1) === filteredRows.countBefore(area.r1)) return 0
+  const rows = new Set<number>()
+  sheet.eachValue(area, (_, r) => {
+    if (sheet.isRowFiltered(r)) rows.add(r)
+    return false
+  })
+  return rows.size
+}
+
+/** Says that what was pasted replaced cells which nobody sees. */
+function tellReplaced(hidden: number): void {
+  if (hidden === 0) return
+  const rows = hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
+  toast(`${rows} pasted over, too. To keep what was there, undo and clear the filter first.`, 8000)
 }
 
 const swapped = (records: readonly (readonly string[])[]): string[][] =>
@@ -149,6 +175,7 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
   const all = areaAt(active, fields.length, cols)
   const area = { ...all, r2: Math.min(all.r2, MAX_ROWS - 1), c2: Math.min(all.c2, MAX_COLS - 1) }
   if (!canPasteInto(app, sheet, area)) return
+  const hidden = hiddenRecords(sheet, area)
   const pasted = app.act(
     'Paste',
     cellsOf(sheet, [area]),
@@ -167,7 +194,9 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
     },
     () => void app.paste(mode, options),
   )
-  if (pasted) app.setSelection(area, active)
+  if (!pasted) return
+  app.setSelection(area, active)
+  tellReplaced(hidden)
 }
 
 /** Finds copied cells again after a block of the active sheet has moved; those that it took apart are pasted as text. */
