@@ -18,8 +18,9 @@ import {
 } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { chk, field, fields, group, inp, listBox, radios, remark, stack, textIn } from '../../widgets/dialogs.ts'
+import { field, fields, group, inp, listBox, radios, remark, stack, textIn } from '../../widgets/dialogs.ts'
 import { el, type MenuItem, showMenu } from '../../widgets/index.ts'
+import { tickList } from '../../widgets/tick-list.ts'
 import { regroup } from './areas.ts'
 
 const GROUPS = [
@@ -29,9 +30,9 @@ const GROUPS = [
   ['years', 'Years'],
 ] as const
 
-/** More items than these are not drawn: in the dialog a search finds the others. */
+/** A menu offers at most this many items; the dialog has them all. */
 const MOST_ITEMS = 1000
-/** As many show without scrolling. */
+/** As many show in the dialog without scrolling. */
 const MOST_SEEN = 11
 
 /** Hides exactly these items of a field. */
@@ -46,62 +47,6 @@ const hiddenLabels = (pivot: Pivot, name: string): Set<string> => new Set(hidden
 
 /** What the items of a field are called in a pivot table. */
 const shownName = (pivot: Pivot, name: string) => (label: string) => itemNameOf(pivot, name, label) ?? label
-
-/** A list of items to tick, with a search box above a long one. `hidden` gives those that OK leaves out. */
-function itemList(
-  items: readonly string[],
-  hidden: ReadonlySet<string>,
-  nameOf: (label: string) => string,
-): { element: HTMLElement; hidden: () => string[] } {
-  const off = new Set(items.filter(label => hidden.has(foldCase(label))))
-  const isLong = items.length > MOST_SEEN
-  const folded = isLong ? items.map(label => foldCase(nameOf(label))) : []
-  const boxes = new Map<string, HTMLInputElement>()
-  const list = el('div', { class: 'checkList pivotItems' })
-  const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
-  /** What the search finds; every item without one. */
-  let found = items
-  let isTicked = false
-  const isOn = (label: string): boolean => !off.has(label)
-  const tick = (label: string, on: boolean): void => void (on ? off.delete(label) : off.add(label))
-  const draw = (): void => {
-    const sought = foldCase(search.value)
-    found = sought === '' ? items : items.filter((_, i) => folded[i]!.includes(sought))
-    const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', found.every(isOn))
-    all.addEventListener('change', () => {
-      isTicked = true
-      for (const label of found) tick(label, all.checked)
-      for (const box of boxes.values()) box.checked = all.checked
-    })
-    boxes.clear()
-    const rows = found.slice(0, MOST_ITEMS).map(label => {
-      const [row, box] = chk(nameOf(label), isOn(label))
-      boxes.set(label, box)
-      box.addEventListener('change', () => {
-        isTicked = true
-        tick(label, box.checked)
-        all.checked = found.every(isOn)
-      })
-      return row
-    })
-    const left = found.length - rows.length
-    list.replaceChildren(
-      allLabel,
-      ...rows,
-      ...(left > 0 ? [el('div', { class: 'muted' }, `and ${left.toLocaleString()} more: type to find them`)] : []),
-    )
-  }
-  search.addEventListener('input', draw)
-  draw()
-  return {
-    element: stack(isLong && search, list),
-    hidden() {
-      // Who only types what to look for and presses Enter wants to see that.
-      const wanted = search.value !== '' && !isTicked ? new Set(found.filter(isOn)) : null
-      return items.filter(label => (wanted?.size ? !wanted.has(label) : off.has(label)))
-    },
-  }
-}
 
 const operations = {
   /** Asks how a value field is named, summed up and shown; `at` is its place among the values. */
@@ -158,7 +103,14 @@ const operations = {
   /** Asks which items of a field show. */
   async pivotItemFilter(this: App, pivot: Pivot, name: string): Promise<void> {
     const items = fieldItems(this.wb, pivot, name)
-    const { element, hidden } = itemList(items, hiddenLabels(pivot, name), shownName(pivot, name))
+    const before = hiddenLabels(pivot, name)
+    const ticked = new Set<string | null>(items.filter(label => !before.has(foldCase(label))))
+    const { search, list, chosen } = tickList(items, ticked, 'checkList pivotItems', shownName(pivot, name))
+    const hidden = (): string[] => {
+      const shown = chosen()
+      return items.filter(label => !shown.has(label))
+    }
+    const element = stack(items.length > MOST_SEEN && search, list)
     const check = async (): Promise<boolean> => {
       if (hidden().length < items.length || items.length === 0) return true
       await this.dialogs.alert('Pick at least one item to show.')

@@ -1,0 +1,82 @@
+// A list of texts to tick, with a box to search among them.
+import { foldCase } from '../../engine/core/letter-case.ts'
+import { chk, inp } from './fields.ts'
+import { el } from './index.ts'
+
+/** Boxes of more texts than these are not drawn; searching finds the others. */
+const MOST_BOXES = 2000
+
+/** A text, or null for blank cells, which no search finds. */
+type Item = string | null
+
+export interface TickList {
+  search: HTMLInputElement
+  list: HTMLElement
+  /** What is ticked. Who only types what to look for and presses Enter wants to see that: what was found of it. */
+  chosen(): ReadonlySet<Item>
+}
+
+/** A list over some items, of which it ticks more or fewer. `look` is its class, and `nameOf` tells what a text is called. */
+export function tickList(
+  items: readonly Item[],
+  ticked: Set<Item>,
+  look: string,
+  nameOf = (text: string): string => text,
+): TickList {
+  /** What a search looks at, once there is one. */
+  let folded: readonly string[] | null = null
+  const find = (sought: string): readonly Item[] => {
+    folded ??= items.map(item => (item === null ? '' : foldCase(nameOf(item))))
+    const texts = folded
+    return items.filter((_, i) => texts[i]!.includes(sought))
+  }
+  const boxes = new Map<Item, HTMLInputElement>()
+  const search = inp('', { placeholder: 'Search', 'aria-label': 'Search' })
+  const list = el('div', { class: look })
+  /** What the search finds; every item without one. */
+  let found = items
+  let isTicked = false
+  const isOn = (item: Item): boolean => ticked.has(item)
+  const tick = (item: Item, on: boolean): void => {
+    isTicked = true
+    if (on) ticked.add(item)
+    else ticked.delete(item)
+  }
+
+  const draw = (): void => {
+    const sought = foldCase(search.value)
+    found = sought === '' ? items : find(sought)
+    const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', found.every(isOn))
+    all.addEventListener('change', () => {
+      for (const item of found) tick(item, all.checked)
+      for (const box of boxes.values()) box.checked = all.checked
+    })
+    boxes.clear()
+    const rowOf = (item: Item): HTMLElement => {
+      const [row, box] = chk(item === null ? '(Blanks)' : nameOf(item), isOn(item))
+      boxes.set(item, box)
+      box.addEventListener('change', () => {
+        tick(item, box.checked)
+        all.checked = found.every(isOn)
+      })
+      return row
+    }
+    const drawn = found.filter((item, i) => i < MOST_BOXES || item === null)
+    const left = found.length - drawn.length
+    list.replaceChildren(
+      allLabel,
+      ...drawn.map(rowOf),
+      ...(left > 0 ? [el('div', { class: 'muted' }, `and ${left.toLocaleString()} more: type to find them`)] : []),
+    )
+  }
+  search.addEventListener('input', draw)
+  draw()
+  return {
+    search,
+    list,
+    chosen() {
+      const sought = search.value !== '' && !isTicked ? found.filter(isOn) : []
+      return sought.length > 0 ? new Set(sought) : ticked
+    },
+  }
+}
