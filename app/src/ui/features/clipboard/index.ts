@@ -134,12 +134,14 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   tellReplaced(hidden)
 }
 
+const rowsThatWere = (hidden: number): string =>
+  hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
+
 /** Says that copied rows came along which nobody saw, and how to do without them. */
 function tellHidden({ filteredRows }: Sheet, { r1, r2 }: Rect): void {
   const hidden = filteredRows.countBefore(r2 + 1) - filteredRows.countBefore(r1)
   if (hidden === 0) return
-  const rows = hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
-  toast(`${rows} pasted, too. To paste only what shows, undo, press Escape and paste again.`, 8000)
+  toast(`${rowsThatWere(hidden)} pasted, too. To paste only what shows, undo, press Escape and paste again.`, 8000)
 }
 
 /** Counts the rows of an area that a filter hides and that hold something. */
@@ -157,8 +159,7 @@ function hiddenRecords(sheet: Sheet, area: Rect): number {
 /** Says that what was pasted replaced cells which nobody sees. */
 function tellReplaced(hidden: number): void {
   if (hidden === 0) return
-  const rows = hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
-  toast(`${rows} pasted over, too. To keep what was there, undo and clear the filter first.`, 8000)
+  toast(`${rowsThatWere(hidden)} pasted over, too. To keep what was there, undo and clear the filter first.`, 8000)
 }
 
 const swapped = (records: readonly (readonly string[])[]): string[][] =>
