@@ -242,6 +242,15 @@ function tableControl(out: PackageWriting, { o, cache }: NamedControl, numbers: 
   return { kind: 'table' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
 }
 
+/** Tells that a slicer or timeline has no place in the file. Those of pivot tables over the data model travel with it. */
+function tellLeftOut({ wb, options }: PackageWriting, { kind, caption, name, src }: Slicer | Timeline): void {
+  if (wb.sheets.some(({ pivots }) => pivots.some(({ id, src: { model } }) => model && id === src.pivot))) return
+  const why = src.pivot
+    ? 'its field is gone, or its PivotTable was saved as its values'
+    : 'its column is gone, or its table has no header row'
+  options.onLoss?.(`The ${kind} "${caption ?? name ?? src.field}" was left out: ${why}.`)
+}
+
 /** The name of a control's shape; no two have one. */
 function shapeName({ o, cache }: NamedControl, taken: Set<string>): string {
   const base = o.name || cache
@@ -318,6 +327,7 @@ export function planPivots(out: PackageWriting): PivotJobs {
       ? pivotControl(control, filteredBy(out, control, pivots), numbers)
       : tableControl(out, control, numbers)
     if (made) jobs.set(control.o, { ...control, name, ...made })
+    else tellLeftOut(out, control.o)
   }
   return { caches, pivots, back: addReadBack(out, back, caches.length), controls: jobs }
 }

@@ -283,6 +283,22 @@ test('a report whose fields have all got other names keeps its cells', async () 
   assert.match(told.join(), /^The PivotTable "Plain" was saved as its values/)
 })
 
+test('slicers whose column or report is gone are left out with a word', async () => {
+  const wb = withPivots()
+  const [data, report] = wb.sheets
+  report!.pivots = []
+  const slicer = (caption: string, src: object) => ({ ...controls[0]!, caption, src })
+  report!.objects = [slicer('Report', { pivot: 'p2', field: 'Region' }), slicer('Table', { table: 'Sales', col: 'Day' })]
+  data!.tables = []
+  const told: string[] = []
+  const back = await reopened(wb, { onLoss: sentence => told.push(sentence) })
+  assert.deepEqual(back.sheets[1]!.objects, [])
+  assert.deepEqual(told, [
+    'The slicer "Report" was left out: its field is gone, or its PivotTable was saved as its values.',
+    'The slicer "Table" was left out: its column is gone, or its table has no header row.',
+  ])
+})
+
 test('odd fields, captions and places give files that other programs take, and come back', async () => {
   const wb = new Workbook()
   const data = wb.sheets[0]!
