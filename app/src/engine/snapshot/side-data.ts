@@ -90,6 +90,9 @@ export function sideDataOf(sheet: Sheet, earlier?: SideData, which: keyof typeof
   return differs ? copies : earlier!
 }
 
+/** What ends by itself after the steps that type over it, and comes back with them. */
+const ENDED: SheetField = 'dataTables'
+
 /**
  * Puts fields back; those that did not change stay the objects they are. Gives the names of those that did. `from` is the
  * other side of a step: what the step left alone stays as it is now, because some fields are also changed beside the steps.
@@ -101,7 +104,7 @@ export function restoreFields(
   from?: SideData,
 ): Set<SheetField> {
   const now = sideDataOf(sheet, saved, which)
-  const wasLeft = (name: SheetField): boolean => from !== undefined && from[name] === saved[name]
+  const wasLeft = (name: SheetField): boolean => name !== ENDED && from !== undefined && from[name] === saved[name]
   const changed = REMEMBERED[which].filter(name => now[name] !== saved[name] && !wasLeft(name))
   Object.assign(sheet, Object.fromEntries(changed.map(name => [name, revived(saved[name])])))
   return new Set(changed)

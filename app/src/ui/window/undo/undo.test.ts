@@ -390,6 +390,25 @@ test('gridlines and headings that were turned off since stay off', () => {
   }
 })
 
+test('a data table that ended when its results were typed over comes back with them', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  for (const [address, text] of Object.entries({ A1: '5', D1: '1', C2: '=A1*2' })) type(app, address, text)
+  sheet.dataTables = [{ r1: 0, c1: 2, r2: 1, c2: 3, row: { r: 0, c: 0 }, col: null }]
+  app.refreshDataTables()
+  const now = (): unknown => [sheet.dataTables.length, valueAt(app, 'D2')]
+  assert.deepEqual(now(), [1, 2])
+  const steps = [() => app.act('Typing', cells(app, 'D2'), () => type(app, 'D2', '7')), () => app.doRedo()]
+  for (const step of steps) {
+    step()
+    app.followDataTables()
+    assert.deepEqual(now(), [0, 7])
+    app.doUndo()
+    app.followDataTables()
+    assert.deepEqual(now(), [1, 2])
+  }
+})
+
 test('a block that moved back takes the records about its cells along', () => {
   const app = headlessApp()
   app.wb.props.watches = [{ s: app.sheet.uid, r: 0, c: 0 }]

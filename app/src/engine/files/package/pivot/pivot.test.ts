@@ -287,8 +287,11 @@ test('slicers whose column or report is gone are left out with a word', async ()
   const wb = withPivots()
   const [data, report] = wb.sheets
   report!.pivots = []
-  const slicer = (caption: string, src: object) => ({ ...controls[0]!, caption, src })
-  report!.objects = [slicer('Report', { pivot: 'p2', field: 'Region' }), slicer('Table', { table: 'Sales', col: 'Day' })]
+  const slicer = (caption: string, src: ObjectRecord['src']): ObjectRecord => ({ ...controls[0]!, caption, src })
+  report!.objects = [
+    slicer('Report', { pivot: 'p2', field: 'Region' }),
+    slicer('Table', { table: 'Sales', col: 'Day' }),
+  ]
   data!.tables = []
   const told: string[] = []
   const back = await reopened(wb, { onLoss: sentence => told.push(sentence) })
