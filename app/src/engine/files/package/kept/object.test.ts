@@ -16,6 +16,7 @@ const place = (name: string, more = ''): string =>
   `<${name}><a:off x="609600" y="190500"/><a:ext cx="1828800" cy="1524000"/>${more}</${name}>`
 
 const SHAPE = `<xdr:sp macro=""><xdr:nvSpPr><xdr:cNvPr id="7" name="Box"/><xdr:cNvSpPr/></xdr:nvSpPr><xdr:spPr>${place('a:xfrm')}<a:prstGeom prst="rect"/><a:gradFill><a:gsLst/></a:gradFill></xdr:spPr></xdr:sp>`
+const PHOTO = '<a:blipFill><a:blip r:embed="photo"/></a:blipFill>'
 const METAFILE = `<xdr:pic><xdr:nvPicPr><xdr:cNvPr id="8" name="Plan"/></xdr:nvPicPr><xdr:blipFill><a:blip r:embed="emf"/></xdr:blipFill><xdr:spPr>${place('a:xfrm')}</xdr:spPr></xdr:pic>`
 const CHART_FRAME = `<xdr:graphicFrame><xdr:nvGraphicFramePr><xdr:cNvPr id="9" name="Inner"/></xdr:nvGraphicFramePr><xdr:xfrm><a:off x="609600" y="952500"/><a:ext cx="914400" cy="762000"/></xdr:xfrm><a:graphic><a:graphicData uri="chart"><c:chart xmlns:c="c" r:id="c1"/></a:graphicData></a:graphic></xdr:graphicFrame>`
 const GROUP = `<xdr:grpSp><xdr:nvGrpSpPr><xdr:cNvPr id="11" name="Card"/></xdr:nvGrpSpPr><xdr:grpSpPr>${place('a:xfrm', '<a:chOff x="609600" y="190500"/><a:chExt cx="1828800" cy="1524000"/>')}</xdr:grpSpPr>${SHAPE.replace('id="7"', 'id="12"')}${CHART_FRAME}</xdr:grpSp>`
@@ -90,6 +91,16 @@ test('new words and colours leave the other looks of a shape as its file has the
   assert.equal(((await reopened(other)).sheets[0]!.objects[0] as ShapeObject).text, 'One two')
 })
 
+test('a picture that was taken out of a shape is not in the file', async () => {
+  const wb = await open(SHAPE.replace('<a:gradFill><a:gsLst/></a:gradFill>', PHOTO))
+  const pictures = async (): Promise<string[]> => [...(await savedParts(wb)).keys()].filter(name => /media/.test(name))
+  assert.equal((await pictures()).length, 1)
+  const [box] = wb.sheets[0]!.objects
+  assert.ok(photoOf(box as ShapeObject))
+  Object.assign(box!, { fill: '#ff0000' })
+  assert.deepEqual(await pictures(), [])
+})
+
 test('a description changes nothing else of a shape', async () => {
   const wb = await open(SHAPE)
   const [box] = wb.sheets[0]!.objects
@@ -144,9 +155,8 @@ test('a card shows what its cell shows, wherever the cell goes', async () => {
 test('lines of a text have their own fonts and photos cover shapes, also when something else is edited', async () => {
   const line = (look: string, text: string): string => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
   const texts = line('sz="2000" b="1"', 'Sales') + line('sz="1000"', 'in thousands')
-  const photo = '<a:blipFill><a:blip r:embed="photo"/></a:blipFill>'
   const wb = await open(
-    SHAPE.replace(/<a:gradFill>.*<\/a:gradFill>/, photo).replace(
+    SHAPE.replace(/<a:gradFill>.*<\/a:gradFill>/, PHOTO).replace(
       '</xdr:sp>',
       `<xdr:txBody><a:bodyPr/>${texts}</xdr:txBody></xdr:sp>`,
     ),

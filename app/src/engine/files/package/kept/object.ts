@@ -2,6 +2,7 @@
 // read while nobody edits the object that was made of it; only its place and the numbers in it are brought up to date.
 import { cellShapes, cellText } from '../../../drawing/cell-text.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
+import { photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import { isKeptObject, type KeptObject } from '../../../workbook/kept.ts'
 import { copyOf } from '../../../workbook/plain-data.ts'
@@ -16,9 +17,11 @@ import { TextEdits } from './text.ts'
 
 const lookSaid = (o: DrawingObject): string => saidBy(o, 'name', 'alt', 'hidden')
 
-/** Only shapes are edited in parts: texts, fills and lines. */
+/** Only shapes are edited in parts: texts, fills and lines. Those with a picture aren't: it is a part with a number. */
+const isEditedInParts = (o: DrawingObject): boolean => o.kind === 'shape' && !photoOf(o)
+
 function wasOf({ kept: _, ...o }: DrawingObject): Pick<KeptObject, 'was'> {
-  return o.kind === 'shape' ? { was: copyOf(o) } : {}
+  return isEditedInParts(o) ? { was: copyOf(o) } : {}
 }
 
 /** Completes what was kept of an object, once its record is as people see it. */
@@ -68,11 +71,8 @@ export function recolorObject(o: DrawingObject, change: () => boolean, recolored
  */
 export function editedObject(o: DrawingObject, write: (o: DrawingObject) => string): KeptObject | null {
   const { kept } = o
-  if (o.kind !== 'shape' || !isKeptObject(kept) || !kept.was) return null
-  const [before, now] = [write(asBefore(kept.was, o) as DrawingObject), write(o)]
-  // Other parts have other numbers in the file.
-  if (/\sr:\w+=/.test(before + now)) return null
-  const xml = withEdits(kept.element.xml, before, now)
+  if (!isEditedInParts(o) || !isKeptObject(kept) || !kept.was) return null
+  const xml = withEdits(kept.element.xml, write(asBefore(kept.was, o) as DrawingObject), write(o))
   return xml === null ? null : { ...kept, element: { ...kept.element, xml } }
 }
 
