@@ -8,6 +8,12 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['x', '2'], 'A3', '=SUM(A2:A2)', 'A2:A2'],
     [['1|2|x', '3|4|'], 'C2', '=SUM(A2:B2)', 'A2:B2'],
     [['1||'], 'C1', '=SUM()', ''],
+    // Years and dates that head numbers aren't added to them.
+    [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
+    [['1/31/2026', '5', '6'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
+    [['2000|1', '500|2'], 'A3', '=SUM(A1:A2)', 'A1:A2'],
+    [['2026|2027'], 'A2', '=SUM(A1:A1)', 'A1:A1'],
   ]
   for (const [rows, active, formula, selected] of cases) {
     const app = appWithRows(...rows)

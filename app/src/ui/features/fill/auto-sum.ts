@@ -1,6 +1,7 @@
 // AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below or beside
 // the selected ones.
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { isDateFormat } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { lowerBound } from '../../../engine/workbook/filled-rows.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -14,6 +15,26 @@ const isNumber = (sheet: Sheet, r: number, c: number): boolean =>
 
 const refTo = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
 
+/** Whether a cell holds a year, and the next one in its row (or column) the year before or after. */
+function isYearInSeries(sheet: Sheet, r: number, c: number, inRow: boolean): boolean {
+  const year = sheet.getValue(r, c)
+  if (typeof year !== 'number' || !Number.isInteger(year) || year < 1900 || year > 2100) return false
+  return [-1, 1].some(step => {
+    const [r2, c2] = inRow ? [r, c + step] : [r + step, c]
+    return isNumber(sheet, r2, c2) && Math.abs(Number(sheet.getValue(r2, c2)) - year) === 1
+  })
+}
+
+/** Whether the first of some numbers only says what the others are: a date above or before amounts, or one of several years. */
+function isHeading(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
+  if (r1 === r2 && c1 === c2) return false
+  const isColumn = c1 === c2
+  const [r, c] = isColumn ? [r1 + 1, c1] : [r1, c1 + 1]
+  const isDate = (r: number, c: number): boolean => isDateFormat(sheet.getStyle(r, c).numFmt)
+  if (isDate(r1, c1)) return !isDate(r, c)
+  return isYearInSeries(sheet, r1, c1, isColumn) && !isYearInSeries(sheet, r, c, isColumn)
+}
+
 /** The nearest numbers above a cell, when nothing else stands between. */
 function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const filled = sheet.filled().column(c)
@@ -21,7 +42,8 @@ function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   if (!isNumber(sheet, above, c)) return null
   let top = above
   while (isNumber(sheet, top - 1, c)) top--
-  return { r1: top, c1: c, r2: above, c2: c }
+  const run = { r1: top, c1: c, r2: above, c2: c }
+  return isHeading(sheet, run) ? { ...run, r1: top + 1 } : run
 }
 
 /** The numbers directly to the left of a cell. */
@@ -29,7 +51,8 @@ function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   if (!isNumber(sheet, r, c - 1)) return null
   let left = c - 1
   while (isNumber(sheet, r, left - 1)) left--
-  return { r1: r, c1: left, r2: r, c2: c - 1 }
+  const run = { r1: r, c1: left, r2: r, c2: c - 1 }
+  return isHeading(sheet, run) ? { ...run, c1: left + 1 } : run
 }
 
 /** Opens an edit with a total, its reference selected so that pointing at cells replaces it. */
