@@ -24,6 +24,7 @@ import { MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
+import { leftOut } from './left-out.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 
 export type { EntryRule }
@@ -178,6 +179,8 @@ const operations = {
       return false
     }
     if (wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
+    const missing = isPlain && original === '' ? leftOut(sheet, r, c) : null
+    if (missing) toast(`${missing} Click a total and press F2 to change what it adds up.`, 8000)
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()
     return true
