@@ -185,6 +185,11 @@ test('sheets are added, renamed, moved, copied, hidden and shown by their tabs',
   assert.deepEqual([await tabs(), await activeTab()], [['Data', 'Sheet3', 'Sheet1'], 'Sheet1'])
   await page.evaluate(() => app.doUndo())
   assert.deepEqual(await tabs(), ['Sheet1', 'Data', 'Sheet3'])
+  // Beside the last tab there is room for those that go to the end.
+  await tab('Data').dragTo(page.locator('#sheetBar'), { targetPosition: { x: 600, y: 10 } })
+  assert.deepEqual(await tabs(), ['Sheet1', 'Sheet3', 'Data'])
+  await page.evaluate(() => app.doUndo())
+  assert.deepEqual(await tabs(), ['Sheet1', 'Data', 'Sheet3'])
 
   const choose = async (name: string, entry: string): Promise<void> => {
     await tab(name).click({ button: 'right' })

@@ -117,42 +117,49 @@ function listen(app: App, strip: HTMLElement): void {
   })
 }
 
-/** Dragging a tab onto another one moves its sheet there, or with Ctrl a copy of it. */
-function listenToDrags(app: App, strip: HTMLElement): void {
+/**
+ * Dragging a tab onto another one moves its sheet there, or with Ctrl a copy of it. Beside the last tab it comes to the
+ * end.
+ */
+function listenToDrags(app: App, strip: HTMLElement, bar: HTMLElement): void {
   let carried: HTMLElement | null = null
   const unmark = (): void => {
     for (const tab of $$('.dropBefore, .dropAfter', strip)) tab.classList.remove('dropBefore', 'dropAfter')
   }
+  const isBeside = ({ clientX }: DragEvent): boolean => clientX > strip.getBoundingClientRect().right
   strip.addEventListener('dragstart', event => {
     carried = tabOf(event.target)
     event.dataTransfer?.setData(DRAG_TYPE, carried?.dataset.uid ?? '')
   })
-  strip.addEventListener('dragover', event => {
-    const tab = tabOf(event.target)
+  bar.addEventListener('dragover', event => {
+    const atEnd = isBeside(event)
+    const tab = atEnd ? $$('.sheetTab', strip).at(-1) : tabOf(event.target)
     if (!tab || !event.dataTransfer?.types.includes(DRAG_TYPE)) return
     event.preventDefault()
     event.dataTransfer.dropEffect = event.ctrlKey ? 'copy' : 'move'
     unmark()
-    if (tab === carried) return
+    if (tab === carried && !(atEnd && event.ctrlKey)) return
     // A sheet that moves to the right comes to stand behind the one it is dropped on.
     const tabs = [...strip.children]
     const comesAfter = !event.ctrlKey && carried !== null && tabs.indexOf(carried) < tabs.indexOf(tab)
-    tab.classList.add(comesAfter ? 'dropAfter' : 'dropBefore')
+    tab.classList.add(comesAfter || atEnd ? 'dropAfter' : 'dropBefore')
   })
-  strip.addEventListener('dragleave', unmark)
+  bar.addEventListener('dragleave', unmark)
   strip.addEventListener('dragend', () => {
     carried = null
     unmark()
     app.grid.canvas.focus()
   })
-  strip.addEventListener('drop', event => {
-    const target = sheetOf(app, event.target)
+  bar.addEventListener('drop', event => {
+    const { sheets } = app.wb
+    const atEnd = isBeside(event)
+    const target = atEnd ? sheets.at(-1) : sheetOf(app, event.target)
     const dragged = app.wb.sheetByUid(Number(event.dataTransfer?.getData(DRAG_TYPE) || Number.NaN))
     event.preventDefault()
     unmark()
-    if (target && dragged && target !== dragged) {
-      app.moveSheet(dragged, app.wb.sheets.indexOf(target), event.ctrlKey)
-    }
+    if (!target || !dragged) return
+    if (atEnd && event.ctrlKey) app.moveSheet(dragged, sheets.length, true)
+    else if (target !== dragged) app.moveSheet(dragged, sheets.indexOf(target), event.ctrlKey)
   })
 }
 
@@ -184,7 +191,7 @@ const operations = {
     }
     const strip = byId('sheetTabs')
     listen(this, strip)
-    listenToDrags(this, strip)
+    listenToDrags(this, strip, byId('sheetBar'))
   },
   /** Brings the tabs in line with the sheets. */
   renderSheetTabs(this: App): void {
