@@ -141,6 +141,9 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   }
 }
 
+/** What each window said last about totals: who goes on typing in that row or column knows it. */
+const saidLast = new WeakMap<App, string>()
+
 const operations = {
   /** Stores an edited text; false when it was refused and the editor must stay open. */
   commitEdit(this: App, home: CellAt, typed: string, options: CommitOptions = {}): boolean {
@@ -180,7 +183,10 @@ const operations = {
     }
     if (wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
     const missing = isPlain && original === '' ? leftOut(sheet, r, c) : null
-    if (missing) toast(`${missing} Click a total and press F2 to change what it adds up.`, 8000)
+    if (missing && missing !== saidLast.get(this)) {
+      saidLast.set(this, missing)
+      toast(`${missing} Click a total and press F2 to change what it adds up.`, 8000)
+    }
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()
     return true

@@ -21,5 +21,11 @@ test('a number that the totals beside it leave out is told when it is typed', t 
     assert.ok(app.commitEdit(home, typed))
     const [text] = told.mock.calls[before]?.arguments ?? [null]
     assert.equal(text === null ? null : String(text).split(/(?<=\.) /)[0], said, rows.join('/'))
+    if (said === null) continue
+    const count = told.mock.callCount()
+    app.wb.setInput(app.sheet, r, c, '')
+    Object.assign(app.editor, { original: '' })
+    app.commitEdit(home, typed)
+    assert.equal(told.mock.callCount(), count, 'it is said once')
   }
 })
