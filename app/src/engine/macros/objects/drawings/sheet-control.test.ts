@@ -17,13 +17,13 @@ const CASES: readonly (readonly [about: string, code: string, expected: readonly
   ],
   [
     'entries from cells give way to those that a macro adds',
-    'With ActiveSheet.DropDowns("drop").ControlFormat\n?.ListCount & .List(2)\n.AddItem "new"\n?.ListCount & .ListFillRange\n.AddItem "last": .AddItem "first", 1: ?.List(1) & .List(3)\n.ListIndex = 1\n?Range("C2").Value\nEnd With',
+    'With ActiveSheet.DropDowns("drop").ControlFormat\n?.ListCount & .List(1)\n.AddItem "new"\n?.ListCount & .ListFillRange\n.AddItem "last": .AddItem "first", 1: ?.List(0) & .List(2)\n.ListIndex = 1\n?Range("C2").Value\nEnd With',
     ['2South', '1', 'firstlast', ' 1 '],
   ],
   [
-    'what is chosen in a list is the entry at its index, for both kinds of controls',
-    'With ActiveSheet.DropDowns("drop")\n.ListIndex = 2: ?.List(.ListIndex) & .List(.Value) & UBound(.List)\nEnd With\nWith ActiveSheet.box\n.ListIndex = 1: ?.List(.ListIndex): Range("F1:F2").Value = .List: ?Range("F2")\nEnd With',
-    ['SouthSouth2', 'South', 'South'],
+    'lists count from 0, also where the chosen entry counts from 1',
+    'With ActiveSheet.DropDowns("drop")\n.ListIndex = 2: ?.List(.ListIndex - 1) & .List(0) & UBound(.List)\nEnd With\nWith ActiveSheet.box\n.ListIndex = 1: ?.List(.ListIndex): Range("F1:F2").Value = .List: ?Range("F2")\nEnd With',
+    ['SouthNorth1', 'South', 'South'],
   ],
   [
     'a range is no link for macros',

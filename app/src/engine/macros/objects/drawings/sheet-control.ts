@@ -127,9 +127,6 @@ function writeIndex(control: XSheetControl, v: MacroValue, rt: Runtime): MacroRe
   return store(control, entries(control).at(i))
 }
 
-/** Entries of form controls count from 1, as their ListIndex does. */
-const firstOf = (control: XSheetControl): 0 | 1 => (isForm(control) ? 1 : 0)
-
 const itself: Member<XSheetControl> = { call: control => control }
 const empty: Member<XSheetControl> = { call: control => setList(control, []) }
 
@@ -205,11 +202,11 @@ const MEMBERS = members<XSheetControl>({
   list: {
     call(control, args, rt) {
       const list = entries(control)
-      const first = firstOf(control)
-      if (has(args, 0)) return list.at(Math.trunc(num(args[0], rt)) - first)
+      // It counts from 0 for all controls, although the ListIndex of form controls counts from 1.
+      if (has(args, 0)) return list.at(Math.trunc(num(args[0], rt)))
       const texts = allOf(list)
-      return first
-        ? VArray.from1D(texts, first)
+      return isForm(control)
+        ? VArray.from1D(texts)
         : VArray.from2D(
             texts.map(text => [text]),
             0,
@@ -223,7 +220,8 @@ const MEMBERS = members<XSheetControl>({
   additem: {
     call(control, args, rt) {
       const own = control.record.control.items ? [] : (control.record.control.list ?? [])
-      const at = has(args, 1, 'index') ? Math.trunc(num(arg(args, 1, 'index'), rt)) - firstOf(control) : own.length
+      const first = isForm(control) ? 1 : 0
+      const at = has(args, 1, 'index') ? Math.trunc(num(arg(args, 1, 'index'), rt)) - first : own.length
       setList(control, own.toSpliced(Math.max(0, at), 0, str(arg(args, 0, 'text'), rt)))
       control.told()
     },
