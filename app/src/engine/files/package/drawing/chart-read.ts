@@ -301,7 +301,8 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   const dataLabels = dataLabelsOf(isCombo ? groups : [first])
   const whole: Whole = { type: isCombo ? 'combo' : type, dataLabels, isOfPivot }
   const series = isCombo ? combined(groups, plot, whole) : seriesIn(first, whole)
-  if (series.length === 0) return null
+  // One whose PivotTable is still empty has no series yet.
+  if (series.length === 0 && (isCombo || kid(first, 'ser'))) return null
 
   const title = kid(chart, 'title')
   const titleLook = titleLookOf(title)

@@ -283,6 +283,16 @@ test('a report whose fields have all got other names keeps its cells', async () 
   assert.match(told.join(), /^The PivotTable "Plain" was saved as its values/)
 })
 
+test('a chart of a pivot table without fields comes back as one that follows it', async () => {
+  const wb = withPivots()
+  const [, report] = wb.sheets
+  report!.pivots = [{ ...report!.pivots[1]!, rows: [], cols: [], vals: [], filters: [] }]
+  report!.charts = [newPivotChart(report!, report!.pivots[0]!, 'column')]
+  const back = (await reopened(wb)).sheets[1]!
+  assert.deepEqual([back.charts.map(({ series }) => series), back.objects], [[[]], []])
+  assert.equal(back.charts[0]!.pivot, back.pivots[0]!.id)
+})
+
 test('slicers whose column or report is gone are left out with a word', async () => {
   const wb = withPivots()
   const [data, report] = wb.sheets
