@@ -134,6 +134,19 @@ test('a linear model takes one trial for each variable, three others and the sol
   assert.equal(solveModel(modelWith(MIX_MODEL), sheetWith(MIX)).trials, 2 + 4)
 })
 
+test('a run that was stopped does not pass for one that is done', () => {
+  const ends = [true, false].map(stopped => {
+    const watch = { deadline: Number.POSITIVE_INFINITY, stopped }
+    const model = modelWith({ obj: 'F4', vars: 'F1:F3', goal: 'min' })
+    const { isGood, isCutShort } = solveModel(model, sheetWith({ ...DECAY, F1: 1, F2: 100, F3: 0.5 }), watch)
+    return { isGood, isCutShort }
+  })
+  assert.deepEqual(ends, [
+    { isGood: true, isCutShort: true },
+    { isGood: true, isCutShort: false },
+  ])
+})
+
 test('what keeps a model from being solved is said in a sentence', () => {
   for (const [wanted, trouble] of [
     [{ obj: '' }, /^Objective Cell must be a single cell/],

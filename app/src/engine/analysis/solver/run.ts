@@ -37,6 +37,8 @@ export interface SolverRun {
   message: string
   /** Whether the solution is one to keep. */
   isGood: boolean
+  /** Whether a limit or the user ended the search before it was done. */
+  isCutShort: boolean
   secs: number
   iterations: number
   subproblems: number
@@ -204,6 +206,7 @@ function* solve(model: SolverModel, problem: SolverProblem, probe: Probe, watch:
       x,
       message: messageOf(status, method, isWhole),
       isGood: !REFUSED.has(status) && !isBroken,
+      isCutShort: isLimited || status === 'nodes',
       secs,
       iterations: outcome.iterations,
       subproblems: outcome.nodes ?? 0,

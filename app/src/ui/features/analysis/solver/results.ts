@@ -11,7 +11,7 @@ import { el } from '../../../widgets/index.ts'
 import { besideCells, cellsOf, SHEETS } from '../../../window/undo/index.ts'
 import { runCovered } from './running.ts'
 
-/** What a good result of each method means. */
+/** What a good result of each method means, once its search is done. */
 const NOTES = {
   simplex: 'Solver found a solution using the Simplex LP engine.',
   grg: 'When the GRG engine is used, Solver has found at least a local optimal solution. When Simplex LP is used, this means Solver has found a global optimal solution.',
@@ -35,7 +35,7 @@ interface Choice {
 
 /** Asks what to do with a run; `returns` holds however the dialog is closed. */
 async function askWhatToKeep(app: App, run: SolverRun): Promise<Choice> {
-  const { x, isGood, message, method, problem, origObj, finalObj } = run
+  const { x, isGood, isCutShort, message, method, problem, origObj, finalObj } = run
   const hasSolution = x !== null
   const [keepLabel, keep] = radio('solverResult', 'Keep Solver Solution', hasSolution && isGood, 'keep')
   const [restoreLabel] = radio('solverResult', 'Restore Original Values', !hasSolution || !isGood, 'restore')
@@ -61,7 +61,7 @@ async function askWhatToKeep(app: App, run: SolverRun): Promise<Choice> {
       ),
       list,
     ),
-    hasSolution && isGood && remark(NOTES[method]),
+    hasSolution && isGood && !isCutShort && remark(NOTES[method]),
   )
   const buttons = [{ label: 'OK', primary: true }, { label: 'Cancel' }, { label: SAVE_SCENARIO }]
   const answer = await app.dialogs.modal<string>('Solver Results', body, buttons, { width: 520 }).promise
