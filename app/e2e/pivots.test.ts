@@ -48,6 +48,21 @@ test('the keyboard alone makes a pivot table, ticks its fields and filters it', 
   assert.deepEqual(await page.evaluate(() => app.pivotHere()!.hidden), { Region: ['West'] })
 })
 
+test('what is wrong with its place is told below the whole box', async () => {
+  const page = await openSales()
+  await page.evaluate(() => void app.insertPivot())
+  const dialog = page.getByRole('dialog', { name: 'Create PivotTable' })
+  await dialog.getByLabel('Existing Worksheet').check()
+  await dialog.getByRole('button', { name: 'OK' }).click()
+  const place = dialog.getByRole('textbox', { name: 'Location' })
+  const [complaint, box] = [(await dialog.getByRole('alert').boundingBox())!, (await place.boundingBox())!]
+  assert.ok(complaint.y >= box.y + box.height && box.width > complaint.width / 2)
+  await place.fill('F2')
+  await place.press('Enter')
+  await dialog.waitFor({ state: 'detached' })
+  assert.deepEqual(await page.evaluate(() => app.sheet.pivots[0]?.anchor), { r: 1, c: 5 })
+})
+
 test('a caption typed into a cell is stored once', async () => {
   const page = await openSales()
   await page.evaluate(() => {
