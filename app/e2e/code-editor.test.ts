@@ -70,6 +70,28 @@ test('a macro is written, checked, stepped through and run', async () => {
   await page.waitForFunction(() => app.sheet.getValue(0, 0) === 42, null, { polling: 50 })
 })
 
+test('the line where a macro stands is in view, and a mistake in a line tried out leads to no code', async () => {
+  const page = await openEditor()
+  await page.evaluate(() => {
+    app.vbaModules().find(({ name }) => name === 'Module1')!.code = `${"'\n".repeat(34)}Sub Late()\n  n = 1\nEnd Sub`
+    app.vbaChanged()
+  })
+  await page.selectOption('.vbe-procs', { label: 'Late' })
+  await page.keyboard.press('F8')
+  await says(page, 'Stopped at line 36 in Late.')
+  const [line, pane] = await Promise.all(
+    ['.codeLine.current', '.vbe-immediate'].map(part => page.locator(part).boundingBox()),
+  )
+  assert.ok(line!.y + line!.height <= pane!.y, `${line!.y} is above ${pane!.y}`)
+
+  await page.click('.vbe >> text=Reset')
+  await says(page, 'The macro was reset.')
+  await page.click('.vbe-immediate input')
+  await page.keyboard.type('absent 1\n')
+  await page.waitForSelector('.dialog >> text=not defined: absent')
+  assert.deepEqual(await page.locator('.dialogFooter button').allTextContents(), ['End'])
+})
+
 test('text is replaced as it stands, and modules get other names, go and come back', async () => {
   const page = await openEditor()
   await page.keyboard.type('n = N + 1')

@@ -427,9 +427,13 @@ const operations = {
     else if (error instanceof VbaError) {
       const { number, description, module, line } = error
       const heading = number ? `Run-time error '${number}':` : 'Run-time error:'
-      const open = module
-        ? () => void this.openVbe({ module, ...(line !== undefined && { line }), mark: 'error', personal })
-        : null
+      const { modules = [] } = (personal ? this.personalVba() : this.wb.vba) ?? {}
+      // Lines that were only tried out stand in no module.
+      const isThere = modules.some(({ name }) => name === module)
+      const open =
+        module && isThere
+          ? () => void this.openVbe({ module, ...(line !== undefined && { line }), mark: 'error', personal })
+          : null
       void tell(this, [heading, description, placeText(module, line)], ['Debug', 'End'], open)
     } else {
       console.error(error)

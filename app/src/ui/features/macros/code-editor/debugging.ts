@@ -239,8 +239,10 @@ export class Debugger {
     else if (!isShown) editor.open({ personal, name }, 'code')
     editor.surface.isRaised = true
     this.setMark({ line, kind: 'current' })
-    editor.box.goToLine(line)
     this.showLocals()
+    // The pane takes its room from the code, which then scrolls to the line.
+    editor.immediate.show()
+    editor.box.goToLine(line)
     editor.immediate.toggle(true)
     editor.surface.setStatus(`Stopped at line ${line} in ${proc}. F8 steps, F5 continues, Reset stops.`)
     return promise

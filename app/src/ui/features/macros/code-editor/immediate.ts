@@ -59,7 +59,7 @@ export class Immediate {
       this.editor.box.focus()
     }
   }
-  private show(): void {
+  show(): void {
     if (!this.element.hidden) return
     this.element.hidden = false
     this.waiting = []
