@@ -2,7 +2,8 @@
 import type { PickedFile } from '../../../../bridge.ts'
 import { type EmbeddedFile, plainName } from '../../../engine/drawing/rich/index.ts'
 import type { App } from '../../app.ts'
-import { button, chk, complain, group, inp, remark, side, stack } from '../../widgets/dialogs.ts'
+import { button, chk, complain, group, inp, remark, stack } from '../../widgets/dialogs.ts'
+import { el } from '../../widgets/index.ts'
 
 const NOTE = 'The file goes into the workbook and shows as an icon. Double-click it to open it with its own program.'
 const GONE = 'The file is not there any more.'
@@ -28,7 +29,9 @@ export const files = {
     const body = stack(
       group(
         'Create from File',
-        side(
+        el(
+          'div',
+          { class: 'control' },
           path,
           button('Browse...', () => void browse()),
         ),
