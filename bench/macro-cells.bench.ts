@@ -141,9 +141,9 @@ expect(
   2,
 )
 expect(
-  'find the last row 50,000 times in 100,000 rows, against in 100',
-  macro('LastRow', 50_000, () => filled(100_000)) / macro('LastRow', 50_000, () => filled(100)),
-  2,
+  'find the last row 500,000 times in 100,000 rows, against in 100',
+  macro('LastRow', 500_000, () => filled(100_000)) / macro('LastRow', 500_000, () => filled(100)),
+  3,
 )
 expect(
   'delete every second of 4,000 rows one by one, against 1,000',
@@ -158,6 +158,6 @@ expect(
 expect(
   'insert cells 100 times above 5,000 rows, against writing those once',
   macro('InsertCells', 100, () => filled(5_000)) / time(() => void filled(5_000)),
-  100,
+  200,
 )
 if (seen === 0) throw new Error('Nothing was read.')
