@@ -182,8 +182,14 @@ test('a step is shown whatever the user has begun', async () => {
   for (let i = 0; i < 2; i++) assert.equal(await doStep(page), null)
   await page.evaluate(() => app.closePane('pivot'))
   assert.equal(await doStep(page), null)
-  await page.evaluate(() => app.activateSheet(app.wb.getSheet('Practice')!))
-  assert.equal(await doStep(page), null)
+  // The list of fields still shows when the next step begins.
+  const fields = await page.evaluate(async () => {
+    const centre = await app.learn.load()
+    app.activateSheet(app.wb.getSheet('Practice')!)
+    await centre.showStep(1000)
+    return app.allPivots()[0]?.pv.vals.map(({ f }) => f)
+  })
+  assert.deepEqual(fields, ['Amount'])
 })
 
 test('leaving a lesson ends what the pointer is doing in it', async () => {

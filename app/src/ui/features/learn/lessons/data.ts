@@ -47,10 +47,13 @@ const backToFields: Target = app => {
 async function showFields(pointer: Pointer): Promise<void> {
   const { app } = pointer
   const [own] = app.allPivots()
+  // The pane follows the cells with the next paint, which a busy computer puts off.
+  app.refreshPivotTabs()
   if (!own || $(FIELD_ROW)) return
   if (own.sheet !== app.sheet) await pointer.clickOn(sheetTab(own.sheet.name))
   const { r, c } = own.pv.anchor
   await pointer.clickCell(addr(r, c))
+  app.refreshPivotTabs()
   if (!app.isPaneOpen('pivot')) await pointer.command('pivotAnalyze', 'pvFieldList')
 }
 
