@@ -1,7 +1,8 @@
 // Opening and writing text files of 10,000, 100,000 and 1,000,000 rows, and taking over a workbook whose
 // rows must be fitted to their text.
+
+import { COMMAS } from '../app/src/engine/core/text-signs.ts'
 import { typeText } from '../app/src/engine/files/text/read.ts'
-import { COMMAS } from '../app/src/engine/files/text/signs.ts'
 import { writingText } from '../app/src/engine/files/text/write.ts'
 import { type Sheet, Workbook } from '../app/src/engine/index.ts'
 import { atOnce } from '../app/src/engine/workbook/record.ts'

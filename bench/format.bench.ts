@@ -1,7 +1,8 @@
 // Showing values is what every repaint does for every cell, and reading a worksheet parses one row
 // element after the other: neither may have a cost per call that is not the work itself.
+
+import { parse } from '../app/src/engine/core/xml.ts'
 import { CUSTOM_FORMATS, formatValue } from '../app/src/engine/format/index.ts'
-import { parse } from '../app/src/engine/xml.ts'
 import { expect, time } from './measure.ts'
 
 const MILLION = 1_000_000

@@ -1,8 +1,9 @@
 // The words that every module of the engine shares: what a cell holds, what a formula tree is made
 // of, and the records that a sheet keeps beside its cells. Types only, so that modules which need
 // each other never import each other for them.
-import type { BorderStyle } from './border-lines.ts'
+
 import type { Lambda, Matrix, RangeRef, XLError } from './core/values.ts'
+import type { BorderStyle } from './styles/border-lines.ts'
 import type { KeptPart } from './workbook/kept.ts'
 import type { Sheet } from './workbook/sheet.ts'
 import type { Workbook } from './workbook/workbook.ts'

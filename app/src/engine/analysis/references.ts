@@ -2,8 +2,8 @@
 import { RangeRef } from '../core/index.ts'
 import { CellContext, evaluate } from '../evaluate/index.ts'
 import { parse } from '../parser/index.ts'
-import { clipToUsed } from '../region.ts'
 import type { Value } from '../types.ts'
+import { clipToUsed } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** What a formula gives in cell A1 of a sheet, with or without its "="; undefined when it can't be read. */

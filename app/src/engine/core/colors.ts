@@ -26,3 +26,12 @@ export function mix(from: string, to: string, part: number): string {
   const end = hex(to)
   return colorFrom(hex(from).map((value, i) => value + (end[i]! - value) * t))
 }
+
+/** How bright a colour is to the eye, 0 to 1. */
+export function luminance(color: string): number {
+  const [r = 0, g = 0, b = 0] = hex(color).map(channel => {
+    const part = channel / 255
+    return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b
+}

@@ -1,6 +1,8 @@
-// Rectangles of cells.
+// Rectangles of cells: comparing, placing and moving them.
 import type { Rect } from '../types.ts'
-import { MAX_COLS, MAX_ROWS } from './address.ts'
+import type { CellPos } from '../workbook/selection.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { KC, KR, MAX_COLS, MAX_ROWS } from './address.ts'
 
 /** Number of cells. */
 export const areaOf = ({ r1, c1, r2, c2 }: Readonly<Rect>): number => (r2 - r1 + 1) * (c2 - c1 + 1)
@@ -13,3 +15,65 @@ export const overlaps = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
 export const isWholeCol = ({ r1, r2 }: Readonly<Rect>): boolean => r1 === 0 && r2 === MAX_ROWS - 1
 /** Whether it is made of whole rows. */
 export const isWholeRow = ({ c1, c2 }: Readonly<Rect>): boolean => c1 === 0 && c2 === MAX_COLS - 1
+
+export const WHOLE_SHEET: Readonly<Rect> = { r1: 0, c1: 0, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }
+
+export const sameRect = (a: Rect, b: Rect): boolean => a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
+
+export const contains = (outer: Rect, inner: Rect): boolean =>
+  inner.r1 >= outer.r1 && inner.r2 <= outer.r2 && inner.c1 >= outer.c1 && inner.c2 <= outer.c2
+
+export const holdsCell = ({ r1, c1, r2, c2 }: Rect, r: number, c: number): boolean =>
+  r >= r1 && r <= r2 && c >= c1 && c <= c2
+
+/** Whether the cell of a key lies in a rectangle. */
+export const holdsKey = (rect: Rect, key: number): boolean => holdsCell(rect, KR(key), KC(key))
+
+/** The rectangle between two cells in any order. */
+export const rectBetween = (a: CellPos, b: CellPos): Rect => ({
+  r1: Math.min(a.r, b.r),
+  c1: Math.min(a.c, b.c),
+  r2: Math.max(a.r, b.r),
+  c2: Math.max(a.c, b.c),
+})
+
+/** The rectangle of some rows and columns from a cell on. */
+export const areaAt = ({ r, c }: CellPos, rows: number, cols: number): Rect => ({
+  r1: r,
+  c1: c,
+  r2: r + rows - 1,
+  c2: c + cols - 1,
+})
+
+/** The rectangle some rows down and columns to the right. */
+export const movedBy = ({ r1, c1, r2, c2 }: Rect, dr: number, dc: number): Rect => ({
+  r1: r1 + dr,
+  c1: c1 + dc,
+  r2: r2 + dr,
+  c2: c2 + dc,
+})
+
+/** What shows as one cell at a position: the merged area there, or the cell alone. */
+export const shownCell = (sheet: Sheet, r: number, c: number): Rect =>
+  sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+
+/** The parts of a rectangle outside another, from the top down; the rectangle itself when they don't touch. */
+export function without(rect: Rect, hole: Rect): Rect[] {
+  const { r1, c1, r2, c2 } = rect
+  if (hole.r1 > r2 || hole.r2 < r1 || hole.c1 > c2 || hole.c2 < c1) return [rect]
+  const top = Math.max(r1, hole.r1)
+  const bottom = Math.min(r2, hole.r2)
+  const parts = [
+    { r1, c1, r2: top - 1, c2 },
+    { r1: top, c1, r2: bottom, c2: hole.c1 - 1 },
+    { r1: top, c1: hole.c2 + 1, r2: bottom, c2 },
+    { r1: bottom + 1, c1, r2, c2 },
+  ]
+  return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
+}
+
+/** The cells that two rectangles share, as a list of one rectangle or none. */
+export const sharedPart = (a: Rect, b: Rect): Rect[] =>
+  overlaps(a, b)
+    ? [{ r1: Math.max(a.r1, b.r1), c1: Math.max(a.c1, b.c1), r2: Math.min(a.r2, b.r2), c2: Math.min(a.c2, b.c2) }]
+    : []

@@ -1,8 +1,9 @@
 // Where rows and columns begin, in pixels, and which one lies at a pixel. Sheets have up to a million rows, few of
 // which have a size of their own: only those are looked at.
+
+import { lowerBound } from '../core/filled-rows.ts'
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import type { Anchor } from '../types.ts'
-import { lowerBound } from '../workbook/filled-rows.ts'
 import type { SheetData } from '../workbook/record.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../workbook/sheet.ts'
 import type { Box } from './shape/boxes.ts'

@@ -1,9 +1,10 @@
 // The plain records of what lies on a sheet above its cells: charts, sparklines, shapes, pictures and ink.
 // They are saved as they are. A record may come from any file: every field can be missing but a chart's anchor and
 // series and those of `ObjectRecord` and `SparklineRecord`, and unknown values must do no harm.
-import type { Slicer, Timeline } from '../data/pivot/records.ts'
+
 import type { Anchor, SheetRef } from '../types.ts'
 import type { KeptChart, KeptElement, KeptObject } from '../workbook/kept.ts'
+import type { Slicer, Timeline } from '../workbook/pivot-records.ts'
 import type { ForeignRecord, ObjectRecord, SparklineRecord } from '../workbook/records.ts'
 import type { SheetControl } from './controls.ts'
 

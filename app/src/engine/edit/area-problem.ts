@@ -1,10 +1,10 @@
 // What stands in the way of a block that a pivot table, a query or a tool wants to write.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
-import { type Pivot, shownRects } from '../data/pivot/records.ts'
+import { contains, holdsCell, overlaps } from '../core/rects.ts'
 import type { Rect, Table } from '../types.ts'
+import { type Pivot, shownRects } from '../workbook/pivot-records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { hasLockedCell } from './locked.ts'
-import { contains, holdsCell, overlaps } from './rects.ts'
 
 export interface AreaProblem {
   /** Plain data may be replaced if the user agrees; so may what an array shows there. Everything else has to move first. */

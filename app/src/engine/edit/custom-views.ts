@@ -1,7 +1,7 @@
 // Custom views: named ways of looking at a workbook. A view remembers how every sheet was shown, and if wanted what was
 // hidden and how the pages were set up. Showing it brings all that back.
 import { isSameName } from '../core/index.ts'
-import { markHidden } from '../outline.ts'
+import { markHidden } from '../workbook/outline.ts'
 import { copyOf } from '../workbook/plain-data.ts'
 import type { CustomView, SheetLook } from '../workbook/records.ts'
 import type { Selection } from '../workbook/selection.ts'

@@ -1,12 +1,12 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
 import { foldCase, isErr, KC, KR, MAX_ROWS } from '../core/index.ts'
+import { holdsCell } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { clearCell, closeRows } from './blocks/index.ts'
 import { lastTotal } from './lists.ts'
-import { holdsCell } from './rects.ts'
 import { Moves, rearrange } from './sort/rearrange.ts'
 
 /** Numbers the values of one column: those that are alike get the same number. */

@@ -2,8 +2,8 @@
 // cleared from it must not lock the field, and new formats must not unlock other cells.
 import { KEY } from '../core/index.ts'
 import { areaOf } from '../core/rects.ts'
-import { clipToUsed } from '../region.ts'
 import type { Rect, Style, StylePatch } from '../types.ts'
+import { clipToUsed } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../workbook/style.ts'
 

@@ -3,9 +3,9 @@
 import { MAX_ROWS } from '../core/index.ts'
 import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
-import { currentRegion, dataBottom } from '../region.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
+import { currentRegion, dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 // ---- headers ----

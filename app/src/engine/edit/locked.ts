@@ -1,9 +1,10 @@
 // Whether protection keeps cells from being changed, asked for whole areas: formats of rows and columns
 // are looked at once each, and of the cells only those that are stored.
+
+import { without } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect, Style } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { without } from './rects.ts'
 
 const unlocked = (style: Style | undefined): boolean => style?.locked === false
 

@@ -1,12 +1,12 @@
 // What stands in the way of a change: protection of a sheet or of the workbook, and the cells that a pivot
 // table fills. Commands of the window, macros and queries ask the same question before they change anything.
 
-import { shownRects } from '../data/pivot/records.ts'
+import { contains, overlaps } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
+import { shownRects } from '../workbook/pivot-records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
 import { hasLockedCell } from './locked.ts'
-import { contains, overlaps } from './rects.ts'
 
 /** What a change does to cells: it writes into them, or only changes their formats, links or notes. */
 export type CellChange = 'contents' | 'formats' | 'links' | 'notes'

@@ -1,9 +1,9 @@
 // Whether there is room on a sheet for rows, columns and cells that are inserted.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { holdsCell } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { holdsCell } from './rects.ts'
 
 /** Whether anything was entered in a part of a sheet. */
 export function isFilled(sheet: Sheet, area: Rect): boolean {

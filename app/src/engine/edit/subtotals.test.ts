@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../index.ts'
-import { currentRegion } from '../region.ts'
+import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { addSubtotals, type FunctionKey, removeSubtotals, subtotalsHoldMore } from './subtotals.ts'
 

@@ -2,15 +2,15 @@
 // end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
 import { MAX_COLS } from '../core/index.ts'
+import { overlaps } from '../core/rects.ts'
 import { formatValue } from '../format/index.ts'
-import { changeLevels, flattenRows, putSummariesBelow, setLevel } from '../outline.ts'
 import { mapAst } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
+import { changeLevels, flattenRows, putSummariesBelow, setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { formatRowsLike } from './inserted.ts'
 import { isSubtotalRow, isTotalRow, listIn } from './lists.ts'
-import { overlaps } from './rects.ts'
 
 /** The ways to sum up values: key and label, number for SUBTOTAL, and the word behind the name of a group. */
 export const FNS = [

@@ -1,8 +1,8 @@
 // Gives a workbook package a password: AES with 256 bits and SHA-512, as all current programs read it.
-import type { CfbNode } from '../files/legacy/compound-file.ts'
-import { writeCfb } from '../files/legacy/compound-file-write.ts'
-import { utf8Bytes } from '../files/platform.ts'
-import { tag } from '../xml.ts'
+import type { CfbNode } from '../core/compound-file.ts'
+import { writeCfb } from '../core/compound-file-write.ts'
+import { utf8Bytes } from '../core/platform.ts'
+import { tag } from '../core/xml.ts'
 import { encryptChained, expandKey } from './aes.ts'
 import { concat, le32, randomBytes, toB64, utf16le } from './bytes.ts'
 import { chainStart, LENGTH_SIZE, SEGMENT } from './encrypted-package.ts'

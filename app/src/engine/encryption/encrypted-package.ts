@@ -1,9 +1,9 @@
 // Workbook packages with a password, as they are opened. The package lies encrypted in a compound file, beside a
 // description of how: an XML text ("agile"), or the numbers of the older standard encryption.
 import { viewOf } from '../core/bytes.ts'
-import { type CfbNode, cfbFind, isCfb, readCfbTree } from '../files/legacy/compound-file.ts'
-import { utf8Text } from '../files/platform.ts'
-import { kid, kids, parse, type XmlNode } from '../xml.ts'
+import { type CfbNode, cfbFind, isCfb, readCfbTree } from '../core/compound-file.ts'
+import { utf8Text } from '../core/platform.ts'
+import { kid, kids, parse, type XmlNode } from '../core/xml.ts'
 import { decryptBlocks, decryptChained, expandKey } from './aes.ts'
 import { bytesEqual, concat, fromB64, le32 } from './bytes.ts'
 import { HASHES, type Hash, MOST_ROUNDS } from './hashes.ts'

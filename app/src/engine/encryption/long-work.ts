@@ -1,6 +1,6 @@
 // Ciphers over whole files and keys that take long on purpose. The work is done in short pieces, so that a window
 // goes on painting and taking keys.
-import { pause } from '../files/platform.ts'
+import { pause } from '../core/platform.ts'
 import { decryptChained, type ExpandedKey } from './aes.ts'
 
 /** How long one piece of work may hold up everything else, in milliseconds. */

@@ -1,6 +1,6 @@
 // The program's own files with a password: an envelope in JSON around the encrypted text. What stands outside says
 // whose file it is, so that it is known before the password is asked for.
-import { utf8Bytes, utf8Text } from '../files/platform.ts'
+import { utf8Bytes, utf8Text } from '../core/platform.ts'
 import { isRecord } from '../workbook/plain-data.ts'
 import { encryptChained, expandKey } from './aes.ts'
 import { concat, fromB64, le32, randomBytes, toB64 } from './bytes.ts'

@@ -1,11 +1,12 @@
 // The lists of numbers that SUM, AVERAGE, MEDIAN and similar functions work with. What the formulas down a
 // table ask about one long reference is worked out once for them all: its numbers, the list of them,
 // and totals that grow from row to row.
+
+import { lowerBound } from '../core/filled-rows.ts'
 import { isErr, Matrix, RangeRef, recent, remembering, toNum, type XLError } from '../core/index.ts'
 import type { CellValue, Value } from '../types.ts'
-import { lowerBound } from '../workbook/filled-rows.ts'
-import { type Cells, countedAs, type NumsOptions, type Stretch } from '../workbook/number-runs.ts'
 import { eachArg } from './args.ts'
+import { type Cells, countedAs, type NumsOptions, type Stretch } from './number-runs.ts'
 import type { StretchTotal } from './stretches.ts'
 
 export type { NumsOptions, Stretch }

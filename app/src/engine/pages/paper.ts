@@ -46,3 +46,15 @@ export function pageSizeOf({ paper, landscape, margins }: PageSetup): PageSize {
     roomH: Math.max(LEAST_ROOM, h - top - usable(margins.bottom)),
   }
 }
+
+/** Papers by their number in files. */
+export const PAPER2: ReadonlyMap<number, string> = new Map([
+  [1, 'Letter'],
+  [3, 'Tabloid'],
+  [5, 'Legal'],
+  [7, 'Executive'],
+  [8, 'A3'],
+  [9, 'A4'],
+  [11, 'A5'],
+  [13, 'B5'],
+])

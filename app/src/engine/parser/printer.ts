@@ -1,8 +1,8 @@
 // Turns formula trees into their one canonical text, which parses back into a tree of the same text.
 import { addr, colToName, isErr, numToText, quoteSheet } from '../core/index.ts'
-import { srefToString } from '../tables/structured-reference.ts'
 import type { CellValue, Node, RefNode, SrefNode } from '../types.ts'
 import { KEPT, keptFormula } from './kept.ts'
+import { srefToString } from './structured-reference.ts'
 
 /** How the parts that have several notations are written. */
 export interface Notation {

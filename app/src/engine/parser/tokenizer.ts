@@ -1,7 +1,6 @@
 // Splits formula text into tokens. References, sheet names and structured references come out as
 // ready tree nodes, so the parser never looks at characters and the editor finds what to colour.
 import { numToText } from '../core/index.ts'
-import { parseSref } from '../tables/structured-reference.ts'
 import type { BinaryOp, NameNode, RefNode, SrefNode } from '../types.ts'
 import {
   APOSTROPHE,
@@ -20,6 +19,7 @@ import {
 } from './characters.ts'
 import { ParseError } from './parse-error.ts'
 import { type Cursor, readLocalRef, readQuotedSheet, readSheetRef, standsAlone } from './references.ts'
+import { parseSref } from './structured-reference.ts'
 
 export interface OperatorToken {
   kind: 'op'

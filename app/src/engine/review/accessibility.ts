@@ -1,7 +1,8 @@
 // What makes a workbook hard to read for people with disabilities: charts that say nothing to those who can't see them,
 // merged cells, faint text, and names that tell nothing. Only what shows counts.
+
+import { luminance } from '../core/colors.ts'
 import { addr } from '../core/index.ts'
-import { luminance } from '../drawing/chart/palettes.ts'
 import type { Chart } from '../drawing/records.ts'
 import { formatValue } from '../format/index.ts'
 import type { Rect, Style } from '../types.ts'

@@ -1,6 +1,6 @@
 // Rules that travel with copied cells: drop-down lists and other limits, and conditional formats. They are read
 // together with the cells, since pasting may write over what they came from.
-import { sharedPart } from '../edit/rects.ts'
+import { sharedPart } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
 import { copyOf } from '../workbook/plain-data.ts'
 import type { ConditionalFormat, Validation } from '../workbook/records.ts'

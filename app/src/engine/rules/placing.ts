@@ -1,13 +1,13 @@
 // Which cells a rule belongs to: giving cells rules, and taking them away. A rule's formulas are kept as the first
 // cell of its first range sees them, so they are rewritten whenever that cell is another one.
-import { contains, without } from '../edit/rects.ts'
+import { contains, without } from '../core/rects.ts'
 import { moveNameAst } from '../parser/index.ts'
 import type { Rect } from '../types.ts'
 import { copyOf } from '../workbook/plain-data.ts'
 import type { ConditionalFormat, Validation } from '../workbook/records.ts'
+import { mapConditionFormulas, mapValidationFormulas } from '../workbook/rule-formulas.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { mapConditionFormulas, mapValidationFormulas } from './rule-formulas.ts'
 
 /** Conditional formats are told apart by the moment when they were made. */
 const newId = (): string => String(Date.now() + Math.random())

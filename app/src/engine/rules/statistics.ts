@@ -1,8 +1,9 @@
 // What a rule must know about all of its cells before it can judge one: their numbers in order, how often
 // each value occurs. Rules over the same cells share it, and it lasts until the sheet changes.
+
+import { lowerBound } from '../core/filled-rows.ts'
 import { KEY } from '../core/index.ts'
 import type { CellValue, Rect } from '../types.ts'
-import { lowerBound } from '../workbook/filled-rows.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { IconStatistics } from './icon-sets.ts'
 

@@ -1,7 +1,7 @@
 // Whole sheets and the whole workbook, as undo remembers them. They are put back into the objects that
 // are there: only what differs is written, and only what depends on it is calculated.
 
-import { WHOLE_SHEET } from '../edit/rects.ts'
+import { WHOLE_SHEET } from '../core/rects.ts'
 import type { Node } from '../types.ts'
 import { renameDocument } from '../workbook/macro-project.ts'
 import { nameKey } from '../workbook/names.ts'

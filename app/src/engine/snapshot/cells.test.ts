@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { WHOLE_SHEET } from '../edit/rects.ts'
+import { WHOLE_SHEET } from '../core/rects.ts'
 import { Workbook } from '../index.ts'
 import { restoreCells, saveAllCells } from './cells.ts'
 

@@ -1,7 +1,7 @@
 // What stands in some cells, as undo remembers it. Five lists side by side hold it, for a thousand cells at a
 // time: a record for each of five million cells would take more memory than the sheet.
 import { KEY } from '../core/index.ts'
-import { areaOf, holdsCell } from '../edit/rects.ts'
+import { areaOf, holdsCell } from '../core/rects.ts'
 import type { Workbook } from '../index.ts'
 import type { CellValue, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { newOptions } from '../data/xml-map/records.ts'
 import { inferSchema } from '../data/xml-map/schema.ts'
 import { moveBlock } from '../edit/blocks/index.ts'
 import type { WorkbookProps } from './records.ts'
 import { Workbook } from './workbook.ts'
+import { newOptions } from './xml-map-records.ts'
 
 /** A workbook whose records name cells of its first sheet, in rows 5 and 8. */
 function withRecords(): Workbook {

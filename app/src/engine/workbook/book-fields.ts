@@ -1,24 +1,25 @@
 // What a workbook keeps beside its sheets and names, one row a record: what is usable of a saved value, how it
 // is saved, whether undo takes it back, and how it follows cells that move and sheets that get another name.
 // Loading, saving, undo and movement all read these tables; whoever adds a record adds a row.
-import { modelRecord } from '../data/model/record.ts'
-import { queryRecord } from '../data/query/records.ts'
-import { xmlMapRecord } from '../data/xml-map/records.ts'
-import { clean } from '../labels.ts'
-import { defaultTheme, type Theme } from '../themes.ts'
+
+import { defaultTheme, type Theme } from '../styles/themes.ts'
 import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
 import { ifSet } from './field.ts'
 import { keptBook } from './kept.ts'
 import { keptModel } from './kept-model.ts'
 import { isKeptCache } from './kept-pivots.ts'
+import { clean } from './labels.ts'
 import { vbaFromData, vbaToData } from './macro-project.ts'
+import { modelRecord } from './model-record.ts'
 import { copyOf, hasEntries, isRecord, listOf } from './plain-data.ts'
+import { queryRecord } from './query-records.ts'
 import type { ForeignRecord, WorkbookProps } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import { Shift } from './shift.ts'
 import * as usable from './usable.ts'
 import type { Workbook } from './workbook.ts'
+import { xmlMapRecord } from './xml-map-records.ts'
 
 // ---- records of the workbook itself ----
 

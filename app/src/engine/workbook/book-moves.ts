@@ -1,15 +1,15 @@
 // How each thing that the workbook keeps follows cells that moved and sheets that got another name: the cells
 // of the Watch Window, links, tracked changes, custom views and XML maps.
 
-import type { XmlList, XmlMap } from '../data/xml-map/records.ts'
 import { renameSheetInAst } from '../parser/index.ts'
-import { rewriteBareFormula } from '../rules/rule-formulas.ts'
 import type { Node, Rect } from '../types.ts'
 import * as move from './moves.ts'
 import type { CustomView, LinkRecord, SheetLook, TrackedChange, TrackRecord, WatchRecord } from './records.ts'
+import { rewriteBareFormula } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 import type { Place, Shift } from './shift.ts'
 import { moveCriteria } from './table-shift.ts'
+import type { XmlList, XmlMap } from './xml-map-records.ts'
 
 /** Where the cells of a sheet went, with their rows and columns or as a block. A `Shift` is one. */
 export interface Moved {

@@ -3,8 +3,8 @@
 // is read again. What is worked out from a column (where each value stands, say) is kept by whoever needs
 // it, under the list of values. Whatever changes a value, or leaves it to be computed, has it forgotten here.
 import { recent } from '../core/index.ts'
+import { type Cells, NumberRuns } from '../evaluate/number-runs.ts'
 import type { CellValue, Rect } from '../types.ts'
-import { type Cells, NumberRuns } from './number-runs.ts'
 
 /** The values of one column from row `r1` on, as far as they have been read. */
 class CachedColumn {

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { pivotOf } from '../data/pivot/records.ts'
 import { ERR, Workbook } from '../index.ts'
 import { nameFormulaAt, nameFormulaFrom } from './names.ts'
+import { pivotOf } from './pivot-records.ts'
 import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
 
 test('typing gives a value, an input and the number format it suggests', () => {

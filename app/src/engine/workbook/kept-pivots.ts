@@ -1,8 +1,9 @@
 // Pivot tables as files of other programs have them. One that the program can lay out itself keeps its definition until
 // it does; one that it can't build again is kept with its cells until somebody edits these.
-import type { PivotSrc } from '../data/pivot/records.ts'
+
 import type { Rect } from '../types.ts'
 import { isKeptPart, type KeptPart } from './kept.ts'
+import type { PivotSrc } from './pivot-records.ts'
 import { isRecord, isRect } from './plain-data.ts'
 import type { Sheet } from './sheet.ts'
 

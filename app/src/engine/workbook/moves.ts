@@ -2,21 +2,14 @@
 // that it refers to: merged areas, notes, rules, charts and the like. Cells and their formulas are moved
 // by the caller.
 import { areaOf, KC, KEY, KR } from '../core/index.ts'
-import type { Pivot } from '../data/pivot/records.ts'
-import { cellShapes } from '../drawing/cell-text.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
-import { moveMaps } from '../drawing/rich/maps/reference.ts'
 import { shiftAst } from '../parser/index.ts'
-import {
-  mapConditionFormulas,
-  mapControlCells,
-  mapSolverLimits,
-  mapValidationFormulas,
-  rewriteBareFormula,
-} from '../rules/rule-formulas.ts'
 import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
+import { cellShapes } from './cell-text.ts'
 import { chartReferences } from './chart-references.ts'
 import type { KeptPivot } from './kept-pivots.ts'
+import { moveMaps } from './map-reference.ts'
+import type { Pivot } from './pivot-records.ts'
 import { isRecord, isRect } from './plain-data.ts'
 import type {
   AdvancedFilter,
@@ -31,6 +24,13 @@ import type {
   Validation,
 } from './records.ts'
 import { RowSet } from './row-set.ts'
+import {
+  mapConditionFormulas,
+  mapControlCells,
+  mapSolverLimits,
+  mapValidationFormulas,
+  rewriteBareFormula,
+} from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 import type { Place, Shift } from './shift.ts'
 import { untieControls } from './table-followers.ts'

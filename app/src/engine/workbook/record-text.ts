@@ -1,7 +1,7 @@
 // The saved record of a workbook as JSON text in pieces, between which its user goes on working. The text holds
 // the workbook as it was when it was begun: cells that are about to change are noted before.
 import { KEY } from '../core/index.ts'
-import { areaOf } from '../edit/rects.ts'
+import { areaOf } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { StyleTable } from './field.ts'

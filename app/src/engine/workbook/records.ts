@@ -1,7 +1,8 @@
 // The plain records that features keep on a sheet or workbook. The store moves and saves them; what
 // they mean belongs to their features.
-import type { XmlMap } from '../data/xml-map/records.ts'
+
 import type { Anchor, AutoFilter, Criteria, Rect, SheetRef, Style } from '../types.ts'
+import type { XmlMap } from './xml-map-records.ts'
 
 /** A record whose fields only its own feature knows. Carried whole. */
 export type ForeignRecord = { [field: string]: unknown }

@@ -1,9 +1,9 @@
 // Changing a defined name: the formulas that use it go on meaning the same.
 import { FUNCS } from '../evaluate/registry.ts'
 import { mapAst } from '../parser/index.ts'
-import { mapRuleFormulas } from '../rules/rule-formulas.ts'
 import type { Node } from '../types.ts'
 import { type DefinedName, defineName, deleteName, type NameEntry, nameKey, rewriteNames } from './names.ts'
+import { mapRuleFormulas } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 

@@ -1,6 +1,6 @@
 // Sets of rows, kept as runs: a person hides the million rows below a list as easily as one, and a filter
 // mostly hides rows that stand together.
-import { lowerBound } from './filled-rows.ts'
+import { lowerBound } from '../core/filled-rows.ts'
 
 /** A set of rows. Gives its rows in ascending order, whatever the order in which they came. */
 export class RowSet implements Iterable<number> {

@@ -1,9 +1,9 @@
 // Styles from saved records: only what is formatting gets in. Colours are checked most strictly,
 // because printed pages and tooltips put them into style sheets.
 
-import { BORDER_STYLES } from '../border-lines.ts'
 import { isColor } from '../core/colors.ts'
-import { PATTERNS } from '../fills.ts'
+import { BORDER_STYLES } from '../styles/border-lines.ts'
+import { PATTERNS } from '../styles/fills.ts'
 import type { BorderSide, Style } from '../types.ts'
 import { isRecord } from './plain-data.ts'
 import { EMPTY_STYLE, internStyle } from './style.ts'

@@ -1,16 +1,17 @@
 // One worksheet: its cells and everything laid out on it. The workbook performs every edit; the
 // sheet tells what is at a position, how it is formatted and how large it is.
+
+import { FilledRows } from '../core/filled-rows.ts'
 import { areaOf, KC, KEY, KR, Matrix, RangeRef } from '../core/index.ts'
-import type { Pivot } from '../data/pivot/records.ts'
 import type { Chart } from '../drawing/records.ts'
 import type { AutoFilter, CellValue, Rect, Style, Table } from '../types.ts'
 import { Cell } from './cell.ts'
 import { CellMap } from './cell-map.ts'
 import { ColumnCache } from './column-cache.ts'
 import { type Read, RectIndex } from './dependencies.ts'
-import { FilledRows } from './filled-rows.ts'
 import type { KeptSheet } from './kept.ts'
 import type { KeptPivot } from './kept-pivots.ts'
+import type { Pivot } from './pivot-records.ts'
 import type {
   AdvancedFilter,
   AllowRange,

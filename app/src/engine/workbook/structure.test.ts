@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KEY, parseAddr } from '../core/index.ts'
-import { pivotOf } from '../data/pivot/records.ts'
 import { Workbook } from '../index.ts'
 import type { CellValue, Rect } from '../types.ts'
 import { formulasReading } from './indexing.ts'
+import { pivotOf } from './pivot-records.ts'
 import type { Sheet } from './sheet.ts'
 
 /** A workbook whose first sheet, Data, holds these inputs. */

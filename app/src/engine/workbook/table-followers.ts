@@ -1,10 +1,11 @@
 // Records outside cells that go by the names of tables and columns: slicers, pivot tables, queries and
 // the data model.
-import type { Pivot } from '../data/pivot/records.ts'
-import type { TableLoad } from '../data/query/records.ts'
+
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { SheetRef, Table } from '../types.ts'
 import { keptReferences, pointReferences } from './chart-references.ts'
+import type { Pivot } from './pivot-records.ts'
+import type { TableLoad } from './query-records.ts'
 import type { ObjectRecord, SheetLook, SlicerSource } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'

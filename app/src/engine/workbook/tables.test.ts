@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { parseAddr } from '../core/index.ts'
-import { pivotOf } from '../data/pivot/records.ts'
 import { ERR, Workbook } from '../index.ts'
 import type { Rect, Table } from '../types.ts'
+import { pivotOf } from './pivot-records.ts'
 import type { Sheet } from './sheet.ts'
 import { forEachSlicer } from './table-operations.ts'
 

@@ -1,11 +1,11 @@
 // What is usable of the records that features keep on a sheet. Files may be damaged anywhere, or made
 // to do damage: each test and reader here takes what makes sense and leaves out the rest.
 import { isColor } from '../core/colors.ts'
-import { type Pivot, type PivotData, pivotOf } from '../data/pivot/records.ts'
 import type { Chart } from '../drawing/records.ts'
 import { uniqueColumnNames } from '../tables/index.ts'
 import type { AutoFilter, Criteria, FilterCriterion, Rect, SortRecord, Table, TableColumn } from '../types.ts'
 import { isSize, isText } from './field.ts'
+import { type Pivot, type PivotData, pivotOf } from './pivot-records.ts'
 import { copyOf, isCol, isIndex, isRecord, isRect, isRow, listOf } from './plain-data.ts'
 import type {
   AdvancedFilter,

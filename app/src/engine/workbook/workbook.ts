@@ -1,12 +1,9 @@
 // The document: its sheets, defined names and document-wide records, and the one place through
 // which cell contents change. It never calls the interface; whoever shows it listens for "calc".
 import type { XLError } from '../core/index.ts'
-import type { DataModel } from '../data/model/record.ts'
-import type { Query } from '../data/query/records.ts'
 import type { Chart } from '../drawing/records.ts'
 import { contextOf } from '../evaluate/index.ts'
-import type { SensitivityLabel } from '../labels.ts'
-import { DEFAULT_THEME, type Theme } from '../themes.ts'
+import { DEFAULT_THEME, type Theme } from '../styles/themes.ts'
 import type {
   CellValue,
   EvalContext,
@@ -26,9 +23,12 @@ import * as input from './input.ts'
 import type { KeptBook } from './kept.ts'
 import type { KeptModel } from './kept-model.ts'
 import type { KeptCache } from './kept-pivots.ts'
+import type { SensitivityLabel } from './labels.ts'
 import { markDirtyFrom } from './marking.ts'
+import type { DataModel } from './model-record.ts'
 import type { DefinedName } from './names.ts'
 import * as names from './names.ts'
+import type { Query } from './query-records.ts'
 import * as recalculation from './recalc.ts'
 import type { SheetData, WorkbookData } from './record.ts'
 import * as record from './record.ts'

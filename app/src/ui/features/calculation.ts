@@ -1,6 +1,6 @@
 // Calculating on demand, the calculation mode, and formulas shown in place of their values. None of it is an
 // undo step: no input changes.
-import { pause } from '../../engine/files/platform.ts'
+import { pause } from '../../engine/core/platform.ts'
 import type { Workbook } from '../../engine/index.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'

@@ -1,9 +1,9 @@
 // Taking things out of cells: contents, formats, links, notes. Rows that a filter hides are spared: nobody who
 // clears a filtered list means them.
 import { KR } from '../../engine/core/index.ts'
+import { contains, holdsKey } from '../../engine/core/rects.ts'
 import { unmergeWhere } from '../../engine/edit/blocks/index.ts'
 import { Formatter } from '../../engine/edit/formatter.ts'
-import { contains, holdsKey } from '../../engine/edit/rects.ts'
 import { clearConditions, clearRules } from '../../engine/rules/placing.ts'
 import { cellsIn } from '../../engine/snapshot/cells.ts'
 import type { Rect } from '../../engine/types.ts'

@@ -1,7 +1,7 @@
 // The formula bar: the Name Box, which shows and takes addresses and names, and the text of the active cell.
 import { addr } from '../../engine/core/index.ts'
+import { sameRect } from '../../engine/core/rects.ts'
 import { hidesFormula } from '../../engine/edit/locked.ts'
-import { sameRect } from '../../engine/edit/rects.ts'
 import { moveNameAst } from '../../engine/parser/index.ts'
 import { nameSeenFrom, shownNames } from '../../engine/workbook/names.ts'
 import type { App } from '../app.ts'

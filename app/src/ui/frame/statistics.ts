@@ -1,8 +1,9 @@
 // Average, count and sum of what is selected. Selections can be huge and this runs at every step of the
 // selection, so counting goes by portions: the first one at once, the others after the paint, and none for
 // a selection that is no longer the current one.
+
+import { lowerBound } from '../../engine/core/filled-rows.ts'
 import type { Rect } from '../../engine/types.ts'
-import { lowerBound } from '../../engine/workbook/filled-rows.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 
 export interface Statistics {

@@ -1,5 +1,5 @@
 // The colour palette that fill, font, line and tab colours are picked from. It always stands inside a menu.
-import { shadeHex } from '../../engine/themes.ts'
+import { shadeHex } from '../../engine/styles/themes.ts'
 import { el } from './elements.ts'
 import { icon } from './icons/index.ts'
 import { closeMenus } from './menus.ts'

@@ -1,7 +1,8 @@
 // Commands that last on a large sheet. The window says what it does before such a one begins, and takes it back when
 // the person gives up meanwhile: a press on Cancel arrives once the command has ended.
-import { areaOf } from '../../engine/edit/rects.ts'
-import { pause } from '../../engine/files/platform.ts'
+
+import { pause } from '../../engine/core/platform.ts'
+import { areaOf } from '../../engine/core/rects.ts'
 import type { App } from '../app.ts'
 import { coverWindow } from '../widgets/busy.ts'
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { areaAt } from '../../edit/rects.ts'
+import { areaAt } from '../../core/rects.ts'
 import { Workbook } from '../../index.ts'
 import * as tools from './index.ts'
 

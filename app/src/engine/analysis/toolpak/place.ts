@@ -1,8 +1,8 @@
 // Puts the results of a tool onto a sheet: values, formulas and formats. Asks nothing; the caller has made sure that
 // the place is free or may be overwritten.
 import { isErr } from '../../core/index.ts'
+import { areaAt, overlaps } from '../../core/rects.ts'
 import { unmergeWhere, WITHOUT_RECALC } from '../../edit/blocks/index.ts'
-import { areaAt, overlaps } from '../../edit/rects.ts'
 import { formatValue, TEXT_FORMAT } from '../../format/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'

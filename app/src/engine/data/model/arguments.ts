@@ -1,5 +1,5 @@
 // How many arguments a function takes.
-import { DaxError } from './record.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 
 const counted = (count: number): string => `${count} ${count === 1 ? 'argument' : 'arguments'}`
 

@@ -1,11 +1,11 @@
 // What the filter arguments of CALCULATE do. Each is worked out where CALCULATE stands, with the current rows as filters;
 // then all that they replace is lifted at once, and then all of them hold together.
 import { isSameName } from '../../core/index.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 import { checkCount } from './arguments.ts'
 import { type Filter, type FilterParts, narrow, narrowRows } from './filter.ts'
 import { Choice } from './groups.ts'
 import { type CallNode, type ColNode, type DaxNode, innerNodes, walk, walkCols } from './parse.ts'
-import { DaxError } from './record.ts'
 import { givesRows, liftAll, liftColumn, narrowTo, restore } from './rows.ts'
 import { changed, type Env, each, type Scope } from './scope.ts'
 import type { Column, ModelTable } from './table.ts'

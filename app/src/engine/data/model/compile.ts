@@ -1,8 +1,8 @@
 // Turns the tree of a formula into functions that work it out. What is wrong with a part only shows when that part is
 // needed: IF may never come to it.
 
+import { DaxError } from '../../workbook/model-record.ts'
 import type { ColNode, DaxNode } from './parse.ts'
-import { DaxError } from './record.ts'
 import { type Env, holds, type Scope, type Step } from './scope.ts'
 import type { Column } from './table.ts'
 import type { DaxValue } from './values.ts'

@@ -3,8 +3,8 @@ import { test } from 'node:test'
 import { writeValues } from '../../edit/blocks/index.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
+import type { CalculatedColumn, Measure } from '../../workbook/model-record.ts'
 import { modelFor } from './index.ts'
-import type { CalculatedColumn, Measure } from './record.ts'
 
 const SALES: CellValue[][] = [
   ['Day', 'Town', 'Product', 'Amount'],

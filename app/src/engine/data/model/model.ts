@@ -1,6 +1,7 @@
 // The data model at work: its tables with the values of now, and the formulas of measures and calculated columns. One
 // serves everybody until a cell, a table or the model changes; what it has worked out is found again by its filters.
 import { isSameName, nowSerial } from '../../core/index.ts'
+import { type CalculatedColumn, type DataModel, DaxError, type Measure } from '../../workbook/model-record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { compileFilters } from './calculate.ts'
 import { compile } from './compile.ts'
@@ -8,7 +9,6 @@ import { Filter, VisibleRows } from './filter.ts'
 import { compileCall } from './functions.ts'
 import { Links, Relation } from './links.ts'
 import { type DaxNode, parseDax } from './parse.ts'
-import { type CalculatedColumn, type DataModel, DaxError, type Measure } from './record.ts'
 import { compileRows } from './rows.ts'
 import { type Env, type Language, outside, type Rows, Scope, type Step } from './scope.ts'
 import { Column, ModelTable, TableCells } from './table.ts'

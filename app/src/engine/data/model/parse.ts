@@ -1,6 +1,6 @@
 // Formulas of measures and calculated columns as trees. A tree is never printed back: the model keeps what was typed.
 import { numToText } from '../../core/index.ts'
-import { DaxError } from './record.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 import { type Token, tokens } from './tokens.ts'
 
 export type DaxNode =

@@ -1,6 +1,6 @@
 // The dates that a function such as DATESYTD stands for: some of those that a column holds, by the ones that are visible.
 import { dateToSerial, monthIndex, serialToDate } from '../../core/index.ts'
-import { DaxError } from './record.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 import type { Dates } from './table.ts'
 import type { DaxValue } from './values.ts'
 import { isBlank, num } from './values.ts'

@@ -1,6 +1,7 @@
 // The values of a pivot table over the data model. Each cell stands for some items, and items for filters: the model works
 // out what is left under them.
 import { foldCase } from '../../core/index.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import {
   type Axis,
@@ -21,7 +22,6 @@ import { Filter, type FilterParts, narrow } from './filter.ts'
 import { columnTotal } from './functions.ts'
 import { Choice } from './groups.ts'
 import type { Model } from './model.ts'
-import { DaxError } from './record.ts'
 import type { Column, ModelTable } from './table.ts'
 import type { DaxValue } from './values.ts'
 import { isBlank } from './values.ts'

@@ -2,10 +2,10 @@
 // tables, slicers and timelines over the model. Formulas are changed word by word; texts and comments stay.
 import { isSameName } from '../../core/index.ts'
 import { inApostrophes } from '../../core/texts.ts'
+import { DaxError } from '../../workbook/model-record.ts'
+import { modelField } from '../../workbook/pivot-records.ts'
 import { forEachSlicer, modelNames, renamePivotFields } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { modelField } from '../pivot/records.ts'
-import { DaxError } from './record.ts'
 import { type Token, tokens } from './tokens.ts'
 
 // ---- formulas ----

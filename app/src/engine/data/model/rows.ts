@@ -1,13 +1,13 @@
 // Parts of a formula that stand for rows: tables, columns as lists of their values, and what FILTER, ALL, TOPN and the
 // like make of them.
 import { isDateFormat } from '../../format/index.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 import { checkCount } from './arguments.ts'
 import { rowsByValue } from './equal-rows.ts'
 import { type Filter, type FilterParts, lift, narrow, narrowRows } from './filter.ts'
 import { Choice } from './groups.ts'
 import type { CallNode, DaxNode } from './parse.ts'
 import { PERIODS } from './periods.ts'
-import { DaxError } from './record.ts'
 import { type Env, each, outside, type Rows, type Scope, type Step, valuesOf } from './scope.ts'
 import type { Column, ModelTable } from './table.ts'
 import type { DaxValue } from './values.ts'

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { writeValues } from '../../edit/blocks/index.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
-import { pivotOf } from '../pivot/records.ts'
+import { pivotOf } from '../../workbook/pivot-records.ts'
 import {
   addCalcColumn,
   addMeasure,

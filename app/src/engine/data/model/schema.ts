@@ -2,11 +2,17 @@
 // checks everything before it changes anything; a `DaxError` says what is wrong.
 import { isSameName } from '../../core/index.ts'
 import { messageOf } from '../../core/texts.ts'
+import {
+  type CalculatedColumn,
+  DaxError,
+  ensureModel,
+  type Measure,
+  type ModelRelationship,
+} from '../../workbook/model-record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { isFunction } from './functions.ts'
 import { modelFor } from './model.ts'
 import { parseDax, walk } from './parse.ts'
-import { type CalculatedColumn, DaxError, ensureModel, type Measure, type ModelRelationship } from './record.ts'
 import { type Column, isUnique, type ModelTable } from './table.ts'
 import type { DaxValue } from './values.ts'
 import { isBlank, joinKey } from './values.ts'

@@ -1,11 +1,11 @@
 // What a formula can see where one of its parts stands. Trees become functions once; those find the current rows and the
 // variables by their places, so a table of a million rows costs no look-up of names.
 
+import { DaxError, type Measure } from '../../workbook/model-record.ts'
 import { Filter, type FilterParts, lift, narrowRows, type VisibleRows } from './filter.ts'
 import { Choice } from './groups.ts'
 import type { Relation } from './links.ts'
 import type { ColNode, DaxNode } from './parse.ts'
-import { DaxError, type Measure } from './record.ts'
 import type { Column, ModelTable } from './table.ts'
 import type { DaxValue } from './values.ts'
 

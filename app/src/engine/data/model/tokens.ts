@@ -1,5 +1,5 @@
 // The words and marks of a formula of the data model. Renames look at them too, so each knows where it stands.
-import { DaxError } from './record.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 
 export type TokenKind =
   | 'num'

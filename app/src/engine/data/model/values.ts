@@ -1,7 +1,7 @@
 // Values in formulas of the data model: how they turn into each other, and how they compare. Blanks stand for 0, for
 // FALSE and for the empty text.
 import { decimalNumber, foldCase, numToText, round15 } from '../../core/index.ts'
-import { DaxError } from './record.ts'
+import { DaxError } from '../../workbook/model-record.ts'
 
 /** Dates are numbers; null and the empty text are blank. */
 export type DaxValue = number | string | boolean | null

@@ -4,10 +4,10 @@ import { anchorAt, chartAbs } from '../../drawing/places.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import type { SheetRef } from '../../types.ts'
+import { type Pivot, VAL_FNS, valCaption } from '../../workbook/pivot-records.ts'
 import { copyOf, isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { PivotCell, PivotResult } from './compute.ts'
-import { type Pivot, VAL_FNS, valCaption } from './records.ts'
 
 /** Pixels between a new chart and what lies above it. */
 const GAP = 12

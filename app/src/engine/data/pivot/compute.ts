@@ -1,12 +1,12 @@
 // The cells that a pivot table shows, worked out from its source; placed from the pivot's own corner.
 import { foldCase } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
+import { groupOf, itemNameOf, type PivotLayout, type PivotValue } from '../../workbook/pivot-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { type Filtered, leftOut, passingRecords } from './filter.ts'
 import { type FieldItems, itemsOf } from './items.ts'
 import { Layout, type PivotCell, type PivotCellValue, type PivotHit, type ShownValue } from './layout.ts'
 import { ordersOf } from './order.ts'
-import { groupOf, itemNameOf, type PivotLayout, type PivotValue } from './records.ts'
 import { type PivotHead, type PivotSource, pivotSource } from './source.ts'
 import { addUp } from './totals.ts'
 import { AxisTree, keysOf, type TreeNode } from './tree.ts'

@@ -1,9 +1,9 @@
 // Which records a pivot table shows: its own hidden items, and the slicers and timelines that are tied to it.
 import { foldCase, LAST_DAY } from '../../core/index.ts'
+import { groupOf, hiddenOf, type PivotLayout, type Slicer, type Timeline } from '../../workbook/pivot-records.ts'
 import type { ObjectRecord } from '../../workbook/records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { itemsOf, type SortKey } from './items.ts'
-import { groupOf, hiddenOf, type PivotLayout, type Slicer, type Timeline } from './records.ts'
 import { type PivotSource, pivotSource } from './source.ts'
 
 /** What a pivot table shows, with the id by which slicers and timelines know it. */

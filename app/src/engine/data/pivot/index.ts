@@ -1,5 +1,6 @@
 // Pivot tables: their records, what they read, and the cells they show.
 
+export * from '../../workbook/pivot-records.ts'
 export { chartsOf, followPivot, moveClear, newPivotChart } from './charts.ts'
 export * from './compute.ts'
 export { writeDetails } from './details.ts'
@@ -13,7 +14,6 @@ export { placesOf } from './order.ts'
 export * from './parts.ts'
 export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
 export * from './recommended.ts'
-export * from './records.ts'
 export {
   type Axis,
   dataModel,

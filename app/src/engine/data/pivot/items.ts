@@ -3,7 +3,7 @@
 import { DAY_NAMES, foldCase, isErr, MONTH_NAMES, numToText, serialToDate } from '../../core/index.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
-import type { PivotGroup } from './records.ts'
+import type { PivotGroup } from '../../workbook/pivot-records.ts'
 import type { PivotHead, PivotSource } from './source.ts'
 
 /** Numbers, then texts, then the blank item. */

@@ -1,5 +1,5 @@
 // Where the items and totals of a pivot table stand, counted from its own corner.
-import { itemNameOf, nameOf, type PivotLayout, valCaption } from './records.ts'
+import { itemNameOf, nameOf, type PivotLayout, valCaption } from '../../workbook/pivot-records.ts'
 import type { TreeNode } from './tree.ts'
 
 export type PivotCellKind =

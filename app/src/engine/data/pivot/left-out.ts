@@ -1,11 +1,11 @@
 // What pivot tables leave out because their data has changed: columns with another heading, and records below a range.
 import { isBlank } from '../../core/index.ts'
 import { recordsIn } from '../../edit/lists.ts'
-import { currentRegion } from '../../region.ts'
+import { fieldCaption, type Pivot } from '../../workbook/pivot-records.ts'
 import { isRect } from '../../workbook/plain-data.ts'
+import { currentRegion } from '../../workbook/region.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { PivotOnSheet } from './lifecycle.ts'
-import { fieldCaption, type Pivot } from './records.ts'
 import { type PivotHead, sourceHead } from './source.ts'
 
 /** The fields of a pivot table that its data no longer has. */

@@ -1,12 +1,12 @@
 // Finding, making, refreshing and removing the pivot tables of a workbook.
 import { parseArea } from '../../core/index.ts'
+import { holdsCell, overlaps } from '../../core/rects.ts'
 import type { AreaProblem } from '../../edit/area-problem.ts'
-import { holdsCell, overlaps } from '../../edit/rects.ts'
+import { type Pivot, type PivotLayout, type PivotSrc, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { untieControls } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
-import { type Pivot, type PivotLayout, type PivotSrc, shownRects } from './records.ts'
 import { type PivotSource, pivotSource, sourceHead } from './source.ts'
 
 /** A pivot table and the sheet that shows it. */

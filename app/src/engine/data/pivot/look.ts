@@ -1,12 +1,13 @@
 // How the cells of a pivot table look: headings and totals take their colours from a table style or from the plain look.
-import { followTheme, styleSpec } from '../../tables/look.ts'
-import type { Theme } from '../../themes.ts'
+
+import type { Theme } from '../../styles/themes.ts'
 import type { BorderEdge, Style } from '../../types.ts'
 import type { PivotDress } from '../../workbook/kept-pivots.ts'
+import type { Pivot } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, internStyle } from '../../workbook/style.ts'
+import { followTheme, styleSpec } from '../../workbook/table-look.ts'
 import type { PivotCell, PivotCellKind } from './layout.ts'
-import type { Pivot } from './records.ts'
 
 const thin = (color: string): BorderEdge => ({ style: 'thin', color })
 

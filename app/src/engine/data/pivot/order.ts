@@ -1,8 +1,8 @@
 // In which order a pivot table shows the items of its fields: by their labels, by a total, or as a user has put them.
 import { foldCase } from '../../core/index.ts'
+import { ofField, type PivotLayout, type PivotValue } from '../../workbook/pivot-records.ts'
 import type { FieldItems, Item } from './items.ts'
 import type { PivotCellValue } from './layout.ts'
-import { ofField, type PivotLayout, type PivotValue } from './records.ts'
 import type { FieldOrder } from './tree.ts'
 
 /** For each item of a field its place among the others, the smallest first. */

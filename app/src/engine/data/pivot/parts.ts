@@ -1,12 +1,19 @@
 // What a user means by a cell of a pivot table: an item that can be folded, a caption that can be typed over, or the
 // field that a sorting command sorts.
 import { foldCase } from '../../core/index.ts'
-import { holdsCell } from '../../edit/rects.ts'
+import { holdsCell } from '../../core/rects.ts'
 import type { CellValue, Rect } from '../../types.ts'
+import {
+  type FieldSort,
+  ofField,
+  type Pivot,
+  type PivotCaptions,
+  type PivotLayout,
+  valCaption,
+} from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
 import { labeler } from './items.ts'
-import { type FieldSort, ofField, type Pivot, type PivotCaptions, type PivotLayout, valCaption } from './records.ts'
 
 /** A cell of a pivot table as its last layout should have written it. */
 export interface PivotPart {

@@ -1,16 +1,16 @@
 // Puts pivot tables on their sheets. First it is worked out what a table shows now and what stands in its way; only
 // then its old cells go and the new ones are written, as plain values with styles.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { areaAt } from '../../core/rects.ts'
 import { type AreaProblem, areaProblem } from '../../edit/area-problem.ts'
 import { wipe, writeValues } from '../../edit/blocks/index.ts'
-import { areaAt } from '../../edit/rects.ts'
 import { formatValue } from '../../format/index.ts'
 import type { CellValue, Rect, Style } from '../../types.ts'
+import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
-import { type Pivot, shownRects } from './records.ts'
 
 /** What a pivot table would show, and where. */
 export interface PivotPlan {

@@ -1,6 +1,7 @@
 // Pivot tables worth a look for a list: a few fixed patterns, filled with the fields that suit them.
+
+import { type PivotLayout, type PivotValue, valCaption } from '../../workbook/pivot-records.ts'
 import { isDateField, itemsOf } from './items.ts'
-import { type PivotLayout, type PivotValue, valCaption } from './records.ts'
 import type { PivotSource } from './source.ts'
 
 /** What a recommended pivot table shows. */

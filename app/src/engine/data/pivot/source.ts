@@ -4,10 +4,10 @@
 import { isBlank, isErr, toStr } from '../../core/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
+import type { PivotLayout, PivotSrc, PivotValue } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Filtered } from './filter.ts'
-import type { PivotLayout, PivotSrc, PivotValue } from './records.ts'
 
 /** A pivot table as far as its source must know it: what the data model reads depends on the fields. */
 export type Reader = Pick<PivotLayout, 'src'> & Partial<Filtered>

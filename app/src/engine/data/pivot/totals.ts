@@ -1,9 +1,9 @@
 // What a pivot table adds up: for each value field a running total for every crossing of a row and a column item.
 // Totals stand side by side in lists of numbers; records go into them in their order, also into those of outer items.
 import type { CellValue } from '../../types.ts'
+import type { PivotValue } from '../../workbook/pivot-records.ts'
 import { itemsOf } from './items.ts'
 import { Pairs } from './pairs.ts'
-import type { PivotValue } from './records.ts'
 import type { PivotSource } from './source.ts'
 import type { AxisTree } from './tree.ts'
 

@@ -1,6 +1,15 @@
 // Steps and sources in words, as the formula bar of the query editor and the panes show them.
+
+import type {
+  FilterOp,
+  QuerySource,
+  QueryStep,
+  SourceKind,
+  SourceOf,
+  StepOf,
+  StepType,
+} from '../../workbook/query-records.ts'
 import { DELIMS, FILTER_OPS, JOINS, STEP_NAMES } from './labels.ts'
-import type { FilterOp, QuerySource, QueryStep, SourceKind, SourceOf, StepOf, StepType } from './records.ts'
 import { typeLabel } from './values.ts'
 
 /** The caption of a step: its own, or that of its type. */

@@ -1,8 +1,8 @@
 // What queries need of the world around them. The engine reads no files and knows no network: whoever runs a query
 // brings these along.
 import type { CellValue } from '../../types.ts'
+import type { QueryTable } from '../../workbook/query-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { QueryTable } from './records.ts'
 
 /** A sentence for the user in place of an answer. */
 export interface Failure {

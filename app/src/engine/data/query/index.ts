@@ -1,9 +1,10 @@
 // Queries: where data comes from, the steps that reshape it, and running both.
+
+export * from '../../workbook/query-records.ts'
 export * from './describe.ts'
 export * from './environment.ts'
 export * from './labels.ts'
 export * from './load.ts'
-export * from './records.ts'
 export * from './references.ts'
 export * from './run.ts'
 export * from './sources/index.ts'

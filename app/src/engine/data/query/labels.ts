@@ -1,5 +1,5 @@
 // What the choices of queries are called, in the order in which lists offer them.
-import type { ColumnType, FilterOp, GroupOp, JoinKind, StepType } from './records.ts'
+import type { ColumnType, FilterOp, GroupOp, JoinKind, StepType } from '../../workbook/query-records.ts'
 
 interface TypeLook {
   label: string

@@ -2,13 +2,20 @@
 // old cells go and new ones are written. What people added to the table comes along: columns beside the query's,
 // total row, formats and filters.
 import { addr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { without } from '../../core/rects.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
 import { isStructureProtected } from '../../edit/obstacles.ts'
-import { without } from '../../edit/rects.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
 import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
+import {
+  type ColumnType,
+  type Query,
+  type QueryColumn,
+  QueryError,
+  type QueryTable,
+} from '../../workbook/query-records.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
@@ -17,7 +24,6 @@ import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbo
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Work } from './environment.ts'
 import { TYPES } from './labels.ts'
-import { type ColumnType, type Query, type QueryColumn, QueryError, type QueryTable } from './records.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 import { queryErrors } from './values.ts'

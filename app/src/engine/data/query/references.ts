@@ -1,8 +1,8 @@
 // How queries name each other, and which table each has filled.
 import { isSameName } from '../../core/index.ts'
+import type { Query, QueryStep } from '../../workbook/query-records.ts'
 import type { TableAt } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { Query, QueryStep } from './records.ts'
 
 export function usedByStep(step: QueryStep): string[] {
   if (step.type === 'append') return step.queries ?? []

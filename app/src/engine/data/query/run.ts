@@ -1,9 +1,15 @@
 // Running queries: the source is read, the queries that steps name are run, and the steps are applied in order. One
 // cache serves a whole refresh, so that a query that several others use runs once.
 import { messageOf } from '../../core/texts.ts'
+import {
+  type ColumnType,
+  type Query,
+  QueryError,
+  type QueryStep,
+  type QueryTable,
+} from '../../workbook/query-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { finish, paced, type QueryEnv, type StepContext, type Work } from './environment.ts'
-import { type ColumnType, type Query, QueryError, type QueryStep, type QueryTable } from './records.ts'
 import { usedByStep } from './references.ts'
 import { loadSource } from './sources/index.ts'
 import { promote, typesOf } from './steps/columns.ts'

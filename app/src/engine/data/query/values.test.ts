@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ERR } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
-import type { ColumnType } from './records.ts'
+import type { ColumnType } from '../../workbook/query-records.ts'
 import { convert, detectType, kindOf, shown } from './values.ts'
 
 test('texts are of the kind that they have when somebody types them, unless that would change them', () => {

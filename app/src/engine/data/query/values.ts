@@ -13,8 +13,8 @@ import {
 } from '../../core/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
+import type { ColumnType, QueryTable } from '../../workbook/query-records.ts'
 import { TYPES } from './labels.ts'
-import type { ColumnType, QueryTable } from './records.ts'
 
 /** The type of a single value. */
 export type Kind = Exclude<ColumnType, 'any'>

@@ -1,6 +1,6 @@
 // The periods of timelines, and the words for a range of them.
 import { dateToSerial, LAST_DAY, serialToDate } from '../../core/index.ts'
-import type { TimelineLevel } from '../pivot/records.ts'
+import type { TimelineLevel } from '../../workbook/pivot-records.ts'
 
 /** A stretch of whole days on a timeline. */
 export interface Period {

@@ -1,8 +1,8 @@
 // XML files as documents. The XML reader takes any text and reads as far as it goes, which would import half of a file
 // that was cut off; so a text is looked through first, and what is wrong with it is said in a sentence.
-import { parse, unescapeXml, type XmlNode } from '../../xml.ts'
+import { parse, unescapeXml, type XmlNode } from '../../core/xml.ts'
+import { XmlMapError } from '../../workbook/xml-map-records.ts'
 import { decodeText } from '../query/sources/text.ts'
-import { XmlMapError } from './records.ts'
 
 export interface XmlDocument {
   readonly text: string

@@ -1,13 +1,13 @@
 // Exporting: a document of what the mapped cells and lists hold now. Only what is mapped is written.
 import { isErr, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
+import { esc, escAttribute, HDR } from '../../core/xml.ts'
 import { isDateFormat, isTimeFormat } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { esc, escAttribute, HDR } from '../../xml.ts'
+import type { XmlMap, XmlSchemaNode } from '../../workbook/xml-map-records.ts'
 import { piecesOf } from './document.ts'
 import { listsOf, type PlacedList } from './places.ts'
-import type { XmlMap, XmlSchemaNode } from './records.ts'
 
 // ---- values as texts ----
 

@@ -1,23 +1,23 @@
 // Importing a document through a map. It is worked out first what goes where and what would be covered; only then
 // anything is written. What people added to the tables of lists comes along: columns, total rows, titles and filters.
 import { addr } from '../../core/index.ts'
+import { overlaps, without } from '../../core/rects.ts'
+import type { XmlNode } from '../../core/xml.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
 import { refilter } from '../../edit/filter/refilter.ts'
 import { hasLockedCell } from '../../edit/locked.ts'
 import { touchesPivot } from '../../edit/obstacles.ts'
-import { overlaps, without } from '../../edit/rects.ts'
 import { shiftAst } from '../../parser/index.ts'
 import type { CellValue, Rect, Style, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { XmlNode } from '../../xml.ts'
+import { type XmlMap, XmlMapError } from '../../workbook/xml-map-records.ts'
 import { isCalculated } from '../query/load.ts'
 import { nodesAt, readDocument, relValue, textOfNode } from './document.ts'
 import { areaFor, listsOf, type PlacedList } from './places.ts'
-import { type XmlMap, XmlMapError } from './records.ts'
 
 // ---- values ----
 

@@ -1,8 +1,9 @@
 // XML maps: their schemas, mapping elements to cells, importing and exporting.
+
+export * from '../../workbook/xml-map-records.ts'
 export * from './document.ts'
 export * from './export.ts'
 export * from './import.ts'
 export * from './mapping.ts'
 export * from './places.ts'
-export * from './records.ts'
 export * from './schema.ts'

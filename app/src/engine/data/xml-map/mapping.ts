@@ -15,7 +15,7 @@ import {
   XmlMapError,
   type XmlMappedCell,
   type XmlSchemaNode,
-} from './records.ts'
+} from '../../workbook/xml-map-records.ts'
 import { findNode, hasValue, plainName, repeatingAncestor, rowColumns, rowElement, schemaNodes } from './schema.ts'
 
 /** A new map of documents with this schema; nothing is mapped yet, and the workbook doesn't have it. */

@@ -4,7 +4,7 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { columnOf, type XmlList, type XmlMap } from './records.ts'
+import { columnOf, type XmlList, type XmlMap } from '../../workbook/xml-map-records.ts'
 
 /** A list as it stands on its sheet. */
 export interface PlacedList {

@@ -1,8 +1,8 @@
 // The shape of documents, as a sample shows it: every element and attribute that occurs, what repeats, and what of it
 // becomes the row and the columns of a list.
-import type { XmlNode } from '../../xml.ts'
+import type { XmlNode } from '../../core/xml.ts'
+import { XmlMapError, type XmlSchemaNode } from '../../workbook/xml-map-records.ts'
 import { declaredPrefixes, readDocument, type XmlDocument } from './document.ts'
-import { XmlMapError, type XmlSchemaNode } from './records.ts'
 
 const NO_ELEMENTS = "This file doesn't have any XML elements."
 

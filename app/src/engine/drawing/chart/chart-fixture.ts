@@ -1,6 +1,6 @@
 // Sheets and charts for tests.
 import { type Sheet, Workbook } from '../../index.ts'
-import { DEFAULT_THEME } from '../../themes.ts'
+import { DEFAULT_THEME } from '../../styles/themes.ts'
 import type { Rect } from '../../types.ts'
 import type { Chart, ChartType } from '../records.ts'
 import { layOutChart, newChart, readChart, type Scene, seriesFromRange } from './index.ts'

@@ -2,7 +2,7 @@
 // painting, menus and dialogs ask here instead of looking at the record's own fields.
 import { isColor } from '../../core/colors.ts'
 import { MAX_ROWS } from '../../core/index.ts'
-import type { Theme } from '../../themes.ts'
+import type { Theme } from '../../styles/themes.ts'
 import type { SheetRef } from '../../types.ts'
 import { isIndex } from '../../workbook/plain-data.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, MarkerShape, OwnValues } from '../records.ts'

@@ -1,7 +1,7 @@
 // What a chart shows, read from its sheets: series with names and numbers, and the categories that they
 // share. Hidden rows and columns are left out, so that filtering a list filters its chart.
 import { formatValue } from '../../format/index.ts'
-import type { Theme } from '../../themes.ts'
+import type { Theme } from '../../styles/themes.ts'
 import type { SheetRef } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Chart, OwnValues } from '../records.ts'

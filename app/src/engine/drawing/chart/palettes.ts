@@ -1,7 +1,7 @@
 // The colours of chart series. Neighbours in a palette can be told apart by people who see no difference
 // between red and green; on a dark background they get lighter.
-import { hex, mix } from '../../core/colors.ts'
-import { accents, type Theme } from '../../themes.ts'
+import { hex, luminance, mix } from '../../core/colors.ts'
+import { accents, type Theme } from '../../styles/themes.ts'
 
 const split = (colors: string): readonly string[] => colors.split(' ')
 
@@ -32,15 +32,6 @@ function extended(colors: readonly string[]): readonly string[] {
 export function paletteColors(key: string | undefined, theme: Theme): readonly string[] {
   if (key === 'theme') return extended(accents(theme))
   return extended((key !== undefined && Object.hasOwn(PALETTES, key) && PALETTES[key]) || PALETTES[DEFAULT_PALETTE]!)
-}
-
-/** How bright a colour is to the eye, 0 to 1. */
-export function luminance(color: string): number {
-  const [r = 0, g = 0, b = 0] = hex(color).map(channel => {
-    const part = channel / 255
-    return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
-  })
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b
 }
 
 /** Least contrast between a series and the chart's background. */

@@ -1,7 +1,8 @@
 // PivotCharts name their points as the report does: under the names of the outer fields, which stand above a row's own
 // label or, in columns of their own, left of it.
-import type { Pivot } from '../../data/pivot/records.ts'
+
 import type { SheetRef } from '../../types.ts'
+import type { Pivot } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 type Cell = [r: number, c: number]

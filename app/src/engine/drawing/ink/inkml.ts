@@ -1,6 +1,6 @@
 // Handwriting as other programs exchange it: InkML, a published format. Written strokes lie in the pixels of
 // their object. Read ones may come in any unit, with pressure or without, and as differences from point to point.
-import { kid, kids, parse, tag, textOf, type XmlNode } from '../../xml.ts'
+import { kid, kids, parse, tag, textOf, type XmlNode } from '../../core/xml.ts'
 import type { InkObject, InkStroke } from '../records.ts'
 import { boundsOf } from './strokes.ts'
 

@@ -1,14 +1,15 @@
 // What charts, sparklines, maps and shapes with the text of a cell do when a block of cells moves: they go on showing the
 // same cells, and the sparklines in the block go with it. References that only reach into the block stay, as those of
 // formulas do.
-import { cellShapes } from '../../drawing/cell-text.ts'
+
+import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../../core/rects.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
-import { type MapCells, moveMaps } from '../../drawing/rich/maps/reference.ts'
 import type { Rect, SheetRef } from '../../types.ts'
+import { cellShapes } from '../../workbook/cell-text.ts'
 import { chartReferences } from '../../workbook/chart-references.ts'
+import { type MapCells, moveMaps } from '../../workbook/map-reference.ts'
 import { copyOf, isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../rects.ts'
 
 /** The references of a sheet's charts, sparklines and shapes that read only cells of a block. */
 function readersOn(own: Sheet, sheet: Sheet, block: Rect): SheetRef[] {

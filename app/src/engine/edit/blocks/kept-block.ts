@@ -1,6 +1,7 @@
 // A copied block that is kept for long: cells as undo keeps them, in lists that share formulas and formats, so that
 // copying a large block is quick and keeping some of them takes little memory.
 import { KC, KEY, KR } from '../../core/index.ts'
+import { areaOf, contains, holdsKey } from '../../core/rects.ts'
 import { CellContext, evaluate, finalize } from '../../evaluate/index.ts'
 import { isKept } from '../../parser/index.ts'
 import { type CopiedRules, readRules } from '../../rules/copying.ts'
@@ -8,7 +9,6 @@ import { type SavedCells, saveCells } from '../../snapshot/cells.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { areaOf, contains, holdsKey } from '../rects.ts'
 import { type Contents, readCell } from './contents.ts'
 import type { Block } from './paste.ts'
 

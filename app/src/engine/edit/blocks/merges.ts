@@ -1,10 +1,10 @@
 // Merged areas come and go. No two of them overlap, and an array has no room in one: arrays around them are
 // calculated again.
 
+import { areaOf, contains, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { areaOf, contains, overlaps, WHOLE_SHEET } from '../rects.ts'
 import { WITHOUT_RECALC } from './contents.ts'
 
 const noteChange = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): void => sheet.wb._changed(sheet, r1, c1, r2, c2)

@@ -1,13 +1,13 @@
 // Pasting cells that were copied in this program. A block is read as a whole before anything is written, so
 // that it may be pasted over itself, and any number of times.
 import { addr, ERR, KC, KEY, KR, MAX_COLS, MAX_ROWS, parseInput, quoteSheet } from '../../core/index.ts'
+import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps } from '../../core/rects.ts'
 import { parse } from '../../parser/index.ts'
 import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
-import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps } from '../rects.ts'
 import { type Contents, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 

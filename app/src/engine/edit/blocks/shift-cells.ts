@@ -1,6 +1,7 @@
 // Inserting and deleting cells: those below or to the right in the same columns or rows make room or close the gap.
 // Whatever refers to these columns or rows alone follows as it does when whole ones come and go; what is wider stays.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { holdsKey, overlaps } from '../../core/rects.ts'
 import { followEditInName } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
@@ -10,7 +11,6 @@ import { namesChanged, rewriteNames } from '../../workbook/names.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { moveRanges } from '../../workbook/sheet-fields.ts'
 import { Shift } from '../../workbook/shift.ts'
-import { holdsKey, overlaps } from '../rects.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
 

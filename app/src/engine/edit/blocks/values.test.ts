@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { pivotOf } from '../../data/pivot/records.ts'
 import { ERR, Workbook } from '../../index.ts'
+import { pivotOf } from '../../workbook/pivot-records.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { areaProblem } from '../area-problem.ts'
 import { readColumns, readValues, wipe, writeValues } from './values.ts'

@@ -1,8 +1,9 @@
 // Filling a rectangle from the cells at one of its edges. None of this knows the window.
+
+import { holdsCell, holdsKey, overlaps } from '../../core/rects.ts'
 import type { Rect, Style } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
-import { holdsCell, holdsKey, overlaps } from '../rects.ts'
 import { seriesOf } from './continuation.ts'
 
 export interface FillOptions {

@@ -1,10 +1,10 @@
 // Which cells hold a text: in what was typed into them, in what they show, or in their notes. Only stored
 // cells are looked at, however large the area is.
 import { KC, KR } from '../../core/index.ts'
+import { holdsCell } from '../../core/rects.ts'
 import { formatValue } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { holdsCell } from '../rects.ts'
 import { finder, type SearchedText } from './pattern.ts'
 
 export type LookIn = 'formulas' | 'values' | 'notes'

@@ -2,7 +2,7 @@
 import type { DrawingObject, ShapeObject } from '../../drawing/records.ts'
 import { isLine, usualSize } from '../../drawing/shape/index.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
-import { accents, shadeHex, type Theme } from '../../themes.ts'
+import { accents, shadeHex, type Theme } from '../../styles/themes.ts'
 import type { Anchor } from '../../types.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'

@@ -1,13 +1,14 @@
 // Making tables of cells, and cells of tables.
+
+import { areaOf, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { tableNameError } from '../../tables/index.ts'
-import { withTableStyle } from '../../tables/look.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { withTableStyle } from '../../workbook/table-look.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { refilter } from '../filter/refilter.ts'
-import { areaOf, overlaps } from '../rects.ts'
 
 export const OVERLAPS = "A table can't overlap another table."
 export const MERGED = "A table can't have merged cells. Unmerge them first (Home > Merge & Center)."

@@ -1,12 +1,12 @@
 // Single records and columns of tables: cells below or beside a table make room for a new one, and close up when one
 // goes.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { contains, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { shiftCells } from '../blocks/index.ts'
-import { contains, overlaps } from '../rects.ts'
 import { isFilled } from '../room.ts'
 import { fillCalcColumns } from './typing.ts'
 

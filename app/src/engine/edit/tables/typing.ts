@@ -1,6 +1,7 @@
 // What typing does to tables: a header renames its column, a formula fills its column, and an entry right
 // below or beside a table makes it grow.
 import { isErr, KEY } from '../../core/index.ts'
+import { areaOf, holdsCell, overlaps } from '../../core/rects.ts'
 import { print, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
@@ -10,7 +11,6 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownRow, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, isDrawnElsewhere, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { areaOf, holdsCell, overlaps } from '../rects.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 

@@ -1,6 +1,6 @@
 // Chart sheets: a chart as large as a sheet. Here it lies on a sheet without cells, which packages hold as a chart
 // sheet again.
-import { HDR, tag } from '../../xml.ts'
+import { HDR, tag } from '../../core/xml.ts'
 import { MAIN, R } from '../package/namespaces.ts'
 import { CHART_SHEET } from '../package/sheet/chart-sheet.ts'
 import { readChartStream } from './drawing/chart.ts'

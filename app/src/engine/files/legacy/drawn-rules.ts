@@ -1,7 +1,7 @@
 // Conditional formats that draw something: colour scales, data bars and icons; and those for the highest and lowest
 // numbers. Newer programs add them to .xls files.
 import { iconSetName, iconSetOf, XLS_ICON_SETS } from '../../rules/icon-sets.ts'
-import { applyTint } from '../../themes.ts'
+import { applyTint } from '../../styles/themes.ts'
 import type { ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '../../workbook/records.ts'
 import type { Fields } from './records.ts'
 import type { StyleTables } from './styles.ts'

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { utf8Bytes } from '../platform.ts'
+import { utf8Bytes } from '../../core/platform.ts'
 import { checksumOf } from './exact-colors.ts'
 import { readXls } from './index.ts'
 import { format, number, record, u16, u32, workbookFile } from './xls-fixture.ts'

@@ -1,10 +1,11 @@
 // Colours beyond the 56 of the format. Newer programs add them behind the cell formats, together with the theme that
 // they may refer to. They count only while the formats are the ones that they were written for.
-import { applyTint } from '../../themes.ts'
+
+import { xmlText } from '../../core/platform.ts'
+import { applyTint } from '../../styles/themes.ts'
 import type { BorderSide } from '../../types.ts'
 import { type ReadTheme, readTheme } from '../package/theme.ts'
 import { readZip } from '../package/zip.ts'
-import { xmlText } from '../platform.ts'
 import type { Fields } from './records.ts'
 
 /** The colours of a cell format that differ from those of the palette. */

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { utf8Text } from '../../core/platform.ts'
 import type { Workbook } from '../../index.ts'
 import { readXlsx, writeXlsx } from '../package/index.ts'
 import { readZip } from '../package/zip.ts'
-import { utf8Text } from '../platform.ts'
 import { readXls } from './index.ts'
 import {
   type Book,

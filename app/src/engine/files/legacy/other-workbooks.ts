@@ -1,8 +1,8 @@
 // Other workbooks that formulas read, as packages hold them: formulas call them by their number.
 
 import { addr, isErr } from '../../core/index.ts'
+import { escText, HDR, tag } from '../../core/xml.ts'
 import type { KeptBook, KeptPart } from '../../workbook/kept.ts'
-import { escText, HDR, tag } from '../../xml.ts'
 import { MAIN, R } from '../package/namespaces.ts'
 import { addressOf } from '../package/workbook-part.ts'
 import type { OtherCell, SupportingBook } from './formula.ts'

@@ -1,5 +1,6 @@
 // How the sheets of an .xls file go on paper.
-import { hfFrom, PAPER2 } from '../package/sheet/print.ts'
+import { hfFrom } from '../../pages/header-codes.ts'
+import { PAPER2 } from '../../pages/paper.ts'
 import type { Fields } from './records.ts'
 import type { PageValues, RecordReaders, SheetReading } from './sheet-reading.ts'
 

@@ -1,7 +1,8 @@
 // What an .xls workbook says about itself: title, author and the like, in two streams of their own.
+
+import { type CfbNode, cfbFind } from '../../core/compound-file.ts'
+import { codePageText } from '../../core/platform.ts'
 import type { WorkbookProps } from '../../workbook/records.ts'
-import { codePageText } from '../platform.ts'
-import { type CfbNode, cfbFind } from './compound-file.ts'
 import { fieldsOf } from './records.ts'
 
 /** The streams with the fields of the workbook's properties by their numbers. */

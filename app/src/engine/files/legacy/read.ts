@@ -1,5 +1,9 @@
 // Opens workbooks of the .xls format, as programs have written it since 1997: a stream of records in a compound file,
 // which may have a password, beside the macros. Files that are something else say what they are.
+
+import { type CfbNode, cfbFind, isCfb, readCfbTree } from '../../core/compound-file.ts'
+import { writeCfb } from '../../core/compound-file-write.ts'
+import { utf8Text } from '../../core/platform.ts'
 import { isEncryptedPackage } from '../../encryption/encrypted-package.ts'
 import { PasswordError } from '../../encryption/password-error.ts'
 import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
@@ -9,9 +13,6 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { readXlsx } from '../package/index.ts'
 import type { ReadingOptions } from '../package/reading.ts'
 import { KEPT_VALUES } from '../package/sheet/cells.ts'
-import { utf8Text } from '../platform.ts'
-import { type CfbNode, cfbFind, isCfb, readCfbTree } from './compound-file.ts'
-import { writeCfb } from './compound-file-write.ts'
 import { checkLock, DEFAULT_XLS_PASSWORD, decryptXlsStream, UnknownCipher, xlsFilePass } from './decryption.ts'
 import { EXCEL_95, TOO_OLD, UNKNOWN_FILE, XlsError, XlsPasswordError } from './errors.ts'
 import { readProperties } from './properties.ts'

@@ -2,7 +2,7 @@
 // after the other, then what needs calculated cells.
 import { XLError } from '../../core/index.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
-import { defaultTheme } from '../../themes.ts'
+import { defaultTheme } from '../../styles/themes.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
 import { internStyle } from '../../workbook/style.ts'

@@ -1,6 +1,7 @@
 // Small .xls workbooks for tests, record by record.
+
+import { writeCfb } from '../../core/compound-file-write.ts'
 import { concat, le32, utf16le } from '../../encryption/bytes.ts'
-import { writeCfb } from './compound-file-write.ts'
 
 export type Part = Uint8Array | number[]
 

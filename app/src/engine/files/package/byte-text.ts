@@ -1,7 +1,8 @@
 // Text that is written straight into bytes. A worksheet of a million cells is some forty million
 // characters: as strings joined to strings they would cost more than everything else about saving.
-import { escText } from '../../xml.ts'
-import { encodeInto } from '../platform.ts'
+
+import { encodeInto } from '../../core/platform.ts'
+import { escText } from '../../core/xml.ts'
 
 /** Bytes that are collected before a piece is complete. */
 const PIECE = 2 ** 18

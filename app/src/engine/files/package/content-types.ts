@@ -1,5 +1,5 @@
 // The part that says what kind every other part is: by its extension, or by its name.
-import { HDR, parse, tag } from '../../xml.ts'
+import { HDR, parse, tag } from '../../core/xml.ts'
 
 const PICTURES: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],

@@ -1,10 +1,10 @@
 // Filter criteria of one column each, as files keep them. A file names the texts that show, so its criteria
 // are understood only once the cells are there.
 import { serialToDate } from '../../core/index.ts'
+import { kid, kids, tag, type XmlNode } from '../../core/xml.ts'
 import { isDateFormat } from '../../format/index.ts'
 import type { AutoFilter, CellValue, CustomCriterion, FilterCriterion, Rect, SortRecord } from '../../types.ts'
 import { isCol } from '../../workbook/plain-data.ts'
-import { kid, kids, tag, type XmlNode } from '../../xml.ts'
 import { isOn } from './reading.ts'
 import { decodeRange, encodeRange } from './references.ts'
 

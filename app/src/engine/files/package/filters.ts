@@ -1,15 +1,16 @@
 // The filters of sheets and tables. Their ranges are read with the sheet, their criteria once the cells can say
 // what they show.
+
+import { escText, kid, tag, type XmlNode } from '../../core/xml.ts'
 import { filteredBy } from '../../edit/filter/advanced.ts'
 import { addHidden } from '../../edit/filter/rows.ts'
 import { columnFilter } from '../../filters/index.ts'
 import { formatValue } from '../../format/index.ts'
-import { outlineGroups } from '../../outline.ts'
 import type { AutoFilter, Criteria, Table } from '../../types.ts'
+import { outlineGroups } from '../../workbook/outline.ts'
 import type { AdvancedFilter } from '../../workbook/records.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { escText, kid, tag, type XmlNode } from '../../xml.ts'
 import type { BookFeature, BookReading, SheetFeature, SheetWriting } from './features.ts'
 import {
   criteriaFrom,

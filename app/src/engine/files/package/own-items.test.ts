@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { pivotOf } from '../../data/pivot/records.ts'
-import type { Query } from '../../data/query/records.ts'
-import { newOptions } from '../../data/xml-map/records.ts'
 import { inferSchema } from '../../data/xml-map/schema.ts'
 import { Workbook } from '../../index.ts'
+import { pivotOf } from '../../workbook/pivot-records.ts'
+import type { Query } from '../../workbook/query-records.ts'
+import { newOptions } from '../../workbook/xml-map-records.ts'
 import { b64Utf8 } from './own-items.ts'
 import { openParts, relationships, reopened, savedParts } from './package-fixture.ts'
 

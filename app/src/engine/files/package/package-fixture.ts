@@ -1,6 +1,7 @@
 // Small packages for tests: made of a few texts, and taken apart again.
+
+import { utf8Text } from '../../core/platform.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { utf8Text } from '../platform.ts'
 import { readXlsx, type WritingOptions, writeXlsx } from './index.ts'
 import { readZip, writeZip } from './zip.ts'
 

@@ -1,8 +1,8 @@
 // The parts of an opened package. Only those are unpacked that others refer to, each once; whatever is not as it was
 // packed is noted, so that nobody takes a damaged file for a whole one.
 
-import { readableXml } from '../../xml.ts'
-import { utf8Part, utf8Text, xmlText } from '../platform.ts'
+import { utf8Part, utf8Text, xmlText } from '../../core/platform.ts'
+import { readableXml } from '../../core/xml.ts'
 import { contentTypes } from './content-types.ts'
 import type { PackageReading, Relationships } from './reading.ts'
 import { readRelationships, relsPath } from './relationships.ts'

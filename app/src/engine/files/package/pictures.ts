@@ -1,5 +1,5 @@
 // Pictures: bytes with an extension in packages, data addresses in the workbook.
-import { utf8Bytes } from '../platform.ts'
+import { utf8Bytes } from '../../core/platform.ts'
 import type { Media } from './writing.ts'
 
 const TYPES: readonly [extension: string, type: string][] = [

@@ -1,8 +1,9 @@
 // What a package says about itself besides its contents: title, author and dates, the program that saved
 // it, and the properties that people or other programs added.
+
+import { esc, HDR, kid, parse, tag, textOf, type XmlNode } from '../../core/xml.ts'
 import type { CustomProperty } from '../../workbook/custom-properties.ts'
 import type { WorkbookProps } from '../../workbook/records.ts'
-import { esc, HDR, kid, parse, tag, textOf, type XmlNode } from '../../xml.ts'
 
 const CORE = 'docProps/core.xml'
 const APP = 'docProps/app.xml'

@@ -1,9 +1,10 @@
 // What the readers of one package share: its parts by path, the tables that all parts refer to, and
 // the warnings that the person sees in the end. Readers of sheet features get a `SheetReading` and
 // fill the sheet's record; readers that need the finished workbook get a `BookReading`.
+
+import type { XmlNode } from '../../core/xml.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import type { XmlNode } from '../../xml.ts'
 import type { SlicerAnchor } from './drawing/index.ts'
 import type { FileModel } from './model/index.ts'
 import type { StyleTables } from './styles/tables.ts'

@@ -1,5 +1,5 @@
 // Relationships: how one part of a package points to others, by ids that its elements name.
-import { HDR, parse, tag } from '../../xml.ts'
+import { HDR, parse, tag } from '../../core/xml.ts'
 import type { Relationship, Relationships } from './reading.ts'
 
 const MAIN = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'

@@ -1,5 +1,5 @@
 // The shared-string table: every text of a cell stands in it once, and cells refer to its place.
-import { escText, HDR, kid, kids, parse, textOf, unescapeXml, unx, type XmlNode } from '../../xml.ts'
+import { escText, HDR, kid, kids, parse, textOf, unescapeXml, unx, type XmlNode } from '../../core/xml.ts'
 import { MAIN } from './namespaces.ts'
 
 /**

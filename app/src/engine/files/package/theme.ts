@@ -1,7 +1,8 @@
 // The theme part: twelve colours and two fonts. Colours of cells may name the theme's by their place,
 // so it is read before the styles.
-import type { ColorRole, Theme, ThemeColors } from '../../themes.ts'
-import { kid, parse, type XmlNode } from '../../xml.ts'
+
+import { kid, parse, type XmlNode } from '../../core/xml.ts'
+import type { ColorRole, Theme, ThemeColors } from '../../styles/themes.ts'
 import { DEFAULT_THEME } from './styles/tables.ts'
 
 export interface ReadTheme {

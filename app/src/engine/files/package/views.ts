@@ -2,12 +2,12 @@
 // and hidden names, and tie them together by a number. Workbooks with tables are saved without them.
 import { absRange, addr, colToName, MAX_COLS, nameToCol } from '../../core/index.ts'
 import { inApostrophes } from '../../core/texts.ts'
+import { escText, kid, kids, tag, type XmlNode } from '../../core/xml.ts'
 import type { AutoFilter, Rect } from '../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup } from '../../workbook/page-setup.ts'
 import type { CustomView, ForeignRecord, SheetLook } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { escText, kid, kids, tag, type XmlNode } from '../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting, SheetFeature, SheetWriting } from './features.ts'
 import { filterColumnsXml } from './filter-columns.ts'
 import { filterWriting, readCriteria, rowsHiddenBy } from './filters.ts'

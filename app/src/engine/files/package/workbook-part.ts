@@ -2,11 +2,11 @@
 // how it calculates, and links to other workbooks. Read here; written in write.ts.
 import { solverFromNames } from '../../analysis/solver/names.ts'
 import { ERR } from '../../core/index.ts'
+import { kid, kids, textOf, type XmlNode } from '../../core/xml.ts'
 import { keep, parseSaved, printSaved } from '../../parser/index.ts'
 import type { Node } from '../../types.ts'
 import type { SavedName, SheetData } from '../../workbook/record.ts'
 import type { ForeignRecord, LinkRecord } from '../../workbook/records.ts'
-import { kid, kids, textOf, type XmlNode } from '../../xml.ts'
 import { SHEET_FEATURES } from './features.ts'
 import { fromExcelFormula, isIncalculable, mayBeArea, type NameLookup } from './formula.ts'
 import { unescapedAddress } from './parts.ts'

@@ -1,16 +1,16 @@
 // Saves a workbook as a package. Every part is made from the workbook; of an opened file only the bytes
 // of an unchanged macro project are kept.
 
-import { isLabelAsRead, propsToSave } from '../../labels.ts'
+import { esc, HDR, tag } from '../../core/xml.ts'
 import { reconcileVba, writeVbaProject } from '../../macros/project/index.ts'
-import { themeXml } from '../../themes.ts'
+import { themeXml } from '../../styles/themes.ts'
 import { customPropertiesOf } from '../../workbook/custom-properties.ts'
 import { isChartSheet, type KeptRelationship } from '../../workbook/kept.ts'
+import { isLabelAsRead, propsToSave } from '../../workbook/labels.ts'
 import type { MacroProject } from '../../workbook/macro-project.ts'
 import type { DefinedName } from '../../workbook/names.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { esc, HDR, tag } from '../../xml.ts'
 import { BOOK_ELEMENTS, BOOK_FEATURES } from './features.ts'
 import { fitsFile, printForName } from './formula.ts'
 import { addKeptTheme, linksXml, tableStylesXml, withSettings } from './kept/book.ts'

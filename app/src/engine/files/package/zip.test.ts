@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { deflateRawSync, crc32 as platformCrc } from 'node:zlib'
-import { utf8Bytes, utf8Text } from '../platform.ts'
+import { utf8Bytes, utf8Text } from '../../core/platform.ts'
 import { crc32, readZip, writeZip } from './zip.ts'
 
 const u16 = (n: number) => [n & 255, n >> 8]

@@ -1,7 +1,7 @@
 // ZIP archives, read from and written into one array of bytes. Deflating is the platform's work; it
 // runs beside the page's own thread.
 import { viewOf } from '../../core/bytes.ts'
-import { CompressionStream, DecompressionStream, pause, utf8Bytes, utf8Text } from '../platform.ts'
+import { CompressionStream, DecompressionStream, pause, utf8Bytes, utf8Text } from '../../core/platform.ts'
 
 /** Bytes as an archive has them, and what it says of them: how they are packed, their checksum and size. */
 export interface PackedData {

@@ -1,11 +1,11 @@
 // Reading delimited text into sheets: what it says is typed into the cells.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 import { delimitedRecords } from './delimited.ts'
-import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from './signs.ts'
 
 /** Rows whose fields decide the widths of columns. */
 const MEASURED_ROWS = 200

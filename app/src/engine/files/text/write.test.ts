@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { COMMAS } from '../../core/text-signs.ts'
 import { Workbook } from '../../index.ts'
-import { COMMAS } from './signs.ts'
 import { writingText } from './write.ts'
 
 test('rows that are written step by step follow each other as on the sheet, empty ones too', () => {

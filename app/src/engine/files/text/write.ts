@@ -1,10 +1,10 @@
 // Writing what a sheet shows as delimited text.
 import { numToText, parseInput } from '../../core/index.ts'
+import { type TextSigns, withComma } from '../../core/text-signs.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { toDelimited } from './delimited.ts'
-import { type TextSigns, withComma } from './signs.ts'
 
 /** In larger areas, rows end at their last value and the text ends at the last row with one. */
 const MOST_FIELDS = 3_000_000

@@ -1,9 +1,10 @@
 // Criteria such as >=10 or <=1/31/2024, asked of a long column by formula after formula: ranks, balances
 // up to a date, totals of a month. Where the numbers stand in order, or are put in order, what meets a
 // comparison stands side by side.
+
+import { lowerBound } from '../../core/filled-rows.ts'
 import { countPassing, recent, remembering } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
-import { lowerBound } from '../../workbook/filled-rows.ts'
 import { perList } from '../lookup/indexes.ts'
 import type { ColumnCondition } from './conditions.ts'
 import type { FirstRows, Rows } from './summaries.ts'

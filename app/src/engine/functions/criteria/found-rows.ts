@@ -2,10 +2,11 @@
 // are filled down a sheet ask the same columns for one value after another, so long columns are
 // prepared for that: equal values are filed together, numbers are put in order, and the rows found
 // for a question that comes back are kept. Nothing of it changes what is found.
+
+import { lowerBound } from '../../core/filled-rows.ts'
 import { Matrix, type RangeRef, type XLError } from '../../core/index.ts'
 import { valueKey } from '../../filters/index.ts'
 import type { CellValue } from '../../types.ts'
-import { lowerBound } from '../../workbook/filled-rows.ts'
 import { Positions, perList } from '../lookup/indexes.ts'
 import { cellsDown, lineOf } from '../lookup/line.ts'
 import { comparedRows, comparedWithin, narrowed } from './compared-rows.ts'

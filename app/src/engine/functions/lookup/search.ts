@@ -1,9 +1,10 @@
 // How look-ups find a value in a line. Positions count from the start of the line; -1 is nowhere. The
 // indexes of long lists only make a search faster: they never change what it finds.
+
+import { lowerBound } from '../../core/filled-rows.ts'
 import { compareValues, typeRank } from '../../core/index.ts'
 import { wildcardRegex } from '../../filters/index.ts'
 import type { CellValue } from '../../types.ts'
-import { lowerBound } from '../../workbook/filled-rows.ts'
 import { latestOfKind, positionsOf, sortedNumbers } from './indexes.ts'
 import type { Line } from './line.ts'
 

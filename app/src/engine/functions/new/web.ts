@@ -1,7 +1,7 @@
 // ENCODEURL and FILTERXML.
 import { decimalNumber, ERR, Matrix } from '../../core/index.ts'
+import { parse, type XmlNode } from '../../core/xml.ts'
 import { def, str, takes } from '../../evaluate/services.ts'
-import { parse, type XmlNode } from '../../xml.ts'
 import { xpathSelect } from './xpath.ts'
 
 const percentCode = (c: string): string => `%${c.charCodeAt(0).toString(16).toUpperCase()}`

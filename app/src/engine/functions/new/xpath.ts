@@ -1,7 +1,7 @@
 // Picks values out of an XML text by a path such as /order/line[2]/@price or //name. Paths mean what
 // XPath 1.0 says, as far as they are understood: names, *, text(), attributes, and predicates by
 // position or by the value of an attribute or child.
-import { textOf, type XmlNode } from '../../xml.ts'
+import { textOf, type XmlNode } from '../../core/xml.ts'
 
 /** An element, attribute or piece of text, with its place in the order of the document. */
 interface Place {

@@ -1,9 +1,10 @@
 // What statistics remember of long columns. The formulas down a table often ask about the same ones
 // (the rank of every row, a line's value at it): they are sorted, and lines fitted, once for them all.
+
+import { lowerBound } from '../../core/filled-rows.ts'
 import { RangeRef, recent, remembering } from '../../core/index.ts'
 import type { Stretch } from '../../evaluate/services.ts'
 import type { CellValue, Value } from '../../types.ts'
-import { lowerBound } from '../../workbook/filled-rows.ts'
 import { type Line, vectorOf } from '../lookup/line.ts'
 
 /** The list that an argument shares with other formulas, if it is a long column of cells. */

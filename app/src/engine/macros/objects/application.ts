@@ -1,7 +1,8 @@
 // The Application object: what the program is, the switches of a run, and shortcuts to what is active.
 import { MS_DAY } from '../../core/dates.ts'
 import { nowSerial } from '../../core/index.ts'
-import { fromR1C1, toR1C1 } from '../../r1c1.ts'
+import { fromR1C1, toR1C1 } from '../../parser/r1c1.ts'
+import { resolveText } from '../../workbook/written-references.ts'
 import {
   type MacroArgs,
   type MacroResult,
@@ -33,7 +34,6 @@ import {
 } from './model-object.ts'
 import { a1Text } from './range/address.ts'
 import { wholeSheet, XRange } from './range/range.ts'
-import { resolveText } from './references.ts'
 import { WINDOW_PLACE, XWindow, XWindows } from './window.ts'
 import { callWorksheetFunction, isWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 

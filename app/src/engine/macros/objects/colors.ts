@@ -1,7 +1,7 @@
 // Colours as macros give them: numbers (red + 256 × green + 65536 × blue), places in a palette of 56, and colours of
 // the workbook's theme. Cells keep "#" and six lower-case digits.
 import { colorFrom, hex } from '../../core/colors.ts'
-import { applyTint, CELL_COLOR_KEYS, type Theme } from '../../themes.ts'
+import { applyTint, CELL_COLOR_KEYS, type Theme } from '../../styles/themes.ts'
 
 /** The colours of ColorIndex 1 to 56. */
 const PALETTE: readonly string[] = (

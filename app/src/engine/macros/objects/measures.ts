@@ -1,5 +1,5 @@
 // Sizes and alignments as macros give them, and as cells and objects keep them.
-import { BORDER_STYLES, type BorderStyle } from '../../border-lines.ts'
+import { BORDER_STYLES, type BorderStyle } from '../../styles/border-lines.ts'
 import type { BorderEdge, Style } from '../../types.ts'
 
 /** A size with two decimals, as macros have it. */

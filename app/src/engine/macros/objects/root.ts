@@ -8,6 +8,7 @@ import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import { type Reference, resolveText, withoutBook } from '../../workbook/written-references.ts'
 import {
   type Deferred,
   type Host,
@@ -23,7 +24,6 @@ import type { ChangeKind, Env } from './env.ts'
 import { hostOf } from './names.ts'
 import type { Search } from './range/finding.ts'
 import { XRange } from './range/range.ts'
-import { type Reference, resolveText, withoutBook } from './references.ts'
 import { RowEdits } from './row-edits.ts'
 import { resultToMacro } from './values.ts'
 

@@ -1,6 +1,6 @@
 // Texts of macro projects as bytes. A project has one code page for all of them, so writing looks for one that carries
 // every character.
-import { codePageText } from '../../files/platform.ts'
+import { codePageText } from '../../core/platform.ts'
 
 export const WESTERN = 1252
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { CfbNode } from '../../core/compound-file.ts'
 import { concat, le32, utf16le } from '../../encryption/bytes.ts'
-import type { CfbNode } from '../../files/legacy/compound-file.ts'
 import { encodeText } from './code-pages.ts'
 import { readControl, readOcxData } from './form-controls.ts'
 import { readFormDesign } from './form-design.ts'

@@ -1,6 +1,6 @@
 // The design of a user form: its size and title, and its controls in one list. Controls in a frame or on a page name it
 // and are placed on the form itself.
-import { type CfbNode, cfbFind } from '../../files/legacy/compound-file.ts'
+import { type CfbNode, cfbFind } from '../../core/compound-file.ts'
 import { decodeText } from './code-pages.ts'
 import { CLASS, type ControlProperties, type ControlType, readControl, tabTitles } from './form-controls.ts'
 import { colorText, type Field, Mask, type Pair, PropertyReader, px, skipObject } from './form-properties.ts'

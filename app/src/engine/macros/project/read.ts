@@ -1,8 +1,9 @@
 // Reads a macro project: the texts of its modules, what kind each is, and the designs of its forms. Compiled code in the
 // file is never looked at.
+
+import { type CfbNode, cfbFind, readCfbTree } from '../../core/compound-file.ts'
 import { isSameName } from '../../core/index.ts'
 import { messageOf } from '../../core/texts.ts'
-import { type CfbNode, cfbFind, readCfbTree } from '../../files/legacy/compound-file.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { decodeText } from './code-pages.ts'

@@ -1,8 +1,9 @@
 // Writes a macro project as text only: other programs compile it when they open it. References, protection and the
 // designs of forms are taken over from the project that was read.
+
+import type { CfbNode } from '../../core/compound-file.ts'
+import { writeCfb } from '../../core/compound-file-write.ts'
 import { concat, utf16le } from '../../encryption/bytes.ts'
-import type { CfbNode } from '../../files/legacy/compound-file.ts'
-import { writeCfb } from '../../files/legacy/compound-file-write.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
 import { codePageFor, encodeText, WESTERN } from './code-pages.ts'
 import { compress } from './compression.ts'

@@ -4,7 +4,7 @@ import { type ChartData, readChart } from '../../../engine/drawing/chart/data.ts
 import { layOutChart, lookOf } from '../../../engine/drawing/chart/layout.ts'
 import { type Box, LIGHT, type Look, type Measure, type Scene } from '../../../engine/drawing/chart/scene.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
-import type { Theme } from '../../../engine/themes.ts'
+import type { Theme } from '../../../engine/styles/themes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import { chartFont, paintScene } from './paint-marks.ts'

@@ -1,7 +1,7 @@
 // Cells as other programs take them from the clipboard: tab-separated text, and a table with its formats.
 import { numToText } from '../../../engine/core/index.ts'
+import { areaOf } from '../../../engine/core/rects.ts'
 import { inQuotes } from '../../../engine/core/texts.ts'
-import { areaOf } from '../../../engine/edit/rects.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { displayOf } from '../../sheet/grid/display.ts'

@@ -1,6 +1,7 @@
 // The Clipboard pane: everything that was copied in this window, to paste it again.
+
+import { areaAt } from '../../../engine/core/rects.ts'
 import { pasteInto } from '../../../engine/edit/blocks/index.ts'
-import { areaAt } from '../../../engine/edit/rects.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'

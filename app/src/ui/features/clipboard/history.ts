@@ -1,8 +1,8 @@
 // What was copied in this window, the latest first, for the Clipboard pane. It lasts as long as the window.
 
+import { areaOf } from '../../../engine/core/rects.ts'
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import { KeptBlock, MOST_KEPT } from '../../../engine/edit/blocks/kept-block.ts'
-import { areaOf } from '../../../engine/edit/rects.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'

@@ -3,6 +3,7 @@
 // another program has copied something since, and its text is pasted.
 import type { ClipContent } from '../../../../bridge.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/core/rects.ts'
 import {
   clearCell,
   isTransposed,
@@ -14,7 +15,6 @@ import {
   readBlock,
   sizeOf,
 } from '../../../engine/edit/blocks/index.ts'
-import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/edit/rects.ts'
 import { parseDelimited } from '../../../engine/files/text/delimited.ts'
 import { typeField } from '../../../engine/files/text/read.ts'
 import { clearRules } from '../../../engine/rules/placing.ts'

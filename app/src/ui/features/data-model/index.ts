@@ -1,7 +1,8 @@
 // The data model in the window: every change of it is one step, after which the pivot tables over it show what holds
 // then. Its window and dialogs load when they are first asked for.
-import { type DataModel, DaxError, ensureModel, tableForModel } from '../../../engine/data/model/record.ts'
+
 import type { PivotOnSheet, PivotSrc } from '../../../engine/data/pivot/index.ts'
+import { type DataModel, DaxError, ensureModel, tableForModel } from '../../../engine/workbook/model-record.ts'
 import { isRect } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'

@@ -3,7 +3,7 @@
 import type { LineDash, ObjectEffects, ShapeFont, ShapeObject } from '../../../engine/drawing/records.ts'
 import { isLine, SHAPE_GROUPS, shapeLabel, WORDART } from '../../../engine/drawing/shape/index.ts'
 import { shapeRecord } from '../../../engine/edit/objects/adding.ts'
-import { accents, shadeHex } from '../../../engine/themes.ts'
+import { accents, shadeHex } from '../../../engine/styles/themes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'

@@ -1,9 +1,10 @@
 // Shapes, pictures, icons and groups as kinds of drawings.
-import { withCellText } from '../../../engine/drawing/cell-text.ts'
+
 import type { GroupObject, IconObject, PictureObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { membersOf } from '../../../engine/drawing/shape/boxes.ts'
 import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, photoOf, shapeLabel } from '../../../engine/drawing/shape/index.ts'
+import { withCellText } from '../../../engine/workbook/cell-text.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { typedCharacter } from '../../sheet/keys/press.ts'
 import { call } from '../../window/calls.ts'

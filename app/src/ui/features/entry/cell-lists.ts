@@ -2,8 +2,8 @@
 // row, and the texts that its column holds already. What is picked is stored like a typed entry. The drop-down of a
 // filter's button opens here too, for people without a mouse.
 
+import { shownCell } from '../../../engine/core/rects.ts'
 import { showsButton } from '../../../engine/edit/filter/rows.ts'
-import { shownCell } from '../../../engine/edit/rects.ts'
 import { TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

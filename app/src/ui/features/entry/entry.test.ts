@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { pivotOf } from '../../../engine/data/pivot/records.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'

@@ -2,9 +2,9 @@
 // may refuse it, as one step that can be undone.
 
 import { addr, KEY } from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/core/rects.ts'
 import { dateFormatOf } from '../../../engine/edit/date-result.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
-import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { continueFormats } from '../../../engine/edit/tables/typing.ts'
 import { keepWords, wordsAt } from '../../../engine/edit/words.ts'

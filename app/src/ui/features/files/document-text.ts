@@ -1,6 +1,6 @@
 // The document as the text of a file, made in short steps between which the window paints and takes keys. With a
 // password the text is an envelope that only the password opens: nothing else leaves the window.
-import { pause } from '../../../engine/files/platform.ts'
+import { pause } from '../../../engine/core/platform.ts'
 import { vbaToData } from '../../../engine/workbook/macro-project.ts'
 import { OutdatedText, RecordText } from '../../../engine/workbook/record-text.ts'
 import type { App } from '../../app.ts'

@@ -1,8 +1,8 @@
 // The kinds of files that the window reads and writes. A format plugs in by giving its row a reader or a
 // writer; a row without one is not offered in any dialog, and says so when such a file comes all the same.
 import type { FileFilter, FileToWrite, OpenedFile } from '../../../../bridge.ts'
+import { COMMAS, TABS, type TextSigns } from '../../../engine/core/text-signs.ts'
 import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
-import { COMMAS, TABS, type TextSigns } from '../../../engine/files/text/signs.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'

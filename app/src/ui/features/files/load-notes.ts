@@ -1,6 +1,6 @@
 // What a reader learns about a workbook besides its contents, kept beside it. Nothing of it is ever saved with
 // the workbook.
-import type { TextSigns } from '../../../engine/files/text/signs.ts'
+import type { TextSigns } from '../../../engine/core/text-signs.ts'
 import type { Workbook } from '../../../engine/index.ts'
 
 export interface LoadNotes {

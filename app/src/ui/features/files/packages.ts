@@ -1,7 +1,8 @@
 // Workbook packages (.xlsx, .xlsm and templates) as the window opens and saves them.
+
+import { pause } from '../../../engine/core/platform.ts'
 import { isControlObject } from '../../../engine/drawing/controls.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
-import { pause } from '../../../engine/files/platform.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { Notice, PackedFile, Reader, Writer } from './formats.ts'
 import { notesOf } from './load-notes.ts'

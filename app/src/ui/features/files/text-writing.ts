@@ -1,5 +1,5 @@
 // A sheet as the text of a file. A large one is written in slices, under a cover that keeps the sheet as it is.
-import type { TextSigns } from '../../../engine/files/text/signs.ts'
+import type { TextSigns } from '../../../engine/core/text-signs.ts'
 import { writingText } from '../../../engine/files/text/write.ts'
 import { atOnce } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'

@@ -1,9 +1,10 @@
 // AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below or beside
 // the selected ones.
+
+import { lowerBound } from '../../../engine/core/filled-rows.ts'
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { isDateFormat } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
-import { lowerBound } from '../../../engine/workbook/filled-rows.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

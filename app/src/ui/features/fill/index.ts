@@ -1,13 +1,13 @@
 // The fill commands: dragging and double-clicking the fill handle, Fill Down, Right, Up and Left, series, and typing
 // what stands in the cell above.
 import { toStr } from '../../../engine/core/index.ts'
+import { contains, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'
 import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/edit/fill/progression.ts'
 import { fillRange } from '../../../engine/edit/fill/write.ts'
-import { contains, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { print } from '../../../engine/parser/index.ts'
-import { blankBottom, dataBottom } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { blankBottom, dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

@@ -1,6 +1,6 @@
 // Justify: the words of some cells below each other, spread over as many lines as the selection is wide.
 import { MAX_ROWS, toStr } from '../../../engine/core/index.ts'
-import { overlaps } from '../../../engine/edit/rects.ts'
+import { overlaps } from '../../../engine/core/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'

@@ -1,7 +1,7 @@
 // Going to a place that is named by a text: an address, a defined name, whole rows or columns, on this
 // sheet or another one. A text that could be a new name becomes the name of what is selected.
 import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseArea, quoteSheet, RangeRef } from '../../../engine/core/index.ts'
-import { contains, rectBetween, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { contains, rectBetween, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { CellContext, evaluate } from '../../../engine/evaluate/index.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect, SheetRect } from '../../../engine/types.ts'

@@ -1,6 +1,6 @@
 // Go To Special: selects cells by what they are.
 import { isErr, KC, KR } from '../../../engine/core/index.ts'
-import { areaOf, holdsCell } from '../../../engine/edit/rects.ts'
+import { areaOf, holdsCell } from '../../../engine/core/rects.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

@@ -1,7 +1,8 @@
 // Cell styles by name: applying them, the workbook's own ones, and taking over those of another workbook.
-import { NORMAL } from '../../../engine/cell-styles.ts'
+
 import { isSameName } from '../../../engine/core/index.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
+import { NORMAL } from '../../../engine/styles/cell-styles.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { NamedStyle } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'

@@ -1,6 +1,6 @@
 // The menus of formats: borders, colours, turned text, currencies and cell styles.
-import { BORDER_LINES, BORDER_STYLES } from '../../../engine/border-lines.ts'
-import { CELL_STYLES } from '../../../engine/cell-styles.ts'
+import { BORDER_LINES, BORDER_STYLES } from '../../../engine/styles/border-lines.ts'
+import { CELL_STYLES } from '../../../engine/styles/cell-styles.ts'
 import type { BorderEdge, Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons/index.ts'

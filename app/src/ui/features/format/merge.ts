@@ -1,8 +1,8 @@
 // Merged areas: several cells that show as one, with the contents of the first.
 
+import { overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { blocksToMerge, losesValues, mergeBlocks, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { Formatter } from '../../../engine/edit/formatter.ts'
-import { overlaps, sameRect } from '../../../engine/edit/rects.ts'
 import { MERGED } from '../../../engine/edit/tables/making.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { mergeStyle } from '../../../engine/workbook/style.ts'

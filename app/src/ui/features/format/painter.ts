@@ -1,7 +1,7 @@
 // The Format Painter: copies how a block of cells looks onto the cells that are selected next.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { contains, movedBy, overlaps } from '../../../engine/core/rects.ts'
 import { addMerges, mayMerge, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
-import { contains, movedBy, overlaps } from '../../../engine/edit/rects.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { EMPTY_STYLE } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'

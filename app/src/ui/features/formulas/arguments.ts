@@ -1,12 +1,12 @@
 // The Function Arguments dialog: a box for each argument of a function, beside the sheet, whose cells can be
 // pointed at meanwhile, and the result so far.
 import { MAX_COLS, MAX_ROWS, Matrix } from '../../../engine/core/index.ts'
-import { holdsCell } from '../../../engine/edit/rects.ts'
+import { holdsCell } from '../../../engine/core/rects.ts'
 import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import { CATALOG } from '../../../engine/functions/catalog/index.ts'
 import { parse } from '../../../engine/parser/index.ts'
-import { fromR1C1 } from '../../../engine/r1c1.ts'
+import { fromR1C1 } from '../../../engine/parser/r1c1.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'

@@ -1,7 +1,7 @@
 // Which cells a command on data means: those that are selected, or with a single cell the data around it.
 import { colToName } from '../../../engine/core/index.ts'
+import { overlaps } from '../../../engine/core/rects.ts'
 import { listAt, listIn } from '../../../engine/edit/lists.ts'
-import { overlaps } from '../../../engine/edit/rects.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'

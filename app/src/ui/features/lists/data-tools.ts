@@ -1,7 +1,7 @@
 // Remove Duplicates and Text to Columns: tools that write a block of cells again.
 import { MAX_COLS, MAX_ROWS, numToText, parseAddr } from '../../../engine/core/index.ts'
+import { overlaps } from '../../../engine/core/rects.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
-import { overlaps } from '../../../engine/edit/rects.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'

@@ -1,6 +1,6 @@
 // The outline of a sheet: grouping rows and columns, and folding the groups by the signs beside them.
 import { isWholeCol, isWholeRow } from '../../../engine/core/index.ts'
-import { WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
   changeLevels,
   clearOutline,
@@ -8,7 +8,7 @@ import {
   type OutlineAxis,
   type OutlineGroup,
   outlineGroups,
-} from '../../../engine/outline.ts'
+} from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

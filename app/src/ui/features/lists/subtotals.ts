@@ -12,8 +12,8 @@ import {
   subtotalsHoldMore,
 } from '../../../engine/edit/subtotals.ts'
 import { formatValue } from '../../../engine/format/index.ts'
-import { currentRegion } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

@@ -1,6 +1,7 @@
 // What people do right on the cells of a pivot table: open the records behind a number, fold items, type other
 // captions and sort.
 import { foldCase } from '../../../engine/core/index.ts'
+import { contains, overlaps } from '../../../engine/core/rects.ts'
 import {
   captionAt,
   dressAt,
@@ -18,7 +19,6 @@ import {
 } from '../../../engine/data/pivot/index.ts'
 import { isChartType } from '../../../engine/drawing/chart/index.ts'
 import type { ChartType } from '../../../engine/drawing/records.ts'
-import { contains, overlaps } from '../../../engine/edit/rects.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { SHEETS } from '../../window/undo/index.ts'

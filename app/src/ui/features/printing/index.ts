@@ -1,9 +1,10 @@
 // Sheets on paper. What everything asks for, where the pages of a sheet begin and end, is here; painting them for the
 // preview, printers and PDF files loads when somebody prints.
-import { markHeaderFooter } from '../../../engine/labels.ts'
+
 import { type PageFacts, printedParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
+import { markHeaderFooter } from '../../../engine/workbook/labels.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 

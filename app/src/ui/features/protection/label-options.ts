@@ -1,5 +1,5 @@
 // The rules for labels, as a section of the Options dialog. Nothing changes before the dialog's OK.
-import { clean, DEFAULT_LABELS, type OfferedLabel } from '../../../engine/labels.ts'
+import { clean, DEFAULT_LABELS, type OfferedLabel } from '../../../engine/workbook/labels.ts'
 import type { App } from '../../app.ts'
 import { button, chk, group, inp, remark, sel, sentence, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'

@@ -1,7 +1,13 @@
 // Sensitivity labels: how carefully a workbook is to be handled, in one word beside its name. A label tells people what
 // to do; it keeps nobody out.
 import { isSameName } from '../../../engine/core/index.ts'
-import { clean, DEFAULT_LABELS, type OfferedLabel, type SensitivityLabel, setLabel } from '../../../engine/labels.ts'
+import {
+  clean,
+  DEFAULT_LABELS,
+  type OfferedLabel,
+  type SensitivityLabel,
+  setLabel,
+} from '../../../engine/workbook/labels.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'

@@ -1,6 +1,6 @@
 // Commands that get data and keep it fresh.
 
-import type { Query } from '../../../engine/data/query/records.ts'
+import type { Query } from '../../../engine/workbook/query-records.ts'
 import type { App } from '../../app.ts'
 import { call } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'

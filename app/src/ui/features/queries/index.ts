@@ -1,7 +1,8 @@
 // Queries in the window. What the ribbon and the cells ask at every paint stands here; Get Data, loading, refreshing,
 // the pane and the dialogs load together when the first of them is used.
-import type { Query } from '../../../engine/data/query/records.ts'
+
 import { queryOfTable } from '../../../engine/data/query/references.ts'
+import type { Query } from '../../../engine/workbook/query-records.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater, wrap } from '../../compose.ts'
 import type { MenuItems } from '../../widgets/index.ts'

@@ -1,7 +1,8 @@
 // How queries reach the computer, and what the window does while they run: it says what it is at, stays alive, and can
 // be told to stop.
+
+import { pause } from '../../../engine/core/platform.ts'
 import { type Failure, type QueryEnv, QueryError, Stopped, type WebAnswer } from '../../../engine/data/query/index.ts'
-import { pause } from '../../../engine/files/platform.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

@@ -1,7 +1,7 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { contains, movedBy, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { moveBlock, shiftCells, tablesWouldMeet } from '../../../engine/edit/blocks/index.ts'
-import { contains, movedBy, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'

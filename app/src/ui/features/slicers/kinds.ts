@@ -1,5 +1,5 @@
 // Slicers and timelines as kinds of drawings.
-import type { Slicer, Timeline } from '../../../engine/data/pivot/records.ts'
+import type { Slicer, Timeline } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { big, column, opens, small } from '../../frame/ribbon/items.ts'
 import { call } from '../../window/calls.ts'

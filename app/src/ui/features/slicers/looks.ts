@@ -1,7 +1,7 @@
 // The colours of slicers and timelines: twelve styles from the accent colours of the workbook's theme, and what lies
 // around the buttons, on white and on dark cells.
-import { textOn } from '../../../engine/readable.ts'
-import { accents, applyTint, shadeHex, type Theme } from '../../../engine/themes.ts'
+import { textOn } from '../../../engine/styles/readable.ts'
+import { accents, applyTint, shadeHex, type Theme } from '../../../engine/styles/themes.ts'
 import { standInsFor } from '../../sheet/grid/fonts.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import { isOnDark, shapeFont } from '../drawing/paint/theme.ts'

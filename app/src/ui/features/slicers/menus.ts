@@ -1,6 +1,7 @@
 // The menus and the ribbon's boxes for selected slicers and timelines.
-import type { Slicer, Timeline } from '../../../engine/data/pivot/records.ts'
+
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Slicer, Timeline } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { inp, num } from '../../widgets/dialogs.ts'

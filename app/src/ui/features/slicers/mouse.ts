@@ -1,8 +1,9 @@
 // The mouse on slicers and timelines: a click or a drag over buttons and periods selects them, the header's buttons act
 // when they are let go, and the wheel scrolls.
-import type { Slicer, Timeline } from '../../../engine/data/pivot/records.ts'
+
 import type { Days } from '../../../engine/data/slicers/index.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { Slicer, Timeline } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'

@@ -1,7 +1,8 @@
 // Scrolling repaints the sheet at every frame, but slicers and timelines stay the same meanwhile: the grid copies a
 // picture of each, which is painted again when something that shows in it has changed.
-import type { Slicer, Timeline } from '../../../engine/data/pivot/records.ts'
+
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
+import type { Slicer, Timeline } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import { lookStamp } from '../drawing/paint/theme.ts'

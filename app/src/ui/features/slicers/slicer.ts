@@ -1,8 +1,9 @@
 // A slicer on the canvas: where its parts are, how they look, and which one lies under a point. All lengths are pixels
 // at 100% zoom times the zoom factor `z`; lines and a few least sizes are pixels of the canvas.
-import type { Slicer } from '../../../engine/data/pivot/records.ts'
+
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
-import { shadeHex } from '../../../engine/themes.ts'
+import { shadeHex } from '../../../engine/styles/themes.ts'
+import type { Slicer } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'

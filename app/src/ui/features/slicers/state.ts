@@ -1,6 +1,6 @@
 // What a window knows of slicers and timelines besides their records: how far each is scrolled, what a drag over one
 // would select, and what they show, worked out once for each change of the workbook.
-import type { Slicer, Timeline } from '../../../engine/data/pivot/records.ts'
+
 import {
   type Days,
   type SlicerModel,
@@ -8,6 +8,7 @@ import {
   type TimelineModel,
   timelineModel,
 } from '../../../engine/data/slicers/index.ts'
+import type { Slicer, Timeline } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 
 export interface SlicerState {

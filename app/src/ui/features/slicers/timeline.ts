@@ -1,9 +1,10 @@
 // A timeline on the canvas: where its parts are, how they look, and which one lies under a point. Lengths are those of
 // slicers.
-import type { Timeline, TimelineLevel } from '../../../engine/data/pivot/records.ts'
+
 import { type Days, daysText, headingAt, type Period, type TimelineModel } from '../../../engine/data/slicers/index.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
-import { shadeHex } from '../../../engine/themes.ts'
+import { shadeHex } from '../../../engine/styles/themes.ts'
+import type { Timeline, TimelineLevel } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'

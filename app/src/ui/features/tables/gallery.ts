@@ -1,6 +1,7 @@
 // The gallery of table styles: a small picture of each, drawn from what the style really does to cells.
-import { followTheme, STYLE_GROUPS, type TableLook, tableOverlay } from '../../../engine/tables/look.ts'
+
 import type { BorderEdge } from '../../../engine/types.ts'
+import { followTheme, STYLE_GROUPS, type TableLook, tableOverlay } from '../../../engine/workbook/table-look.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { closeMenus, el, showMenuBelow } from '../../widgets/index.ts'

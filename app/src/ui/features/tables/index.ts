@@ -1,7 +1,7 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
 import { absRange } from '../../../engine/core/index.ts'
+import { overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { detectHeader, listAt } from '../../../engine/edit/lists.ts'
-import { overlaps, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { dissolveTable, MERGED, nameProblem, OVERLAPS } from '../../../engine/edit/tables/making.ts'
 import {
@@ -15,10 +15,10 @@ import {
 } from '../../../engine/edit/tables/rows.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { followEntry, planEntry, syncHeaders } from '../../../engine/edit/tables/typing.ts'
-import { withTableStyle } from '../../../engine/tables/look.ts'
 import type { Rect, Style, Table } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { withTableStyle } from '../../../engine/workbook/table-look.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForTexts } from '../../sheet/fitting/columns.ts'

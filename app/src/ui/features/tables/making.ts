@@ -1,6 +1,6 @@
 // Making a table of cells of the active sheet, and how dialogs name its cells.
 import { parseAddr } from '../../../engine/core/index.ts'
-import { rectBetween } from '../../../engine/edit/rects.ts'
+import { rectBetween } from '../../../engine/core/rects.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { headersNeedRow, makeTable, tableProblem } from '../../../engine/edit/tables/making.ts'
 import type { Rect, Table } from '../../../engine/types.ts'

@@ -1,6 +1,6 @@
 // Another theme for the workbook: one step changes every colour and font that came from the old one.
-import { changeTheme } from '../../../engine/edit/retheme.ts'
-import { type ColorSet, type FontSet, sameTheme, type Theme } from '../../../engine/themes.ts'
+import { changeTheme } from '../../../engine/files/retheme.ts'
+import { type ColorSet, type FontSet, sameTheme, type Theme } from '../../../engine/styles/themes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

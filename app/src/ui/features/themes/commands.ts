@@ -1,6 +1,6 @@
 // Commands on the workbook's theme.
 
-import { EFFECTS } from '../../../engine/themes.ts'
+import { EFFECTS } from '../../../engine/styles/themes.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
 const ofThemes = (id: string): MenuRow => ({

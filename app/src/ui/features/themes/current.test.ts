@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../../engine/index.ts'
-import { COLOR_SETS, DEFAULT_THEME, defaultTheme } from '../../../engine/themes.ts'
+import { COLOR_SETS, DEFAULT_THEME, defaultTheme } from '../../../engine/styles/themes.ts'
 import { headlessApp } from '../../testing/headless.ts'
 
 test('cell styles and plain cells are in the colours and font of the workbook that came in', () => {

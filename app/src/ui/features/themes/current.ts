@@ -1,6 +1,6 @@
 // The workbook's theme as the window shows it: in colour palettes, cell styles and the font of plain cells.
-import { themedStyle } from '../../../engine/cell-styles.ts'
-import { effectsByName, paletteRow, type Theme } from '../../../engine/themes.ts'
+import { themedStyle } from '../../../engine/styles/cell-styles.ts'
+import { effectsByName, paletteRow, type Theme } from '../../../engine/styles/themes.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

@@ -1,5 +1,5 @@
 // The dialogs in which users put together colours and fonts of their own for themes.
-import { COLOR_SETS, type ColorRole, type ThemeColors } from '../../../engine/themes.ts'
+import { COLOR_SETS, type ColorRole, type ThemeColors } from '../../../engine/styles/themes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { colorField, field, fields, group, inp, sel, side, stack } from '../../widgets/dialogs.ts'

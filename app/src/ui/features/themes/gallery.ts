@@ -12,7 +12,7 @@ import {
   type Theme,
   type ThemeColors,
   type ThemeFonts,
-} from '../../../engine/themes.ts'
+} from '../../../engine/styles/themes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { standInsFor } from '../../sheet/grid/fonts.ts'

@@ -1,5 +1,5 @@
 // Colour and font sets that the user made. They belong to the settings, not to a workbook.
-import { COLOR_KEYS, type ColorSet, type FontSet, type ThemeColors } from '../../../engine/themes.ts'
+import { COLOR_KEYS, type ColorSet, type FontSet, type ThemeColors } from '../../../engine/styles/themes.ts'
 import type { App } from '../../app.ts'
 import type { Settings } from '../../window/options.ts'
 

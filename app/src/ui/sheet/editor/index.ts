@@ -4,7 +4,7 @@
 //
 // While an edit is open the keyboard belongs to its box: whoever gives the focus back to the grid, such as
 // a dialog that closes, gives it to the edited text.
-import { shownCell } from '../../../engine/edit/rects.ts'
+import { shownCell } from '../../../engine/core/rects.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

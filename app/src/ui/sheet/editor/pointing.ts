@@ -1,7 +1,7 @@
 // The references of a formula that is being typed: they take the colours of their frames on the sheet, and
 // clicks and arrow keys insert or replace the one at the caret.
 import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
-import { dataEdge } from '../../../engine/region.ts'
+import { dataEdge } from '../../../engine/workbook/region.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { REF_COLORS } from '../grid/index.ts'

@@ -1,6 +1,6 @@
 // The cells that a formula text refers to, and where in the text each reference stands.
 
-import { rectBetween } from '../../../engine/edit/rects.ts'
+import { rectBetween } from '../../../engine/core/rects.ts'
 import { Tokenizer } from '../../../engine/parser/tokenizer.ts'
 import { resolveSref } from '../../../engine/tables/index.ts'
 import type { RefNode, SheetRect, SrefNode } from '../../../engine/types.ts'

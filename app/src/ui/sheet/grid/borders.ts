@@ -1,6 +1,6 @@
 // The borders of cells. A cell's left and top borders lie on the last pixels of the cells before it,
 // its right and bottom ones on its own.
-import { BORDER_LINES, type BorderLine } from '../../../engine/border-lines.ts'
+import { BORDER_LINES, type BorderLine } from '../../../engine/styles/border-lines.ts'
 import type { BorderEdge, Borders } from '../../../engine/types.ts'
 import type { Box } from './drag.ts'
 import type { Lines } from './lines.ts'

@@ -1,8 +1,8 @@
 // The texts of a pane's cells. One that is wider than its cell runs over blank neighbours, and so may
 // the texts of cells beside the pane: who scrolls to the right still reads the rest of a long heading.
 import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/core/rects.ts'
 import { type FilterTarget, showsButton } from '../../../engine/edit/filter/rows.ts'
-import { holdsCell } from '../../../engine/edit/rects.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { groundOf, textColor } from './colors.ts'

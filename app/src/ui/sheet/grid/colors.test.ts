@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { contrast } from '../../../engine/readable.ts'
+import { contrast } from '../../../engine/styles/readable.ts'
 import { groundOf, THEMES, textColor } from './colors.ts'
 
 test('text that was coloured for white cells can be read on dark ones', () => {

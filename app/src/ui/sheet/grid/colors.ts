@@ -1,7 +1,7 @@
 // The grid's own colours: headers stay dark in both themes, only the cells turn.
 import { hex, isColor, mix } from '../../../engine/core/colors.ts'
-import { shownPattern } from '../../../engine/fills.ts'
-import { contrast } from '../../../engine/readable.ts'
+import { shownPattern } from '../../../engine/styles/fills.ts'
+import { contrast } from '../../../engine/styles/readable.ts'
 import type { Style } from '../../../engine/types.ts'
 
 /** Colours of the grid, for light or for dark cells. */

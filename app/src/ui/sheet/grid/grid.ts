@@ -1,7 +1,7 @@
 // The canvas view of the active sheet. There is one per window; it paints at most once per display
 // frame, whatever is asked of it in between. Its operations are written by topic in the files beside
 // this one, each for `this: Grid`, and `index.ts` puts them together.
-import { type OutlineGroup, outlineGroups } from '../../../engine/outline.ts'
+import { type OutlineGroup, outlineGroups } from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { byId } from '../../widgets/index.ts'

@@ -1,8 +1,8 @@
 // The row and column headers with what the selection does to them, the corner, and the bands that
 // show outline groups. They belong to the whole canvas, not to a pane.
 import { colToName, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import type { OutlineGroup } from '../../../engine/outline.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { OutlineGroup } from '../../../engine/workbook/outline.ts'
 import { THEMES, textOn } from './colors.ts'
 import { labelFont } from './fonts.ts'
 import type { Grid } from './grid.ts'

@@ -1,7 +1,7 @@
 // Small signs on cells: the corner of a cell with a note, and the buttons that open filters and lists.
 import { KC, KEY, KR } from '../../../engine/core/index.ts'
+import { shownCell } from '../../../engine/core/rects.ts'
 import { showsButton } from '../../../engine/edit/filter/rows.ts'
-import { shownCell } from '../../../engine/edit/rects.ts'
 import type { Box } from './drag.ts'
 import type { Grid } from './grid.ts'
 import type { Pane } from './layout.ts'

@@ -1,7 +1,7 @@
 // What lies over the cells of a pane while somebody works in them: the selection with its fill handle,
 // the border around copied cells, and the references of a formula that is being edited.
 
-import { contains, sameRect, shownCell } from '../../../engine/edit/rects.ts'
+import { contains, sameRect, shownCell } from '../../../engine/core/rects.ts'
 import type { Rect, SheetRect } from '../../../engine/types.ts'
 import { drawArrows, drawCircles, drawNotes } from './auditing.ts'
 import { REF_COLORS } from './colors.ts'

@@ -1,6 +1,6 @@
 // What appears over the grid by itself: notes under the pointer, links, and what follows every paint.
 import { KEY } from '../../../engine/core/index.ts'
-import { shownCell } from '../../../engine/edit/rects.ts'
+import { shownCell } from '../../../engine/core/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { linkOfFormula, openLink } from './links.ts'

@@ -1,5 +1,5 @@
 // Cell fills on a canvas and in a page's style sheet.
-import { patternBit, shownPattern } from '../../../engine/fills.ts'
+import { patternBit, shownPattern } from '../../../engine/styles/fills.ts'
 import type { GradientFill, Style } from '../../../engine/types.ts'
 import type { PaintContext } from './context.ts'
 

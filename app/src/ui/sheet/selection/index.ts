@@ -2,10 +2,10 @@
 // Ctrl+arrow. Mouse, keyboard, menus and commands all select through these operations.
 import { MAX_COLS, MAX_ROWS, parseArea } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
-import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../../../engine/edit/rects.ts'
+import { contains, holdsCell, overlaps, rectBetween, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { besideRecord } from '../../../engine/edit/tables/typing.ts'
-import { clipToUsed, currentRegion, dataEdge } from '../../../engine/region.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { clipToUsed, currentRegion, dataEdge } from '../../../engine/workbook/region.ts'
 import type { CellPos, Selection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'

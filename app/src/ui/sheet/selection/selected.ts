@@ -1,8 +1,8 @@
 // What editing commands ask about the selection: how much of the workbook a change of it may touch, and
 // its rows, columns and cells.
 import { isWholeCol, isWholeRow } from '../../../engine/core/index.ts'
+import { areaOf, contains } from '../../../engine/core/rects.ts'
 import type { CellChange } from '../../../engine/edit/obstacles.ts'
-import { areaOf, contains } from '../../../engine/edit/rects.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'

@@ -1,9 +1,15 @@
 // Reading what a query begins with.
 import { inQuotes, messageOf } from '../../../core/texts.ts'
 import type { CellValue } from '../../../types.ts'
+import {
+  QueryError,
+  type QuerySource,
+  type QueryTable,
+  type SourceKind,
+  type SourceOf,
+} from '../../../workbook/query-records.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { type DatabaseAnswer, type Failure, finish, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
-import { QueryError, type QuerySource, type QueryTable, type SourceKind, type SourceOf } from '../records.ts'
 import { jsonTable, parseJson } from './json.ts'
 import { decodeText, detectDelimiter, rowsTable, textTable } from './text.ts'
 import { encodingOfPage, htmlTables, languageOf, type PageTable } from './web-page.ts'

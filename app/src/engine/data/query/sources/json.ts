@@ -1,7 +1,7 @@
 // Lists of records inside JSON documents.
 import type { CellValue } from '../../../types.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
-import { QueryError, type QueryRow, type QueryTable } from '../records.ts'
+import { QueryError, type QueryRow, type QueryTable } from '../../../workbook/query-records.ts'
 
 export interface JsonList {
   /** Names joined by points; "" for the document, "$record" for the document as one record. */

@@ -1,10 +1,10 @@
 // Text files: what their bytes say, and delimited text as rows of fields. Files of a million lines are read in
 // slices, line by line; only lines with quotes are looked at more closely.
 
-import { textIn } from '../../../files/platform.ts'
+import { textIn } from '../../../core/platform.ts'
 import type { CellValue } from '../../../types.ts'
+import type { QueryTable } from '../../../workbook/query-records.ts'
 import { finish, type Work } from '../environment.ts'
-import type { QueryTable } from '../records.ts'
 import { numberedColumns } from '../steps/table.ts'
 import { mayHaveCommas, setPoints } from './written.ts'
 

@@ -1,5 +1,5 @@
 // The tables of a web page, found in one pass over its text: pages may be huge and badly made.
-import { QueryError } from '../records.ts'
+import { QueryError } from '../../../workbook/query-records.ts'
 
 export interface PageTable {
   /** "Table 1" and so on, in the order in which the tables end. */

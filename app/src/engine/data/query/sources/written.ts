@@ -1,9 +1,9 @@
 // Numbers and dates of text files as people write them in other countries: 1.234,5 and 31/12/2024. The whole column, or
 // the whole file, tells what a single field doesn't.
-import { decimalOf, withPoint } from '../../../files/text/signs.ts'
+import { decimalOf, withPoint } from '../../../core/text-signs.ts'
 import type { CellValue } from '../../../types.ts'
+import type { QueryRow, QueryTable } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import type { QueryRow, QueryTable } from '../records.ts'
 import { parseIso, remembered } from '../values.ts'
 
 /** For each word in a column, so many of its fields must be of the column's kind. */

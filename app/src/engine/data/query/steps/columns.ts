@@ -1,7 +1,13 @@
 // Steps that change which columns there are, their names, order and types.
 import type { CellValue } from '../../../types.ts'
+import {
+  type ColumnType,
+  type QueryColumn,
+  QueryError,
+  type QueryTable,
+  type StepOf,
+} from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { type ColumnType, type QueryColumn, QueryError, type QueryTable, type StepOf } from '../records.ts'
 import { converter, isBlank, isMoment, shower, shown, TypeFinder } from '../values.ts'
 import { addColumn, eachRow, mapColumns, numberedColumns, pickColumns, placeOf, placesOf, uniqueName } from './table.ts'
 

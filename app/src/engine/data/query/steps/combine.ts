@@ -1,6 +1,5 @@
 // Steps that bring in the result of another query: its rows below, or its columns beside rows that match.
 import type { CellValue } from '../../../types.ts'
-import type { StepContext, Work } from '../environment.ts'
 import {
   type ColumnType,
   type JoinKind,
@@ -9,7 +8,8 @@ import {
   type QueryRow,
   type QueryTable,
   type StepOf,
-} from '../records.ts'
+} from '../../../workbook/query-records.ts'
+import type { StepContext, Work } from '../environment.ts'
 import { isBlank, isMoment, shower } from '../values.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, mapColumns, mapRows, placesOf } from './table.ts'

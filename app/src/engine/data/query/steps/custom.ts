@@ -3,9 +3,15 @@ import { ERR, Matrix } from '../../../core/index.ts'
 import { CellContext, evaluate, finalize } from '../../../evaluate/index.ts'
 import { parse } from '../../../parser/index.ts'
 import type { CellValue, Node, Value } from '../../../types.ts'
+import {
+  type ColumnType,
+  QueryError,
+  type QueryRow,
+  type QueryTable,
+  type StepOf,
+} from '../../../workbook/query-records.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { StepContext, Work } from '../environment.ts'
-import { type ColumnType, QueryError, type QueryRow, type QueryTable, type StepOf } from '../records.ts'
 import { converter } from '../values.ts'
 import { addColumn, placeOf, uniqueName } from './table.ts'
 

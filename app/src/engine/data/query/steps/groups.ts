@@ -1,7 +1,15 @@
 // Rows summed up: one row for every different combination of keys.
 import type { CellValue } from '../../../types.ts'
+import type {
+  Aggregate,
+  ColumnType,
+  GroupOp,
+  QueryColumn,
+  QueryRow,
+  QueryTable,
+  StepOf,
+} from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import type { Aggregate, ColumnType, GroupOp, QueryColumn, QueryRow, QueryTable, StepOf } from '../records.ts'
 import { cmp, convert, isBlank, isMoment, kindOf } from '../values.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, placeOf, placesOf } from './table.ts'

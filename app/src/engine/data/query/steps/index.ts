@@ -1,7 +1,8 @@
 // The steps of queries. Each makes a new table of the one it gets and leaves that as it was; rows that a step
 // does not change are shared by both.
+
+import { QueryError, type QueryTable, type StepOf, type StepType } from '../../../workbook/query-records.ts'
 import { finish, type StepContext, type Work } from '../environment.ts'
-import { QueryError, type QueryTable, type StepOf, type StepType } from '../records.ts'
 import * as columns from './columns.ts'
 import { append, join } from './combine.ts'
 import { custom } from './custom.ts'

@@ -1,7 +1,7 @@
 // Rows told apart by their values in some columns. Every different combination gets a number, counted from 0, so
 // that steps can keep what they know of it in plain lists.
 import type { CellValue } from '../../../types.ts'
-import type { QueryRow } from '../records.ts'
+import type { QueryRow } from '../../../workbook/query-records.ts'
 
 /** Different values of one column are counted up to this, so that a pair of numbers fits into one. */
 const MOST_VALUES = 2 ** 26

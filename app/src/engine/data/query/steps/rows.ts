@@ -1,8 +1,8 @@
 // Steps that choose and order rows.
 import { isErr } from '../../../core/index.ts'
 import type { CellValue } from '../../../types.ts'
+import type { QueryRow, QueryTable, StepOf } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import type { QueryRow, QueryTable, StepOf } from '../records.ts'
 import { cmp, isBlank } from '../values.ts'
 import { passesFilter } from './filter.ts'
 import { RowKeys } from './row-keys.ts'

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { ERR } from '../../../core/index.ts'
 import { Workbook } from '../../../index.ts'
 import type { CellValue } from '../../../types.ts'
-import type { ColumnType, FilterOp, NewStep, QueryTable } from '../records.ts'
+import type { ColumnType, FilterOp, NewStep, QueryTable } from '../../../workbook/query-records.ts'
 import { applyStep, testFilter, titleCase } from './index.ts'
 
 const wb = new Workbook()

@@ -1,7 +1,13 @@
 // What steps share: finding columns, naming new ones, and walking many rows with pauses.
 import type { CellValue } from '../../../types.ts'
+import {
+  type ColumnType,
+  type QueryColumn,
+  QueryError,
+  type QueryRow,
+  type QueryTable,
+} from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { type ColumnType, type QueryColumn, QueryError, type QueryRow, type QueryTable } from '../records.ts'
 
 /** The place of a column; throws when the table has none of that exact name. */
 export function placeOf({ cols }: QueryTable, name: string): number {

@@ -1,7 +1,6 @@
 // Steps that change values: replacing, changing texts, and columns cut into parts or joined.
 import { literalPattern } from '../../../core/texts.ts'
 import type { CellValue } from '../../../types.ts'
-import type { Work } from '../environment.ts'
 import {
   type ColumnType,
   type QueryColumn,
@@ -9,7 +8,8 @@ import {
   type QueryTable,
   type StepOf,
   type TextChange,
-} from '../records.ts'
+} from '../../../workbook/query-records.ts'
+import type { Work } from '../environment.ts'
 import { convert, isBlank, shower } from '../values.ts'
 import { eachRow, mapColumns, mapRows, placeOf, placesOf, retyped, uniqueName } from './table.ts'
 

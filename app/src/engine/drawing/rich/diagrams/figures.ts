@@ -1,5 +1,5 @@
 // Diagrams that are one figure: circles around a middle, overlapping circles, a square, a pyramid, a balance.
-import { whiteOn } from '../../../readable.ts'
+import { whiteOn } from '../../../styles/readable.ts'
 import { type Corner, circle } from '../paths.ts'
 import { fitText } from './fit-text.ts'
 import type { PaintLayout } from './lists.ts'

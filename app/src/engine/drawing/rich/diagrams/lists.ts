@@ -1,5 +1,5 @@
 // Diagrams that are lists, steps and trees: entries beside or below each other.
-import { whiteOn } from '../../../readable.ts'
+import { whiteOn } from '../../../styles/readable.ts'
 import type { Corner } from '../paths.ts'
 import { MIDDLE } from '../target.ts'
 import { type DiagramNode, treesOf } from './outline.ts'

@@ -1,6 +1,6 @@
 // What all layouts of diagrams draw with. Words are kept back until all shapes are there: nothing may cover them.
 import { mix } from '../../../core/colors.ts'
-import { contrast, whiteOn } from '../../../readable.ts'
+import { contrast, whiteOn } from '../../../styles/readable.ts'
 import type { Corner } from '../paths.ts'
 import { circle, polygon, polyline, roundRect } from '../paths.ts'
 import type { Target } from '../target.ts'

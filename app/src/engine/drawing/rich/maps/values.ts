@@ -1,7 +1,7 @@
 // Reads the names and values that a map shows from their cells.
 import { isErr } from '../../../core/index.ts'
+import { parseMapRef } from '../../../workbook/map-reference.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { parseMapRef } from './reference.ts'
 
 /**
  * The rows of a map's cells: names in the first column, values in the next. `home` is the sheet that the map lies on.

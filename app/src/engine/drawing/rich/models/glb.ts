@@ -1,7 +1,7 @@
 // Models as the web uses them: a scene of parts, each with its place, over one block of numbers. The file says itself
 // how far its parts go, so everything is checked against the bytes that are there.
 import { viewOf } from '../../../core/bytes.ts'
-import { utf8Text } from '../../../files/platform.ts'
+import { utf8Text } from '../../../core/platform.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { type Matrix, placing, STILL, times } from './matrix.ts'
 import { checkCount, finish, type Model, type Rgb } from './model.ts'

@@ -1,5 +1,5 @@
 // Reads files with 3D models.
-import { utf8Text } from '../../../files/platform.ts'
+import { utf8Text } from '../../../core/platform.ts'
 import { glb } from './glb.ts'
 import type { Model } from './model.ts'
 import { obj } from './obj.ts'

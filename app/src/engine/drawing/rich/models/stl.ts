@@ -1,6 +1,6 @@
 // Models as 3D printers get them: a list of triangles, in bytes or as text.
 import { viewOf } from '../../../core/bytes.ts'
-import { utf8Text } from '../../../files/platform.ts'
+import { utf8Text } from '../../../core/platform.ts'
 import { checkCount, finish, type Model, swapYZ } from './model.ts'
 
 /** Bytes before the first triangle, and of each. */

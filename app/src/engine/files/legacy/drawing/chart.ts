@@ -8,7 +8,7 @@ import type {
   ChartType,
   LegendPlace,
 } from '../../../drawing/records.ts'
-import { textOn } from '../../../readable.ts'
+import { textOn } from '../../../styles/readable.ts'
 import type { ReadChart } from '../../package/drawing/chart-read.ts'
 import { type NamedRef, parseRef } from '../../package/drawing/chart-references.ts'
 import { type Fields, RecordWalk } from '../records.ts'

@@ -1,9 +1,9 @@
 // Controls of the newer kind, which have a part each that names their class.
 
+import { kid, parse, type XmlNode } from '../../../core/xml.ts'
 import type { SheetPlaces } from '../../../drawing/places.ts'
 import { withValue } from '../../../macros/project/control-values.ts'
 import { readOcxData } from '../../../macros/project/form-controls.ts'
-import { kid, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetReading } from '../features.ts'
 import { placedChart } from './anchors.ts'
 import type { ControlObject, ControlRecord } from './control-shapes.ts'

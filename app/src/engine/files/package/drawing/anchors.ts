@@ -2,12 +2,12 @@
 // corner and the size.
 
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { kid, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { type Anchored, frameOf, isSideways } from '../../../drawing/covered.ts'
 import { boxOf, cover, isHidden } from '../../../drawing/follow-cells.ts'
 import { anchorIn, type Places, type SheetPlaces } from '../../../drawing/places.ts'
 import type { CellPlacement, CellSpan, Chart, DrawingObject } from '../../../drawing/records.ts'
 import type { Anchor } from '../../../types.ts'
-import { kid, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { isOff } from '../reading.ts'
 import type { Transform } from './read-objects.ts'
 import { EMU, emu, pixelsIn } from './units.ts'

@@ -1,7 +1,8 @@
 // What is fixed about the axes of a chart in a package: ends, steps, direction, scale and number format.
+
+import { kid, kids, tag, type XmlNode } from '../../../core/xml.ts'
 import { type AxisName, type AxisRules, hasAxisRules } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartAxis, ChartType } from '../../../drawing/records.ts'
-import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { numberOf, val, valOf } from './chart-parts.ts'
 

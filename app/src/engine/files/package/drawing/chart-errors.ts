@@ -1,8 +1,9 @@
 // The error bars of a chart's series in a package.
+
+import { kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { canHaveErrorBars, errorBarsOf } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartErrorBars, ChartSeries, ErrorAmount } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
-import { kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { numberOf, solid, val, valOf } from './chart-parts.ts'
 import { parseRef } from './chart-references.ts'

@@ -1,7 +1,8 @@
 // The labels beside the points of a chart in a package: whether there are any, and what they say.
+
+import { esc, kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { isPie, type LabelRules, labelRules } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartLabelText, ChartSeries, LabelPart } from '../../../drawing/records.ts'
-import { esc, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { isOff, isOn } from '../reading.ts'
 import { allText, val, valOf } from './chart-parts.ts'
 import { findDeep } from './units.ts'

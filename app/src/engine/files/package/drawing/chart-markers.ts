@@ -1,6 +1,7 @@
 // How the points of a series are marked.
+
+import { kid, type XmlNode } from '../../../core/xml.ts'
 import type { ChartSeries, MarkerShape } from '../../../drawing/records.ts'
-import { kid, type XmlNode } from '../../../xml.ts'
 import { numberOf, val, valOf } from './chart-parts.ts'
 import { EMU } from './units.ts'
 

@@ -1,10 +1,10 @@
 // What charts have besides their series: it comes back from a package as it was.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { parse } from '../../../core/xml.ts'
 import { newChart, seriesFromRange } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
-import { parse } from '../../../xml.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 import { readChart } from './chart-read.ts'
 

@@ -1,5 +1,5 @@
 // Small pieces that both kinds of chart parts are made of, and what reads them.
-import { kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
+import { kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { type NamedRef, parseRef } from './chart-references.ts'
 import { findDeep, hex6 } from './units.ts'
 

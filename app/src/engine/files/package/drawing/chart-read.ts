@@ -1,8 +1,8 @@
 // Ordinary charts of a package as the program's charts. Other kinds become the nearest one, and the person is told.
 import { mix } from '../../../core/colors.ts'
+import { kid, kids, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { Chart, ChartSeries, ChartType, LegendPlace, OwnValues } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
-import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
 import { isOff, isOn } from '../reading.ts'
 import { axisIds, otherAxes, readAxes } from './chart-axes.ts'
 import { readErrorBars } from './chart-errors.ts'

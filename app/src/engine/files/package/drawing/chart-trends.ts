@@ -1,7 +1,8 @@
 // The trend lines of a chart's series in a package.
+
+import { esc, kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { canHaveTrends, trendsOf } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries, ChartTrend, TrendKind } from '../../../drawing/records.ts'
-import { esc, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { numberOf, solid, val, valOf } from './chart-parts.ts'
 

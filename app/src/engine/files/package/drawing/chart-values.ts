@@ -1,6 +1,7 @@
 // Numbers and names that stand in the part of a chart itself: for want of cells, or because those lie elsewhere.
+
+import { esc, kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { OwnValues } from '../../../drawing/records.ts'
-import { esc, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { val } from './chart-parts.ts'
 import { findDeep } from './units.ts'
 

@@ -1,9 +1,10 @@
 // Ordinary charts as parts of a package, with the values that their cells have now.
+
+import { esc, HDR, tag } from '../../../core/xml.ts'
 import { type AxisRules, axesOf, FREE_AXIS } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { esc, HDR, tag } from '../../../xml.ts'
 import { A, C, R } from '../namespaces.ts'
 import { numbersOf, textsOf } from '../values.ts'
 import { formatXml, scalingXml, stepXml } from './chart-axes.ts'

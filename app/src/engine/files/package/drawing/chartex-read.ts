@@ -1,6 +1,7 @@
 // Charts of the newer kind in a package as the program's charts.
+
+import { kid, kids, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace } from '../../../drawing/records.ts'
-import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
 import { srgb, titleIn } from './chart-parts.ts'
 import type { ReadChart } from './chart-read.ts'
 import { type NamedRef, parseRef } from './chart-references.ts'

@@ -1,9 +1,10 @@
 // Charts of the newer kind as parts of a package: histograms, boxes, waterfalls, funnels, and charts of trees.
+
+import { esc, HDR, tag } from '../../../core/xml.ts'
 import { isTotal } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { esc, HDR, tag } from '../../../xml.ts'
 import { A, CX } from '../namespaces.ts'
 import { numbersOf, textsOf } from '../values.ts'
 import { solid } from './chart-parts.ts'

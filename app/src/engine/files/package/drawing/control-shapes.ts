@@ -1,9 +1,9 @@
 // Form controls in a sheet's drawing of the older format, where other programs keep them.
 
+import { esc, kid, parse, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { ControlObject, SheetControl } from '../../../drawing/controls.ts'
 import type { Places, SheetPlaces } from '../../../drawing/places.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
-import { esc, kid, parse, textOf, type XmlNode } from '../../../xml.ts'
 
 export type { ControlObject, SheetControl as ControlRecord } from '../../../drawing/controls.ts'
 

@@ -1,5 +1,6 @@
 // The drawing part of a sheet: its charts, shapes, pictures and ink in one order, each tied to cells.
 
+import { HDR, kid, parse, tag, type XmlNode } from '../../../core/xml.ts'
 import { controlsAmong } from '../../../data/pivot/filter.ts'
 import { findPivot } from '../../../data/pivot/lifecycle.ts'
 import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
@@ -15,7 +16,6 @@ import type { SheetRef } from '../../../types.ts'
 import { isChartSheet, type KeptObject } from '../../../workbook/kept.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { HDR, kid, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keptChart } from '../kept/chart.ts'
 import { editedObject, keptObject, numbersIn, placedAt, renumbered, withCells } from '../kept/object.ts'

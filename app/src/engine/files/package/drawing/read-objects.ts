@@ -1,5 +1,7 @@
 // Shapes, pictures and groups of a file as the program's drawing objects. What has no counterpart becomes the
 // nearest thing, and the person is told once.
+
+import { kid, kids, type XmlNode } from '../../../core/xml.ts'
 import type {
   DrawingObject,
   LineDash,
@@ -11,7 +13,6 @@ import type {
 import { KEEPS_SHAPE } from '../../../drawing/rich/payload.ts'
 import { ALL_SHAPES, isLine, PHOTO_FILL } from '../../../drawing/shape/index.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
-import { kid, kids, type XmlNode } from '../../../xml.ts'
 import { pictureUrl } from '../pictures.ts'
 import type { PackageReading, Relationships } from '../reading.ts'
 import { isOn } from '../reading.ts'

@@ -1,7 +1,8 @@
 // The text of a shape in a file, as the program has it: one look for the whole text, taken from its first part.
+
+import { kid, kids, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { ShapeFont, ShapeObject } from '../../../drawing/records.ts'
 import { automaticTextColor, fontSaid, WORDART, type WordArt } from '../../../drawing/shape/index.ts'
-import { kid, kids, textOf, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { colorOf } from './units.ts'
 

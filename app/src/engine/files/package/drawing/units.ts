@@ -1,6 +1,6 @@
 // Measures and colours of drawings in files.
 import { colorFrom, hex } from '../../../core/colors.ts'
-import { kid, kids, type XmlNode } from '../../../xml.ts'
+import { kid, kids, type XmlNode } from '../../../core/xml.ts'
 
 /** File units to a pixel, and to a point. */
 export const EMU = 9525

@@ -1,4 +1,6 @@
 // Shapes, pictures, icons, groups and ink as elements of a drawing part.
+
+import { esc, tag, type XmlAttributes } from '../../../core/xml.ts'
 import { inkToInkml } from '../../../drawing/ink/inkml.ts'
 import type {
   DrawingObject,
@@ -15,7 +17,6 @@ import { cropOf } from '../../../drawing/shape/crop.ts'
 import { isLine, photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
-import { esc, tag, type XmlAttributes } from '../../../xml.ts'
 import { MC, R } from '../namespaces.ts'
 import { mediaOf } from '../pictures.ts'
 import type { Media } from '../writing.ts'

@@ -1,7 +1,8 @@
 // The text of a shape as files keep it: paragraphs of runs, each with its whole look.
+
+import { esc, tag } from '../../../core/xml.ts'
 import type { ShapeFont, ShapeObject } from '../../../drawing/records.ts'
 import { automaticTextColor, fontsOfLines, type WordArt, wordArtOf } from '../../../drawing/shape/index.ts'
-import { esc, tag } from '../../../xml.ts'
 import { solid } from './chart-parts.ts'
 import { EMU_POINT, hex6 } from './units.ts'
 

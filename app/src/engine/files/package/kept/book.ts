@@ -1,12 +1,12 @@
 // Parts that belong to the workbook as a whole and that no feature reads: other workbooks that formulas refer to,
 // connections, queries, items of other programs.
 
+import { escAttribute, HDR, kid, kids, parse, tag, type XmlNode } from '../../../core/xml.ts'
 import type { Chart } from '../../../drawing/records.ts'
-import { themeXml } from '../../../themes.ts'
+import { themeXml } from '../../../styles/themes.ts'
 import type { KeptBook, KeptPart, KeptRelationship } from '../../../workbook/kept.ts'
 import type { LinkRecord } from '../../../workbook/records.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { escAttribute, HDR, kid, kids, parse, tag, type XmlNode } from '../../../xml.ts'
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { MAIN, R } from '../namespaces.ts'
 import { isOwnItem } from '../own-items.ts'

@@ -1,16 +1,17 @@
 // Charts as their files have them. The program draws what it knows of a chart and keeps its part beside that: while
 // nobody edits the chart the part goes back with all that it says, and only its references and the values saved
 // beside them are brought up to date.
-import type { Pivot } from '../../../data/pivot/records.ts'
+
+import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { CX_TYPES } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
 import { isKeptChart, type KeptChart, type KeptPart } from '../../../workbook/kept.ts'
+import type { Pivot } from '../../../workbook/pivot-records.ts'
 import { copyOf, isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { isOff } from '../reading.ts'

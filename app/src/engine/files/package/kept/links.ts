@@ -1,13 +1,13 @@
 // What a file remembers of another workbook whose cells it reads: other programs calculate with these values until they
 // are asked to look there again.
 import { addr, isErr, parseAddr } from '../../../core/index.ts'
+import { utf8Text } from '../../../core/platform.ts'
+import { escText, tag } from '../../../core/xml.ts'
 import type { CellValue } from '../../../types.ts'
 import type { KeptPart } from '../../../workbook/kept.ts'
 import type { LinkRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { escText, tag } from '../../../xml.ts'
-import { utf8Text } from '../../platform.ts'
 import { inflateRaw } from '../zip.ts'
 
 const SHEET = /(<sheetData sheetId="(\d+)"(?:\s[^>]*)?(?<!\/)>)(.*?)(?=<\/sheetData>)/gs

@@ -1,6 +1,6 @@
 // The part that says what cells have besides their values. Excel notes there which formulas spill, and which cells
 // hold a picture or a record of a data type: programs that don't know these see an error, and so does this one.
-import { HDR, kid, kids, parse, tag, type XmlNode } from '../../../xml.ts'
+import { HDR, kid, kids, parse, tag, type XmlNode } from '../../../core/xml.ts'
 import { insideOf, TextEdits } from './text.ts'
 
 const DYNAMIC = 'XLDAPR'

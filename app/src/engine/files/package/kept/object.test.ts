@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { withCellText } from '../../../drawing/cell-text.ts'
 import type { ShapeObject } from '../../../drawing/records.ts'
 import { fontsOfLines, photoOf } from '../../../drawing/shape/index.ts'
 import { objectsOf } from '../../../drawing/shape/order.ts'
 import { Workbook } from '../../../index.ts'
+import { withCellText } from '../../../workbook/cell-text.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 import { saidBy } from './said.ts'
 

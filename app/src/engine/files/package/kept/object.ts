@@ -1,13 +1,14 @@
 // Shapes, pictures and groups as their drawing had them, and whatever else stood there. An element goes back as it was
 // read while nobody edits the object that was made of it; only its place and the numbers in it are brought up to date.
-import { cellShapes, cellText } from '../../../drawing/cell-text.ts'
+
+import { esc, escAttribute, parse, type XmlNode } from '../../../core/xml.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
 import { photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
+import { cellShapes, cellText } from '../../../workbook/cell-text.ts'
 import { isKeptObject, type KeptObject } from '../../../workbook/kept.ts'
 import { copyOf } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { esc, escAttribute, parse, type XmlNode } from '../../../xml.ts'
 import { refText, sheetOfRef } from '../drawing/chart-references.ts'
 import { EMU, emu, findDeep } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'

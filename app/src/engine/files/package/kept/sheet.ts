@@ -1,10 +1,10 @@
 // Elements of a worksheet that no feature reads: they go back with the parts that they refer to, and the areas that
 // they name follow their cells.
 import { KEY } from '../../../core/index.ts'
+import { escAttribute, kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
 import type { Rect } from '../../../types.ts'
 import type { KeptSheet, KeptSheetElement } from '../../../workbook/kept.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
-import { escAttribute, kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import type { SheetElement, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 import { keptNote } from '../sheet/notes.ts'

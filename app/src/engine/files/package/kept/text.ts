@@ -1,6 +1,6 @@
 // Texts of parts and elements that are carried as they were read: cut out with the namespaces that they need, and
 // changed in single places.
-import { tagEnd, type XmlNode } from '../../../xml.ts'
+import { tagEnd, type XmlNode } from '../../../core/xml.ts'
 
 /** Changes of single places in a text, given in any order. */
 export class TextEdits {

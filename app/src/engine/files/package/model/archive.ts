@@ -1,7 +1,8 @@
 // The archive of files that a workbook's data model is in other programs: a backup of a small database. Its start names
 // a directory of the stored bytes, whose last entry is the log that gives the files their names.
-import { unescapeXml } from '../../../xml.ts'
-import { codePageText, utf8Text } from '../../platform.ts'
+
+import { codePageText, utf8Text } from '../../../core/platform.ts'
+import { unescapeXml } from '../../../core/xml.ts'
 
 /** Why a data model can't be read, as a sentence for the user. */
 export class ModelError extends Error {}

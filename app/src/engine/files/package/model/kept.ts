@@ -1,16 +1,16 @@
 // Whether the data model of another program can go back into a package as it came, and with it the pivot tables that
 // read it. Sheets that opening has made of its tables are left out then: opening makes them again.
 import { isErr } from '../../../core/index.ts'
-import type { DataModel } from '../../../data/model/record.ts'
+import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
 import { someNode } from '../../../parser/index.ts'
 import type { Node } from '../../../types.ts'
 import { StyleTable } from '../../../workbook/field.ts'
 import type { KeptModel, MadeSheet } from '../../../workbook/kept-model.ts'
+import type { DataModel } from '../../../workbook/model-record.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { saveFields } from '../../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { keepPart } from '../kept/parts.ts'
 import { cutOut, namespacesAt, TextEdits } from '../kept/text.ts'
 import { type BookReading, isOn, relationshipOf } from '../reading.ts'

@@ -1,5 +1,5 @@
 // Builds data models as other programs store them, for tests.
-import { utf8Bytes } from '../../platform.ts'
+import { utf8Bytes } from '../../../core/platform.ts'
 
 export interface FixtureColumn {
   name: string

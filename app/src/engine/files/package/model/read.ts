@@ -1,7 +1,8 @@
 // Reads the data model that other programs put into a workbook: its tables with all their values, relationships,
 // measures and hierarchies. XML files of the archive describe it.
+
+import { kid, kids, parse, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { DaxValue } from '../../../data/model/index.ts'
-import { kid, kids, parse, textOf, type XmlNode } from '../../../xml.ts'
 import { type Archive, abfFiles, fileText, MISSING, ModelError } from './archive.ts'
 import { type Dictionary, decodeDictionary, decodeIdf, type Segment } from './column-data.ts'
 

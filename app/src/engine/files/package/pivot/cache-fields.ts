@@ -1,7 +1,8 @@
 // The fields of a pivot table's cache: what their items are, and how a file groups them.
+
+import { kid, unx, type XmlNode } from '../../../core/xml.ts'
 import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { CellValue } from '../../../types.ts'
-import { kid, unx, type XmlNode } from '../../../xml.ts'
 import { isOff, isOn } from '../reading.ts'
 import { fromIsoDate } from './dates.ts'
 

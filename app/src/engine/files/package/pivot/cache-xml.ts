@@ -1,7 +1,8 @@
 // The cache of a pivot table: what its source holds, for programs that show the table before they read the source.
+
+import { esc, HDR, markedText, tag } from '../../../core/xml.ts'
 import type { PivotSource } from '../../../data/pivot/index.ts'
 import type { CellValue } from '../../../types.ts'
-import { esc, HDR, markedText, tag } from '../../../xml.ts'
 import { MAIN, R, X14 } from '../namespaces.ts'
 import { encodeRange } from '../references.ts'
 import { isoDate, numText } from './dates.ts'

@@ -2,8 +2,8 @@
 // looks. Programs that know neither show a plain rectangle with a notice.
 
 import { serialToDate } from '../../../core/index.ts'
+import { HDR, markedText, tag } from '../../../core/xml.ts'
 import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
-import { HDR, markedText, tag } from '../../../xml.ts'
 import { emu } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
 import { MAIN, MC, X14, X15 } from '../namespaces.ts'

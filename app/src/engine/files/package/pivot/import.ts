@@ -1,11 +1,11 @@
 // Makes the pivot tables, slicers and timelines of an opened package, once its cells are there: each needs the others
 // and the values that it filters.
 import { foldCase } from '../../../core/index.ts'
+import { parse, unx, type XmlNode } from '../../../core/xml.ts'
 import { hiddenOf, type PivotSrc, type Slicer, type Timeline } from '../../../data/pivot/index.ts'
 import type { KeptPivot } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { parse, unx, type XmlNode } from '../../../xml.ts'
 import type { SlicerAnchor } from '../drawing/index.ts'
 import { type BookReading, isOn, relationshipOf, type SheetExtras } from '../reading.ts'
 import { dressOf, keptPivotOf, PivotKeeper } from './keep.ts'

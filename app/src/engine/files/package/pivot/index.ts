@@ -1,8 +1,8 @@
 // Pivot tables, slicers and timelines in packages. Their parts are planned before any sheet is written, since cells,
 // drawings and the workbook part depend on them.
 import { EPOCH, MS_DAY } from '../../../core/index.ts'
+import { tag } from '../../../core/xml.ts'
 import type { Slicer, Timeline } from '../../../data/pivot/index.ts'
-import { tag } from '../../../xml.ts'
 import type { BookFeature, PackageWriting, SheetFeature, SheetWriting } from '../features.ts'
 import { X14, X15 } from '../namespaces.ts'
 import { RelationshipList, relativeTo } from '../relationships.ts'

@@ -1,4 +1,6 @@
 // Takes the definitions of pivot tables and their caches along as they are, for saving them again.
+
+import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
 import type { PivotSrc } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
 import {
@@ -9,7 +11,6 @@ import {
   type PivotDress,
 } from '../../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { keepPart } from '../kept/parts.ts'
 import type { BookReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'

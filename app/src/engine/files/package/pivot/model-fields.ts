@@ -1,10 +1,10 @@
 // Pivot tables of other programs over the data model. Everything there has a name of bracketed parts, which turn into
 // tables, columns and measures of the workbook's own model.
 import { foldCase, numToText, serialToDate } from '../../../core/index.ts'
+import { kid, kids, parse, unx, type XmlNode } from '../../../core/xml.ts'
 import { type DaxNode, type DaxValue, modelFor, parseDax } from '../../../data/model/index.ts'
 import { fieldItems, labeler, type PivotHead, type PivotValue, sourceHead } from '../../../data/pivot/index.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { kid, kids, parse, unx, type XmlNode } from '../../../xml.ts'
 import type { FileModel } from '../model/index.ts'
 import { type BookReading, isOn, relationshipOf } from '../reading.ts'
 import { type CacheField, cacheField } from './cache-fields.ts'

@@ -1,6 +1,7 @@
 // Writes pivot tables back as they were read: with names, places and numbers as they are in the new file.
 import { foldCase } from '../../../core/index.ts'
 import { inApostrophes } from '../../../core/texts.ts'
+import { esc, kid, kids, markedText, parse, tag, tagEnd, unx, type XmlNode } from '../../../core/xml.ts'
 import {
   controlsAmong,
   type Pivot,
@@ -13,7 +14,6 @@ import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Rect } from '../../../types.ts'
 import { cellsDigest, type KeptCache, type KeptNumbers, type KeptTable } from '../../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { esc, kid, kids, markedText, parse, tag, tagEnd, unx, type XmlNode } from '../../../xml.ts'
 import { TextEdits } from '../kept/text.ts'
 import { encodeRange } from '../references.ts'
 import { RelationshipList, relativeTo } from '../relationships.ts'

@@ -1,6 +1,7 @@
 // Reads the parts of slicers and timelines.
+
+import { kid, kids, parse, unx, type XmlNode } from '../../../core/xml.ts'
 import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
-import { kid, kids, parse, unx, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { levelOf } from './control-xml.ts'
 import { fromIsoDate } from './dates.ts'

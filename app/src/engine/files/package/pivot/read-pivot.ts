@@ -1,4 +1,6 @@
 // Reads pivot tables of other programs. One that the program can't build again is refused with the reason for it.
+
+import { kid, kids, parse, unx, type XmlNode } from '../../../core/xml.ts'
 import {
   type FieldSort,
   fieldCaption,
@@ -12,7 +14,6 @@ import {
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { kid, kids, parse, unx, type XmlNode } from '../../../xml.ts'
 import { isOff, isOn } from '../reading.ts'
 import { decodeRange, nameRange } from '../references.ts'
 import { type CacheField, cacheField, namedAsSource } from './cache-fields.ts'

@@ -1,5 +1,6 @@
 // The part that says how a pivot table is laid out.
 import { foldCase } from '../../../core/index.ts'
+import { HDR, markedText, tag } from '../../../core/xml.ts'
 import {
   groupOf,
   itemNameOf,
@@ -11,7 +12,6 @@ import {
   valueFormat,
 } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
-import { HDR, markedText, tag } from '../../../xml.ts'
 import { MAIN, X15 } from '../namespaces.ts'
 import { encodeRange } from '../references.ts'
 import { isHidden, type PivotField } from './fields.ts'

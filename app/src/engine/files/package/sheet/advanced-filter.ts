@@ -1,5 +1,5 @@
 // The advanced filter of a sheet. Files say only that rows are filtered; names tell the list and the criteria.
-import { escText, kid, tag } from '../../../xml.ts'
+import { escText, kid, tag } from '../../../core/xml.ts'
 import { LOSSES } from '../../losses.ts'
 import type { SheetFeature } from '../features.ts'
 import { isOn } from '../reading.ts'

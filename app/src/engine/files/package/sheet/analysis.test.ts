@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { fillDataTable } from '../../../analysis/what-if/data-tables.ts'
 import { refilter } from '../../../edit/filter/refilter.ts'
 import { Workbook } from '../../../index.ts'
-import { changeLevels, foldOutline, outlineGroups } from '../../../outline.ts'
+import { changeLevels, foldOutline, outlineGroups } from '../../../workbook/outline.ts'
 import { lossesOf } from '../../losses.ts'
 import { openRows, reopened, savedParts } from '../package-fixture.ts'
 

@@ -1,5 +1,5 @@
 // The picture behind a sheet's cells.
-import { kid, tag } from '../../../xml.ts'
+import { kid, tag } from '../../../core/xml.ts'
 import type { SheetFeature } from '../features.ts'
 import { mediaOf, pictureUrl } from '../pictures.ts'
 

@@ -1,11 +1,11 @@
 // Writes the rows of a worksheet: stored cells, the values of spilled arrays, and rows that have a size
 // or format of their own, in the order of the sheet.
 import { addr, isErr, KC, KR, type XLError } from '../../../core/index.ts'
+import { escInside } from '../../../core/xml.ts'
 import type { CellValue, Rect, Style } from '../../../types.ts'
 import type { Cell } from '../../../workbook/cell.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { internStyle } from '../../../workbook/style.ts'
-import { escInside } from '../../../xml.ts'
 import { ByteText } from '../byte-text.ts'
 import { fileFormula, fitsFile, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'

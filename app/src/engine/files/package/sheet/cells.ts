@@ -1,6 +1,7 @@
 // Reads the cells of a worksheet into the sheet's record: values, formats, and formulas as people see
 // them, with the results that the file saved.
 import { areaOf, dateToSerial, ERROR_CODES, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { unx } from '../../../core/xml.ts'
 import { isKept, keep, keptFormula, mapSrefs, print, shiftAst } from '../../../parser/index.ts'
 import { hasSref, inTable } from '../../../tables/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../../types.ts'
@@ -8,7 +9,6 @@ import { CellBlock, ReadFormula } from '../../../workbook/cell-block.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
 import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
-import { unx } from '../../../xml.ts'
 import { isIncalculable, legacyIntersect, type NameLookup, parseLinkedFormula, withPrefixes } from '../formula.ts'
 import { isOn, type PackageReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'

@@ -1,6 +1,6 @@
 // Chart sheets: a chart as large as a sheet. Here it lies on a sheet without cells; as long as nothing else is put
 // there, it is written as a chart sheet again.
-import { parse, tag } from '../../../xml.ts'
+import { parse, tag } from '../../../core/xml.ts'
 import { drawing } from '../drawing/index.ts'
 import { R } from '../namespaces.ts'
 import type { PackageReading, SheetExtras } from '../reading.ts'

@@ -1,10 +1,10 @@
 // Controls on sheets. Form controls stand in the drawing of the older format; those of the newer kind have a part each,
 // which goes back as it came. What the program itself keeps of them is in an item of its own.
 
+import { kid, tag, type XmlNode } from '../../../core/xml.ts'
 import { placesIn, placesOf } from '../../../drawing/places.ts'
 import { isKeptElement, type KeptElement, type KeptPart } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
-import { kid, tag, type XmlNode } from '../../../xml.ts'
 import { changedBytes, controlElements, readActiveX } from '../drawing/activex.ts'
 import {
   anchorOf,

@@ -1,9 +1,9 @@
 // What-if tables. The program keeps the whole table with its input cells; files write a formula into the first of the
 // results, which names the area of the results.
 import { addr, KEY } from '../../../core/index.ts'
+import { tag } from '../../../core/xml.ts'
 import type { DataTable } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { tag } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import { decodeRange, decodeRef, encodeRange } from '../references.ts'
 

@@ -1,10 +1,11 @@
 // Documents of other programs that stand on a sheet: here they are frames that can be moved, and go back with all
 // that their file has of them. Their places are in the drawing of the older format, among the boxes of notes.
+
+import { kid, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { placesIn, placesOf } from '../../../drawing/places.ts'
 import { isKeptElement, type KeptElement } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { kid, parse, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { anchorOf, isControl, placeOf } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement } from '../kept/parts.ts'

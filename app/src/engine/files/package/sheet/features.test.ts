@@ -2,9 +2,9 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KEY } from '../../../core/index.ts'
 import { Workbook, type WorkbookData } from '../../../index.ts'
+import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
 import { firstSelection, savedSelection } from '../../../workbook/selection.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
-import { hfFrom, hfTo } from './print.ts'
 
 const sheetOf = (record: WorkbookData): object => {
   const { uid, cells, styles, condFormats, ...rest } = record.sheets[0]!

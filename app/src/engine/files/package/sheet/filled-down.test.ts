@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { esc } from '../../../core/xml.ts'
 import { ReadFormula } from '../../../workbook/cell-block.ts'
-import { esc } from '../../../xml.ts'
 import { FilledDown } from './filled-down.ts'
 
 const FORMULA = new ReadFormula(4, { t: 'num', v: 0 })

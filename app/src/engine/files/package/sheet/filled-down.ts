@@ -1,9 +1,9 @@
 // Formulas that were filled down a column. Most formulas of large files say what the one above them says, with row
 // numbers that are one higher: to see that takes far less than to parse them.
 import { MAX_ROWS } from '../../../core/index.ts'
+import { esc, escInside } from '../../../core/xml.ts'
 import { isDigit } from '../../../parser/characters.ts'
 import type { ReadFormula } from '../../../workbook/cell-block.ts'
-import { esc, escInside } from '../../../xml.ts'
 
 /** Texts, names of sheets, words with their "$", and single signs. */
 const TOKENS = /"(?:[^"]|"")*"|'(?:[^']|'')*'|[\w$.]+|[\s\S]/g

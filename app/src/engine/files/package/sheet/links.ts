@@ -1,7 +1,7 @@
 // Hyperlinks of cells: to places in the workbook ("#Sheet2!A1") and to addresses outside.
 import { areaOf, KC, KEY, KR } from '../../../core/index.ts'
+import { escAttribute, kid, kids, tag, type XmlNode } from '../../../core/xml.ts'
 import type { Rect } from '../../../types.ts'
-import { escAttribute, kid, kids, tag, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf } from '../kept/sheet.ts'
 import type { Relationships } from '../reading.ts'

@@ -1,6 +1,6 @@
 // Merged cells.
 import { areaOf } from '../../../core/rects.ts'
-import { kid, kids, tag } from '../../../xml.ts'
+import { kid, kids, tag } from '../../../core/xml.ts'
 import type { SheetFeature } from '../features.ts'
 import { decodeRange, encodeRange } from '../references.ts'
 

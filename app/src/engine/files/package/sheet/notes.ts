@@ -1,10 +1,10 @@
 // Notes of cells. Files hold each twice: its text in a part of its own, and its box in a drawing of an older
 // format, which form controls share.
 import { addr, KC, KEY, KR, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { escText, HDR, kid, kids, parse, tag, textOf, unx } from '../../../core/xml.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { CellNote } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { escText, HDR, kid, kids, parse, tag, textOf, unx } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { saidBy } from '../kept/said.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'

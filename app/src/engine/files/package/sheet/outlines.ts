@@ -1,6 +1,6 @@
 // Groups of rows and columns. Some programs hide what a group folds, and leave out the mark that says so.
 import { targetsOf } from '../../../edit/filter/rows.ts'
-import { type OutlineAxis, type OutlineGroup, outlineGroups } from '../../../outline.ts'
+import { type OutlineAxis, type OutlineGroup, outlineGroups } from '../../../workbook/outline.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { BookFeature } from '../features.ts'
 

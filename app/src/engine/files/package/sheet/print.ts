@@ -2,59 +2,20 @@
 // elements.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { inApostrophes } from '../../../core/texts.ts'
+import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../core/xml.ts'
+import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
+import { PAPER2 } from '../../../pages/paper.ts'
 import { chosenAreas, PRINT_AREAS } from '../../../pages/printed-area.ts'
 import type { Rect } from '../../../types.ts'
 import { PAGE_DEFAULTS, type PageSetup, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
-import { escText, kid, kids, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf, keptXml, pageSaid, setupBefore, textsSaid } from '../kept/sheet.ts'
 import { isOn } from '../reading.ts'
 import { absoluteArea, decodeRange, splitAreas, splitSheet } from '../references.ts'
 
-/** Papers by their number in files. */
-export const PAPER2: ReadonlyMap<number, string> = new Map([
-  [1, 'Letter'],
-  [3, 'Tabloid'],
-  [5, 'Legal'],
-  [7, 'Executive'],
-  [8, 'A3'],
-  [9, 'A4'],
-  [11, 'A5'],
-  [13, 'B5'],
-])
 const PAPER_ID: ReadonlyMap<string, number> = new Map([...PAPER2].map(([id, name]) => [name, id]))
-
-/** Fields in headers and footers: as files write them, and as people do. */
-const FIELDS = [
-  ['P', 'Page'],
-  ['N', 'Pages'],
-  ['D', 'Date'],
-  ['T', 'Time'],
-  ['F', 'File'],
-  ['A', 'Sheet'],
-] as const
-const FIELD_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [code, `&[${name}]`]))
-const CODE_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [`&[${name}]`, `&${code}`]))
-
-/** A header or footer of a file: its one text, or "left|center|right". Fonts, colours, pictures and folders are left out. */
-export function hfFrom(text: string): string {
-  const parts = ['', '', '']
-  let at = 1
-  for (const [piece] of text.matchAll(/&&|&"[^"]*"|&\d+|&K(?:[\dA-F]{6}|\d\d[+-]\d{3})|&[A-Z]|[^&]+|&/gi)) {
-    const code = piece.length === 2 && piece.startsWith('&') && piece !== '&&' ? piece[1]!.toUpperCase() : ''
-    if ('LCR'.includes(code) && code) at = 'LCR'.indexOf(code)
-    else if (piece === '&&') parts[at] += '&'
-    else if (FIELD_OF.has(code)) parts[at] += FIELD_OF.get(code)
-    else if (!/^&(?:"|\d|K.|[BIUSEXYOHGZ]$)/.test(piece)) parts[at] += piece
-  }
-  return parts[0] || parts[2] ? parts.join('|') : parts[1]!
-}
-
-/** One of the three texts as files write it. */
-export const sectionTo = (text: string): string =>
-  text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field) ?? field)
 
 /** Programs take longer headers and footers for damage. */
 const LONGEST_TEXT = 255
@@ -63,17 +24,6 @@ const ONLY_USUAL = 'Headers and footers of first or even pages were left out, be
 const CUT = 'Long headers and footers were cut: files hold 255 characters.'
 const fitting = (text: string): string =>
   text.length > LONGEST_TEXT ? text.slice(0, LONGEST_TEXT).replace(/&+$/, signs => signs.slice(signs.length % 2)) : text
-
-/** The same text as files write it. */
-export function hfTo(text: string): string {
-  if (text === '') return ''
-  if (!text.includes('|')) return `&C${sectionTo(text)}`
-  return text
-    .split('|')
-    .slice(0, 3)
-    .map((part, i) => (part ? `&${'LCR'[i]}${sectionTo(part)}` : ''))
-    .join('')
-}
 
 const MOST_PAGES = 32_767
 const pagesOf = (text: string | undefined): number | null =>

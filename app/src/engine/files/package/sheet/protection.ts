@@ -1,6 +1,7 @@
 // What a protected sheet still allows, its password's hash, and the ranges that anyone may edit.
+
+import { kid, kids, tag, type XmlAttributes, type XmlNode } from '../../../core/xml.ts'
 import type { AllowRange, SheetProtection } from '../../../workbook/records.ts'
-import { kid, kids, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature } from '../features.ts'
 import { keptXml } from '../kept/sheet.ts'
 import { isOn } from '../reading.ts'

@@ -1,9 +1,10 @@
 // Reads one worksheet part. Its rows may be a hundred megabytes: they are read a piece at a time, and
 // the rest of the part as one tree.
+
+import { xmlText } from '../../../core/platform.ts'
+import { kid, parse, readableXml } from '../../../core/xml.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import type { RowSet } from '../../../workbook/row-set.ts'
-import { kid, parse, readableXml } from '../../../xml.ts'
-import { xmlText } from '../../platform.ts'
 import { SHEET_FEATURES } from '../features.ts'
 import type { NameLookup } from '../formula.ts'
 import { isOn, type PackageReading, type SheetExtras } from '../reading.ts'

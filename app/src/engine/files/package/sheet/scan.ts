@@ -2,10 +2,10 @@
 // rows is read a few megabytes at a time. Cells as nearly every program writes them are read by faster code;
 // anything else in a row goes through the XML reader.
 import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { xmlText } from '../../../core/platform.ts'
+import { kid, kids, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../core/xml.ts'
 import { isDigit } from '../../../parser/characters.ts'
 import type { ReadFormula } from '../../../workbook/cell-block.ts'
-import { kid, kids, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../xml.ts'
-import { xmlText } from '../../platform.ts'
 import { stringOf } from '../strings.ts'
 
 /** A cell as the file has it. The same record is filled again for each cell. */

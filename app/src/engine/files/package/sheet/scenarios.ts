@@ -1,7 +1,7 @@
 // Scenarios of a sheet. Files hold at most 32 values for each, as texts, and no name twice.
 import { addr, numToText } from '../../../core/index.ts'
+import { kid, kids, tag } from '../../../core/xml.ts'
 import type { Scenario } from '../../../workbook/records.ts'
-import { kid, kids, tag } from '../../../xml.ts'
 import { LOSSES } from '../../losses.ts'
 import type { SheetFeature } from '../features.ts'
 import { decodeRef } from '../references.ts'

@@ -1,10 +1,10 @@
 // Columns and rows of a worksheet part: sizes, hidden ones, formats and outline levels. The file counts
 // widths in characters of 7 pixels and heights in points.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { kid, kids, tag, type XmlNode } from '../../../core/xml.ts'
 import type { ExactSizes } from '../../../workbook/kept.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../../../workbook/sheet.ts'
-import { kid, kids, tag, type XmlNode } from '../../../xml.ts'
 import { isOn } from '../reading.ts'
 import type { StylePools } from '../styles/pools.ts'
 

@@ -3,7 +3,7 @@
 import { modelOf } from '../../../analysis/solver/model.ts'
 import { solverToNames } from '../../../analysis/solver/names.ts'
 import { inApostrophes } from '../../../core/texts.ts'
-import { esc, tag } from '../../../xml.ts'
+import { esc, tag } from '../../../core/xml.ts'
 import type { SheetFeature } from '../features.ts'
 
 export const solver: SheetFeature = {

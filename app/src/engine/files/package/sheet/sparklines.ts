@@ -1,8 +1,8 @@
 // Sparklines. Files keep them in groups that share a look, in an extension.
 import { addr, quoteSheet } from '../../../core/index.ts'
+import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { Sparkline } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
-import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../xml.ts'
 import { sheetOfRef } from '../drawing/chart-references.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'

@@ -1,7 +1,8 @@
 // Tables that a query of another program fills. The query goes back with them, and knows which columns were added,
 // moved and deleted since: otherwise the next refresh would write over them.
+
+import { kid, kids, parse, tag, tagEnd, unx, type XmlNode } from '../../../core/xml.ts'
 import type { Table, TableQuery } from '../../../types.ts'
-import { kid, kids, parse, tag, tagEnd, unx, type XmlNode } from '../../../xml.ts'
 import type { PackageWriting, SheetReading } from '../features.ts'
 import { keepPart } from '../kept/parts.ts'
 import { insideOf, TextEdits } from '../kept/text.ts'

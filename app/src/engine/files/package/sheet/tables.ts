@@ -1,8 +1,20 @@
 // Tables. Each has a part of its own that describes it; what stands in it are cells of the sheet.
+
+import {
+  escText,
+  HDR,
+  kid,
+  kids,
+  markedText,
+  parse,
+  tag,
+  unx,
+  type XmlAttributes,
+  type XmlNode,
+} from '../../../core/xml.ts'
 import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Table, TableColumn, TableQuery } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { escText, HDR, kid, kids, markedText, parse, tag, unx, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml, sortFrom, sortStateXml, withoutButton } from '../filter-columns.ts'
 import { filterWriting } from '../filters.ts'

@@ -1,8 +1,8 @@
 // Conversations about cells. Files keep them beside the notes that stand for them in older programs, and only there
 // say who wrote what.
 import { KEY } from '../../../core/index.ts'
+import { kid, kids, parse, textOf, unx } from '../../../core/xml.ts'
 import type { CellNote } from '../../../workbook/records.ts'
-import { kid, kids, parse, textOf, unx } from '../../../xml.ts'
 import { relationshipOf, type SheetReading } from '../reading.ts'
 import { decodeRef } from '../references.ts'
 

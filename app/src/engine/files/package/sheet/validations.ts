@@ -1,11 +1,11 @@
 // Rules for what may be typed into cells.
 import { parseInput } from '../../../core/index.ts'
 import { inQuotes } from '../../../core/texts.ts'
+import { escText, kid, kids, markEscapes, tag, textOf, unx, type XmlNode } from '../../../core/xml.ts'
 import { moveNameAst } from '../../../parser/index.ts'
-import { mapValidationFormulas } from '../../../rules/rule-formulas.ts'
 import type { Rect } from '../../../types.ts'
 import type { Validation } from '../../../workbook/records.ts'
-import { escText, kid, kids, markEscapes, tag, textOf, unx, type XmlNode } from '../../../xml.ts'
+import { mapValidationFormulas } from '../../../workbook/rule-formulas.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
 import { isOn } from '../reading.ts'

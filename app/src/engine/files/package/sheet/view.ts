@@ -1,13 +1,13 @@
 // The sheet's own properties, and how its window shows it: gridlines, zoom, frozen and split panes, its place and
 // its selection.
 import { addr } from '../../../core/index.ts'
+import { kid, kids, parse, tag, type XmlAttributes, type XmlNode } from '../../../core/xml.ts'
 import type { Rect } from '../../../types.ts'
 import type { KeptSheet } from '../../../workbook/kept.ts'
 import { pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import { savedSelection } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { kid, kids, parse, tag, type XmlAttributes, type XmlNode } from '../../../xml.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { isOff, isOn } from '../reading.ts'
 import { areasOf, decodeRef, encodeRange } from '../references.ts'

@@ -1,7 +1,7 @@
 // Writes one worksheet part: the cells, and round them what the features of the sheet add, in the order
 // that the format asks for.
 
-import { HDR, tag } from '../../../xml.ts'
+import { HDR, tag } from '../../../core/xml.ts'
 import { SHEET_ELEMENTS, SHEET_FEATURES, type SheetElement } from '../features.ts'
 import { encodeRange } from '../references.ts'
 import type { SheetWriting } from '../writing.ts'

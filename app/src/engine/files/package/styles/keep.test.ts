@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { THEMES } from '../../../themes.ts'
+import { THEMES } from '../../../styles/themes.ts'
 import { openParts, savedParts } from '../package-fixture.ts'
 
 const STYLES = 'xl/styles.xml'

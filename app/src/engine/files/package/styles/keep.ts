@@ -1,11 +1,12 @@
 // The tables of a styles part as they were read. As long as the workbook has the theme and the cell styles of its
 // file, formats that it still has go back with their theme colours, their cell styles and all else that the program
 // has no record for.
+
+import { kid, kids, type XmlNode } from '../../../core/xml.ts'
 import type { Style } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { kid, kids, type XmlNode } from '../../../xml.ts'
 import { saidBy } from '../kept/said.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 

@@ -1,12 +1,13 @@
 // The styles part as it is written: every font, fill, border and format stands in its table once, in
 // the order of first use, and everything else refers to it by its place.
-import { fillToXml } from '../../../fills.ts'
+
+import { HDR, tag, type XmlAttributes } from '../../../core/xml.ts'
 import { splitSections } from '../../../format/code.ts'
+import { fillToXml } from '../../../styles/fills.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
 import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'
 import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
-import { HDR, tag, type XmlAttributes } from '../../../xml.ts'
 import { DEFAULT_SIZE, FIRST_CUSTOM_FORMAT, NUMFMT_ID } from './tables.ts'
 
 const MOST_FORMATS = 65_490

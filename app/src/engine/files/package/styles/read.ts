@@ -1,12 +1,13 @@
 // Reads the styles part: numbered tables of fonts, fills, borders and number formats, and the cell
 // formats that combine them.
-import { BORDER_STYLES } from '../../../border-lines.ts'
-import { fillFromXml } from '../../../fills.ts'
-import { applyTint } from '../../../themes.ts'
+
+import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
+import { BORDER_STYLES } from '../../../styles/border-lines.ts'
+import { fillFromXml } from '../../../styles/fills.ts'
+import { applyTint } from '../../../styles/themes.ts'
 import type { BorderEdge, BorderSide, Style } from '../../../types.ts'
 import type { RuleStyle } from '../../../workbook/records.ts'
 import { internStyle } from '../../../workbook/style.ts'
-import { kid, kids, parse, type XmlNode } from '../../../xml.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { isOn } from '../reading.ts'
 import { keepStyles, toldApart } from './keep.ts'

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import '../../../index.ts'
-import { parse } from '../../../xml.ts'
+import { parse } from '../../../core/xml.ts'
 import { openParts, openRows, savedParts } from '../package-fixture.ts'
 import { colorResolver, readStyles } from './read.ts'
 import { DEFAULT_THEME, INDEXED } from './tables.ts'

@@ -1,5 +1,5 @@
 // Tables that reading and writing of the styles part share.
-import { CELL_COLOR_KEYS, type ColorRole, DEFAULT_THEME as OFFICE } from '../../../themes.ts'
+import { CELL_COLOR_KEYS, type ColorRole, DEFAULT_THEME as OFFICE } from '../../../styles/themes.ts'
 import type { Style } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
 import type { NamedStyle, RuleStyle } from '../../../workbook/records.ts'

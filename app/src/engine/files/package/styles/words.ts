@@ -1,6 +1,7 @@
 // Texts in which single words have a font of their own.
+
+import { kid, kids, parse } from '../../../core/xml.ts'
 import type { Style, WordFormats } from '../../../types.ts'
-import { kid, kids, parse } from '../../../xml.ts'
 import { stringOf, tString } from '../strings.ts'
 import { StylePools } from './pools.ts'
 import { type ColorResolver, fontOf } from './read.ts'

@@ -1,5 +1,5 @@
 // The outline of a sheet, which shows rows and columns down to a level.
-import { foldOutline, type OutlineAxis, type OutlineGroup, outlineGroups } from '../../../outline.ts'
+import { foldOutline, type OutlineAxis, type OutlineGroup, outlineGroups } from '../../../workbook/outline.ts'
 import type { MacroArgs, Runtime } from '../../language/index.ts'
 import { arg, type Member, type Members, type ModelObject, members, num } from '../model-object.ts'
 import { SheetObject } from '../sheet-object.ts'

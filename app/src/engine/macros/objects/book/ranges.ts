@@ -1,10 +1,10 @@
 // Range("A1:B2"), Union and Intersect.
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { around, type Reference, resolveText } from '../../../workbook/written-references.ts'
 import { type MacroArgs, type MacroValue, type Runtime, VbaError } from '../../language/index.ts'
 import { arg, err1004, str } from '../model-object.ts'
 import { XRange } from '../range/range.ts'
-import { around, type Reference, resolveText } from '../references.ts'
 import type { ExcelOM } from '../root.ts'
 
 /** An address such as A1 or $B$2:C9. */

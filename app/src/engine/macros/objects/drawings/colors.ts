@@ -1,6 +1,6 @@
 // Fill, line and colour of drawing objects.
 import type { IconObject, PictureObject, ShapeObject } from '../../../drawing/records.ts'
-import { COLOR_KEYS, type ColorRole } from '../../../themes.ts'
+import { COLOR_KEYS, type ColorRole } from '../../../styles/themes.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime } from '../../language/index.ts'
 import { bgr, hexOf, tint } from '../colors.ts'
 import { bool, type Member, type Members, ModelObject, members, noSuch, num } from '../model-object.ts'

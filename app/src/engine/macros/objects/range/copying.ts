@@ -1,5 +1,6 @@
 // Copying, cutting and pasting cells, and filling others from them.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { areaAt, contains } from '../../../core/rects.ts'
 import {
   type Block,
   moveBlock,
@@ -11,7 +12,6 @@ import {
 } from '../../../edit/blocks/index.ts'
 import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
-import { areaAt, contains } from '../../../edit/rects.ts'
 import type { Rect } from '../../../types.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'

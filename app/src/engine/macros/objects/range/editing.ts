@@ -1,6 +1,7 @@
 // Changing cells in place: selecting, clearing, inserting, deleting, merging, filling, grouping.
 
 import { isWholeCol, isWholeRow, KEY } from '../../../core/index.ts'
+import { contains, holdsCell, overlaps } from '../../../core/rects.ts'
 import {
   blocksToMerge,
   clearCell,
@@ -11,11 +12,10 @@ import {
   unmergeWhere,
 } from '../../../edit/blocks/index.ts'
 import { Formatter } from '../../../edit/formatter.ts'
-import { contains, holdsCell, overlaps } from '../../../edit/rects.ts'
-import { changeLevels, setLevel } from '../../../outline.ts'
 import { clearConditions, clearValidations } from '../../../rules/placing.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
 import type { Rect } from '../../../types.ts'
+import { changeLevels, setLevel } from '../../../workbook/outline.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'

@@ -1,10 +1,11 @@
 // Finding cells: by what they hold, by what kind they are, and replacing texts in them.
+
+import { lowerBound } from '../../../core/filled-rows.ts'
 import { isErr, KC, KEY, KR, MAX_ROWS } from '../../../core/index.ts'
 import { finder } from '../../../edit/find/pattern.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
-import { filledEdge } from '../../../region.ts'
 import type { CellValue, Rect } from '../../../types.ts'
-import { lowerBound } from '../../../workbook/filled-rows.ts'
+import { filledEdge } from '../../../workbook/region.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import {
   fmtDate,

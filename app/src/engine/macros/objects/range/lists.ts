@@ -1,15 +1,16 @@
 // Lists of records: sorting, filtering, and taking out what is there twice.
 import { numbersFrom, serialToDate } from '../../../core/index.ts'
+import { overlaps } from '../../../core/rects.ts'
 import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
 import { detectHeader } from '../../../edit/lists.ts'
-import { overlaps } from '../../../edit/rects.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
 import { type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
-import { currentRegion } from '../../../region.ts'
 import type { CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
+import { currentRegion } from '../../../workbook/region.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { resolveText } from '../../../workbook/written-references.ts'
 import {
   type MacroArgs,
   type MacroResult,
@@ -22,7 +23,6 @@ import {
 import { clipToUsed } from '../cells.ts'
 import { hexOf } from '../colors.ts'
 import { arg, bool, err1004, type Members, members, num, str } from '../model-object.ts'
-import { resolveText } from '../references.ts'
 import type { ExcelOM } from '../root.ts'
 import { XRange } from './range.ts'
 

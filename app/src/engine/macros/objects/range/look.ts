@@ -1,8 +1,9 @@
 // How the cells of a range look: their formats, and the sizes and hiding of their rows and columns.
-import { styleNamed } from '../../../cell-styles.ts'
+
 import { isWholeCol, isWholeRow } from '../../../core/index.ts'
 import { heightBefore, widthBefore } from '../../../drawing/places.ts'
 import { sizeColumns, sizeRows } from '../../../edit/sizes.ts'
+import { styleNamed } from '../../../styles/cell-styles.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { type MacroValue, NULLV, type Runtime } from '../../language/index.ts'

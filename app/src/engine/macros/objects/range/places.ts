@@ -1,11 +1,11 @@
 // Which cells lie where: the members of a range that lead to other ranges, or tell where it is.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { currentRegion, filledEdge } from '../../../region.ts'
 import type { Rect } from '../../../types.ts'
+import { currentRegion, filledEdge } from '../../../workbook/region.ts'
+import { around, resolveText } from '../../../workbook/written-references.ts'
 import type { MacroArgs, MacroValue, Runtime } from '../../language/index.ts'
 import { XListOf } from '../list.ts'
 import { arg, err1004, fail, type Member, type Members, members, num, str } from '../model-object.ts'
-import { around, resolveText } from '../references.ts'
 import { addressOf } from './address.ts'
 import { onSheet, XRange } from './range.ts'
 

@@ -1,7 +1,7 @@
 // The Range object: cells of one sheet, in one or more rectangles. What it can do stands in tables beside this file;
 // here is what it is: which cells it holds, and how a macro walks and indexes them.
 import { isWholeCol, isWholeRow, KC, KR, MAX_COLS, MAX_ROWS, nameToCol } from '../../../core/index.ts'
-import { WHOLE_SHEET } from '../../../edit/rects.ts'
+import { WHOLE_SHEET } from '../../../core/rects.ts'
 import type { Rect, Style, StylePatch } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import {

@@ -1,8 +1,8 @@
 // Inserting and deleting: whole rows and columns, single cells, and what was copied before.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { areaAt, areaOf, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, pasteInto, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
 import { formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
-import { areaAt, areaOf, movedBy, overlaps } from '../../../edit/rects.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM, removeRecords, tableOfRecords } from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'

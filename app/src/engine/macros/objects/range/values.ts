@@ -1,7 +1,7 @@
 // Values and formulas of ranges: single cells, whole blocks to and from arrays, and formulas that are filled.
 import { areaOf, ERR, KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { formatValue } from '../../../format/index.ts'
-import { fromR1C1, toR1C1 } from '../../../r1c1.ts'
+import { fromR1C1, toR1C1 } from '../../../parser/r1c1.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'

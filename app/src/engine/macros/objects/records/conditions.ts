@@ -1,5 +1,5 @@
 // The conditional formats of a range.
-import { overlaps } from '../../../edit/rects.ts'
+import { overlaps } from '../../../core/rects.ts'
 import { clearConditions, conditionFor } from '../../../rules/placing.ts'
 import type { ConditionalFormat } from '../../../workbook/records.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar, VDate } from '../../language/index.ts'

@@ -1,15 +1,15 @@
 // The workbook's defined names.
 import { quoteSheet } from '../../../core/index.ts'
-import { fromR1C1, toR1C1 } from '../../../r1c1.ts'
+import { fromR1C1, toR1C1 } from '../../../parser/r1c1.ts'
 import { type DefinedName, nameFormulaAt, nameFormulaFrom, nameKey, shownNames } from '../../../workbook/names.ts'
 import { changeName } from '../../../workbook/rename-name.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import type { Reference } from '../../../workbook/written-references.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar } from '../../language/index.ts'
 import { arg, err1004, type Member, type Members, ModelObject, members, num, refusing, str } from '../model-object.ts'
 import { a1Text } from '../range/address.ts'
 import { XRange } from '../range/range.ts'
-import type { Reference } from '../references.ts'
 import type { ExcelOM } from '../root.ts'
 
 const TAKEN = 'This name is already in use. Enter another one.'

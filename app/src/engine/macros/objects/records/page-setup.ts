@@ -1,6 +1,7 @@
 // How a sheet is printed. Macros set much that this program doesn't know: that reads as 0 and may be assigned.
-import { hfFrom, PAPER2, sectionTo } from '../../../files/package/sheet/print.ts'
+import { hfFrom, sectionTo } from '../../../pages/header-codes.ts'
 import { headerParts, joinParts } from '../../../pages/header-texts.ts'
+import { PAPER2 } from '../../../pages/paper.ts'
 import { type Margins, type PageSetupChange, pageSetupOf } from '../../../workbook/page-setup.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar } from '../../language/index.ts'

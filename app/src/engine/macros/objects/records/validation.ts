@@ -1,5 +1,5 @@
 // The rules for what may be typed into the cells of a range.
-import { contains, holdsCell, overlaps } from '../../../edit/rects.ts'
+import { contains, holdsCell, overlaps } from '../../../core/rects.ts'
 import { clearValidations, validate } from '../../../rules/placing.ts'
 import type { Validation } from '../../../workbook/records.ts'
 import type { MacroArgs, MacroValue, Runtime } from '../../language/index.ts'

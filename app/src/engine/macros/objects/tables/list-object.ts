@@ -1,11 +1,11 @@
 // Tables, which macros call list objects.
 import { isSameName } from '../../../core/index.ts'
-import { overlaps } from '../../../edit/rects.ts'
+import { overlaps } from '../../../core/rects.ts'
 import { dissolveTable, makeTable, nameProblem, OVERLAPS, tableProblem } from '../../../edit/tables/making.ts'
 import { resize, switchHeader, switchTotals } from '../../../edit/tables/rows.ts'
-import { currentRegion } from '../../../region.ts'
 import { tableAt } from '../../../tables/index.ts'
 import type { Rect, Table } from '../../../types.ts'
+import { currentRegion } from '../../../workbook/region.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import {
   type MacroArgs,

@@ -1,8 +1,8 @@
 // Runs a statistical tool on what its dialog says, and puts the results where the user wants them.
 import * as engine from '../../../../engine/analysis/toolpak/index.ts'
 import { addr, type RangeRef } from '../../../../engine/core/index.ts'
+import { overlaps } from '../../../../engine/core/rects.ts'
 import { messageOf } from '../../../../engine/core/texts.ts'
-import { overlaps } from '../../../../engine/edit/rects.ts'
 import { isFilled, showsData } from '../../../../engine/edit/room.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import { validSheetName } from '../../../../engine/workbook/sheets.ts'

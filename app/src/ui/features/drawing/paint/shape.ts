@@ -1,7 +1,7 @@
 // Paints shapes: shadow or glow, fill, line, arrowheads and text, in the frame's own pixels.
 import type { ObjectEffects, ShapeObject } from '../../../../engine/drawing/records.ts'
 import { automaticTextColor, isLine, type WordArt, wordArtOf } from '../../../../engine/drawing/shape/index.ts'
-import { shadeHex } from '../../../../engine/themes.ts'
+import { shadeHex } from '../../../../engine/styles/themes.ts'
 import { type Look, lookOf, type TextLine, textPlace } from './look.ts'
 import { seen, themeEffects } from './theme.ts'
 

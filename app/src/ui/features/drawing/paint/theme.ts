@@ -1,6 +1,6 @@
 // What the document theme gives to shapes that have no look of their own: the font of their text and effects.
 import type { ShapeFont } from '../../../../engine/drawing/records.ts'
-import type { ShapeEffects } from '../../../../engine/themes.ts'
+import type { ShapeEffects } from '../../../../engine/styles/themes.ts'
 import { standInsFor } from '../../../sheet/grid/fonts.ts'
 
 /** Counts the changes of what is not written in the objects themselves. */

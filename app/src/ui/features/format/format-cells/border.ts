@@ -1,6 +1,11 @@
 // The pane for borders: the edges around each selected range, the lines between its cells and the diagonals of
 // all of them. The preview shows the range as at most four cells, and its lines are set by clicking them.
-import { BORDER_LINES, BORDER_STYLES, type BorderLine, type BorderStyle } from '../../../../engine/border-lines.ts'
+import {
+  BORDER_LINES,
+  BORDER_STYLES,
+  type BorderLine,
+  type BorderStyle,
+} from '../../../../engine/styles/border-lines.ts'
 import type { BorderEdge, BorderSide, Borders, Rect, StylePatch } from '../../../../engine/types.ts'
 import { button, colorField, field, fields, group, remark, rowList, side, stack } from '../../../widgets/dialogs.ts'
 import { icon } from '../../../widgets/icons/index.ts'

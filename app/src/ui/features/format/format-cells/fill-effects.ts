@@ -1,5 +1,5 @@
 // The dialog for gradients of two colours: six ways to shade, each in a few variants.
-import { gradientFrom } from '../../../../engine/fills.ts'
+import { gradientFrom } from '../../../../engine/styles/fills.ts'
 import type { GradientFill } from '../../../../engine/types.ts'
 import { extend } from '../../../compose.ts'
 import { colorField, Dialogs, field, fields, group, radio, rowList, side, stack } from '../../../widgets/dialogs.ts'

@@ -1,5 +1,5 @@
 // The pane for what is behind the text: a colour, a pattern over it or a gradient instead of both.
-import { PATTERN_NAMES, PATTERNS } from '../../../../engine/fills.ts'
+import { PATTERN_NAMES, PATTERNS } from '../../../../engine/styles/fills.ts'
 import type { GradientFill, PatternFill, Style } from '../../../../engine/types.ts'
 import { paintFill } from '../../../sheet/painting/fills.ts'
 import { button, colorField, field, fields, group, side, stack } from '../../../widgets/dialogs.ts'

@@ -1,8 +1,8 @@
 // Lessons on the tools for lists and numbers: from PivotTables to Evaluate Formula.
 import { addr } from '../../../../engine/core/index.ts'
-import type { Pivot } from '../../../../engine/data/pivot/records.ts'
 import type { SlicerModel } from '../../../../engine/data/slicers/index.ts'
 import { objectsOf } from '../../../../engine/drawing/shape/order.ts'
+import type { Pivot } from '../../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../../app.ts'
 import { $, $$ } from '../../../widgets/index.ts'
 import { marked } from '../../../widgets/marks.ts'

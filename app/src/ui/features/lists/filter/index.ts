@@ -1,10 +1,11 @@
 // Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found again after
 // each change of a criterion, not after each change of a value.
+
+import { holdsCell } from '../../../../engine/core/rects.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
 import { refilter } from '../../../../engine/edit/filter/refilter.ts'
 import { type FilterTarget, filterBottom, findFilter, nameOf, targetsOf } from '../../../../engine/edit/filter/rows.ts'
 import { listAt } from '../../../../engine/edit/lists.ts'
-import { holdsCell } from '../../../../engine/edit/rects.ts'
 import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'

@@ -1,13 +1,14 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
+
+import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { detectHeader, isSubtotalRow, listAt } from '../../../../engine/edit/lists.ts'
-import { contains, holdsCell, overlaps } from '../../../../engine/edit/rects.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
-import { isPartOfList } from '../../../../engine/region.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
+import { isPartOfList } from '../../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'

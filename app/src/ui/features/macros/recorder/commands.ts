@@ -2,8 +2,8 @@
 // what they changed.
 
 import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
-import { styleNamed } from '../../../../engine/cell-styles.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
+import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
 import { contentLines } from './contents.ts'
 import { formatLines } from './formats.ts'

@@ -1,6 +1,6 @@
 // Changed cells as macro lines, for commands that macros have no words for.
-import { areaOf } from '../../../../engine/edit/rects.ts'
-import { toR1C1 } from '../../../../engine/r1c1.ts'
+import { areaOf } from '../../../../engine/core/rects.ts'
+import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import { differences } from '../changed-cells.ts'

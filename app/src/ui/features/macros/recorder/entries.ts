@@ -1,5 +1,5 @@
 // Typed entries as macro lines.
-import { toR1C1 } from '../../../../engine/r1c1.ts'
+import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
 import { differences } from '../changed-cells.ts'

@@ -1,5 +1,5 @@
 // Page setup as macro lines: only what a command changed.
-import { sectionTo } from '../../../../engine/files/package/sheet/print.ts'
+import { sectionTo } from '../../../../engine/pages/header-codes.ts'
 import { headerParts } from '../../../../engine/pages/header-texts.ts'
 import { type Margins, type PageSetup, pageSetupOf } from '../../../../engine/workbook/page-setup.ts'
 import type { RecordedStep } from './step.ts'

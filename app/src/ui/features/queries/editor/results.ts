@@ -1,5 +1,7 @@
 // What a query gives after each of its steps. Sources, other queries and the results of steps are remembered until
 // somebody wants them fresh, so that going from step to step reads nothing again.
+
+import { pause } from '../../../../engine/core/platform.ts'
 import { messageOf } from '../../../../engine/core/texts.ts'
 import {
   otherFrom,
@@ -16,7 +18,6 @@ import {
   stepWork,
   usedByStep,
 } from '../../../../engine/data/query/index.ts'
-import { pause } from '../../../../engine/files/platform.ts'
 import type { Workbook } from '../../../../engine/index.ts'
 
 export interface View {

@@ -1,5 +1,7 @@
 // The query editor: a surface over the window that shows a query's table after each of its steps. It works on a copy of
 // the query; the workbook changes when its user keeps the changes.
+
+import { pause } from '../../../../engine/core/platform.ts'
 import { counted } from '../../../../engine/core/texts.ts'
 import {
   autoWork,
@@ -14,7 +16,6 @@ import {
   sourceText,
   stepName,
 } from '../../../../engine/data/query/index.ts'
-import { pause } from '../../../../engine/files/platform.ts'
 import type { App } from '../../../app.ts'
 import { inp, ownKeys } from '../../../widgets/dialogs.ts'
 import { icon } from '../../../widgets/icons/index.ts'

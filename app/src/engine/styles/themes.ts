@@ -1,9 +1,9 @@
 // Document themes: twelve colours, two fonts and a set of shape effects that a workbook is drawn in,
 // and what happens to its colours and fonts when the person picks another theme. The tables are
 // constants and a theme is a value: changing one means replacing it.
-import { colorFrom, hex } from './core/colors.ts'
-import type { BorderEdge, BorderSide, Style } from './types.ts'
-import { tag } from './xml.ts'
+import { colorFrom, hex } from '../core/colors.ts'
+import { tag } from '../core/xml.ts'
+import type { BorderEdge, BorderSide, Style } from '../types.ts'
 
 /** The scheme colours in the order of a package's colour scheme: dark, light, accents, links. */
 export const COLOR_KEYS = [

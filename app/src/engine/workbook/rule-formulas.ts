@@ -2,9 +2,9 @@
 // renamed and cells move.
 import { parse, print } from '../parser/index.ts'
 import type { Node } from '../types.ts'
-import { isRecord } from '../workbook/plain-data.ts'
-import type { ConditionalFormat, ForeignRecord, ObjectRecord, Validation } from '../workbook/records.ts'
-import type { Sheet } from '../workbook/sheet.ts'
+import { isRecord } from './plain-data.ts'
+import type { ConditionalFormat, ForeignRecord, ObjectRecord, Validation } from './records.ts'
+import type { Sheet } from './sheet.ts'
 
 /** A formula text passed through `rewrite`; what is no formula, or does not parse, stays as it is. */
 function rewriteFormulaText<T>(text: T, rewrite: (tree: Node) => Node): T | string {

@@ -1,8 +1,8 @@
 // The built-in cell styles of the gallery. Their colours and fonts are those of the default theme; `themedStyle` gives those of the workbook's.
-import { isSameName } from './core/index.ts'
+import { isSameName } from '../core/index.ts'
+import type { BorderEdge, Style, StylePatch } from '../types.ts'
+import type { Workbook } from '../workbook/workbook.ts'
 import { colorMap, DEFAULT_THEME, fontMap, remapStyle, sameTheme, type Theme } from './themes.ts'
-import type { BorderEdge, Style, StylePatch } from './types.ts'
-import type { Workbook } from './workbook/workbook.ts'
 
 export interface Preset {
   name: string

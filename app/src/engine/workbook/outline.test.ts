@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { changeLevels, clearOutline, foldOutline, outlineGroups } from './outline.ts'
-import type { Sheet } from './workbook/sheet.ts'
-import { Workbook } from './workbook/workbook.ts'
+import type { Sheet } from './sheet.ts'
+import { Workbook } from './workbook.ts'
 
 const newSheet = (): Sheet => new Workbook().sheets[0]!
 /** Groups as "level: first to last, summary", with a plus when they are folded. */

@@ -1,11 +1,12 @@
 // How data lies on a sheet: the block of filled cells around a position, and where a run of filled or
 // blank cells ends. The window's selection, data commands and macros all ask here.
-import { firstPassing, MAX_COLS, MAX_ROWS } from './core/index.ts'
-import type { Rect } from './types.ts'
-import type { FilledRows } from './workbook/filled-rows.ts'
-import { lowerBound } from './workbook/filled-rows.ts'
-import type { Sheet } from './workbook/sheet.ts'
-import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from './workbook/shown.ts'
+
+import type { FilledRows } from '../core/filled-rows.ts'
+import { lowerBound } from '../core/filled-rows.ts'
+import { firstPassing, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import type { Rect } from '../types.ts'
+import type { Sheet } from './sheet.ts'
+import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from './shown.ts'
 
 /** Whether a cell holds anything: an input, a result or part of a spilled array. Formats do not count. */
 const isFilled = (rows: readonly number[], r: number): boolean => rows[lowerBound(rows, r)] === r

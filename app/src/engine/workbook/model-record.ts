@@ -1,10 +1,10 @@
 // The data model as a workbook keeps it: names of sheet tables, how they belong together, and the formulas of measures
 // and calculated columns. It holds no data of its own: the rows are always those of the sheet tables.
-import { isSameName } from '../../core/index.ts'
-import { copyOf, isRecord } from '../../workbook/plain-data.ts'
-import type { ForeignRecord } from '../../workbook/records.ts'
-import type { Workbook } from '../../workbook/workbook.ts'
-import type { PivotSrc } from '../pivot/records.ts'
+import { isSameName } from '../core/index.ts'
+import type { PivotSrc } from './pivot-records.ts'
+import { copyOf, isRecord } from './plain-data.ts'
+import type { ForeignRecord } from './records.ts'
+import type { Workbook } from './workbook.ts'
 
 /** Rows of a table that belong to one row of another. Filters flow from `tt` to `ft`, never back. */
 export interface ModelRelationship {

@@ -1,8 +1,8 @@
 // Compound files: a small file system in one file, with storages for folders and streams for files. Old workbooks,
 // macro projects and workbooks with a password are kept in them. The whole tree is read at once. Damage costs what
 // it hits and nothing else, and no file makes the reader copy much more than the file holds.
-import { viewOf } from '../../core/bytes.ts'
-import { isSameName } from '../../core/index.ts'
+import { viewOf } from './bytes.ts'
+import { isSameName } from './index.ts'
 
 /** A storage or a stream. Only storages have children, only streams have data. */
 export interface CfbNode {

@@ -1,7 +1,8 @@
 // Structured references as text: Table1[Sales], [@Qty], Table1[[#Headers],[Region]:[Sales]].
 // An apostrophe inside brackets makes the next character an ordinary one.
-import { ParseError } from '../parser/parse-error.ts'
+
 import type { SrefItem, SrefNode } from '../types.ts'
+import { ParseError } from './parse-error.ts'
 
 /** The special parts of a table, by their names in lower case. */
 export const ITEMS: ReadonlyMap<string, SrefItem> = new Map(

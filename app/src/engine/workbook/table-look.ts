@@ -1,11 +1,11 @@
 // How a table looks. A table keeps only the name of a style; what it means is computed from seven colours of
 // the document's theme and lies under each cell's own formatting.
-import { whiteOn } from '../readable.ts'
-import { accents, shadeHex, type Theme } from '../themes.ts'
+import { whiteOn } from '../styles/readable.ts'
+import { accents, shadeHex, type Theme } from '../styles/themes.ts'
+import { dataR1, dataR2, tableAt } from '../tables/table.ts'
 import type { BorderEdge, BorderSide, Borders, Rect, Style, Table } from '../types.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { countShownRows } from '../workbook/shown.ts'
-import { dataR1, dataR2, tableAt } from './table.ts'
+import type { Sheet } from './sheet.ts'
+import { countShownRows } from './shown.ts'
 
 /** How the header or total row looks: `b` is the line below a header, `t` the one above a total. */
 interface EdgeRow {

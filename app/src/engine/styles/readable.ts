@@ -1,6 +1,5 @@
 // Whether text can be read on a colour: the contrast of two colours, from 1 for the same to 21 for black on white.
-import { isColor } from './core/colors.ts'
-import { luminance } from './drawing/chart/palettes.ts'
+import { isColor, luminance } from '../core/colors.ts'
 
 const BLACK = '#000000'
 const WHITE = '#ffffff'

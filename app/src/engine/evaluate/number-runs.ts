@@ -1,9 +1,10 @@
 // The numbers of long references, read once for all formulas that add them up, count them or want
 // their average. Without them every row of a table with a running total, or with its share of the
 // grand total, would read the whole column again.
+
+import { lowerBound } from '../core/filled-rows.ts'
 import { isErr, recent, type XLError } from '../core/index.ts'
 import type { CellValue, Rect, Value } from '../types.ts'
-import { lowerBound } from './filled-rows.ts'
 
 /** What counts as a number in cells, besides numbers. */
 export interface NumsOptions {

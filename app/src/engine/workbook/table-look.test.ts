@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Style } from '../types.ts'
-import { setTableTheme, styleSpec, type TableLook, tableOverlay } from './look.ts'
+import { setTableTheme, styleSpec, type TableLook, tableOverlay } from './table-look.ts'
 
 const OFFICE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 

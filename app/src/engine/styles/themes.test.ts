@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { kid, kids, parse } from '../core/xml.ts'
+import type { Style } from '../types.ts'
 import {
   accents,
   applyTint,
@@ -20,8 +22,6 @@ import {
   type Theme,
   themeXml,
 } from './themes.ts'
-import type { Style } from './types.ts'
-import { kid, kids, parse } from './xml.ts'
 
 const theme = (name: string): Theme => THEMES.find(t => t.name === name)!
 const office = defaultTheme()

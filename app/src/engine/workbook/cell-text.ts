@@ -1,9 +1,9 @@
 // Shapes that show the text of a cell, as cards on dashboards do.
 import { isErr } from '../core/index.ts'
+import type { DrawingObject, ShapeObject } from '../drawing/records.ts'
 import { formatValue } from '../format/index.ts'
 import type { SheetRef } from '../types.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import type { DrawingObject, ShapeObject } from './records.ts'
+import type { Sheet } from './sheet.ts'
 
 /** What the first cell of a reference shows, seen from a sheet; null when its sheet is gone. */
 export function cellText(home: Sheet, { s, r1, c1 }: SheetRef): string | null {

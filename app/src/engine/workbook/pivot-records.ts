@@ -1,9 +1,9 @@
 // Pivot tables, slicers and timelines as they are saved, and the names of what they show.
-import type { CellPlacement } from '../../drawing/records.ts'
-import type { Anchor, Rect } from '../../types.ts'
-import type { KeptTable, PivotDress } from '../../workbook/kept-pivots.ts'
-import { isRecord } from '../../workbook/plain-data.ts'
-import type { ObjectRecord } from '../../workbook/records.ts'
+import type { CellPlacement } from '../drawing/records.ts'
+import type { Anchor, Rect } from '../types.ts'
+import type { KeptTable, PivotDress } from './kept-pivots.ts'
+import { isRecord } from './plain-data.ts'
+import type { ObjectRecord } from './records.ts'
 
 export type PivotGroup = 'years' | 'quarters' | 'months'
 

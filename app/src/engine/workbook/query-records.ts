@@ -1,8 +1,8 @@
 // A query: where data comes from, the steps that reshape it, and where the result goes. The workbook keeps this
 // recipe; the rows of a `QueryTable` exist only while a query runs.
 
-import type { CellValue, Rect } from '../../types.ts'
-import { copyOf, isRecord } from '../../workbook/plain-data.ts'
+import type { CellValue, Rect } from '../types.ts'
+import { copyOf, isRecord } from './plain-data.ts'
 
 // ---- tables on their way through the steps ----
 

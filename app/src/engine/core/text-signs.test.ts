@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { COMMAS, signsOf } from './signs.ts'
+import { COMMAS, signsOf } from './text-signs.ts'
 
 test('the first lines tell where a text is cut, and numbers which sign their decimals have', () => {
   const cases: [text: string, signs: string][] = [

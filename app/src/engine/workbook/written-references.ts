@@ -1,10 +1,10 @@
 // What a macro writes as text and means as cells: "A1:B2,D4", "Sheet2!A:A", a defined name, a table's name.
-import { isErr, parseArea, RangeRef } from '../../core/index.ts'
-import { CellContext, evaluate } from '../../evaluate/index.ts'
-import { parse } from '../../parser/index.ts'
-import { dataR1, dataR2, resolveSref } from '../../tables/index.ts'
-import type { Node, Rect } from '../../types.ts'
-import type { Sheet } from '../../workbook/sheet.ts'
+import { isErr, parseArea, RangeRef } from '../core/index.ts'
+import { CellContext, evaluate } from '../evaluate/index.ts'
+import { parse } from '../parser/index.ts'
+import { dataR1, dataR2, resolveSref } from '../tables/index.ts'
+import type { Node, Rect } from '../types.ts'
+import type { Sheet } from './sheet.ts'
 
 /** Rectangles of one sheet. */
 export interface Reference {

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ShapeObject } from '../drawing/records.ts'
-import { readXlsx, writeXlsx } from '../files/package/index.ts'
-import { standingStyles, stylesSaid } from '../files/package/styles/keep.ts'
 import { Workbook } from '../index.ts'
-import { THEMES } from '../themes.ts'
+import { THEMES } from '../styles/themes.ts'
 import type { Style } from '../types.ts'
+import { readXlsx, writeXlsx } from './package/index.ts'
+import { standingStyles, stylesSaid } from './package/styles/keep.ts'
 import { changeTheme } from './retheme.ts'
 
 const themeNamed = (name: string) => THEMES.find(theme => theme.name === name)!

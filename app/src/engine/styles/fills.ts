@@ -1,7 +1,8 @@
 // Cell fills as data: the two-colour patterns, the gradients of the Fill Effects dialog, and the fill
 // elements of SpreadsheetML. Painting them is the window's business.
-import type { GradientFill, GradientStop, Style } from './types.ts'
-import { tag, type XmlNode } from './xml.ts'
+
+import { tag, type XmlNode } from '../core/xml.ts'
+import type { GradientFill, GradientStop, Style } from '../types.ts'
 
 interface Pattern {
   name: string

@@ -1,10 +1,10 @@
 // R1C1 notation: references told by their distance from the formula's own cell (R[-1]C is the cell
 // above) or by number (R3C2). Formulas are kept in A1 notation; these are the ways there and back.
-import { MAX_COLS, MAX_ROWS } from './core/index.ts'
-import { isWord } from './parser/characters.ts'
-import { parse, printAs, refToString, sheetPrefix } from './parser/index.ts'
-import { srefToString } from './tables/index.ts'
-import type { Node, RefNode } from './types.ts'
+import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import type { Node, RefNode } from '../types.ts'
+import { isWord } from './characters.ts'
+import { parse, printAs, refToString, sheetPrefix } from './index.ts'
+import { srefToString } from './structured-reference.ts'
 
 /** A formula's text in R1C1 notation as seen from the cell (r, c); text that is no readable formula stays. */
 export function toR1C1(text: string, r: number, c: number): string {

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { kid, kids, parse } from '../core/xml.ts'
+import type { Style } from '../types.ts'
 import { fillFromXml, fillToXml, gradientFrom, PATTERN_NAMES, PATTERNS, patternBit } from './fills.ts'
-import type { Style } from './types.ts'
-import { kid, kids, parse } from './xml.ts'
 
 test('each pattern repeats its own tile, in both directions', () => {
   const rules: Record<string, (x: number, y: number) => boolean> = {

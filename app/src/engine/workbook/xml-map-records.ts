@@ -1,7 +1,7 @@
 // An XML map ties the elements of one shape of XML document to places in the workbook: what occurs once goes to a
 // cell, what repeats goes to a list with a column for each value. The shape comes from a sample document.
-import { copyOf, isCol, isRecord, isRow, listOf } from '../../workbook/plain-data.ts'
-import type { ForeignRecord } from '../../workbook/records.ts'
+import { copyOf, isCol, isRecord, isRow, listOf } from './plain-data.ts'
+import type { ForeignRecord } from './records.ts'
 
 /** An element or attribute that documents of a map may hold. */
 export interface XmlSchemaNode {

@@ -1,7 +1,7 @@
 // The outline of a sheet: rows and columns have levels, and runs of a level or deeper are groups that fold. Groups are
 // not kept. A folded one is known by its hidden lines and by a mark on the line that sums it up, which the file format
 // has too. Groups that end together share that line.
-import type { Sheet } from './workbook/sheet.ts'
+import type { Sheet } from './sheet.ts'
 
 export type OutlineAxis = 'row' | 'col'
 

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { type CustomProperty, customPropertiesOf } from './custom-properties.ts'
 import { clean, labelFromProps, markHeaderFooter, propsToSave, setLabel } from './labels.ts'
-import { type CustomProperty, customPropertiesOf } from './workbook/custom-properties.ts'
-import { Workbook } from './workbook/workbook.ts'
+import { Workbook } from './workbook.ts'
 
 const props = (record: { readonly [name: string]: string }): CustomProperty[] =>
   Object.entries(record).map(([name, value]) => ({ name, type: 'lpwstr', value }))

@@ -1,11 +1,11 @@
 // Sensitivity labels: how confidential a workbook is. Files carry a label in their custom properties,
 // where other programs may have put one of their own, too.
-import { isColor } from './core/colors.ts'
-import { isSameName } from './core/index.ts'
-import { type CustomProperty, customPropertiesOf } from './workbook/custom-properties.ts'
-import { isRecord } from './workbook/plain-data.ts'
-import type { ForeignRecord } from './workbook/records.ts'
-import type { Workbook } from './workbook/workbook.ts'
+import { isColor } from '../core/colors.ts'
+import { isSameName } from '../core/index.ts'
+import { type CustomProperty, customPropertiesOf } from './custom-properties.ts'
+import { isRecord } from './plain-data.ts'
+import type { ForeignRecord } from './records.ts'
+import type { Workbook } from './workbook.ts'
 
 export interface SensitivityLabel extends ForeignRecord {
   name: string

@@ -1,9 +1,9 @@
 // The cells that a map shows, written as a text that names their sheet. It follows rows, columns and the sheet's name.
-import { parseArea, rangeToString } from '../../../core/index.ts'
-import { inApostrophes } from '../../../core/texts.ts'
-import type { Rect } from '../../../types.ts'
-import { isRecord } from '../../../workbook/plain-data.ts'
-import type { DrawingObject } from '../../records.ts'
+import { parseArea, rangeToString } from '../core/index.ts'
+import { inApostrophes } from '../core/texts.ts'
+import type { DrawingObject } from '../drawing/records.ts'
+import type { Rect } from '../types.ts'
+import { isRecord } from './plain-data.ts'
 
 export interface MapCells {
   /** Name of the sheet; the one that the map lies on without. */

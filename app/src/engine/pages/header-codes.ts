@@ -1,0 +1,42 @@
+// Headers and footers as files and macros write them: one text with codes such as &P for the page's number.
+
+/** Fields in headers and footers: as files write them, and as people do. */
+const FIELDS = [
+  ['P', 'Page'],
+  ['N', 'Pages'],
+  ['D', 'Date'],
+  ['T', 'Time'],
+  ['F', 'File'],
+  ['A', 'Sheet'],
+] as const
+const FIELD_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [code, `&[${name}]`]))
+const CODE_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [`&[${name}]`, `&${code}`]))
+
+/** A header or footer of a file: its one text, or "left|center|right". Fonts, colours, pictures and folders are left out. */
+export function hfFrom(text: string): string {
+  const parts = ['', '', '']
+  let at = 1
+  for (const [piece] of text.matchAll(/&&|&"[^"]*"|&\d+|&K(?:[\dA-F]{6}|\d\d[+-]\d{3})|&[A-Z]|[^&]+|&/gi)) {
+    const code = piece.length === 2 && piece.startsWith('&') && piece !== '&&' ? piece[1]!.toUpperCase() : ''
+    if ('LCR'.includes(code) && code) at = 'LCR'.indexOf(code)
+    else if (piece === '&&') parts[at] += '&'
+    else if (FIELD_OF.has(code)) parts[at] += FIELD_OF.get(code)
+    else if (!/^&(?:"|\d|K.|[BIUSEXYOHGZ]$)/.test(piece)) parts[at] += piece
+  }
+  return parts[0] || parts[2] ? parts.join('|') : parts[1]!
+}
+
+/** One of the three texts as files write it. */
+export const sectionTo = (text: string): string =>
+  text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field) ?? field)
+
+/** The same text as files write it. */
+export function hfTo(text: string): string {
+  if (text === '') return ''
+  if (!text.includes('|')) return `&C${sectionTo(text)}`
+  return text
+    .split('|')
+    .slice(0, 3)
+    .map((part, i) => (part ? `&${'LCR'[i]}${sectionTo(part)}` : ''))
+    .join('')
+}
