@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, afterEach, test } from 'node:test'
 import { type DesktopWindow, type FileQuestion, systemDialogs } from '../toolkit/index.ts'
@@ -129,6 +129,24 @@ test('a dialog program gets title and path as they are, and its answer an extens
   installDialogProgram(`printf '%s\\n' "$@" > '${seen}'`)
   await dialogs.openFile({ ...question, start: folder })
   assert.ok(readFileSync(seen, 'utf8').includes(`--filename=${folder}/\n`), 'a folder is entered, not chosen')
+})
+
+test('a dialog program ends with the window that asks, and when that asks again', onLinux, async () => {
+  process.env['PATH'] = programs
+  const started = join(folder, 'started')
+  const asking = await host.openWindow()
+  const ask = async () => {
+    rmSync(started, { force: true })
+    const answer = dialogs.openFile({ ...question, parent: asking.view })
+    await until('the dialog is open', () => existsSync(started))
+    return { answer }
+  }
+  installDialogProgram(`echo > '${started}'; exec /bin/sleep 600`)
+  const first = await ask()
+  const second = await ask()
+  assert.equal(await first.answer, null)
+  await asking.close()
+  assert.equal(await second.answer, null)
 })
 
 test('a document becomes a PDF of its own page size, without scripts and network', async () => {

@@ -63,8 +63,10 @@ export function systemDialogs(desktop: Desktop): Dialogs {
   const own = new OwnDialogs(desktop)
   const ask = async (kind: 'open' | 'save', question: FileQuestion): Promise<string | null> => {
     const from = await startingPoint(question.start)
+    const { signal } = lastQuestionOf(question.parent)
     for (const show of PROGRAMS[process.platform] ?? [zenity, kdialog]) {
-      const path = await answerOf(show(kind, question, from))
+      const path = await answerOf(show(kind, question, from), signal)
+      if (signal.aborted) return null
       if (path !== undefined) return path || null
     }
     return own.chooseFile(kind, question, from)
@@ -92,10 +94,23 @@ export function withExtension(path: string, types: FileType[]): string {
   return first === '*' || (typed && (known.includes(typed) || known.includes('*'))) ? path : `${path}.${first}`
 }
 
+/** What ends the dialog that each window waits for. */
+const questions = new WeakMap<DesktopWindow, AbortController>()
+
+/** Ends the dialog that a window still waits for, and gives what ends its next one when the window goes. */
+function lastQuestionOf(parent: DesktopWindow | undefined): AbortController {
+  const question = new AbortController()
+  if (!parent) return question
+  questions.get(parent)?.abort()
+  questions.set(parent, question)
+  void parent.ended.then(() => question.abort())
+  return question
+}
+
 /** What the program printed, empty when the user cancelled; undefined when the computer has no such program. */
-function answerOf({ name, args, env }: Program): Promise<string | undefined> {
+function answerOf({ name, args, env }: Program, signal: AbortSignal): Promise<string | undefined> {
   return new Promise(resolve => {
-    const options = { env: { ...process.env, ...env }, windowsHide: true, encoding: 'utf8' } as const
+    const options = { env: { ...process.env, ...env }, windowsHide: true, encoding: 'utf8', signal } as const
     execFile(name, args, options, (failure, output) => {
       resolve(failure && failure.code === 'ENOENT' ? undefined : output.replace(/\r?\n$/, ''))
     })

@@ -65,7 +65,7 @@ export class DesktopWindow {
   /** Answers the dialog that lies over the page. */
   private answerDialogPage: ((name: string, args: unknown[]) => unknown) | null = null
   /** Fulfilled when the window is gone. */
-  private readonly ended: Promise<void>
+  readonly ended: Promise<void>
   private isEnded: () => void = () => {}
   /** Files that the page was given. */
   private handed = 0
