@@ -1,5 +1,5 @@
-// The features of a window in the order in which they are installed. The order matters where several
-// wrap one operation: the wrapper installed last runs first.
+// The features of a window in the order in which they are installed: one that changes an operation of another comes
+// after it. Who runs first when several change the same one stands in `order.ts`.
 
 import type { App } from './app.ts'
 import { installAddins } from './features/analysis/index.ts'
@@ -43,7 +43,7 @@ import { installOptions } from './window/options.ts'
 import { installStart } from './window/start.ts'
 import { installUndo } from './window/undo/index.ts'
 
-export type Installer = (app: typeof App) => void
+type Installer = (app: typeof App) => void
 
 /** The window itself: what no feature can do without. */
 const SHELL: readonly Installer[] = [
@@ -64,7 +64,7 @@ const SHELL: readonly Installer[] = [
   installAnchors,
 ]
 
-export const FEATURES = {
+const FEATURES: readonly Installer[] = [
   installActions,
   installActions2,
   installCharts,
@@ -91,10 +91,10 @@ export const FEATURES = {
   installDevTools,
   installControls,
   installSheetGroup,
-} satisfies { [installer: string]: Installer }
+]
 
 /** Gives the application object everything it can do; once, before it is made. */
 export function installAll(app: typeof App): void {
   for (const install of SHELL) install(app)
-  for (const install of Object.values(FEATURES)) install(app)
+  for (const install of FEATURES) install(app)
 }

@@ -64,6 +64,7 @@ export function installR1C1(app: typeof App): void {
   wrap(
     app,
     'commitEdit',
+    'r1c1',
     previous =>
       function (home, text, options = {}) {
         const { r, c, uid } = home
@@ -72,8 +73,7 @@ export function installR1C1(app: typeof App): void {
         const isFormula = this.r1c1() && !options.picked && isFormulaInput(meant, numFmt)
         if (!isFormula) return previous.call(this, home, text, options)
         // In A1 notation it would look like another text than the edit began with.
-        const isUnchanged = text === this.editor.originalOf(home) && !options.fillSelection && !options.array
-        return isUnchanged || previous.call(this, home, fromR1C1(meant, r, c), options)
+        return this.editor.isUnchanged(home, text, options) || previous.call(this, home, fromR1C1(meant, r, c), options)
       },
   )
 }

@@ -3,7 +3,7 @@
 import type { Change } from '../../engine/edit/obstacles.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
-import { extend, wrap } from '../compose.ts'
+import { extend, wrap, wrapEach } from '../compose.ts'
 import { addTitleMark, muted } from '../frame/title-bar.ts'
 import { toast } from '../widgets/index.ts'
 import { changesIn } from '../window/gate.ts'
@@ -152,16 +152,7 @@ const REPEATED = [
 
 export function installSheetGroup(app: typeof App): void {
   extend(app, operations)
-  for (const name of REPEATED) {
-    const previous: (...args: never[]) => void = app.prototype[name]
-    Object.defineProperty(app.prototype, name, {
-      configurable: true,
-      writable: true,
-      value(this: App, ...args: never[]): void {
-        this.forGroup(name, () => previous.apply(this, args))
-      },
-    })
-  }
+  wrapEach(app, REPEATED, 'sheetGroup', (window, name, run) => window.forGroup(name, run))
   wrap(
     app,
     'act',
@@ -175,11 +166,11 @@ export function installSheetGroup(app: typeof App): void {
   wrap(
     app,
     'commitEdit',
+    'sheetGroup',
     previous =>
       function (home, text, options = {}) {
-        const { editor, inGroup } = this
-        const isUnchanged = editor.active && !options.fillSelection && !options.array && text === editor.original
-        if (inGroup || isUnchanged || home.uid !== this.sheet.uid) return previous.call(this, home, text, options)
+        const isAlone = this.inGroup || home.uid !== this.sheet.uid || this.editor.isUnchanged(home, text, options)
+        if (isAlone) return previous.call(this, home, text, options)
         return this.forGroup('Typing', sheet =>
           previous.call(this, sheet ? { ...home, uid: sheet.uid } : home, text, options),
         )
@@ -188,6 +179,7 @@ export function installSheetGroup(app: typeof App): void {
   wrap(
     app,
     'activateSheet',
+    'sheetGroup',
     previous =>
       function (sheet, keepEditing) {
         const { group } = this

@@ -83,6 +83,7 @@ export function installShapeFormatting(app: typeof App): void {
   wrap(
     app,
     'applyStyle',
+    'shapes',
     previous =>
       function (change, label) {
         // While a command is repeated on grouped sheets, the shapes are still those of the active one.

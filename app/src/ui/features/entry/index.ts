@@ -157,7 +157,7 @@ const operations = {
     const text = takenAsText || typed === original ? typed : meantText(typed)
     const isPlain = !options.fillSelection && !options.array
     // What came from a file may be more than people can type.
-    const isAsBefore = isPlain && text === original
+    const isAsBefore = editor.isUnchanged(home, text, options)
     if (!takenAsText && !isAsBefore && hasMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]

@@ -127,6 +127,7 @@ export function installInkTools(app: typeof App): void {
   wrap(
     app,
     'objMouseDown',
+    'ink',
     previous =>
       function (point, event) {
         const { grid, ruler, drawTool } = this
@@ -146,6 +147,7 @@ export function installInkTools(app: typeof App): void {
   wrap(
     app,
     'objHover',
+    'ink',
     previous =>
       function (point) {
         const { grid, ruler, drawTool } = this
@@ -166,6 +168,7 @@ export function installInkTools(app: typeof App): void {
   wrap(
     app,
     'drawDrawings',
+    'ink',
     previous =>
       function (grid) {
         previous.call(this, grid)
@@ -188,6 +191,7 @@ export function installInkTools(app: typeof App): void {
   wrap(
     app,
     'bindKeys',
+    'ink',
     previous =>
       function () {
         previous.call(this)

@@ -236,6 +236,7 @@ export function installMacroEvents(app: typeof App): void {
   wrap(
     app,
     'afterSelect',
+    'events',
     previous =>
       function () {
         previous.call(this)
@@ -250,6 +251,7 @@ export function installMacroEvents(app: typeof App): void {
   wrap(
     app,
     'activateSheet',
+    'events',
     previous =>
       function (sheet, keepEditing) {
         const before = this.sheet
@@ -279,6 +281,7 @@ export function installMacroEvents(app: typeof App): void {
   wrap(
     app,
     'requestClose',
+    'events',
     previous =>
       async function (atOnce) {
         if (!atOnce) {
@@ -299,6 +302,7 @@ export function installMacroEvents(app: typeof App): void {
   wrap(
     app,
     'beforeWriting',
+    'events',
     previous =>
       async function (path) {
         const target = await previous.call(this, path)

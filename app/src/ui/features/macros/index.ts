@@ -187,6 +187,7 @@ export function installVba(app: typeof App): void {
   wrap(
     app,
     'save',
+    'macros',
     previous =>
       async function (request = {}) {
         if (!request.quiet || !wouldLoseMacros(this)) return previous.call(this, request)
@@ -198,6 +199,7 @@ export function installVba(app: typeof App): void {
   wrap(
     app,
     'beforeWriting',
+    'macros',
     previous =>
       async function (path) {
         const target = await previous.call(this, path)

@@ -16,6 +16,7 @@ export function installMacroPresses(app: typeof App): void {
   wrap(
     app,
     'objMouseDown',
+    'macros',
     previous =>
       function (point, event) {
         const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
@@ -30,6 +31,7 @@ export function installMacroPresses(app: typeof App): void {
   wrap(
     app,
     'objHover',
+    'macros',
     previous =>
       function (point) {
         const isTaken = previous.call(this, point)

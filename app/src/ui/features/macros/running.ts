@@ -458,6 +458,7 @@ export function installRunning(app: typeof App): void {
   wrap(
     app,
     'save',
+    'runningMacro',
     previous =>
       async function (request = {}) {
         return request.quiet && this.macroRunning ? false : previous.call(this, request)

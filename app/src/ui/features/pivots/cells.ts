@@ -163,12 +163,12 @@ export function installPivotCells(app: typeof App): void {
       return dress ? { ...dress, ...shown } : shown
     }
   })
-  wrap(app, 'commitEdit', commit => {
+  wrap(app, 'commitEdit', 'pivots', commit => {
     return function (home, typed, options) {
       return typeCaption(this, home, typed) || commit.call(this, home, typed, options)
     }
   })
-  wrap(app, 'applyStyle', apply => {
+  wrap(app, 'applyStyle', 'pivots', apply => {
     return function (change, label) {
       if (!formatValues(this, change, label)) apply.call(this, change, label)
     }

@@ -224,6 +224,7 @@ export function installSensitivity(app: typeof App): void {
   wrap(
     app,
     'save',
+    'labels',
     previous =>
       async function (request = {}) {
         return (request.quiet || (await hasNeededLabel(this))) && previous.call(this, request)

@@ -165,6 +165,7 @@ export function installReadOnly(app: typeof App): void {
   wrap(
     app,
     'save',
+    'readOnly',
     previous =>
       async function (request = {}) {
         if (this.readOnly) {

@@ -161,6 +161,7 @@ export function installQueries(app: typeof App): void {
   wrap(
     app,
     'requestClose',
+    'queries',
     close =>
       async function (atOnce) {
         if (!atOnce) await this._queryEditor?.close(null)

@@ -36,6 +36,7 @@ export function installAutoCorrect(app: typeof App): void {
   wrap(
     app,
     'commitEdit',
+    'autoCorrect',
     previous =>
       function (home, text, options = {}) {
         const isTyped = !options.array && !options.picked && text !== this.editor.originalOf(home)
@@ -64,6 +65,7 @@ export function installAutoCorrect(app: typeof App): void {
   wrap(
     app,
     'setMode',
+    'autoCorrect',
     previous =>
       function (text) {
         previous.call(this, text)

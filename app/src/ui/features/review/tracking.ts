@@ -6,6 +6,7 @@ import { extend, wrap } from '../../compose.ts'
 import { addTitleMark, muted } from '../../frame/title-bar.ts'
 import type { Box } from '../../sheet/grid/drag.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
+import { paintOverCells } from '../../sheet/grid/paint.ts'
 
 const MARK = '#2b6cb0'
 
@@ -37,7 +38,8 @@ const markOf = (x: number, y: number, w: number, h: number, corner: number): Box
 ]
 
 /** A thin frame with a filled corner around every changed cell in view. */
-function drawMarks(app: App, grid: Grid): void {
+function drawMarks(grid: Grid): void {
+  const { app } = grid
   if (!app.tracking() || app.wb.props.track?.highlight === false) return
   const { painter, z, pane } = grid
   const { rows, colMap } = pane ?? grid.layout ?? grid.computeLayout()
@@ -69,6 +71,7 @@ export function installTracking(app: typeof App): void {
   wrap(
     app,
     'commitEdit',
+    'tracking',
     previous =>
       function (home, text, options) {
         const { wb } = this
@@ -86,14 +89,6 @@ export function installTracking(app: typeof App): void {
         return isStored
       },
   )
-  wrap(
-    app,
-    'drawSparklines',
-    previous =>
-      function (grid) {
-        previous.call(this, grid)
-        drawMarks(this, grid)
-      },
-  )
+  paintOverCells(drawMarks)
   addTitleMark(({ wb }) => (wb.props['shared'] === true ? [muted(' [Shared]')] : []))
 }

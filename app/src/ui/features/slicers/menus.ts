@@ -167,7 +167,7 @@ export function installSlicerMenus(app: typeof App): void {
       return box
     }
   })
-  wrap(app, 'afterRender', previous => {
+  wrap(app, 'afterRender', 'slicers', previous => {
     return function () {
       previous.call(this)
       fillBoxes(this)

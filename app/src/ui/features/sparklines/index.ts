@@ -4,6 +4,7 @@ import { filledPart, type SparkType, sparkPlaces } from '../../../engine/drawing
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
+import { paintOverCells } from '../../sheet/grid/paint.ts'
 import { Dialogs, field, fields, group, refPicker, sel, stack } from '../../widgets/dialogs.ts'
 import { besideCells, cellsOf } from '../../window/undo/index.ts'
 import { paintSparklines } from './paint.ts'
@@ -108,4 +109,5 @@ declare module '../../widgets/dialogs.ts' {
 export function installSparklines(app: typeof App): void {
   extend(app, operations)
   extend(Dialogs, dialogs)
+  paintOverCells(grid => grid.app.drawSparklines(grid))
 }

@@ -166,6 +166,10 @@ export class Editor {
     const { active, home, original } = this
     return active && home.uid === uid && home.r === r && home.c === c ? original : null
   }
+  /** Whether the open edit of a cell ends with the text that it started from, so that nothing is to be stored. */
+  isUnchanged(home: CellAt, text: string, { fillSelection = false, array = false }: CommitOptions = {}): boolean {
+    return !fillSelection && !array && text === this.originalOf(home)
+  }
 
   /** Opens an edit of the active cell; false when the cell may not be changed. An open edit must be closed before. */
   begin({ mode = 'enter', initial, inBar = false }: BeginOptions = {}): boolean {

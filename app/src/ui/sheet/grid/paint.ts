@@ -1,5 +1,5 @@
-// One frame of the grid, from the bottom to the top: cells, sparklines, the selection, charts and
-// drawing objects, notes, then the headers over them all.
+// One frame of the grid, from the bottom to the top: cells, what features paint over them (sparklines, marks), the
+// selection, charts and drawing objects, notes, then the headers over them all.
 import { drawCells } from './cells.ts'
 import type { Grid } from './grid.ts'
 import { drawHeaders } from './headers.ts'
@@ -18,7 +18,15 @@ function drawPane(grid: Grid, pane: Pane): void {
   })
 }
 
-/** Lets a feature draw over the cells: once, or once in each pane, clipped to it. */
+/** Painters over the cells and below the selection, the lowest first. */
+const overCells: ((grid: Grid) => void)[] = []
+
+/** Has a feature paint over the cells of each frame: once, or once in each pane, clipped to it. */
+export function paintOverCells(paint: (grid: Grid) => void): void {
+  overCells.push(paint)
+}
+
+/** Lets something draw over the cells: once, or once in each pane, clipped to it. */
 function overPanes(grid: Grid, { panes }: GridLayout, draw: () => void): void {
   if (panes.length === 1) {
     grid.painter.apart(draw)
@@ -61,7 +69,7 @@ const operations = {
         })
       }
       if (layout.pl) this.painter.apart(() => this.plPaint())
-      overPanes(this, layout, () => app.drawSparklines(this))
+      for (const paint of overCells) overPanes(this, layout, () => paint(this))
       if (!app.capturing) drawSelection(this, panes)
       overPanes(this, layout, () => app.drawDrawings(this))
       if (!app.capturing) drawShownNotes(this, panes)

@@ -1,6 +1,7 @@
 // What commands were asked to do. An undo step tells what changed; only the arguments of its command tell what was meant,
 // such as "Replace All" instead of the cells that held the text that day.
 import type { App } from '../../../app.ts'
+import { wrapEach } from '../../../compose.ts'
 
 /** The operations whose arguments a recording needs. */
 const NAMES = [
@@ -65,16 +66,8 @@ export class Asked {
 
 /** Has the operations note their arguments, in windows that record. */
 export function noteArguments(app: typeof App, askedIn: (app: App) => Asked | null): void {
-  for (const name of NAMES) {
-    const previous: (...args: never[]) => unknown = app.prototype[name]
-    Object.defineProperty(app.prototype, name, {
-      configurable: true,
-      writable: true,
-      value(this: App, ...args: never[]): unknown {
-        const asked = askedIn(this)
-        const run = (): unknown => previous.apply(this, args)
-        return asked ? asked.during(name, args, run) : run()
-      },
-    })
-  }
+  wrapEach(app, NAMES, 'recorder', (window, name, run, args) => {
+    const asked = askedIn(window)
+    return asked ? asked.during(name, args, run) : run()
+  })
 }

@@ -132,6 +132,7 @@ function installListening(app: typeof App): void {
   wrap(
     app,
     'commitEdit',
+    'recorder',
     previous =>
       function (home, text, options = {}) {
         const recorder = recorderIn(this)
@@ -163,6 +164,7 @@ function installListening(app: typeof App): void {
   wrap(
     app,
     'activateSheet',
+    'recorder',
     previous =>
       function (sheet, keepEditing) {
         const recorder = this.inGroup ? null : recorderIn(this)

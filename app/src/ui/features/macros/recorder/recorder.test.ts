@@ -77,6 +77,7 @@ const CASES: readonly (readonly [
     [app => type(app, 'E1', 'a "b"\nc'), app => type(app, 'E2', '=sum(c2:c5')],
     ['ActiveCell.FormulaR1C1 = "a ""b""" & vbLf & "c"', 'ActiveCell.FormulaR1C1 = "=SUM(RC[-2]:R[3]C[-2])"'],
   ],
+  ['what AutoCorrect made of a text', [app => type(app, 'E1', '(c) 2027')], ['ActiveCell.FormulaR1C1 = "© 2027"']],
   [
     'what was undone is not done again, and what was redone is',
     [

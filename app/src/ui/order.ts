@@ -1,0 +1,29 @@
+// In which order features take part in one operation of the window, for each operation that several of them change.
+//
+// What a person gets must not depend on what loaded first: a part that loads late, such as the recorder of macros,
+// takes its place here too. `wrap` in `compose.ts` asks for a name of these lists.
+import type { App } from './app.ts'
+
+/** Who changes an operation, the first first: each decides whether and with what the next one runs. */
+export const ORDER = {
+  // Text that was typed, on its way into its cell. All others see what AutoCorrect made of it.
+  commitEdit: ['autoCorrect', 'recorder', 'sheetGroup', 'tracking', 'r1c1', 'pivots'],
+  // A recording names a command once, also when it runs on several grouped sheets.
+  applyStyle: ['recorder', 'sheetGroup', 'shapes', 'pivots'],
+  autofitCols: ['recorder', 'sheetGroup'],
+  autofitRows: ['recorder', 'sheetGroup'],
+  activateSheet: ['recorder', 'events', 'sheetGroup'],
+  afterSelect: ['events', 'translator', 'referenceBoxes'],
+  setMode: ['macroStatus', 'autoCorrect'],
+
+  save: ['runningMacro', 'readOnly', 'labels', 'macros'],
+  beforeWriting: ['events', 'macros'],
+  requestClose: ['events', 'queries'],
+
+  // Pens and the ruler lie over everything on the sheet.
+  objMouseDown: ['ink', 'macros'],
+  objHover: ['ink', 'macros'],
+  drawDrawings: ['richObjects', 'ink'],
+  afterRender: ['slicers', 'drawing'],
+  bindKeys: ['ink', 'drawing'],
+} as const satisfies { readonly [operation in keyof App]?: readonly string[] }
