@@ -3,6 +3,7 @@
 import type { Workbook } from '../index.ts'
 import { nameKey } from '../workbook/names.ts'
 import { copyOf } from '../workbook/plain-data.ts'
+import type { SheetField } from '../workbook/sheet-fields.ts'
 import { followColumnName } from '../workbook/table-followers.ts'
 import type { FormulaChange } from '../workbook/workbook.ts'
 
@@ -49,11 +50,11 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       continue
     }
     const sheet = note.uid === except ? null : wb.sheetByUid(note.uid)
-    if ('charts' in note) {
+    if ('records' in note) {
       if (!sheet) continue
-      const { charts, sparklines, objects } = note
-      opposite.push({ uid: note.uid, charts: sheet.charts, sparklines: sheet.sparklines, objects: sheet.objects })
-      Object.assign(sheet, copyOf({ charts, sparklines, objects }))
+      const now = Object.keys(note.records).map(name => [name, sheet[name as SheetField]])
+      opposite.push({ uid: note.uid, records: Object.fromEntries(now) })
+      Object.assign(sheet, copyOf(note.records))
       continue
     }
     const cell = sheet?.getCell(note.r, note.c)

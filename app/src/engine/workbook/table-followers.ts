@@ -1,13 +1,9 @@
 // Records outside cells that go by the names of tables and columns: slicers, pivot tables, queries and
 // the data model.
 
-import { dataR1, dataR2 } from '../tables/index.ts'
-import type { SheetRef, Table } from '../types.ts'
-import { keptReferences, pointReferences } from './chart-references.ts'
 import type { Pivot } from './pivot-records.ts'
 import type { TableLoad } from './query-records.ts'
 import type { ObjectRecord, SheetLook, SlicerSource } from './records.ts'
-import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
 /** How the data model follows renamed tables and columns; the module that keeps the model sets these. */
@@ -132,36 +128,6 @@ export function followColumnName(wb: Workbook, table: string, oldName: string, n
     if (load?.to === 'table' && isSame(load.table, table.toLowerCase())) renameLoaded(load, oldName, newName)
   }
   if (wb.model) modelNames.renameColumn(wb, table, oldName, newName)
-}
-
-/** The references that charts and sparklines of a sheet keep. */
-const drawnRefs = ({ charts, sparklines }: Sheet): unknown[] => [
-  ...charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
-  ...sparklines.flatMap(({ src, dates }) => [src, dates]),
-]
-
-/** The references on a sheet that show whole columns of a table, down to its last data row. */
-function refsToColumns(own: Sheet, sheet: Sheet, table: Table): SheetRef[] {
-  const [first, last] = [dataR1(table), dataR2(table)]
-  const isWhole = (ref: unknown): ref is SheetRef => {
-    if (typeof ref !== 'object' || ref === null || 'cells' in ref) return false
-    const { s, r1, r2, c1, c2 } = ref as SheetRef
-    const isOnSheet = (s ?? own.uid) === sheet.uid
-    return isOnSheet && r2 === last && r1 >= table.r1 && r1 <= first && c1 >= table.c1 && c2 <= table.c2
-  }
-  return drawnRefs(own).filter(isWhole)
-}
-
-/** Whether a chart or sparkline on another sheet shows whole columns of a table. */
-export const isDrawnElsewhere = (sheet: Sheet, table: Table): boolean =>
-  sheet.wb.sheets.some(own => own !== sheet && refsToColumns(own, sheet, table).length > 0)
-
-/** Finds the charts and sparklines over whole columns of a table; the function that it gives has them end at its rows. */
-export function followTableRows(sheet: Sheet, table: Table): () => void {
-  const refs = sheet.wb.sheets.flatMap(own => refsToColumns(own, sheet, table))
-  return () => {
-    for (const ref of refs) ref.r2 = Math.max(ref.r1, dataR2(table))
-  }
 }
 
 /** Lists and tables of a pivot record that name source fields. */

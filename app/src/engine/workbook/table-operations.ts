@@ -9,6 +9,7 @@ import { inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tabl
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Formula } from './formula.ts'
+import { followTableRows } from './growing.ts'
 import { headerText } from './header-text.ts'
 import { reindexCells } from './indexing.ts'
 import { setTree, storeTree } from './input.ts'
@@ -19,14 +20,13 @@ import {
   eachSlicer,
   followColumnName,
   followTableName,
-  followTableRows,
   renamePivotTable,
   renameSlicerTable,
 } from './table-followers.ts'
 import type { Workbook } from './workbook.ts'
 
 export { tableAt } from '../tables/index.ts'
-export { forEachSlicer, isDrawnElsewhere } from './table-followers.ts'
+export { forEachSlicer } from './table-followers.ts'
 
 /** A table and the sheet it is on. */
 export interface TableAt {

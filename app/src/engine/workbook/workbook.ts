@@ -1,7 +1,6 @@
 // The document: its sheets, defined names and document-wide records, and the one place through
 // which cell contents change. It never calls the interface; whoever shows it listens for "calc".
 import type { XLError } from '../core/index.ts'
-import type { Chart } from '../drawing/records.ts'
 import { contextOf } from '../evaluate/index.ts'
 import { DEFAULT_THEME, type Theme } from '../styles/themes.ts'
 import type {
@@ -32,8 +31,9 @@ import type { Query } from './query-records.ts'
 import * as recalculation from './recalc.ts'
 import type { SheetData, WorkbookData } from './record.ts'
 import * as record from './record.ts'
-import type { ForeignRecord, ObjectRecord, SparklineRecord, WorkbookProps } from './records.ts'
+import type { ForeignRecord, ObjectRecord, WorkbookProps } from './records.ts'
 import { Sheet } from './sheet.ts'
+import type { SheetField } from './sheet-fields.ts'
 import * as sheets from './sheets.ts'
 import type { Entry, LeftCells } from './slices.ts'
 import * as slices from './slices.ts'
@@ -47,15 +47,18 @@ export interface WorkbookEvent {
 }
 
 /**
- * How a rewritten formula, what a sheet draws, or a record that follows cells read before, or how a table's column was
- * called that pivot tables and slicers go by, so that undo can bring it back.
+ * How a rewritten formula, what a sheet keeps beside its cells, or a record that follows cells read before, or how a
+ * table's column was called that pivot tables and slicers go by, so that undo can bring it back.
  */
 export type FormulaChange =
   | { uid: number; r: number; c: number; was: Formula }
   | { name: string; scope: number | null; tree: Node; formula: string }
-  | { uid: number; charts: Chart[]; sparklines: SparklineRecord[]; objects: ObjectRecord[] }
+  | { uid: number; records: SheetRecords }
   | { props: Partial<WorkbookProps> }
   | { table: string; column: string; now: string }
+
+/** Some of what a sheet keeps beside its cells. */
+export type SheetRecords = { [name in SheetField]?: Sheet[name] }
 
 /** Fewer cells are always followed one by one. */
 const MANY_CELLS = 20_000

@@ -9,6 +9,7 @@ import { isStructureProtected } from '../../edit/obstacles.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
 import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
+import { followTableRows } from '../../workbook/growing.ts'
 import {
   type ColumnType,
   type Query,
@@ -19,7 +20,6 @@ import {
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
-import { followTableRows } from '../../workbook/table-followers.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Work } from './environment.ts'

@@ -51,7 +51,7 @@ export function moveDrawn(sheet: Sheet, block: Rect, dr: number, dc: number): vo
     if (readers.length === 0 && !hasMap(objects, mapCells)) continue
     if (own !== sheet) {
       const { charts, sparklines } = own
-      wb.journal?.push({ uid: own.uid, ...copyOf({ charts, sparklines, objects: own.objects }) })
+      wb.journal?.push({ uid: own.uid, records: copyOf({ charts, sparklines, objects: own.objects }) })
     }
     moveMaps(objects, mapCells)
     for (const ref of readers) {

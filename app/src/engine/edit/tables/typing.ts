@@ -9,7 +9,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import type { CellAt, CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownRow, previousShownRow } from '../../workbook/shown.ts'
-import { headerNumber, isDrawnElsewhere, writeHeader } from '../../workbook/table-operations.ts'
+import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 
 const WITHOUT_RECALC = { recalc: false }
@@ -70,8 +70,7 @@ export function planEntry(wb: Workbook, { uid, r, c }: CellAt, text: string): Ta
     const { r1, c1, r2, c2 } = t
     const below = { r1: r2 + 1, c1, r2: r2 + 1, c2 }
     if (!t.totals && holdsCell(below, r, c) && hasRoom(sheet, t, below)) {
-      // Charts on other sheets grow with the table.
-      return { kind: 'growRow', t, scope: isDrawnElsewhere(sheet, t) ? 'workbook' : 'sheet' }
+      return { kind: 'growRow', t, scope: 'sheet' }
     }
     const beside = { r1, c1: c2 + 1, r2, c2: c2 + 1 }
     // A formula beside the headers would have to become a name.
