@@ -89,7 +89,6 @@ test('a command runs after all menus have closed; what cannot run leaves them op
   assert.deepEqual(await state(), [0, 'inner'])
 
   await openMenu(300, 200)
-  await page.clock.runFor(20)
   await page.mouse.click(700, 500)
   assert.deepEqual(await state(), [0, 'inner'])
 })
@@ -98,7 +97,6 @@ test('menus have the keyboard while they are open, and give it back', async () =
   const focused = (): Promise<string> => page.locator(':focus').innerText()
   await page.evaluate(() => app.grid.canvas.focus())
   await openMenu(300, 200)
-  await page.clock.runFor(20)
   assert.equal(await page.locator('[role=menu]:focus').count(), 1)
   for (const [key, name] of [
     ['ArrowDown', 'First\nCtrl+F'],
@@ -117,6 +115,20 @@ test('menus have the keyboard while they are open, and give it back', async () =
   for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key)
   assert.deepEqual(await state(), [0, 'inner'])
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'grid')
+})
+
+test("a key that follows at once is the menu's already", async () => {
+  await page.evaluate(() => {
+    dom.showMenu(
+      ['One', 'Two'].map(label => ({ label, run: () => done.push(label) })),
+      100,
+      100,
+    )
+    for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) {
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+    }
+  })
+  assert.deepEqual(await state(), [0, 'Two'])
 })
 
 test('the palette offers theme, standard and recent colours', async () => {
@@ -140,7 +152,6 @@ test('the palette offers theme, standard and recent colours', async () => {
       100,
     ),
   )
-  await page.clock.runFor(20)
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
   assert.deepEqual(await state(), [0, null, '#cccccc'])
 })

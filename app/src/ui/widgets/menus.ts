@@ -100,7 +100,7 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   openMenus.push(menu)
   place(menu, x, y, level > 0 ? options.parentLeft : undefined)
   if (level === 0) takeFocus(menu, options.startAt)
-  setTimeout(watch)
+  watch()
   return menu
 }
 
@@ -229,8 +229,8 @@ function pressOutside(event: MouseEvent): void {
   leaveMenus()
 }
 
+/** Takes what is pressed from now on. The press that opened the menu has passed the window already. */
 function watch(): void {
-  if (!menuOpen()) return
   addEventListener('mousedown', pressOutside, true)
   document.addEventListener('keydown', onKey, true)
 }

@@ -152,10 +152,11 @@ function preview(view: Backstage): { element: HTMLElement; step: (by: number) =>
   const show = (i: number): void => {
     at = Math.min(count - 1, Math.max(0, i))
     number.value = String(at + 1)
+    // A button that can't be pressed any more loses the keyboard, in some browsers at once.
+    const focused = document.activeElement
     back.disabled = at === 0
     next.disabled = at === count - 1
-    // A button that can't be pressed any more lets go of the keyboard.
-    if ([back, next].some(button => button.disabled && button === document.activeElement)) number.focus()
+    if ([back, next].some(button => button.disabled && button === focused)) number.focus()
     const pages = pagesOf(printer, sheet)
     if (pages) place.replaceChildren(pageElement(pages, at))
     place.scrollTop = 0
