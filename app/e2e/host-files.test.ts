@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -42,6 +43,16 @@ test('files are read as what their extension says', async () => {
     writeFileSync(path, bytes)
     const state = 'error' in expected ? {} : { mtime: statSync(path).mtimeMs }
     assert.deepEqual(await call('readFile', path), { path, ...state, ...expected }, name)
+  }
+  const none = 'There is no ordinary file of that name.'
+  assert.deepEqual(await call('readFile', folder), { path: folder, error: none })
+  if (process.platform !== 'win32') {
+    // Nobody ever writes into it, so whoever reads it waits for good.
+    const pipe = join(folder, 'pipe.csv')
+    execFileSync('mkfifo', [pipe])
+    assert.deepEqual(await call('readFile', pipe), { path: pipe, error: none })
+    assert.deepEqual(await inPage(window, `api.fsSync('read', 'pipe.csv')`), { error: 'Bad file mode', code: 54 })
+    rmSync(pipe)
   }
   const old = join(folder, 'old.xls')
   const { size, mtimeMs, birthtimeMs } = statSync(old)
@@ -133,8 +144,15 @@ test('recovery copies are kept, listed newest first and never outside their fold
   writeFileSync(join(copies, 'r1.quinta.bak'), gzipSync('{}'))
   const old = { name: 'Old', saved: 5, text: 'old' }
   writeFileSync(join(copies, 'r0.quinta'), gzipSync(JSON.stringify(old)))
+  const halves = [spawnSync(process.execPath, ['-v']).pid, process.pid].map(id => `r9.quinta.tmp-${id}`)
+  for (const half of halves) writeFileSync(join(copies, half), 'half')
   const names = async () => Object(await call('recoverList')).map((entry: { name: string }) => entry.name)
   assert.deepEqual(await names(), ['Book2', 'Book1', 'Old'])
+  // Nobody goes on writing the first one.
+  assert.deepEqual(
+    readdirSync(copies).filter(name => name.includes('.tmp-')),
+    halves.slice(1),
+  )
   assert.deepEqual(await call('recoverLoad', 'r0'), old)
   assert.equal(await call('recoverLoad', 'r3'), null)
 

@@ -19,17 +19,18 @@ function program() {
     await until('the browsers are gone', () => !browserRuns(profile))
     rmSync(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   })
-  const start = (...args: string[]): ChildProcess => {
-    const env = { ...process.env, QUINTABEL_DATA: data }
+  const startWith = (more: NodeJS.ProcessEnv, ...args: string[]): ChildProcess => {
+    const env = { ...process.env, QUINTABEL_DATA: data, ...more }
     const child = spawn(process.execPath, [MAIN, '--headless', ...args], { env, cwd: data })
     started.push(child)
     return child
   }
+  const start = (...args: string[]): ChildProcess => startWith({}, ...args)
   /** Starts the program and waits until later starts can reach it. */
-  const startFirst = async (): Promise<ChildProcess> => {
+  const startFirst = async (more: NodeJS.ProcessEnv = {}): Promise<ChildProcess> => {
     const address = join(data, 'instance.sock')
     rmSync(address, { force: true })
-    const child = start()
+    const child = startWith(more)
     await until('the program listens', () => existsSync(address))
     return child
   }
@@ -73,22 +74,26 @@ test('a later start hands over and ends; after a crash the next start takes its 
   assert.equal(next.exitCode, null)
 })
 
-test('files of a drive that hangs keep neither other files nor the end waiting', {
+test('a drive that hangs keeps neither files of other drives nor the end waiting', {
   timeout: 300_000,
   skip: process.platform === 'win32',
 }, async () => {
   const { data, start, startFirst } = program()
-  const first = await startFirst()
-  // Nobody ever writes into it, so whoever opens it waits for good.
-  execFileSync('mkfifo', [join(data, 'far away.csv')])
-  for (let i = 0; i < 4; i++) assert.equal(await ending(start('far away.csv')), 0)
+  // Nobody ever writes into it, so whoever reads it waits for good, as for such a drive.
+  const pipe = join(data, 'far away')
+  execFileSync('mkfifo', [pipe])
+  const hang = `import { readFile } from 'node:fs'
+    const path = ${JSON.stringify(pipe)}
+    const begin = () => {
+      if (!process.env.UV_THREADPOOL_SIZE) return setImmediate(begin)
+      for (let i = 0; i < 4; i++) readFile(path, () => {})
+    }
+    begin()`
+  const first = await startFirst({ NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(hang)}` })
   writeFileSync(join(data, 'near.csv'), '1')
   assert.equal(await ending(start('near.csv')), 0)
   const settings = join(data, 'settings.json')
-  await until(
-    'the other file is open',
-    () => existsSync(settings) && readFileSync(settings, 'utf8').includes('near.csv'),
-  )
+  await until('the file is open', () => existsSync(settings) && readFileSync(settings, 'utf8').includes('near.csv'))
   first.kill('SIGTERM')
   await ending(first)
 })

@@ -1,21 +1,21 @@
 import assert from 'node:assert/strict'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, win32 } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
 import { deserialize, serialize } from 'node:v8'
-import { bundlePage, keptBundle, UI } from './bundle.ts'
+import { bundlePage, keptBundle, outputIn, UI } from './bundle.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'quintabel-bundle-'))
 after(() => rmSync(folder, { recursive: true }))
 const path = join(folder, 'page.bundle')
-/** Waits until another bundle than a broken or older one is kept. */
+/** Waits until a whole page is kept. */
 async function keptAnew(): Promise<ReturnType<typeof deserialize>> {
   for (;;) {
     try {
       const kept = deserialize(readFileSync(path))
-      if (kept.state !== 'older') return kept
+      if (kept.files.size > 1) return kept
     } catch {
       // Not yet.
     }
@@ -31,11 +31,23 @@ test('the kept page is used as long as its sources are the same', { timeout: 300
 
   writeFileSync(path, serialize({ ...kept, files: marked }))
   assert.deepEqual(await keptBundle(path), marked)
-  for (const other of [serialize({ ...kept, files: marked, state: 'older' }), serialize(kept).subarray(0, 99)]) {
+  const others = [
+    serialize({ ...kept, files: marked, state: 'older' }),
+    serialize({ ...kept, files: marked, ui: '/another copy/app/src/ui' }),
+    serialize(kept).subarray(0, 99),
+  ]
+  for (const other of others) {
     writeFileSync(path, other)
     assert.deepEqual([...(await keptBundle(path)).keys()], [...made.keys()])
     await keptAnew()
   }
+})
+
+test('on Windows the page has the same addresses', () => {
+  const { folder, addressOf } = outputIn('D:\\Quintabel\\app\\src\\ui', win32)
+  assert.equal(win32.resolve('C:\\', folder), folder)
+  assert.equal(addressOf(`${folder}\\main.js`), '/main.js')
+  assert.equal(addressOf(`${folder}\\assets\\a-1.woff2`), '/assets/a-1.woff2')
 })
 
 test('the start is two files, and parts that load later use them instead of copies', { timeout: 300_000 }, async () => {

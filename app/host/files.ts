@@ -6,7 +6,7 @@ import type { FileFilter, UnreadFile } from '../bridge.ts'
 import { isThere } from '../toolkit/index.ts'
 import type { FoundFile } from './page-contents.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
-import { ChangedFile, reasonOf, writeWhole } from './write-file.ts'
+import { ChangedFile, ordinaryFile, reasonOf, writeWhole } from './write-file.ts'
 
 const MB = 1024 * 1024
 const MAX_PICTURE = 40 * MB
@@ -88,7 +88,7 @@ function kindOf(extension: string, start: Uint8Array): FoundFile['kind'] {
 async function handFile(window: HostWindow, path: string): Promise<FoundFile | UnreadFile> {
   try {
     // Asked before: what another program saves while the page reads must count as changed.
-    const { mtimeMs } = await stat(path)
+    const { mtimeMs } = await ordinaryFile(path)
     const start = await firstBytes(path)
     const kind = kindOf(extensionOf(path), start)
     const content = await window.view.handFile(resolve(path))
@@ -148,7 +148,7 @@ export function files(host: Host): Handlers {
       const path = await chooseFile(window, 'Insert Picture', PICTURE_FILTERS)
       if (!path) return null
       try {
-        if ((await stat(path)).size > MAX_PICTURE) return { error: 'That picture is larger than 40 MB.' }
+        if ((await ordinaryFile(path)).size > MAX_PICTURE) return { error: 'That picture is larger than 40 MB.' }
         const type = PICTURE_TYPES.get(extensionOf(path)) ?? 'image/png'
         const dataUrl = `data:${type};base64,${(await readFile(path)).toString('base64')}`
         return { path, name: basename(path), dataUrl }
@@ -160,7 +160,7 @@ export function files(host: Host): Handlers {
       const path = await chooseFile(window, options?.title ?? 'Browse', options?.filters ?? [ALL_FILES])
       if (!path) return null
       try {
-        const { size } = await stat(path)
+        const { size } = await ordinaryFile(path)
         if (size > MAX_INSERTED_FILE) {
           return { error: 'That file is larger than 30 MB, too big to put in a workbook.' }
         }

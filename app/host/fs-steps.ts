@@ -23,6 +23,7 @@ const FOLDER_BIT = 16
 /** Run-time errors of the macro language. */
 const BAD_NAME = { error: 'Bad file name or number', code: 52 }
 const NOT_FOUND = { error: 'File not found', code: 53 }
+const BAD_MODE = { error: 'Bad file mode', code: 54 }
 const EXISTS = { error: 'File already exists', code: 58 }
 const DENIED = { error: 'Permission denied', code: 70 }
 const NO_PATH = { error: 'Path not found', code: 76 }
@@ -103,6 +104,8 @@ function decodeMacroText(bytes: Buffer): string {
 async function readSmall(path: string, tooLarge: string): Promise<Buffer | null> {
   const file = await found(path)
   if (!file) return null
+  // Pipes and devices may never end.
+  if (!file.isFile() && !file.isDirectory()) throw new StepFailure(BAD_MODE)
   if (file.size > MAX_READ) throw new StepFailure({ error: tooLarge, code: 75 })
   return readFile(path)
 }

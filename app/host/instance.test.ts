@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -30,6 +32,20 @@ test('a start that the ending program refuses takes its place; a long folder is 
   assert.equal(heard.length, 1)
   assert.ok(process.platform === 'win32' || existsSync(join(folder, 'instance.sock')))
   ;(await next)?.release()
+})
+
+test('a start is answered while its side stays open: pipes of Windows know nothing else', {
+  skip: process.platform === 'win32',
+}, async () => {
+  const folder = join(root, 'pipe')
+  const heard: Start[] = []
+  const instance = await becomeInstance(folder, null, later => heard.push(later) > 0)
+  const socket = connect(join(folder, 'instance.sock'))
+  socket.write('"/c.')
+  socket.write('csv"\n')
+  assert.equal(String((await once(socket, 'data'))[0]), 'ok')
+  assert.deepEqual(heard, ['/c.csv'])
+  instance?.release()
 })
 
 test('a folder that was there is closed to others, and a damaged lock stops no start', async () => {

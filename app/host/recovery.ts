@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import type { RecoveryEntry } from '../bridge.ts'
 import type { Handlers, Host } from './requests.ts'
-import { removeFile, writeWhole } from './write-file.ts'
+import { isLeftOver, removeFile, writeWhole } from './write-file.ts'
 
 const EXTENSION = '.quinta'
 
@@ -64,7 +64,10 @@ export function recovery(host: Host): Handlers {
     },
     async recoverList() {
       await mkdir(folder, { recursive: true })
-      const files = (await readdir(folder)).filter(file => file.endsWith(EXTENSION))
+      const all = await readdir(folder)
+      // Each is as large as its workbook.
+      for (const file of all.filter(isLeftOver)) await removeFile(join(folder, file)).catch(() => {})
+      const files = all.filter(file => file.endsWith(EXTENSION))
       const entries: RecoveryEntry[] = []
       // One after the other: copies can be large, and only one needs to be in memory.
       for (const file of files) {

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import {
   chmodSync,
   chownSync,
@@ -17,7 +18,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
-import { ChangedFile, temporaryFor, writeWhole } from './write-file.ts'
+import { ChangedFile, reasonOf, temporaryFor, writeWhole } from './write-file.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'quintabel-write-'))
 after(() => rmSync(folder, { recursive: true, force: true }))
@@ -54,6 +55,19 @@ test('a disk that fills up leaves the old file and no rest', { skip: process.pla
   assert.equal(spawnSync('sh', limited, { encoding: 'utf8' }).stdout, 'failed\n')
   assert.equal(readFileSync(path, 'utf8'), 'old')
   assert.deepEqual(readdirSync(folder), ['Budget.quinta'])
+})
+
+test('a file that another program reads is replaced as soon as that ends', {
+  skip: process.platform !== 'win32',
+}, async () => {
+  writeFileSync(path, 'old')
+  const reading = `"${process.execPath}" -e "console.log(1); setTimeout(() => {}, 4500)" <"${path}"`
+  const reader = spawn('cmd', ['/d', '/s', '/c', `"${reading}"`], { windowsVerbatimArguments: true })
+  await once(reader.stdout, 'data')
+  assert.equal(await writeWhole(path, 'new').catch(reasonOf), 'The file is open in another program.')
+  assert.equal(readFileSync(path, 'utf8'), 'old')
+  await writeWhole(path, 'new')
+  assert.equal(readFileSync(path, 'utf8'), 'new')
 })
 
 test('a file that was changed since it was seen is left as it is', async () => {
