@@ -4,7 +4,7 @@ import { addr, isErr } from '../../core/index.ts'
 import { escText, HDR, tag } from '../../core/xml.ts'
 import type { KeptBook, KeptPart } from '../../workbook/kept.ts'
 import { MAIN, R } from '../package/namespaces.ts'
-import { addressOf } from '../package/workbook-part.ts'
+import { addressOf } from '../package/relationships.ts'
 import type { OtherCell, SupportingBook } from './formula.ts'
 import { type Fields, readItem } from './records.ts'
 

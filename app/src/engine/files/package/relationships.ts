@@ -1,5 +1,6 @@
 // Relationships: how one part of a package points to others, by ids that its elements name.
 import { HDR, parse, tag } from '../../core/xml.ts'
+import { unescapedAddress } from './parts.ts'
 import type { Relationship, Relationships } from './reading.ts'
 
 const MAIN = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'
@@ -44,6 +45,24 @@ export function readRelationships(path: string, xml: string | null): Relationshi
   }
   return rels
 }
+
+// ---- addresses of other workbooks ----
+
+/** What stands in files for the address of a workbook that was forgotten while others behind it are not. */
+export const NO_ADDRESS = 'removed'
+
+/** A path as an address. */
+export function addressOf(path: string): string {
+  const slashed = path.replaceAll('\\', '/')
+  const start = slashed.startsWith('//') ? 'file:' : /^[a-z]:/i.test(slashed) ? 'file:///' : ''
+  return start + encodeURI(slashed)
+}
+
+/** The path of another workbook, as people write it. */
+export const pathOfAddress = (address: string): string =>
+  unescapedAddress(address.replace(/^file:\/\/\/?/i, '')).replaceAll('/', '\\')
+
+// ---- written relationships ----
 
 interface Written {
   id: string

@@ -9,8 +9,8 @@ import type { SavedName, SheetData } from '../../workbook/record.ts'
 import type { ForeignRecord, LinkRecord } from '../../workbook/records.ts'
 import { SHEET_FEATURES } from './features.ts'
 import { fromExcelFormula, isIncalculable, mayBeArea, type NameLookup } from './formula.ts'
-import { unescapedAddress } from './parts.ts'
 import { type ExternalCell, isOff, isOn, type PackageReading, type Relationships } from './reading.ts'
+import { NO_ADDRESS, pathOfAddress } from './relationships.ts'
 
 // ---- sheets ----
 
@@ -233,20 +233,6 @@ export function calculationOf(part: XmlNode): Calculation {
 }
 
 // ---- links to other workbooks ----
-
-/** What stands in files for the address of a workbook that was forgotten while others behind it are not. */
-export const NO_ADDRESS = 'removed'
-
-/** A path as an address. */
-export function addressOf(path: string): string {
-  const slashed = path.replaceAll('\\', '/')
-  const start = slashed.startsWith('//') ? 'file:' : /^[a-z]:/i.test(slashed) ? 'file:///' : ''
-  return start + encodeURI(slashed)
-}
-
-/** The path of another workbook, as people write it. */
-export const pathOfAddress = (address: string): string =>
-  unescapedAddress(address.replace(/^file:\/\/\/?/i, '')).replaceAll('/', '\\')
 
 /** The other workbooks that formulas read, with the cells that show them. */
 export function externalLinks(
