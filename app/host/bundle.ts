@@ -146,8 +146,8 @@ async function bundle(isForWork: boolean): Promise<Omit<Kept, 'state'>> {
     loader: { '.woff': 'file', '.woff2': 'file', '.png': 'file', '.svg': 'file' },
     assetNames: 'assets/[name]-[hash]',
     logLevel: 'silent',
-  }).finally(() => {
-    if (--making === 0) return stop()
+  }).finally(async () => {
+    if (--making === 0) await stop()
   })
   const inputs = Object.keys(metafile.inputs).filter(path => !path.startsWith(`${PART}:`) && path !== '<stdin>')
   // What is said here about how to bundle counts as a source, too.

@@ -14,16 +14,16 @@ const CODE_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) =
 
 /** A header or footer of a file: its one text, or "left|center|right". Fonts, colours, pictures and folders are left out. */
 export function hfFrom(text: string): string {
-  const parts = ['', '', '']
-  let at = 1
+  const parts = { L: '', C: '', R: '' }
+  let at: keyof typeof parts = 'C'
   for (const [piece] of text.matchAll(/&&|&"[^"]*"|&\d+|&K(?:[\dA-F]{6}|\d\d[+-]\d{3})|&[A-Z]|[^&]+|&/gi)) {
     const code = piece.length === 2 && piece.startsWith('&') && piece !== '&&' ? piece[1]!.toUpperCase() : ''
-    if ('LCR'.includes(code) && code) at = 'LCR'.indexOf(code)
+    if (code === 'L' || code === 'C' || code === 'R') at = code
     else if (piece === '&&') parts[at] += '&'
     else if (FIELD_OF.has(code)) parts[at] += FIELD_OF.get(code)
     else if (!/^&(?:"|\d|K.|[BIUSEXYOHGZ]$)/.test(piece)) parts[at] += piece
   }
-  return parts[0] || parts[2] ? parts.join('|') : parts[1]!
+  return parts.L || parts.R ? `${parts.L}|${parts.C}|${parts.R}` : parts.C
 }
 
 /** One of the three texts as files write it. */

@@ -77,9 +77,19 @@ const COLORS: readonly [name: string, colors: string][] = [
 
 /** The built-in colour sets, in the order of the gallery. */
 export const COLOR_SETS: readonly ColorSet[] = COLORS.map(([name, colors]) => {
-  const [dk2, lt2, accent1, accent2, accent3, accent4, accent5, accent6, hlink, folHlink] = colors.split(' ')
-  const accents = { accent1, accent2, accent3, accent4, accent5, accent6 }
-  return { name, colors: { dk1: '000000', lt1: 'FFFFFF', dk2, lt2, ...accents, hlink, folHlink } }
+  const at = colors.split(' ')
+  const accents = {
+    accent1: at[2]!,
+    accent2: at[3]!,
+    accent3: at[4]!,
+    accent4: at[5]!,
+    accent5: at[6]!,
+    accent6: at[7]!,
+  }
+  return {
+    name,
+    colors: { dk1: '000000', lt1: 'FFFFFF', dk2: at[0]!, lt2: at[1]!, ...accents, hlink: at[8]!, folHlink: at[9]! },
+  }
 })
 
 /** The built-in font sets, in the order of the gallery. */

@@ -20,7 +20,7 @@ function withoutPictures(app: App): App {
 }
 const only = ({ sheet }: App): Chart => {
   assert.equal(sheet.charts.length, 1)
-  return sheet.charts[0]
+  return sheet.charts[0]!
 }
 const valuesOf = ({ series }: Chart): unknown[] => series.map(({ val }) => [val!.r1, val!.c1, val!.r2, val!.c2])
 
@@ -90,7 +90,7 @@ test('a chart of a table grows with it, on any sheet, and undo takes that back',
   const elsewhere = structuredClone({ ...chart })
   for (const { cat, val } of elsewhere.series) for (const ref of [cat, val]) if (ref) ref.s = sheet.uid
   other.charts.push(elsewhere)
-  const ends = (): unknown[] => wb.sheets.map(({ charts }) => charts[0].series[0]!.val!.r2)
+  const ends = (): unknown[] => wb.sheets.map(({ charts }) => charts[0]!.series[0]!.val!.r2)
   app.selectCell(3, 0)
   app.commitEdit({ uid: sheet.uid, r: 3, c: 0 }, 'c')
   assert.deepEqual(ends(), [3, 3])
@@ -259,7 +259,7 @@ test('a chart notices when something that it shows has changed, and nothing else
     ['what that formula reads', () => wb.setValue(sheet, 9, 9, 7), true],
   ]
   for (const [what, change, isSeen] of changes) {
-    const chart = { ...sheet.charts[0], series: sheet.charts[0]?.series ?? [] }
+    const chart = { ...sheet.charts[0]! }
     const data = readChart(chart, sheet, wb.theme)
     data.watch()
     assert.ok(data.isCurrent(), what)

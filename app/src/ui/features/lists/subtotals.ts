@@ -145,6 +145,7 @@ const operations = {
     const run = (): undefined | false => {
       if (ticked().length === 0) return complain(boxes, NO_COLUMN)
       void this.addSubtotals(list, by.selectedIndex, FNS[fn.selectedIndex]!.key, ticked(), replace.checked)
+      return undefined
     }
     const remove = (): void => void this.removeSubtotals(list)
     const { promise } = dialogs.modal(

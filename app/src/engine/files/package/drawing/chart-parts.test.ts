@@ -19,7 +19,7 @@ async function back(type: ChartType, sub: string, change: (chart: Chart) => void
   const chart = newChart(type, sub, seriesFromRange(sheet, rect, { type }), rect, { r: 5, c: 0, dx: 0, dy: 0 })
   change(chart)
   sheet.charts = [chart]
-  return (await reopened(wb)).sheets[0]!.charts[0]
+  return (await reopened(wb)).sheets[0]!.charts[0]!
 }
 
 test('trend lines come back from a package, where the chart shows them', async () => {
@@ -101,7 +101,7 @@ test('a chart over another workbook shows the values that were saved', async () 
     'xl/drawings/_rels/drawing1.xml.rels': relationships(['r1', 'chart', '../charts/chart1.xml']),
     'xl/charts/chart1.xml': chart,
   })
-  assert.deepEqual(wb.sheets[0]!.charts[0].series[0].ownVal, { values: [null, 7] })
+  assert.deepEqual(wb.sheets[0]!.charts[0]!.series[0]!.ownVal, { values: [null, 7] })
   assert.match((await savedParts(wb)).get('xl/charts/chart1.xml')!, /<c:f>\[1\]Sheet1!\$A\$1:\$A\$2<\/c:f>/)
 })
 
