@@ -77,3 +77,35 @@ export const sharedPart = (a: Rect, b: Rect): Rect[] =>
   overlaps(a, b)
     ? [{ r1: Math.max(a.r1, b.r1), c1: Math.max(a.c1, b.c1), r2: Math.min(a.r2, b.r2), c2: Math.min(a.c2, b.c2) }]
     : []
+
+const byCols = (a: Rect, b: Rect): number => a.c1 - b.c1 || a.c2 - b.c2 || a.r1 - b.r1
+const byRows = (a: Rect, b: Rect): number => a.r1 - b.r1 || a.r2 - b.r2 || a.c1 - b.c1
+
+/** The same cells in fewer rectangles, where some lie side by side or on each other. */
+export function joined(rects: readonly Readonly<Rect>[]): Rect[] {
+  let now = rects.map(rect => ({ ...rect }))
+  for (let before = now.length + 1; now.length < before && now.length > 1; ) {
+    before = now.length
+    now = joinedRuns(
+      now.sort(byCols),
+      (last, next) => last.c1 === next.c1 && last.c2 === next.c2 && next.r1 <= last.r2 + 1,
+    )
+    now = joinedRuns(
+      now.sort(byRows),
+      (last, next) => last.r1 === next.r1 && last.r2 === next.r2 && next.c1 <= last.c2 + 1,
+    )
+  }
+  return now
+}
+
+function joinedRuns(rects: readonly Rect[], touches: (last: Rect, next: Rect) => boolean): Rect[] {
+  const runs: Rect[] = []
+  for (const next of rects) {
+    const last = runs.at(-1)
+    if (last && touches(last, next)) {
+      last.r2 = Math.max(last.r2, next.r2)
+      last.c2 = Math.max(last.c2, next.c2)
+    } else runs.push(next)
+  }
+  return runs
+}

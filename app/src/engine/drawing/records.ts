@@ -460,6 +460,19 @@ export interface FeatureKinds {
   /** Something of a file that the program can't show: a frame with its name. */
   kept: unknown
 }
+
+/**
+ * Kinds whose objects refer to no cells, or go by the names of tables and pivot tables, which have them. Every other kind
+ * says in `object-moves.ts` how it follows cells that move.
+ */
+export interface KindsWithoutCells {
+  icon: true
+  ink: true
+  slicer: true
+  timeline: true
+  kept: true
+}
+
 export type FeatureObject = {
   [K in keyof FeatureKinds]: DrawnObject & { kind: K } & FeatureKinds[K]
 }[keyof FeatureKinds]

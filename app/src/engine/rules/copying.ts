@@ -1,19 +1,24 @@
 // Rules that travel with copied cells: drop-down lists and other limits, and conditional formats. They are read
 // together with the cells, since pasting may write over what they came from.
-import { sharedPart } from '../core/rects.ts'
-import type { Rect } from '../types.ts'
+import { joined, movedBy, overlaps, sharedPart, WHOLE_SHEET, without } from '../core/rects.ts'
+import { moveNameAst } from '../parser/index.ts'
+import type { Node, Rect } from '../types.ts'
+import { type BlockMove, seenFrom } from '../workbook/movement.ts'
 import { copyOf } from '../workbook/plain-data.ts'
 import type { ConditionalFormat, Validation } from '../workbook/records.ts'
+import { mapConditionFormulas, mapValidationFormulas } from '../workbook/rule-formulas.ts'
+import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { clearConditions, clearValidations, conditionFor, validate } from './placing.ts'
+import { clearRules, clearValidations, conditionFor, giveRanges, isSameCondition, validate } from './placing.ts'
 
 /** A rule as it was when it was copied, with the copied cells that it applied to. */
 interface Copied<R> {
   readonly rule: R
   readonly parts: readonly Rect[]
+  /** The cell that its formulas are written for. */
+  readonly from: CellPos
 }
 export interface CopiedRules {
-  readonly sheet: Sheet
   readonly rect: Rect
   readonly validations: readonly Copied<Validation>[]
   /** With the rule itself: on its own sheet it only gets more cells. */
@@ -24,10 +29,9 @@ export interface CopiedRules {
 export function readRules(sheet: Sheet, rect: Rect): CopiedRules {
   const copied = <R>(rule: R, ranges: readonly Rect[]): Copied<R>[] => {
     const parts = ranges.flatMap(range => sharedPart(range, rect))
-    return parts.length > 0 ? [{ rule: copyOf(rule), parts }] : []
+    return parts.length > 0 ? [{ rule: copyOf(rule), parts, from: { r: ranges[0]!.r1, c: ranges[0]!.c1 } }] : []
   }
   return {
-    sheet,
     rect: { ...rect },
     validations: sheet.validations.flatMap(rule => copied(rule, [rule.range])),
     conditions: sheet.condFormats.flatMap(rule =>
@@ -85,33 +89,53 @@ function placesIn(
   })
 }
 
-/** Rules that judge a cell by all others of theirs: a copy judges only the copied cells. */
-const COMPARES = /^(?:top|bottom|aboveAvg|belowAvg|dup|unique|dataBar|colorScale|iconSet)$/
-
-/** Gives an area the conditional formats of copied cells, in the place of those that it has. */
-export function pasteConditions(copied: CopiedRules, sheet: Sheet, place: PastePlace): void {
-  for (const part of place.parts ?? [place.area]) clearConditions(sheet, part)
-  const added: ConditionalFormat[] = []
-  for (const { rule, parts, original } of copied.conditions) {
+/**
+ * Gives an area the conditional formats of copied cells, in the place of those that it has. A rule that the sheet has
+ * stays one and gets more cells. `left` is where the cells were when they are moved and not copied.
+ */
+export function pasteConditions(
+  copied: CopiedRules,
+  sheet: Sheet,
+  place: PastePlace,
+  left: readonly Rect[] = [],
+): void {
+  const cleared = [...(place.parts ?? [place.area]), ...left]
+  const more = new Map<ConditionalFormat, Rect[]>()
+  /** New rules, before those whose cells they come from. */
+  const added = new Map<ConditionalFormat | null, ConditionalFormat[]>()
+  for (const { rule, parts, from, original } of copied.conditions) {
     const places = placesIn(place, copied.rect, parts)
     if (places.length === 0) continue
-    const isThere = sheet === copied.sheet && sheet.condFormats.includes(original) && !COMPARES.test(rule.type)
-    if (isThere) original.ranges = [...original.ranges, ...places]
-    else {
-      const [base] = rule.ranges
-      added.push(conditionFor(places, rule, { r: base!.r1, c: base!.c1 }))
-    }
+    const isHere = sheet.condFormats.includes(original)
+    const own = [...(isHere ? [original] : []), ...sheet.condFormats].find(other => isSameCondition(other, rule, from))
+    const before = isHere ? original : null
+    if (own) more.set(own, [...(more.get(own) ?? []), ...places])
+    else added.set(before, [...(added.get(before) ?? []), conditionFor(joined(places), rule, from)])
   }
-  sheet.condFormats = [...added, ...sheet.condFormats]
+  const kept = sheet.condFormats.flatMap(rule => {
+    const moreCells = more.get(rule) ?? []
+    const others = added.get(rule) ?? []
+    if (moreCells.length === 0 && !rule.ranges.some(range => cleared.some(area => overlaps(range, area)))) {
+      return [...others, rule]
+    }
+    const stays = cleared.reduce((ranges, area) => ranges.flatMap(range => without(range, area)), rule.ranges)
+    return giveRanges(rule, [...stays, ...moreCells]) ? [...others, rule] : others
+  })
+  sheet.condFormats = [...(added.get(null) ?? []), ...kept]
 }
 
 /** Gives an area the rules for what may be typed into copied cells, in the place of those that it has. */
-export function pasteValidations(copied: CopiedRules, sheet: Sheet, place: PastePlace): void {
-  for (const part of place.parts ?? [place.area]) clearValidations(sheet, part)
+export function pasteValidations(
+  copied: CopiedRules,
+  sheet: Sheet,
+  place: PastePlace,
+  left: readonly Rect[] = [],
+): void {
+  for (const part of [...(place.parts ?? [place.area]), ...left]) clearValidations(sheet, part)
   // The first of a sheet's rules counts: each is put before the others.
-  for (const { rule, parts } of copied.validations.toReversed()) {
-    const { range, ...rest } = rule
-    validate(sheet, placesIn(place, copied.rect, parts), rest, { r: range.r1, c: range.c1 })
+  for (const { rule, parts, from } of copied.validations.toReversed()) {
+    const { range: _, ...rest } = rule
+    validate(sheet, joined(placesIn(place, copied.rect, parts)), rest, from)
   }
 }
 
@@ -119,4 +143,38 @@ export function pasteValidations(copied: CopiedRules, sheet: Sheet, place: Paste
 export function pasteRules(copied: CopiedRules, sheet: Sheet, place: PastePlace): void {
   pasteConditions(copied, sheet, place)
   pasteValidations(copied, sheet, place)
+}
+
+/** Rules that go with moved cells: what they refer to are the cells that they referred to before. */
+function followed<R>(
+  { rule, parts, from, ...more }: Copied<R>,
+  movement: BlockMove,
+  mapFormulas: (rule: R, rewrite: (tree: Node) => Node) => void,
+): Copied<R> {
+  const { sheet, to, dr, dc } = movement
+  const { r1: r, c1: c } = parts[0]!
+  const moved = copyOf(rule)
+  mapFormulas(moved, tree => {
+    const seen = moveNameAst(tree, r - from.r, c - from.c)
+    return seenFrom(movement.formula(seen, sheet, parts), sheet, to)
+  })
+  return { ...more, rule: moved, parts: parts.map(part => movedBy(part, dr, dc)), from: { r: r + dr, c: c + dc } }
+}
+
+/** Gives the cells of a moved block the rules that they had, as `readRules` read them before. */
+export function moveRules({ conditions, validations }: CopiedRules, movement: BlockMove): void {
+  const { sheet, to, block, target } = movement
+  const moved: CopiedRules = {
+    rect: target,
+    conditions: conditions.map(entry => ({
+      ...followed(entry, movement, mapConditionFormulas),
+      original: entry.original,
+    })),
+    validations: validations.map(entry => followed(entry, movement, mapValidationFormulas)),
+  }
+  const place = { area: target, parts: sharedPart(target, WHOLE_SHEET) }
+  if (sheet !== to) clearRules(sheet, block)
+  const left = sheet === to ? [block] : []
+  pasteConditions(moved, to, place, left)
+  pasteValidations(moved, to, place, left)
 }

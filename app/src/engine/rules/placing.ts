@@ -1,6 +1,6 @@
 // Which cells a rule belongs to: giving cells rules, and taking them away. A rule's formulas are kept as the first
 // cell of its first range sees them, so they are rewritten whenever that cell is another one.
-import { contains, without } from '../core/rects.ts'
+import { contains, joined, overlaps, without } from '../core/rects.ts'
 import { moveNameAst } from '../parser/index.ts'
 import type { Rect } from '../types.ts'
 import { copyOf } from '../workbook/plain-data.ts'
@@ -25,6 +25,34 @@ function movedRule<R extends Partial<Validation>>(rule: R, from: CellPos, to: Ce
 export const ruleSeenFrom = <R extends Partial<Validation>>(rule: R, cell: CellPos): R =>
   rule.range ? movedRule(rule, firstCell(rule.range), cell) : rule
 
+/** What a rule says, apart from its cells. */
+const saying = ({ id, ranges, range, kept, ...rule }: Partial<ConditionalFormat & Validation>): string =>
+  JSON.stringify(rule)
+
+/** Whether two ranges make a larger one together. */
+const areBeside = (a: Rect, b: Rect): boolean => joined([a, b]).length === 1
+
+/** Makes rules one that say the same of cells side by side; `added` are those that may have such neighbours. */
+function joinValidations(sheet: Sheet, added: readonly Validation[]): void {
+  const waiting = [...added]
+  for (let rule = waiting.pop(); rule; rule = waiting.pop()) {
+    const { range } = rule
+    const said = saying(rule)
+    const other = sheet.validations.find(
+      own =>
+        own !== rule &&
+        own.type === rule!.type &&
+        areBeside(own.range, range) &&
+        saying(movedRule(own, firstCell(own.range), firstCell(range))) === said,
+    )
+    if (!other) continue
+    const [both] = joined([other.range, range])
+    Object.assign(other, movedRule(other, firstCell(other.range), firstCell(both!)), { range: both })
+    sheet.validations = sheet.validations.filter(own => own !== rule)
+    waiting.push(other)
+  }
+}
+
 /** Takes the rules for what may be typed from the cells of a rectangle. */
 export function clearValidations(sheet: Sheet, area: Rect): void {
   sheet.validations = sheet.validations.flatMap(rule => {
@@ -36,12 +64,13 @@ export function clearValidations(sheet: Sheet, area: Rect): void {
 
 /**
  * Gives the cells of some ranges a rule for what may be typed; it counts before those they have. Its formulas are
- * written for the cell `from`.
+ * written for the cell `from`. Where cells beside them have the same rule, it stays one.
  */
 export function validate(sheet: Sheet, ranges: readonly Rect[], rule: Omit<Validation, 'range'>, from: CellPos): void {
   const others = sheet.validations.filter(({ range }) => !ranges.some(own => contains(own, range)))
   const added = ranges.map(range => ({ ...movedRule(rule, from, firstCell(range)), range: { ...range } }))
   sheet.validations = [...added.reverse(), ...others]
+  joinValidations(sheet, added)
 }
 
 /** A conditional format for some ranges. Its formulas are written for the cell `from`. */
@@ -56,13 +85,26 @@ export function conditionFor(
   return added
 }
 
-/** Cuts a rectangle out of a rule's ranges; its formulas go on meaning the same cells. False when nothing is left. */
-function cutOut(rule: ConditionalFormat, area: Rect): boolean {
+/** Whether a conditional format says of its cells what another one, written for the cell `from`, says of its own. */
+export function isSameCondition(own: ConditionalFormat, rule: ConditionalFormat, from: CellPos): boolean {
+  const [base] = own.ranges
+  if (!base || own.type !== rule.type) return false
+  const moved = copyOf(rule)
+  mapConditionFormulas(moved, tree => moveNameAst(tree, base.r1 - from.r, base.c1 - from.c))
+  return saying(own) === saying(moved)
+}
+
+/** Gives a rule other cells; its formulas go on meaning the same beside each. False when there are none. */
+export function giveRanges(rule: ConditionalFormat, ranges: readonly Rect[]): boolean {
   const [before] = rule.ranges
-  rule.ranges = rule.ranges.flatMap(range => without(range, area))
-  const [first] = rule.ranges
-  if (first && before && first !== before) {
-    // They are written for the first cell of the first range; what lies above it is at the far end of the sheet.
+  const now = joined(ranges)
+  // They are written for the first cell of the first range, which stays the first where it can.
+  const same = now.findIndex(({ r1, c1 }) => r1 === before?.r1 && c1 === before.c1)
+  if (same > 0) now.unshift(...now.splice(same, 1))
+  const [first] = now
+  rule.ranges = now
+  if (first && before && same < 0) {
+    // What lies above the first cell is at the far end of the sheet.
     mapConditionFormulas(rule, tree => moveNameAst(tree, first.r1 - before.r1, first.c1 - before.c1))
   }
   return first !== undefined
@@ -70,7 +112,14 @@ function cutOut(rule: ConditionalFormat, area: Rect): boolean {
 
 /** Takes the conditional formats from the cells of a rectangle. */
 export function clearConditions(sheet: Sheet, area: Rect): void {
-  sheet.condFormats = sheet.condFormats.filter(rule => cutOut(rule, area))
+  sheet.condFormats = sheet.condFormats.filter(
+    rule =>
+      !rule.ranges.some(range => overlaps(range, area)) ||
+      giveRanges(
+        rule,
+        rule.ranges.flatMap(range => without(range, area)),
+      ),
+  )
 }
 
 /** Takes all rules from the cells of a rectangle. */

@@ -1,9 +1,8 @@
-// Formulas, names and charts that a change rewrote elsewhere, because something they refer to was renamed or
+// Formulas, names and records that a change rewrote elsewhere, because something they refer to was renamed or
 // moved. They lie outside what the step remembers, so each is noted as it read before.
 import type { Workbook } from '../index.ts'
 import { nameKey } from '../workbook/names.ts'
-import { copyOf } from '../workbook/plain-data.ts'
-import type { SheetField } from '../workbook/sheet-fields.ts'
+import { copyOfField } from '../workbook/sheet-fields.ts'
 import { followColumnName } from '../workbook/table-followers.ts'
 import type { FormulaChange } from '../workbook/workbook.ts'
 
@@ -17,6 +16,14 @@ export function noteRewrites<T>(wb: Workbook, notes: FormulaChange[], change: ()
     wb.journal = outer
     if (outer) for (const note of notes) outer.push(note)
   }
+}
+
+/** Puts some members of a record back, and gives those that were there. */
+function exchange<T extends object>(record: T, back: Partial<T>): Partial<T> {
+  const names = Object.keys(back) as (keyof T)[]
+  const now = Object.fromEntries(names.map(name => [name, record[name]])) as Partial<T>
+  for (const name of names) record[name] = copyOfField(back[name]!)
+  return now
 }
 
 /**
@@ -38,9 +45,11 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       continue
     }
     if ('props' in note) {
-      const now = Object.keys(note.props).map(field => [field, wb.props[field]])
-      opposite.push({ props: Object.fromEntries(now) })
-      Object.assign(wb.props, copyOf(note.props))
+      opposite.push({ props: exchange(wb.props, note.props) })
+      continue
+    }
+    if ('own' in note) {
+      opposite.push({ own: exchange(wb, note.own) })
       continue
     }
     if ('table' in note) {
@@ -52,9 +61,8 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
     const sheet = note.uid === except ? null : wb.sheetByUid(note.uid)
     if ('records' in note) {
       if (!sheet) continue
-      const now = Object.keys(note.records).map(name => [name, sheet[name as SheetField]])
-      opposite.push({ uid: note.uid, records: Object.fromEntries(now) })
-      Object.assign(sheet, copyOf(note.records))
+      opposite.push({ uid: note.uid, records: exchange(sheet, note.records) })
+      sheet.noteChange()
       continue
     }
     const cell = sheet?.getCell(note.r, note.c)

@@ -2,5 +2,5 @@
 
 export { ITEMS, parseSref, readBracket, srefToString } from '../parser/structured-reference.ts'
 export { tableNameError, uniqueColumnNames } from './names.ts'
-export { bindImplicit, bindTableNames, hasSref, resolveSref } from './resolve.ts'
+export { bindImplicit, bindTableNames, hasSref, resolveSref, variablesIn } from './resolve.ts'
 export { colIndex, dataR1, dataR2, inTable, TOTAL_FNS, type TotalFunction, tableAt } from './table.ts'

@@ -68,7 +68,7 @@ export function bindImplicit(tree: Node, sheet: Sheet, r: number, c: number): No
 }
 
 /** The names that LET and LAMBDA give to values in a formula, in small letters. */
-function variablesIn(tree: Node): ReadonlySet<string> {
+export function variablesIn(tree: Node): ReadonlySet<string> {
   const found = new Set<string>()
   someNode(tree, node => {
     if (node.t !== 'fn' || (node.name !== 'LET' && node.name !== 'LAMBDA')) return false

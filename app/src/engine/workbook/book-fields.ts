@@ -3,7 +3,6 @@
 // Loading, saving, undo and movement all read these tables; whoever adds a record adds a row.
 
 import { defaultTheme, type Theme } from '../styles/themes.ts'
-import type { Moved } from './book-moves.ts'
 import * as follow from './book-moves.ts'
 import { ifSet } from './field.ts'
 import { keptBook } from './kept.ts'
@@ -12,9 +11,10 @@ import { isKeptCache } from './kept-pivots.ts'
 import { clean } from './labels.ts'
 import { vbaFromData, vbaToData } from './macro-project.ts'
 import { modelRecord } from './model-record.ts'
+import type { Movement } from './movement.ts'
 import { copyOf, hasEntries, isRecord, listOf } from './plain-data.ts'
 import { queryRecord } from './query-records.ts'
-import type { ForeignRecord, WorkbookProps } from './records.ts'
+import type { ForeignRecord, NamedStyle, WorkbookProps } from './records.ts'
 import type { Sheet } from './sheet.ts'
 import { Shift } from './shift.ts'
 import * as usable from './usable.ts'
@@ -23,6 +23,15 @@ import { xmlMapRecord } from './xml-map-records.ts'
 
 // ---- records of the workbook itself ----
 
+/** How a record follows cells that moved, and a sheet that got another name. */
+interface Follows<T> {
+  cells: (value: T, movement: Movement) => T
+  renamed: (value: T, from: string, to: string) => T
+}
+const same = <T>(value: T): T => value
+/** It names no cells and no sheets. */
+const stays: { cells: typeof same; renamed: typeof same } = { cells: same, renamed: same }
+
 interface BookField<T, S> {
   /** The usable part of a saved value; undefined leaves what a new workbook has. */
   read(saved: unknown): T | undefined
@@ -30,12 +39,14 @@ interface BookField<T, S> {
   save(value: T): S | undefined
   /** Steps that concern the whole workbook take it back, or it is set beside the steps. */
   undo: 'steps' | 'nothing'
+  follows: Follows<T>
 }
 const row = <T, S>(
   read: (saved: unknown) => NoInfer<T> | undefined,
   save: (value: NoInfer<T>) => S | undefined,
   undo: 'steps' | 'nothing',
-): BookField<T, S> => ({ read, save, undo })
+  follows: Follows<NoInfer<T>>,
+): BookField<T, S> => ({ read, save, undo, follows })
 
 const recordIf =
   (isUsable: (data: ForeignRecord) => boolean) =>
@@ -59,39 +70,45 @@ function themeOf(data: unknown): Theme {
 
 /** In the order of saved records. */
 export const BOOK_FIELDS = {
-  theme: row(themeOf, copyOf, 'steps'),
+  theme: row(themeOf, copyOf, 'steps', stays),
   queries: row(
     saved => (Array.isArray(saved) ? saved.flatMap(query => queryRecord(query) ?? []) : []),
     queries => (queries.length > 0 ? copyOf(queries) : undefined),
     'steps',
+    { cells: follow.queries, renamed: follow.queriesRenamed },
   ),
   model: row(
     modelRecord,
     model => (hasEntries(model?.tables) || hasEntries(model?.measures) ? ifSet(model) : undefined),
     'steps',
+    stays,
   ),
   protection: row(
     recordIf(() => true),
     ifSet,
     'nothing',
+    stays,
   ),
-  codeName: row(saved => (typeof saved === 'string' ? saved : undefined), ifSet, 'steps'),
+  codeName: row(saved => (typeof saved === 'string' ? saved : undefined), ifSet, 'steps', stays),
   vba: row(
     saved => vbaFromData(saved) ?? undefined,
     project => (project ? vbaToData(project) : undefined),
     'nothing',
+    stays,
   ),
-  kept: row(keptBook, ifSet, 'nothing'),
+  kept: row(keptBook, ifSet, 'nothing', stays),
   pivotCaches: row(
     saved => listOf(saved, isKeptCache),
     caches => (caches.length > 0 ? copyOf([...caches]) : undefined),
     'nothing',
+    stays,
   ),
-  keptModel: row(keptModel, ifSet, 'nothing'),
+  keptModel: row(keptModel, ifSet, 'nothing', stays),
   sensitivity: row(
     saved => (isRecord(saved) && typeof saved.name === 'string' ? clean(saved) : undefined),
     ifSet,
     'steps',
+    stays,
   ),
 } satisfies { [K in keyof Workbook]?: BookField<Workbook[K], unknown> }
 
@@ -128,19 +145,15 @@ export function loadBookFields(wb: Workbook, data: SavedBookFields): void {
 interface PropsField<T> {
   /** The usable part of a saved value; undefined leaves it out. */
   read(saved: unknown): T | undefined
+  follows: Follows<T>
   /** Tells the entries of a list apart: a step that is undone puts back only those that it changed. */
-  entry?: (entry: ForeignRecord) => unknown
-  /** After cells moved, with their rows and columns or as a block. */
-  cells?: (value: T, moved: Moved) => T
-  /** After rows or columns came or went. */
-  lines?: (value: T, shift: Shift) => T
-  /** After a sheet got another name. */
-  renamed?: (value: T, from: string, to: string) => T
+  entry?: ((entry: ForeignRecord) => unknown) | undefined
 }
-const prop = <T>(read: PropsField<T>['read'], more: Omit<PropsField<T>, 'read'> = {}): PropsField<T> => ({
-  read,
-  ...more,
-})
+const prop = <T>(
+  read: (saved: unknown) => T | undefined,
+  follows: Follows<T>,
+  entry?: (entry: ForeignRecord) => unknown,
+): PropsField<T> => ({ read, follows, entry })
 
 const listIf =
   <T>(isUsable: (data: unknown) => data is T) =>
@@ -150,22 +163,24 @@ const byName = ({ name }: ForeignRecord): unknown => name
 
 /** Members that are not listed here are carried whole and stay as they are. */
 const PROPS_FIELDS = {
-  watches: prop(listIf(usable.isWatch), {
-    entry: ({ id, s, r, c }) => id ?? `${s}!${r}!${c}`,
-    cells: follow.watches,
-  }),
+  watches: prop(
+    listIf(usable.isWatch),
+    { cells: follow.watches, renamed: same },
+    ({ id, s, r, c }) => id ?? `${s}!${r}!${c}`,
+  ),
   links: prop(listIf(usable.isLink), { cells: follow.links, renamed: follow.linksRenamed }),
   track: prop(usable.track, { cells: follow.track, renamed: follow.trackRenamed }),
-  customViews: prop(listIf(usable.isCustomView), {
-    entry: ({ id, name }) => id ?? name,
-    lines: follow.views,
-    renamed: follow.viewsRenamed,
-  }),
-  xmlMaps: prop(saved => (Array.isArray(saved) ? saved.flatMap(map => xmlMapRecord(map) ?? []) : undefined), {
-    entry: byName,
-    cells: follow.xmlMaps,
-  }),
-  customStyles: prop(listIf(usable.isNamedStyle), { entry: byName }),
+  customViews: prop(
+    listIf(usable.isCustomView),
+    { cells: follow.views, renamed: follow.viewsRenamed },
+    ({ id, name }) => id ?? name,
+  ),
+  xmlMaps: prop(
+    saved => (Array.isArray(saved) ? saved.flatMap(map => xmlMapRecord(map) ?? []) : undefined),
+    { cells: follow.xmlMaps, renamed: same },
+    byName,
+  ),
+  customStyles: prop<NamedStyle[]>(listIf(usable.isNamedStyle), stays, byName),
 }
 
 type PropsName = keyof typeof PROPS_FIELDS
@@ -193,45 +208,63 @@ export function propsOf(data: unknown): WorkbookProps {
   return props
 }
 
-/** Changes each member that is there, as its row says. */
-function change(
-  { props }: Workbook,
-  how: <K extends PropsName>(
-    row: PropsField<NonNullable<WorkbookProps[K]>>,
-    value: NonNullable<WorkbookProps[K]>,
-  ) => NonNullable<WorkbookProps[K]> | undefined,
-): void {
-  const apply = <K extends PropsName>(name: K): void => {
-    const value = props[name]
-    const now = value && how<K>(PROPS[name], value)
-    if (now) props[name] = now
+// ---- following cells and sheets ----
+
+/** Passes each record that is there through a function, those of the workbook and those among its properties. */
+function change(wb: Workbook, how: <T>(follows: Follows<T>, value: T) => T): void {
+  const own = <K extends BookFieldName>(name: K): void => {
+    if (wb[name]) wb[name] = how(TABLE[name].follows, wb[name])
   }
-  PROPS_NAMES.forEach(apply)
+  const { props } = wb
+  const among = <K extends PropsName>(name: K): void => {
+    const value = props[name]
+    if (value) props[name] = how(PROPS[name].follows, value)
+  }
+  BOOK_FIELD_NAMES.forEach(own)
+  PROPS_NAMES.forEach(among)
 }
 
 /**
- * Has the workbook's records follow cells that moved on a sheet. What they said before is noted for undo, unless rows
- * or columns came or went: such steps remember the whole workbook.
+ * Has the workbook's records follow cells that moved. What they said before is noted for undo, unless whole rows or columns
+ * came or went: such steps remember the whole workbook.
  */
-export function moveBookFields(wb: Workbook, moved: Moved): void {
-  if (wb.journal && !(moved instanceof Shift)) {
-    const followers = PROPS_NAMES.filter(name => PROPS[name].cells && wb.props[name])
-    const props = Object.fromEntries(followers.map(name => [name, copyOf(wb.props[name])]))
-    if (followers.length > 0) wb.journal.push({ props })
+export function followInBook(movement: Movement): void {
+  const { wb } = movement
+  const isNoted = wb.journal && !(movement instanceof Shift && movement.isOfLines)
+  const before = isNoted && recordsWithCells(wb)
+  change(wb, ({ cells }, value) => cells(value, movement))
+  if (before && hasKeys(before.props)) wb.journal?.push({ props: before.props })
+  if (before && hasKeys(before.own)) wb.journal?.push({ own: before.own })
+}
+
+const hasKeys = (record: object): boolean => Object.keys(record).length > 0
+
+/** Copies of the records that name cells. */
+function recordsWithCells(wb: Workbook): { props: Partial<WorkbookProps>; own: Partial<Workbook> } {
+  const own = BOOK_FIELD_NAMES.filter(name => TABLE[name].follows.cells !== same && hasEntries(wb[name]))
+  const props = PROPS_NAMES.filter(name => PROPS[name].follows.cells !== same && wb.props[name])
+  return {
+    own: Object.fromEntries(own.map(name => [name, copyOf(wb[name])])),
+    props: Object.fromEntries(props.map(name => [name, copyOf(wb.props[name])])),
   }
-  change(wb, ({ cells, lines }, value) => {
-    const followed = cells ? cells(value, moved) : value
-    return lines && moved instanceof Shift ? lines(followed, moved) : followed
-  })
 }
 
 /** Has them follow a sheet's new name. */
 export function renameInBookFields(wb: Workbook, from: string, to: string): void {
-  change(wb, ({ renamed }, value) => renamed?.(value, from, to))
+  change(wb, ({ renamed }, value) => renamed(value, from, to))
 }
 
 /** Has those that go by a sheet's name let go of one that is deleted: another may get its name. */
 export function forgetInBookFields(wb: Workbook, sheet: Sheet): void {
-  const gone: Moved = { sheet, cell: () => null, rect: () => null }
-  change(wb, ({ cells, renamed }, value) => (renamed ? cells?.(value, gone) : undefined))
+  const gone: Movement = {
+    wb,
+    sheet,
+    to: sheet,
+    takes: () => true,
+    cell: () => null,
+    rect: () => null,
+    formula: same,
+    name: same,
+  }
+  change(wb, ({ cells, renamed }, value) => (renamed === same ? value : cells(value, gone)))
 }

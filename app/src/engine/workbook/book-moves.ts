@@ -1,43 +1,59 @@
 // How each thing that the workbook keeps follows cells that moved and sheets that got another name: the cells
-// of the Watch Window, links, tracked changes, custom views and XML maps.
+// of the Watch Window, links, tracked changes, custom views, XML maps and queries.
 
+import { isSameName } from '../core/index.ts'
 import { renameSheetInAst } from '../parser/index.ts'
-import type { Node, Rect } from '../types.ts'
+import type { Node } from '../types.ts'
+import type { Movement, Place } from './movement.ts'
 import * as move from './moves.ts'
+import type { BookPart, Query } from './query-records.ts'
 import type { CustomView, LinkRecord, SheetLook, TrackedChange, TrackRecord, WatchRecord } from './records.ts'
 import { rewriteBareFormula } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
-import type { Place, Shift } from './shift.ts'
+import { Shift } from './shift.ts'
 import { moveCriteria } from './table-shift.ts'
 import type { XmlList, XmlMap } from './xml-map-records.ts'
 
-/** Where the cells of a sheet went, with their rows and columns or as a block. A `Shift` is one. */
-export interface Moved {
-  readonly sheet: Sheet
-  /** Where a cell is now; null when it is gone. */
-  cell(r: number, c: number): Place | null
-  /** Where a rectangle is now; null when nothing is left of it. */
-  rect(rect: Readonly<Rect>): Rect | null
-  /** How a formula on the sheet `host` reads now. */
-  formula?(tree: Node, host: Sheet): Node
-}
-
-/** Entries that each stand for a cell, moved; those whose cells are gone are left out. */
-const followCells = <T extends Place>(entries: readonly T[], moved: Moved, isOnSheet: (entry: T) => boolean): T[] =>
+/** Entries that each stand for a cell, moved; those whose cells are gone are left out. `on` gives the sheet that they name. */
+const followCells = <T extends Place>(
+  entries: readonly T[],
+  movement: Movement,
+  isOnSheet: (entry: T) => boolean,
+  on: (sheet: Sheet) => Partial<T>,
+): T[] =>
   entries.flatMap(entry => {
     if (!isOnSheet(entry)) return [entry]
-    const now = moved.cell(entry.r, entry.c)
-    if (now?.r === entry.r && now.c === entry.c) return [entry]
-    return now ? [{ ...entry, r: now.r, c: now.c }] : []
+    const { r, c } = entry
+    const now = movement.cell(r, c)
+    if (!now) return []
+    const to = sheetNow(movement, r, c)
+    return now.r === r && now.c === c && to === movement.sheet ? [entry] : [{ ...entry, ...on(to), r: now.r, c: now.c }]
   })
 
-export const watches = (list: WatchRecord[], moved: Moved): WatchRecord[] =>
-  followCells(list, moved, ({ s }) => s === moved.sheet.uid)
+/** The sheet that a cell of the moved sheet is on now. */
+const sheetNow = (movement: Movement, r: number, c: number): Sheet =>
+  movement.takes({ r1: r, c1: c, r2: r, c2: c }) ? movement.to : movement.sheet
+
+export const watches = (list: WatchRecord[], movement: Movement): WatchRecord[] =>
+  followCells(
+    list,
+    movement,
+    ({ s }) => s === movement.sheet.uid,
+    ({ uid }) => ({ s: uid }),
+  )
 
 // ---- links to other workbooks ----
 
-export const links = (list: LinkRecord[], moved: Moved): LinkRecord[] =>
-  list.map(link => ({ ...link, cells: followCells(link.cells, moved, ({ sheet }) => sheet === moved.sheet.name) }))
+export const links = (list: LinkRecord[], movement: Movement): LinkRecord[] =>
+  list.map(link => ({
+    ...link,
+    cells: followCells(
+      link.cells,
+      movement,
+      ({ sheet }) => sheet === movement.sheet.name,
+      ({ name }) => ({ sheet: name }),
+    ),
+  }))
 
 /** Gives entries that name their sheet its new name. */
 const renamed = <T extends { sheet: string }>(entries: readonly T[], from: string, to: string): T[] =>
@@ -58,15 +74,17 @@ function withInputs(change: TrackedChange, rewrite: (tree: Node) => Node): Track
 }
 
 /** The change of a deleted cell stays in the list, but names no cell any more. */
-export const track = (record: TrackRecord, moved: Moved): TrackRecord => ({
+export const track = (record: TrackRecord, movement: Movement): TrackRecord => ({
   ...record,
   changes: record.changes.map(was => {
-    const host = moved.sheet.wb.getSheet(was.sheet)
-    const change = host && moved.formula ? withInputs(was, tree => moved.formula!(tree, host)) : was
-    if (change.sheet !== moved.sheet.name || change.isGone) return change
-    const now = moved.cell(change.r, change.c)
-    if (now?.r === change.r && now.c === change.c) return change
-    return now ? { ...change, ...now } : { ...change, isGone: true }
+    const host = movement.wb.getSheet(was.sheet)
+    const change = host ? withInputs(was, tree => movement.formula(tree, host)) : was
+    if (change.sheet !== movement.sheet.name || change.isGone) return change
+    const { r, c } = change
+    const now = movement.cell(r, c)
+    const sheet = sheetNow(movement, r, c).name
+    if (now?.r === r && now.c === c && sheet === change.sheet) return change
+    return now ? { ...change, ...now, sheet } : { ...change, isGone: true }
   }),
 })
 export const trackRenamed = (record: TrackRecord, from: string, to: string): TrackRecord => ({
@@ -85,16 +103,20 @@ function lookMoved(look: SheetLook, shift: Shift): SheetLook {
     ...(hiddenRows && { hiddenRows: [...move.setOfRows(new Set(hiddenRows), shift)] }),
     ...(hiddenCols && { hiddenCols: [...move.setOfCols(new Set(hiddenCols), shift)] }),
     ...(filter && { filter: move.filter(filter, shift) }),
-    ...(Array.isArray(tables) && { tables: tables.map(table => moveCriteria({ ...table }, shift)) }),
+    ...(Array.isArray(tables) && {
+      tables: tables.map(table => moveCriteria({ ...table }, c => (shift.axis === 'col' ? shift.index(c) : c))),
+    }),
     ...(printArea && { printArea: shift.rect(printArea) }),
   }
 }
 /** A view hides the rows and columns that it hid, wherever they are now. */
-export const views = (list: CustomView[], shift: Shift): CustomView[] =>
-  list.map(view => ({
-    ...view,
-    sheets: view.sheets.map(look => (look.uid === shift.sheet.uid ? lookMoved(look, shift) : look)),
-  }))
+export const views = (list: CustomView[], movement: Movement): CustomView[] =>
+  movement instanceof Shift && movement.isOfLines
+    ? list.map(view => ({
+        ...view,
+        sheets: view.sheets.map(look => (look.uid === movement.sheet.uid ? lookMoved(look, movement) : look)),
+      }))
+    : list
 export const viewsRenamed = (list: CustomView[], from: string, to: string): CustomView[] =>
   list.map(view => ({
     ...view,
@@ -104,28 +126,68 @@ export const viewsRenamed = (list: CustomView[], from: string, to: string): Cust
 // ---- XML maps ----
 
 /** A mapped list with the columns that are left of it; null without any. */
-function listMoved(list: XmlList, moved: Moved): XmlList | null {
+function listMoved(list: XmlList, movement: Movement): XmlList | null {
   const cols = list.cols.flatMap((col, i) => {
-    const now = moved.cell(list.r, col.c ?? list.c + i)
+    const now = movement.cell(list.r, col.c ?? list.c + i)
     return now ? [{ ...col, c: now.c, r: now.r }] : []
   })
   const [first] = cols
   // A block that takes only some of its columns to another row leaves the list where it is.
   if (!first) return null
-  if (cols.some(({ r }) => r !== first.r)) return list
   const { r, c, rows } = list
-  const data = rows > 0 ? moved.rect({ r1: r + 1, c1: c, r2: r + rows, c2: c + list.cols.length - 1 }) : null
+  const all = { r1: r, c1: c, r2: r + rows, c2: c + list.cols.length - 1 }
+  if (cols.some(({ r }) => r !== first.r) || (movement.to !== movement.sheet && !movement.takes(all))) return list
+  const data = rows > 0 ? movement.rect({ ...all, r1: r + 1 }) : null
   return {
     ...list,
+    sheet: movement.takes(all) ? movement.to.uid : list.sheet,
     r: first.r,
     c: first.c,
     rows: data ? data.r2 - data.r1 + 1 : 0,
     cols: cols.map(({ r: _, ...col }) => col),
   }
 }
-export const xmlMaps = (maps: XmlMap[], moved: Moved): XmlMap[] =>
+export const xmlMaps = (maps: XmlMap[], movement: Movement): XmlMap[] =>
   maps.map(map => ({
     ...map,
-    cells: followCells(map.cells, moved, ({ sheet }) => sheet === moved.sheet.uid),
-    lists: map.lists.flatMap(list => (list.sheet === moved.sheet.uid ? (listMoved(list, moved) ?? []) : [list])),
+    cells: followCells(
+      map.cells,
+      movement,
+      ({ sheet }) => sheet === movement.sheet.uid,
+      ({ uid }) => ({ sheet: uid }),
+    ),
+    lists: map.lists.flatMap(list => (list.sheet === movement.sheet.uid ? (listMoved(list, movement) ?? []) : [list])),
   }))
+
+// ---- queries ----
+
+type SheetPart = Extract<BookPart, { sheet: string }>
+
+/** Passes what queries read of this workbook's own cells through a function. */
+const mapRead = (queries: Query[], change: (part: SheetPart) => SheetPart): Query[] =>
+  queries.map(query => {
+    const { source } = query
+    const part = source.kind === 'table' ? source.item : undefined
+    if (source.kind !== 'table' || !part || !('sheet' in part)) return query
+    const now = change(part)
+    return now === part ? query : { ...query, source: { ...source, item: now } }
+  })
+
+/** The cell where a query is still to make its table. */
+function placeMoved(query: Query, movement: Movement): Query {
+  const { load } = query
+  if (load?.to !== 'table' || load.at?.sheet !== movement.sheet.uid) return query
+  const { r, c } = load.at
+  const now = movement.cell(r, c)
+  return now ? { ...query, load: { ...load, at: { sheet: sheetNow(movement, r, c).uid, r: now.r, c: now.c } } } : query
+}
+
+export const queries = (list: Query[], movement: Movement): Query[] =>
+  mapRead(list, part => {
+    const { sheet, range } = part
+    if (!isSameName(sheet, movement.sheet.name) || !range || !movement.takes(range)) return part
+    const now = movement.rect(range)
+    return now ? { ...part, sheet: movement.to.name, range: now } : part
+  }).map(query => placeMoved(query, movement))
+export const queriesRenamed = (list: Query[], from: string, to: string): Query[] =>
+  mapRead(list, part => (isSameName(part.sheet, from) ? { ...part, sheet: to } : part))

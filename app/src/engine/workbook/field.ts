@@ -2,11 +2,12 @@
 // a saved value, to save one, and to have it follow cells that moved.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import type { Rect, Style } from '../types.ts'
+import type { Movement } from './movement.ts'
 import { copyOf, isIndex, isRecord, isRect, listOf } from './plain-data.ts'
 import type { ForeignRecord } from './records.ts'
 import { RowSet } from './row-set.ts'
 import type { Sheet } from './sheet.ts'
-import type { Shift } from './shift.ts'
+import { Shift } from './shift.ts'
 
 /** The distinct styles of a sheet, in the order of their first use. */
 export class StyleTable {
@@ -41,8 +42,8 @@ export interface Field<T, S> {
   /** The saved form; undefined leaves the field out of the record. Shares nothing that can change. */
   save(value: T, styles: StyleTable): S | undefined
   undo: UndoneWith
-  /** The value after rows or columns came or went, on the sheet `own` or on another one. */
-  move(value: T, shift: Shift, own: Sheet): T
+  /** The value on the sheet `own` after cells moved there or on another sheet; it may be changed in place. */
+  follow(value: T, movement: Movement, own: Sheet): T
 }
 
 /** A row of the table. T is known from the sheet. */
@@ -50,8 +51,8 @@ export const field = <T, S>(
   read: (saved: unknown, styles: SavedStyles) => NoInfer<T> | undefined,
   save: (value: NoInfer<T>, styles: StyleTable) => S | undefined,
   undo: UndoneWith,
-  move: (value: NoInfer<T>, shift: Shift, own: Sheet) => NoInfer<T>,
-): Field<T, S> => ({ read, save, undo, move })
+  follow: (value: NoInfer<T>, movement: Movement, own: Sheet) => NoInfer<T>,
+): Field<T, S> => ({ read, save, undo, follow })
 
 // ---- reading ----
 
@@ -133,11 +134,23 @@ export const placesOfStyles = (byIndex: ReadonlyMap<number, Style>, styles: Styl
   [...byIndex].map(([i, style]) => [i, styles.place(style)])
 
 // ---- following cells that moved ----
+// What refers to cells of any sheet has a function of its own.
 
+/** It has nothing to do with cells. */
 export const stays = <T>(value: T): T => value
 
-/** For what only moves with the cells of its own sheet. */
+/** It refers to cells of its own sheet, and can't mean others. */
 export const onSheet =
-  <T>(move: (value: T, shift: Shift) => T) =>
-  (value: T, shift: Shift, own: Sheet): T =>
-    own === shift.sheet ? move(value, shift) : value
+  <T>(follow: (value: T, movement: Movement) => T) =>
+  (value: T, movement: Movement, own: Sheet): T =>
+    own === movement.sheet && own === movement.to ? follow(value, movement) : value
+
+/** It lies over cells: it makes room where some come, and is closed where some go. Blocks take it along whole. */
+export const overCells =
+  <T>(shift: (value: T, shift: Shift) => T) =>
+  (value: T, movement: Movement, own: Sheet): T =>
+    own === movement.sheet && movement instanceof Shift ? shift(value, movement) : value
+
+/** It is kept by whole rows and columns, or stands in cells: whoever moves a block of cells takes it along. */
+export const withLines = <T>(shift: (value: T, shift: Shift) => T): ((value: T, movement: Movement, own: Sheet) => T) =>
+  overCells((value, move) => (move.isOfLines ? shift(value, move) : value))

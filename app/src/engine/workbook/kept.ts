@@ -2,11 +2,11 @@
 // that they refer to. It is plain data that travels with the record it belongs to, so undo, copies and saved files
 // carry it like anything else.
 import type { Rect, SheetRef, Style } from '../types.ts'
+import type { Movement } from './movement.ts'
 import { isCol, isRecord, isRect, isRow } from './plain-data.ts'
 import type { ForeignRecord } from './records.ts'
 import { savedStyle } from './saved-style.ts'
 import type { Sheet } from './sheet.ts'
-import type { Shift } from './shift.ts'
 
 export interface KeptPart {
   /** Its path in the package that it came with. */
@@ -200,16 +200,16 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
   }
 }
 
-/** Has the areas in kept elements follow rows and columns that come or go. */
-export const moveKept = (kept: KeptSheet | null, shift: Shift): KeptSheet | null =>
+/** Has the areas in kept elements follow cells that moved. */
+export const moveKept = (kept: KeptSheet | null, movement: Movement): KeptSheet | null =>
   kept && {
     ...kept,
     ...(kept.threads && {
-      threads: { ...kept.threads, cells: kept.threads.cells.map(cell => cell && shift.rect(cell)) },
+      threads: { ...kept.threads, cells: kept.threads.cells.map(cell => cell && movement.rect(cell)) },
     }),
     elements: kept.elements.map(element => ({
       ...element,
-      areas: element.areas.map(areas => areas.map(area => area && shift.rect(area))),
+      areas: element.areas.map(areas => areas.map(area => area && movement.rect(area))),
     })),
   }
 

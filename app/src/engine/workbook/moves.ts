@@ -1,16 +1,15 @@
-// How each thing that a sheet keeps follows when rows or columns come or go, on its own sheet or on one
-// that it refers to: merged areas, notes, rules, charts and the like. Cells and their formulas are moved
-// by the caller.
+// How each thing that a sheet keeps follows cells that moved, on its own sheet or on one that it refers to: merged areas,
+// notes, rules, charts and the like. Cells and their formulas are moved by the caller.
 import { areaOf, KC, KEY, KR } from '../core/index.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
 import { shiftAst } from '../parser/index.ts'
-import type { AutoFilter, Node, Rect, SheetRef } from '../types.ts'
-import { cellShapes } from './cell-text.ts'
+import type { AutoFilter, Node, Rect } from '../types.ts'
 import { chartReferences } from './chart-references.ts'
 import type { KeptPivot } from './kept-pivots.ts'
-import { moveMaps } from './map-reference.ts'
+import { followReference, type Movement, type Place } from './movement.ts'
+import { followInObjects } from './object-moves.ts'
 import type { Pivot } from './pivot-records.ts'
-import { isRecord, isRect } from './plain-data.ts'
+import { isRecord } from './plain-data.ts'
 import type {
   AdvancedFilter,
   AllowRange,
@@ -25,14 +24,14 @@ import type {
 } from './records.ts'
 import { RowSet } from './row-set.ts'
 import {
+  linkThrough,
   mapConditionFormulas,
-  mapControlCells,
   mapSolverLimits,
   mapValidationFormulas,
   rewriteBareFormula,
 } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
-import type { Place, Shift } from './shift.ts'
+import { Shift } from './shift.ts'
 import { untieControls } from './table-followers.ts'
 import { moveCriteria } from './table-shift.ts'
 
@@ -113,16 +112,34 @@ export function frozen({ rows, cols }: Sheet['freeze'], shift: Shift): Sheet['fr
   return shift.axis === 'row' ? { rows: moved(rows), cols } : { rows, cols: moved(cols) }
 }
 
-export function filter(filter: AutoFilter | null, shift: Shift): AutoFilter | null {
-  if (filter && !shift.takes(filter)) return filter
-  const now = filter && shift.rect(filter)
-  return now && moveCriteria({ ...filter, ...now }, shift)
+/** Where the columns of a list are after a movement that takes it along. */
+export const columnsOf =
+  (movement: Movement, list: Readonly<Rect>) =>
+  (c: number): number | null =>
+    movement instanceof Shift && movement.axis === 'row' ? c : (movement.cell(list.r1, c)?.c ?? null)
+
+export function filter(filter: AutoFilter | null, movement: Movement): AutoFilter | null {
+  if (!filter || !movement.takes(filter)) return filter
+  const now = movement.rect(filter)
+  return now && moveCriteria({ ...filter, ...now }, columnsOf(movement, filter))
+}
+
+/** Links go with their cells, and lead to the cells that they led to. */
+export function links(targets: Map<number, string>, movement: Movement, own: Sheet): Map<number, string> {
+  if (targets.size === 0) return targets
+  const isShifted = own === movement.sheet && movement instanceof Shift && movement.isOfLines
+  const moved = isShifted ? mapOfCells(targets, movement) : targets
+  for (const [key, target] of moved) {
+    const now = linkThrough(target, tree => movement.formula(tree, own))
+    if (now !== target) moved.set(key, now)
+  }
+  return moved
 }
 
 // ---- rules ----
 
 /**
- * How a rule's formulas read after a movement. Their relative references count from the rule's first
+ * How a rule's formulas read after rows or columns came or went. Their relative references count from the rule's first
  * cell, so when that one is gone they are first written as the first cell that is left sees them.
  */
 function rebased(shift: Shift, from: Place, first: Readonly<Rect>): (tree: Node) => Node {
@@ -130,39 +147,39 @@ function rebased(shift: Shift, from: Place, first: Readonly<Rect>): (tree: Node)
   return tree => shift.formula(shiftAst(tree, to.r - from.r, to.c - from.c), shift.sheet)
 }
 
-export function condFormats(rules: ConditionalFormat[], shift: Shift, own: Sheet): ConditionalFormat[] {
-  if (own !== shift.sheet) {
-    for (const rule of rules) mapConditionFormulas(rule, tree => shift.formula(tree, own))
+export function condFormats(rules: ConditionalFormat[], movement: Movement, own: Sheet): ConditionalFormat[] {
+  if (own !== movement.sheet || !(movement instanceof Shift)) {
+    for (const rule of rules) mapConditionFormulas(rule, tree => movement.formula(tree, own, rule.ranges))
     return rules
   }
   return rules.filter(rule => {
-    const kept = rule.ranges.filter(range => shift.rect(range))
+    const kept = rule.ranges.filter(range => movement.rect(range))
     const [base] = rule.ranges
     const [first] = kept
     if (!base || !first) return false
-    mapConditionFormulas(rule, rebased(shift, { r: base.r1, c: base.c1 }, first))
-    rule.ranges = kept.map(range => ({ ...range, ...shift.rect(range) }))
+    mapConditionFormulas(rule, rebased(movement, { r: base.r1, c: base.c1 }, first))
+    rule.ranges = kept.map(range => ({ ...range, ...movement.rect(range) }))
     return true
   })
 }
 
-export function validations(rules: Validation[], shift: Shift, own: Sheet): Validation[] {
-  if (own !== shift.sheet) {
-    for (const rule of rules) mapValidationFormulas(rule, tree => shift.formula(tree, own))
+export function validations(rules: Validation[], movement: Movement, own: Sheet): Validation[] {
+  if (own !== movement.sheet || !(movement instanceof Shift)) {
+    for (const rule of rules) mapValidationFormulas(rule, tree => movement.formula(tree, own, [rule.range]))
     return rules
   }
   return rules.filter(rule => {
-    const now = shift.rect(rule.range)
+    const now = movement.rect(rule.range)
     if (!now) return false
-    mapValidationFormulas(rule, rebased(shift, { r: rule.range.r1, c: rule.range.c1 }, rule.range))
+    mapValidationFormulas(rule, rebased(movement, { r: rule.range.r1, c: rule.range.c1 }, rule.range))
     rule.range = now
     return true
   })
 }
 
-export const allowRanges = (list: AllowRange[], shift: Shift): AllowRange[] =>
+export const allowRanges = (list: AllowRange[], movement: Movement): AllowRange[] =>
   list.filter(entry => {
-    const now = shift.rect(entry.range)
+    const now = movement.rect(entry.range)
     if (now) entry.range = now
     return now !== null
   })
@@ -173,73 +190,63 @@ export const allowRanges = (list: AllowRange[], shift: Shift): AllowRange[] =>
  * Has what lies over whole rows and columns go with these; single cells don't take it along. An object over a deleted row
  * or column stays where it was.
  */
-function anchors<T extends { anchor: Place }>(list: T[], shift: Shift): void {
-  for (const { anchor } of list) Object.assign(anchor, shift.cell(anchor.r, anchor.c))
+function anchors<T extends { anchor: Place }>(list: T[], movement: Movement, own: Sheet): void {
+  if (own !== movement.sheet || !(movement instanceof Shift && movement.isOfLines)) return
+  for (const { anchor } of list) Object.assign(anchor, movement.cell(anchor.r, anchor.c))
 }
-export function objects(list: ObjectRecord[], shift: Shift, own: Sheet): ObjectRecord[] {
-  if (own === shift.sheet && !shift.across) anchors(list, shift)
-  mapControlCells(list, tree => shift.formula(tree, own))
-  for (const { textCell } of cellShapes(list as DrawingObject[])) reference(textCell, shift, own)
-  moveMaps(list as DrawingObject[], ({ sheet, rect }) => {
-    const now = (sheet ?? own.name) === shift.sheet.name ? shift.rect(rect) : null
-    return now && { sheet, rect: now }
-  })
+export function objects(list: ObjectRecord[], movement: Movement, own: Sheet): ObjectRecord[] {
+  anchors(list, movement, own)
+  followInObjects(list as DrawingObject[], movement, own)
   return list
 }
 
-/** Moves a reference kept by something on the sheet `own`. One whose cells are all gone stays as it was. */
-function reference(ref: unknown, shift: Shift, own: Sheet): void {
-  if (!isReference(ref) || (ref.s ?? own.uid) !== shift.sheet.uid) return
-  Object.assign(ref, shift.rect(ref))
-  const cells = ref.cells?.map(([r, c]) => shift.cell(r, c)).filter(now => now !== null)
-  if (cells && cells.length > 0) ref.cells = cells.map(({ r, c }) => [r, c])
-}
-const isReference = (data: unknown): data is SheetRef => isRect(data)
-
-export function charts(list: Chart[], shift: Shift, own: Sheet): Chart[] {
-  if (own === shift.sheet && !shift.across) anchors(list, shift)
-  for (const chart of list) for (const ref of chartReferences(chart)) reference(ref, shift, own)
+export function charts(list: Chart[], movement: Movement, own: Sheet): Chart[] {
+  anchors(list, movement, own)
+  for (const chart of list) for (const ref of chartReferences(chart)) followReference(ref, movement, own)
   return list
 }
 
-export function sparklines(list: SparklineRecord[], shift: Shift, own: Sheet): SparklineRecord[] {
-  for (const { src, dates } of list) for (const ref of [src, dates]) reference(ref, shift, own)
-  if (own !== shift.sheet) return list
+export function sparklines(list: SparklineRecord[], movement: Movement, own: Sheet): SparklineRecord[] {
+  for (const { src, dates } of list) for (const ref of [src, dates]) followReference(ref, movement, own)
+  if (own !== movement.sheet || !(movement instanceof Shift && movement.isOfLines)) return list
   return list.filter(sparkline => {
-    const now = shift.cell(sparkline.r, sparkline.c)
+    const now = movement.cell(sparkline.r, sparkline.c)
     if (now) Object.assign(sparkline, now)
     return now !== null
   })
 }
 
 /** Has what a pivot table reads follow; a table that it reads follows by itself. */
-function pivotSource({ src }: Pick<Pivot, 'src'>, shift: Shift): void {
-  if (src.table === undefined && src.s === shift.sheet.uid && isRect(src)) Object.assign(src, shift.rect(src))
+function pivotSource({ src }: Pick<Pivot, 'src'>, movement: Movement, own: Sheet): void {
+  if (src.table === undefined) followReference(src, movement, own)
 }
 
 /**
  * Pivot tables, without those whose cells are all gone: laid out again, they would cover what moved there. The charts
  * that show them go with them.
  */
-export function pivots(list: Pivot[], shift: Shift, own: Sheet): Pivot[] {
-  if (own === shift.sheet) anchors(list, shift)
+export function pivots(list: Pivot[], movement: Movement, own: Sheet): Pivot[] {
   return list.filter(pivot => {
-    const { id, out } = pivot
-    pivotSource(pivot, shift)
-    if (!out || own !== shift.sheet) return true
-    pivot.out = shift.rect(out)
+    const { id, out, anchor } = pivot
+    pivotSource(pivot, movement, own)
+    if (own !== movement.sheet || own !== movement.to) return true
+    if (out && !movement.takes(out)) return true
+    Object.assign(anchor, movement.cell(anchor.r, anchor.c))
+    if (!out) return true
+    pivot.out = movement.rect(out)
     if (pivot.out) return true
     own.charts = own.charts.filter(chart => chart.pivot !== id)
-    untieControls(shift.wb, id)
+    untieControls(movement.wb, id)
     return false
   })
 }
 
 /** The same for those that are kept as their file has them: rows or columns between their cells end that. */
-export const keptPivots = (list: KeptPivot[], shift: Shift, own: Sheet): KeptPivot[] =>
+export const keptPivots = (list: KeptPivot[], movement: Movement, own: Sheet): KeptPivot[] =>
   list.filter(pivot => {
-    pivotSource(pivot, shift)
-    const out = own === shift.sheet ? shift.rect(pivot.out) : pivot.out
+    pivotSource(pivot, movement, own)
+    const isHere = own === movement.sheet && own === movement.to
+    const out = isHere ? movement.rect(pivot.out) : pivot.out
     if (!out || areaOf(out) !== areaOf(pivot.out)) return false
     pivot.out = out
     return true
@@ -248,61 +255,62 @@ export const keptPivots = (list: KeptPivot[], shift: Shift, own: Sheet): KeptPiv
 // ---- analysis and printing ----
 
 /** Reference texts separated by commas, without those whose cells are gone. */
-function referenceTexts(texts: unknown, shift: Shift): unknown {
+function referenceTexts(texts: unknown, movement: Movement): unknown {
   if (typeof texts !== 'string') return texts
-  const moved = texts.split(',').map(text => rewriteBareFormula(text.trim(), tree => shift.formula(tree, shift.sheet)))
+  const follow = (tree: Node): Node => movement.formula(tree, movement.sheet)
+  const moved = texts.split(',').map(text => rewriteBareFormula(text.trim(), follow))
   return moved.filter(text => !text.includes('#REF!')).join(',')
 }
 
 /** A Solver model follows its own sheet, and its limits also the others that they stand on. */
-export function solver(model: ForeignRecord | null, shift: Shift, own: Sheet): ForeignRecord | null {
+export function solver(model: ForeignRecord | null, movement: Movement, own: Sheet): ForeignRecord | null {
   if (!model) return null
-  mapSolverLimits(model, tree => shift.formula(tree, own))
-  if (own !== shift.sheet) return model
-  model.obj = referenceTexts(model.obj, shift)
-  model.vars = referenceTexts(model.vars, shift)
+  mapSolverLimits(model, tree => movement.formula(tree, own))
+  if (own !== movement.sheet || own !== movement.to) return model
+  model.obj = referenceTexts(model.obj, movement)
+  model.vars = referenceTexts(model.vars, movement)
   if (!Array.isArray(model.cons)) return model
   model.cons = model.cons.filter(constraint => {
     if (!isRecord(constraint)) return false
-    constraint.lhs = referenceTexts(constraint.lhs, shift)
+    constraint.lhs = referenceTexts(constraint.lhs, movement)
     return constraint.lhs !== ''
   })
   return model
 }
 
 /** Data tables with their input cells, without those that lost one of these or have too little left. */
-export const dataTables = (list: DataTable[], shift: Shift): DataTable[] =>
+export const dataTables = (list: DataTable[], movement: Movement): DataTable[] =>
   list.flatMap(table => {
-    const now = shift.rect(table)
+    const now = movement.rect(table)
     if (!now || now.r1 === now.r2 || now.c1 === now.c2) return []
-    const [row, col] = [table.row, table.col].map(input => input && shift.cell(input.r, input.c))
+    const [row, col] = [table.row, table.col].map(input => input && movement.cell(input.r, input.c))
     const isWhole = (!table.row || row) && (!table.col || col)
     return isWhole ? [{ ...table, ...now, row: row ?? null, col: col ?? null }] : []
   })
 
-export const scenarios = (list: Scenario[], shift: Shift): Scenario[] =>
+export const scenarios = (list: Scenario[], movement: Movement): Scenario[] =>
   list.flatMap(scenario => {
     const cells = scenario.cells.flatMap(cell => {
-      const now = shift.cell(cell.r, cell.c)
+      const now = movement.cell(cell.r, cell.c)
       return now ? [{ ...cell, ...now }] : []
     })
     return cells.length > 0 ? [{ ...scenario, cells }] : []
   })
 
-export function advFilter(filter: AdvancedFilter | null, shift: Shift): AdvancedFilter | null {
-  const list = filter && shift.rect(filter)
-  return list && { ...filter, ...list, crit: filter.crit && shift.rect(filter.crit) }
+export function advFilter(filter: AdvancedFilter | null, movement: Movement): AdvancedFilter | null {
+  const list = filter && movement.rect(filter)
+  return list && { ...filter, ...list, crit: filter.crit && movement.rect(filter.crit) }
 }
 
-export const printArea = (area: Rect | null, shift: Shift): Rect | null => area && shift.rect(area)
+export const printArea = (area: Rect | null, movement: Movement): Rect | null => area && movement.rect(area)
 
 export const scrollArea = (area: string | undefined, shift: Shift): string | undefined =>
   area && (String(referenceTexts(area, shift)) || undefined)
 
-export function pageSetup(setup: ForeignRecord | null, shift: Shift): ForeignRecord | null {
+export function pageSetup(setup: ForeignRecord | null, movement: Movement): ForeignRecord | null {
   if (!setup) return null
   for (const title of ['titleRows', 'titleCols']) {
-    if (title in setup) setup[title] = referenceTexts(setup[title], shift)
+    if (title in setup) setup[title] = referenceTexts(setup[title], movement)
   }
   return setup
 }

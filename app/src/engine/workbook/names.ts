@@ -96,8 +96,9 @@ export function refileNames(wb: Workbook, sheet: Sheet): void {
   }
 }
 
-/** Passes the formula of every defined name through `rewrite`. */
-export function rewriteNames(wb: Workbook, rewrite: (tree: Node, defined: DefinedName) => Node): void {
+/** Passes the formula of every defined name through `rewrite`; true when any is another one now. */
+export function rewriteNames(wb: Workbook, rewrite: (tree: Node, defined: DefinedName) => Node): boolean {
+  let isChanged = false
   for (const defined of wb.names.values()) {
     const { name, sheet, ast, formula } = defined
     const tree = rewrite(ast, defined)
@@ -105,7 +106,9 @@ export function rewriteNames(wb: Workbook, rewrite: (tree: Node, defined: Define
     wb.journal?.push({ name, scope: sheet?.uid ?? null, tree: ast, formula })
     defined.ast = tree
     defined.formula = print(tree)
+    isChanged = true
   }
+  return isChanged
 }
 
 /**

@@ -25,6 +25,13 @@ export function rewriteBareFormula(text: string, rewrite: (tree: Node) => Node):
   return rewriteFormulaText(`=${text}`, rewrite).slice(1)
 }
 
+/** The target of a link with the cells that it leads to passed through `rewrite`; it stays when these are gone. */
+export function linkThrough(target: string, rewrite: (tree: Node) => Node): string {
+  if (!target.startsWith('#')) return target
+  const now = rewriteBareFormula(target.slice(1), rewrite)
+  return now.includes('#REF!') ? target : `#${now}`
+}
+
 /** Passes the formulas of a conditional format through `rewrite`. */
 export function mapConditionFormulas(rule: ConditionalFormat, rewrite: (tree: Node) => Node): void {
   if (rule.formula !== undefined) rule.formula = rewriteBareFormula(rule.formula, rewrite)
@@ -55,7 +62,8 @@ export function mapSolverLimits(model: ForeignRecord | null, rewrite: (tree: Nod
 
 /** Passes the cells that controls on a sheet are tied to through `rewrite`. */
 export function mapControlCells(objects: readonly ObjectRecord[], rewrite: (tree: Node) => Node): void {
-  for (const { kind, control } of objects) {
+  for (const { kind, control, children } of objects) {
+    if (kind === 'group' && Array.isArray(children)) mapControlCells(children, rewrite)
     if (kind !== 'control' || !isRecord(control)) continue
     for (const field of ['linked', 'items']) {
       const text = control[field]

@@ -1,45 +1,57 @@
 // What a sheet keeps beside its cells, one row a field: what is usable of a saved value, how it is saved,
-// which undo steps remember it, and how it follows rows and columns that come or go. Loading, saving, undo
-// and movement all read this table. Its order is that of saved records.
+// which undo steps remember it, and how it follows cells that move. Loading, saving, undo and movement all read this
+// table. Its order is that of saved records.
 import type { Style } from '../types.ts'
 import * as by from './field.ts'
-import { type Field, field, onSheet, type SavedStyles, type StyleTable, stays, type UndoneWith } from './field.ts'
+import {
+  type Field,
+  field,
+  onSheet,
+  overCells,
+  type SavedStyles,
+  type StyleTable,
+  stays,
+  type UndoneWith,
+  withLines,
+} from './field.ts'
 import { keptSheet, moveKept } from './kept.ts'
 import { isKeptPivot } from './kept-pivots.ts'
+import { BlockMove, type Movement } from './movement.ts'
 import * as move from './moves.ts'
+import { copyOf } from './plain-data.ts'
 import { savedStyle } from './saved-style.ts'
 import type { Sheet } from './sheet.ts'
-import type { Shift } from './shift.ts'
 import { internStyle } from './style.ts'
 import { moveTables } from './table-shift.ts'
 import * as usable from './usable.ts'
+import type { SheetRecords } from './workbook.ts'
 
 const wholeStyle = (saved: unknown): Style | undefined => internStyle(savedStyle(saved))
 /** Hidden rows of a filter: whoever opens the sheet finds them again. */
 const notSaved = (): undefined => undefined
 
-/** Each row: what is usable of a saved value, how it is saved, the steps that remember it, how it moves. */
+/** Each row: what is usable of a saved value, how it is saved, the steps that remember it, how it follows cells. */
 export const SHEET_FIELDS = {
   codeName: field(by.text, by.ifSet, 'sheet', stays),
-  links: field(by.byCell(by.isText), by.pairs, 'cells', onSheet(move.mapOfCells)),
-  colWidths: field(by.byCol(by.isSize), by.pairs, 'cells', onSheet(move.mapOfCols)),
-  rowHeights: field(by.byRow(by.isSize), by.pairs, 'cells', onSheet(move.mapOfRows)),
-  hiddenRows: field(by.rowRuns, by.listed, 'cells', onSheet(move.runsOfRows)),
-  filteredRows: field(notSaved, notSaved, 'cells', onSheet(move.runsOfRows)),
-  hiddenCols: field(by.cols, by.listed, 'cells', onSheet(move.setOfCols)),
-  colStyles: field(by.stylesByCol, by.placesOfStyles, 'cells', onSheet(move.mapOfCols)),
-  rowStyles: field(by.stylesByRow, by.placesOfStyles, 'cells', onSheet(move.mapOfRows)),
-  merges: field(usable.merges, by.copied, 'cells', onSheet(move.areas)),
-  freeze: field(usable.freeze, by.copied, 'cells', onSheet(move.frozen)),
+  links: field(by.byCell(by.isText), by.pairs, 'cells', move.links),
+  colWidths: field(by.byCol(by.isSize), by.pairs, 'cells', withLines(move.mapOfCols)),
+  rowHeights: field(by.byRow(by.isSize), by.pairs, 'cells', withLines(move.mapOfRows)),
+  hiddenRows: field(by.rowRuns, by.listed, 'cells', withLines(move.runsOfRows)),
+  filteredRows: field(notSaved, notSaved, 'cells', withLines(move.runsOfRows)),
+  hiddenCols: field(by.cols, by.listed, 'cells', withLines(move.setOfCols)),
+  colStyles: field(by.stylesByCol, by.placesOfStyles, 'cells', withLines(move.mapOfCols)),
+  rowStyles: field(by.stylesByRow, by.placesOfStyles, 'cells', withLines(move.mapOfRows)),
+  merges: field(usable.merges, by.copied, 'cells', withLines(move.areas)),
+  freeze: field(usable.freeze, by.copied, 'cells', withLines(move.frozen)),
   tabColor: field(by.text, by.asIs, 'cells', stays),
   hidden: field(by.flag, by.asIs, 'cells', stays),
   veryHidden: field(by.flag, by.ifSet, 'cells', stays),
-  scrollArea: field(by.text, by.ifSet, 'sheet', onSheet(move.scrollArea)),
+  scrollArea: field(by.text, by.ifSet, 'sheet', withLines(move.scrollArea)),
   showGrid: field(by.flag, by.asIs, 'cells', stays),
   showHeadings: field(by.flag, by.asIs, 'sheet', stays),
   zoom: field(by.between(10, 400), by.asIs, 'view', stays),
   filter: field(usable.filter, by.copied, 'cells', onSheet(move.filter)),
-  comments: field(by.byCell(usable.isNote), by.pairs, 'cells', onSheet(move.mapOfCells)),
+  comments: field(by.byCell(usable.isNote), by.pairs, 'cells', withLines(move.mapOfCells)),
   condFormats: field(usable.condFormats, by.copied, 'cells', move.condFormats),
   validations: field(by.list(usable.isValidation), by.copied, 'cells', move.validations),
   protection: field(by.record, by.copied, 'cells', stays),
@@ -48,15 +60,15 @@ export const SHEET_FIELDS = {
   pageSetup: field(by.record, by.copied, 'cells', onSheet(move.pageSetup)),
   view: field(usable.view, by.copied, 'view', stays),
   allStyle: field(wholeStyle, by.asIs, 'cells', stays),
-  autoRows: field(by.rows, by.listed, 'cells', onSheet(move.setOfRows)),
-  autoCols: field(by.cols, by.listedIfAny, 'cells', onSheet(move.setOfCols)),
+  autoRows: field(by.rows, by.listed, 'cells', withLines(move.setOfRows)),
+  autoCols: field(by.cols, by.listedIfAny, 'cells', withLines(move.setOfCols)),
   printArea: field(by.rect, by.copied, 'cells', onSheet(move.printArea)),
-  breaks: field(usable.pageBreaks, by.copied, 'cells', onSheet(move.breaks)),
-  tables: field(usable.tables, by.ifAny, 'cells', onSheet(moveTables)),
-  rowLevels: field(by.byRow(usable.isLevel), by.pairsIfAny, 'cells', onSheet(move.levelsOfRows)),
-  colLevels: field(by.byCol(usable.isLevel), by.pairsIfAny, 'cells', onSheet(move.levelsOfCols)),
-  rowCollapsed: field(by.rows, by.listedIfAny, 'cells', onSheet(move.setOfRows)),
-  colCollapsed: field(by.cols, by.listedIfAny, 'cells', onSheet(move.setOfCols)),
+  breaks: field(usable.pageBreaks, by.copied, 'cells', withLines(move.breaks)),
+  tables: field(usable.tables, by.ifAny, 'cells', overCells(moveTables)),
+  rowLevels: field(by.byRow(usable.isLevel), by.pairsIfAny, 'cells', withLines(move.levelsOfRows)),
+  colLevels: field(by.byCol(usable.isLevel), by.pairsIfAny, 'cells', withLines(move.levelsOfCols)),
+  rowCollapsed: field(by.rows, by.listedIfAny, 'cells', withLines(move.setOfRows)),
+  colCollapsed: field(by.cols, by.listedIfAny, 'cells', withLines(move.setOfCols)),
   summaryAbove: field(by.flag, by.ifSet, 'cells', stays),
   summaryLeft: field(by.flag, by.ifSet, 'cells', stays),
   advFilter: field(usable.advancedFilter, by.ifSet, 'cells', onSheet(move.advFilter)),
@@ -107,36 +119,32 @@ export function loadFields(sheet: Sheet, data: SavedFields, styles: SavedStyles)
   FIELD_NAMES.forEach(load)
 }
 
-function moveThose(names: readonly SheetField[], shift: Shift): void {
-  for (const own of shift.wb.sheets) {
-    const move = <K extends SheetField>(name: K): void => {
-      own[name] = TABLE[name].move(own[name], shift, own)
-    }
-    names.forEach(move)
+/** Has everything follow that sheets keep beside their cells. What a block changes on other sheets is noted for undo. */
+export function followInSheets(movement: Movement): void {
+  const { wb } = movement
+  for (const own of wb.sheets) {
+    const noted: SheetRecords = {}
+    followOn(own, movement, own === movement.sheet ? null : noted)
+    if (hasKeys(noted)) wb.journal?.push({ uid: own.uid, records: noted })
   }
 }
 
-/** Has everything follow on every sheet after rows or columns of one came or went. */
-export const moveFields = (shift: Shift): void => moveThose(FIELD_NAMES, shift)
+const hasKeys = (record: object): boolean => Object.keys(record).length > 0
 
-/** What refers to ranges, which also follow cells that come or go in some columns or rows only. */
-const OF_RANGES = [
-  'filter',
-  'condFormats',
-  'validations',
-  'printArea',
-  'tables',
-  'advFilter',
-  'solver',
-  'scenarios',
-  'dataTables',
-  'allowRanges',
-  'pivots',
-  'charts',
-  'objects',
-  'keptControls',
-  'sparklines',
-] as const satisfies readonly SheetField[]
+/** A copy of a field's value that shares nothing which can change. */
+export const copyOfField = <T>(value: T): T =>
+  (value instanceof Map ? new Map([...value].map(([key, entry]) => [key, copyOf(entry)])) : copyOf(value)) as T
 
-/** The same after cells came or went. What stands in cells, such as notes, is moved with them by the caller. */
-export const moveRanges = (shift: Shift): void => moveThose(OF_RANGES, shift)
+/** The same for one sheet; `noted` gets what its fields held that a block changes. */
+export function followOn(own: Sheet, movement: Movement, noted: SheetRecords | null = null): void {
+  const follow = <K extends SheetField>(name: K): void => {
+    if (noted && movement instanceof BlockMove) {
+      movement.onFollow = () => {
+        noted[name] ??= copyOfField(own[name]) as SheetRecords[K]
+      }
+    }
+    own[name] = TABLE[name].follow(own[name], movement, own)
+  }
+  FIELD_NAMES.forEach(follow)
+  if (movement instanceof BlockMove) movement.onFollow = () => {}
+}

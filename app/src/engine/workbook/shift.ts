@@ -1,18 +1,15 @@
 // Where everything is after rows or columns were inserted or deleted.
-import { type Axis, type EditedPlace, followEdit, LineEdit } from '../parser/index.ts'
+import { type Axis, type EditedPlace, followEdit, followEditInName, LineEdit } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
+import type { Movement, Place } from './movement.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
 
-export interface Place {
-  r: number
-  c: number
-}
-
 /** Rows or columns of a sheet that were inserted or deleted, or cells in some of them. */
-export class Shift extends LineEdit {
+export class Shift extends LineEdit implements Movement {
   readonly wb: Workbook
   readonly sheet: Sheet
+  readonly to: Sheet
 
   constructor(
     wb: Workbook,
@@ -24,8 +21,13 @@ export class Shift extends LineEdit {
     super(axis, places, across)
     this.wb = wb
     this.sheet = sheet
+    this.to = sheet
   }
 
+  /** Whether whole rows or columns came or went, and with them all that a sheet keeps by row and column. */
+  get isOfLines(): boolean {
+    return this.across === null
+  }
   /** Whether a rectangle lies within the columns or rows that are edited: one that is wider stays. */
   takes({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
     return this.axis === 'row' ? this.concerns(c1, c2) : this.concerns(r1, r2)
@@ -51,8 +53,10 @@ export class Shift extends LineEdit {
     if (!this.takes(rect)) return { r: r1, c: c1 }
     return this.axis === 'row' ? { r: this.nextKept(r1), c: c1 } : { r: r1, c: this.nextKept(c1) }
   }
-  /** A formula on the sheet `host` with its references following. */
   formula(tree: Node, host: Sheet): Node {
     return followEdit(tree, host.name, this.sheet.name, this)
+  }
+  name(tree: Node, home: Sheet | null): Node {
+    return followEditInName(tree, (home ?? this.sheet).name, this.sheet.name, this)
   }
 }

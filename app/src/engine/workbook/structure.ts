@@ -1,12 +1,12 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
-import { type EditedPlace, followEditInName } from '../parser/index.ts'
-import { moveBookFields } from './book-fields.ts'
+import type { EditedPlace } from '../parser/index.ts'
+import { followInBook } from './book-fields.ts'
 import { clearFormula } from './input.ts'
 import { moveFormulas } from './move-formulas.ts'
 import { rewriteNames } from './names.ts'
 import type { Sheet } from './sheet.ts'
-import { moveFields } from './sheet-fields.ts'
+import { followInSheets } from './sheet-fields.ts'
 import { Shift } from './shift.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -67,10 +67,10 @@ function shiftStructure(shift: Shift): void {
   wb.allStale = true
   wb.indexStale = true
   // Tables among them, before formulas: references without a table's name look for their table then.
-  moveFields(shift)
-  moveBookFields(wb, shift)
+  followInSheets(shift)
+  followInBook(shift)
   for (const follow of followers) follow(shift)
-  rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
+  rewriteNames(wb, (tree, { sheet: home }) => shift.name(tree, home))
   sheet.invalidateBounds()
   // Many edits in one batch are computed once at its end, and sooner where their results are read.
   if (wb.batchDepth === 0) wb.fullRecalc()

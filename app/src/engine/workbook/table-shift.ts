@@ -5,21 +5,20 @@ import type { AutoFilter, Table } from '../types.ts'
 import type { Shift } from './shift.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from './table-operations.ts'
 
-/** Moves what a filter keeps by column; a deleted column's criterion goes. */
+/** Moves what a filter keeps by column to where `column` says that each is now; a deleted column's criterion goes. */
 export function moveCriteria<T extends Pick<AutoFilter, 'criteria'> & Partial<Pick<AutoFilter, 'sort' | 'noButton'>>>(
   filter: T,
-  shift: Shift,
+  column: (c: number) => number | null,
 ): T {
-  if (shift.axis !== 'col') return filter
   const criteria = Object.entries(filter.criteria)
   filter.criteria = {}
-  for (const [column, criterion] of criteria) {
-    const c = shift.index(Number(column))
+  for (const [was, criterion] of criteria) {
+    const c = column(Number(was))
     if (c !== null) filter.criteria[c] = criterion
   }
-  if (filter.noButton) filter.noButton = filter.noButton.map(shift.index).filter(c => c !== null)
+  if (filter.noButton) filter.noButton = filter.noButton.map(column).filter(c => c !== null)
   if (!filter.sort) return filter
-  const col = shift.index(filter.sort.col)
+  const col = column(filter.sort.col)
   filter.sort = col === null ? undefined : { ...filter.sort, col }
   return filter
 }
@@ -61,7 +60,7 @@ function shiftCols(table: Table, shift: Shift): string[] | null {
   } else table.columns = before.filter((_, i) => shift.index(table.c1 + i) !== null)
   table.c1 = c1
   table.c2 = c2
-  moveCriteria(table, shift)
+  moveCriteria(table, shift.index)
   return before.filter(column => !table.columns.includes(column)).map(column => column.name)
 }
 

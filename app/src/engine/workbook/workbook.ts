@@ -47,14 +47,15 @@ export interface WorkbookEvent {
 }
 
 /**
- * How a rewritten formula, what a sheet keeps beside its cells, or a record that follows cells read before, or how a
- * table's column was called that pivot tables and slicers go by, so that undo can bring it back.
+ * What something said before it followed cells or names elsewhere, so that undo can bring it back: a formula, a name, what a
+ * sheet or the workbook keeps, or how a table's column was called that pivot tables and slicers go by.
  */
 export type FormulaChange =
   | { uid: number; r: number; c: number; was: Formula }
   | { name: string; scope: number | null; tree: Node; formula: string }
   | { uid: number; records: SheetRecords }
   | { props: Partial<WorkbookProps> }
+  | { own: Partial<Workbook> }
   | { table: string; column: string; now: string }
 
 /** Some of what a sheet keeps beside its cells. */

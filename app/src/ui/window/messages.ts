@@ -14,3 +14,5 @@ export const COMPARISONS = [
   ['ge', 'greater than or equal to'],
   ['le', 'less than or equal to'],
 ] as const
+
+export const TABLES_MEET = "These cells can't be moved, because a table would come to lie on another one."

@@ -13,4 +13,5 @@ export {
   sizeOf,
 } from './paste.ts'
 export { closeRows, shiftCells, tablesWouldMeet } from './shift-cells.ts'
+export { tableInWay } from './tables.ts'
 export { readColumns, readValues, wipe, writeValues } from './values.ts'

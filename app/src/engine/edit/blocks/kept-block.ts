@@ -1,7 +1,7 @@
 // A copied block that is kept for long: cells as undo keeps them, in lists that share formulas and formats, so that
 // copying a large block is quick and keeping some of them takes little memory.
 import { KC, KEY, KR } from '../../core/index.ts'
-import { areaOf, contains, holdsKey } from '../../core/rects.ts'
+import { contains, holdsKey } from '../../core/rects.ts'
 import { CellContext, evaluate, finalize } from '../../evaluate/index.ts'
 import { isKept } from '../../parser/index.ts'
 import { type CopiedRules, readRules } from '../../rules/copying.ts'
@@ -9,21 +9,12 @@ import { type SavedCells, saveCells } from '../../snapshot/cells.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { keysIn } from './beside.ts'
 import { type Contents, readCell } from './contents.ts'
 import type { Block } from './paste.ts'
 
 /** Larger blocks are not kept. */
 export const MOST_KEPT = 200_000
-
-/** Positions of a map's cells inside a rectangle. */
-function keysIn(map: Pick<ReadonlyMap<number, unknown>, 'size' | 'keys' | 'has'>, rect: Rect): number[] {
-  if (map.size <= areaOf(rect)) return [...map.keys()].filter(key => holdsKey(rect, key))
-  const keys: number[] = []
-  for (let r = rect.r1; r <= rect.r2; r++) {
-    for (let c = rect.c1; c <= rect.c2; c++) if (map.has(KEY(r, c))) keys.push(KEY(r, c))
-  }
-  return keys
-}
 
 export class KeptBlock {
   readonly rect: Rect

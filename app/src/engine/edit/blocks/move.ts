@@ -1,20 +1,22 @@
-// Moving a block of cells on its sheet; formulas and charts everywhere follow it.
-import { KEY } from '../../core/index.ts'
-import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
-import { mapRefs } from '../../parser/index.ts'
-import { pasteRules, readRules } from '../../rules/copying.ts'
-import { clearRules } from '../../rules/placing.ts'
+// Moving a block of cells to another place on its sheet, or to another sheet. Whatever refers to the cells follows them,
+// and what was moved reads what it read before.
+import { contains, holdsCell, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
+import { moveRules, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { Node, Rect, RefNode } from '../../types.ts'
-import { moveBookFields } from '../../workbook/book-fields.ts'
-import type { Moved } from '../../workbook/book-moves.ts'
+import type { Criteria, Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { formulasReading } from '../../workbook/indexing.ts'
-import type { CellNote } from '../../workbook/records.ts'
+import { followCells } from '../../workbook/following.ts'
+import { BlockMove, seenFrom } from '../../workbook/movement.ts'
+import { columnsOf } from '../../workbook/moves.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
-import { moveDrawn } from './drawn.ts'
+import { moveCriteria } from '../../workbook/table-shift.ts'
+import { refilter } from '../filter/refilter.ts'
+import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
+import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
+import { readBlock } from './paste.ts'
+import { movedOutOfRow, moveTables, tablesIn } from './tables.ts'
 
 /** Empties a cell and takes its format off. */
 export function clearCell({ sheet, r, c }: Cell): void {
@@ -22,72 +24,41 @@ export function clearCell({ sheet, r, c }: Cell): void {
   sheet.wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
 }
 
-/** How formulas read after a block moved. References that only reach into it stay. */
-function following(sheet: Sheet, rect: Rect, dr: number, dc: number): (tree: Node, host: Sheet) => Node {
-  const follow = (ref: RefNode, host: Sheet): Node => {
-    if (ref.deleted || ref.kind === 'cols' || ref.kind === 'rows') return ref
-    if ((ref.sheet === undefined ? host : sheet.wb.getSheet(ref.sheet)) !== sheet) return ref
-    // References may be written backwards.
-    const r1 = Math.min(ref.r1, ref.r2)
-    const c1 = Math.min(ref.c1, ref.c2)
-    const area = { r1, c1, r2: ref.r1 + ref.r2 - r1, c2: ref.c1 + ref.c2 - c1 }
-    return contains(rect, area) ? { ...ref, ...movedBy(ref, dr, dc) } : ref
-  }
-  return (tree, host) => mapRefs(tree, ref => follow(ref, host))
+/** Stores what was read from a cell as it is: a formula goes on reading the same cells, written for the sheet `from`. */
+function putContents(sheet: Sheet, r: number, c: number, cell: Contents, from: Sheet): void {
+  // The format first: it decides how a text must be written.
+  if (cell.style) putStyle(sheet, r, c, cell.style)
+  if (cell.f) sheet.wb.setFormulaAst(sheet, r, c, seenFrom(cell.f, from, sheet), WITHOUT_RECALC)
+  else if (cell.input !== null) writeInput(sheet, r, c, cell, 0, 0)
 }
 
-/** Has formulas follow a block that moved. */
-function repoint(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
-  const { wb } = sheet
-  const follow = following(sheet, rect, dr, dc)
-  for (const cell of formulasReading(sheet, rect)) {
-    if (!cell.f) continue
-    const tree = follow(cell.f, cell.sheet)
-    if (tree === cell.f) continue
-    wb.rewriteFormula(cell, tree)
-    wb.pendingDirty(cell)
-  }
-}
-
-/** Where cells are after a block moved; what it covers stays named by its place. */
-const movedBlock = (sheet: Sheet, block: Rect, dr: number, dc: number): Moved => ({
-  sheet,
-  cell(r, c) {
-    const now = holdsCell(block, r, c) ? { r: r + dr, c: c + dc } : { r, c }
-    return holdsCell(WHOLE_SHEET, now.r, now.c) ? now : null
-  },
-  rect(rect) {
-    const now = contains(block, rect) ? movedBy(rect, dr, dc) : rect
-    return contains(WHOLE_SHEET, now) ? now : null
-  },
-  formula: following(sheet, block, dr, dc),
-})
+/** How the formula of a moved cell is written at its new place. */
+type Written = (tree: Node, r: number, c: number) => Node
+const asIs: Written = tree => tree
 
 /**
- * Carries what stands in a rectangle some rows and columns further, or a copy of it: contents, formats, notes and links
- * of its stored cells, and the merged areas inside it. What would leave the sheet is dropped, and nothing that refers to
- * the cells follows.
+ * Carries what stands in a rectangle some rows and columns further on its sheet: contents, formats, notes, links and
+ * sparklines of its cells, and the merged areas inside it. What would leave the sheet is dropped, and nothing that refers
+ * to the cells follows.
  */
-export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, copy = false): void {
-  sheet.wb.changeWithin(sheet, [rect, movedBy(rect, dr, dc)], () => carry(sheet, rect, dr, dc, copy))
+export function carryCells(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Written = asIs): void {
+  sheet.wb.changeWithin(sheet, [rect, movedBy(rect, dr, dc)], () => carry(sheet, rect, dr, dc, written))
 }
 
-function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, copy: boolean): void {
-  const { wb } = sheet
+function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Written): void {
   const target = movedBy(rect, dr, dc)
   const stored = cellsIn(sheet, rect)
   // What is no formula can take its new place as it is.
-  const going = copy ? [] : stored.filter(cell => !cell.formula)
-  const written = copy ? stored : stored.filter(cell => cell.formula)
-  const block = written.map(({ r, c, style }) => ({ ...readCell(sheet, r, c), style }))
+  const going = stored.filter(cell => !cell.formula)
+  const formulas = stored.filter(cell => cell.formula)
+  const block = formulas.map(({ r, c, style, f }) => ({ ...readCell(sheet, r, c), style, f: written(f!, r, c) }))
   const merges = sheet.merges.filter(area => contains(rect, area))
-  const beside = copy ? [] : takeBeside(sheet, stored)
-  if (!copy) {
-    for (const cell of written) clearCell(cell)
-    unmergeWhere(sheet, area => contains(rect, area))
-  }
-  for (const cell of cellsIn(sheet, target)) if (copy || !holdsCell(rect, cell.r, cell.c)) clearCell(cell)
+  const beside = besideIn(sheet, rect)
+  for (const cell of formulas) clearCell(cell)
+  unmergeWhere(sheet, area => contains(rect, area))
+  for (const cell of cellsIn(sheet, target)) if (!holdsCell(rect, cell.r, cell.c)) clearCell(cell)
   unmergeWhere(sheet, area => overlaps(area, target))
+  for (const area of [rect, target]) clearBeside(sheet, area)
 
   if (going.length > 0) {
     for (const { c1, c2, r1, r2 } of [rect, target]) sheet.dropColCache(c1, c2, r1, r2)
@@ -96,20 +67,10 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, copy: boolean):
     sheet.invalidateBounds()
   }
   for (const cell of block) {
-    const r = cell.r + dr
-    const c = cell.c + dc
-    if (!holdsCell(WHOLE_SHEET, r, c)) continue
-    // The format first: it decides how a text must be written.
-    if (cell.style) wb.setStyleObj(sheet, r, c, cell.style)
-    if (cell.f || cell.input !== null) writeInput(sheet, r, c, cell, copy ? dr : 0, copy ? dc : 0)
-    if (copy && cell.note) sheet.comments.set(KEY(r, c), { ...cell.note })
-    if (copy && cell.link) sheet.links.set(KEY(r, c), cell.link)
+    const [r, c] = [cell.r + dr, cell.c + dc]
+    if (holdsCell(WHOLE_SHEET, r, c)) putContents(sheet, r, c, cell, sheet)
   }
-  for (const { r, c, note, link } of beside) {
-    if (!holdsCell(WHOLE_SHEET, r + dr, c + dc)) continue
-    if (note) sheet.comments.set(KEY(r + dr, c + dc), note)
-    if (link) sheet.links.set(KEY(r + dr, c + dc), link)
-  }
+  putBeside(beside, sheet, dr, dc)
   const moved = merges.map(area => movedBy(area, dr, dc))
   addMerges(
     sheet,
@@ -118,41 +79,90 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, copy: boolean):
   sheet.invalidateBounds()
 }
 
-/** Takes the notes and links of some cells off the sheet. */
-function takeBeside(
-  { comments, links }: Sheet,
-  cells: readonly Cell[],
-): { r: number; c: number; note: CellNote | undefined; link: string | undefined }[] {
-  if (comments.size === 0 && links.size === 0) return []
-  const taken = cells
-    .map(({ r, c, key }) => ({ r, c, key, note: comments.get(key), link: links.get(key) }))
-    .filter(({ note, link }) => note || link)
-  for (const { key } of taken) {
-    comments.delete(key)
-    links.delete(key)
+/** The same from one sheet to another. */
+function carryOver({ sheet: from, to, block: rect, dr, dc, target }: BlockMove, written: Written): void {
+  const { cells: read, merges } = readBlock(from, rect)
+  const cells = read.map(cell => (cell.f ? { ...cell, f: written(cell.f, cell.r, cell.c) } : cell))
+  const beside = besideSeenFrom(besideIn(from, rect), from, to)
+  for (const [sheet, area] of [
+    [from, rect],
+    [to, target],
+  ] as const) {
+    for (const cell of cellsIn(sheet, area)) clearCell(cell)
+    clearBeside(sheet, area)
+    unmergeWhere(sheet, merged => (sheet === from ? contains(area, merged) : overlaps(merged, area)))
   }
-  return taken
+  for (const cell of cells) {
+    const [r, c] = [cell.r + dr, cell.c + dc]
+    if (holdsCell(WHOLE_SHEET, r, c)) putContents(to, r, c, cell, from)
+  }
+  putBeside(beside, to, dr, dc)
+  addMerges(
+    to,
+    merges.map(area => movedBy(area, dr, dc)).filter(area => contains(WHOLE_SHEET, area)),
+  )
+  from.invalidateBounds()
+  to.invalidateBounds()
+}
+
+/** Moves what stands in a rectangle by some rows and columns. Whatever refers to the cells follows; rules stay. */
+export function moveContents(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
+  const movement = new BlockMove(sheet, rect, sheet, { r: rect.r1 + dr, c: rect.c1 + dc })
+  carryCells(sheet, rect, dr, dc)
+  followCells(movement, rect)
+}
+
+/** Whether formats, rules and formulas of a sheet are promised to stay: then only entries move. */
+const keepsForm = ({ protection }: Sheet): boolean => protection !== null
+
+/** Moves what was entered into cells, and nothing else: formats stay, and formulas go on reading the same places. */
+function moveEntries(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos): void {
+  const entries = cellsIn(from, rect).map(cell => readCell(from, cell.r, cell.c))
+  const target = movedBy(rect, r - rect.r1, c - rect.c1)
+  for (const [sheet, area] of [
+    [from, rect],
+    [to, target],
+  ] as const) {
+    for (const cell of cellsIn(sheet, area)) from.wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
+  }
+  for (const { style: _, ...entry } of entries) {
+    const [row, col] = [entry.r + target.r1 - rect.r1, entry.c + target.c1 - rect.c1]
+    if (holdsCell(WHOLE_SHEET, row, col)) putContents(to, row, col, { ...entry, style: undefined }, from)
+  }
 }
 
 /**
- * Moves what stands in a rectangle by some rows and columns. Formulas, charts and the workbook's records go on meaning
- * the cells that moved; rules stay where they are.
+ * Moves a rectangle of a sheet with all that belongs to its cells, so that its first cell comes to a place of a sheet.
+ * Into and out of protected sheets only what was entered moves. The caller makes it a step and recalculates.
  */
-export function moveContents(sheet: Sheet, rect: Rect, dr: number, dc: number): void {
-  carryCells(sheet, rect, dr, dc)
-  repoint(sheet, rect, dr, dc)
-  moveDrawn(sheet, rect, dr, dc)
-  moveBookFields(sheet.wb, movedBlock(sheet, rect, dr, dc))
+export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void {
+  if (keepsForm(from) || keepsForm(to)) {
+    moveEntries(from, rect, to, at)
+    return
+  }
+  const movement = new BlockMove(from, rect, to, at)
+  const rules = readRules(from, rect)
+  const { filter } = from
+  const hides = [...tablesIn(from, rect), ...(filter && movement.takes(filter) ? [filter] : [])].some(isActive)
+  const tables = moveTables(movement)
+  const written: Written = (tree, r, c) => movedOutOfRow(tree, r, c, movement, tables)
+  if (from === to) carryCells(from, rect, movement.dr, movement.dc, written)
+  else carryOver(movement, written)
+  followCells(movement, rect)
+  moveRules(rules, movement)
+  if (from !== to) moveFilter(movement)
+  if (tables.length > 0) from.wb.tablesChanged()
+  if (hides) for (const sheet of new Set([from, to])) refilter(sheet)
 }
 
-/** Moves a rectangle of a sheet with its rules, or copies it. The caller makes it a step and recalculates. */
-export function moveBlock(sheet: Sheet, rect: Rect, dr: number, dc: number, { copy = false } = {}): void {
-  const rules = readRules(sheet, rect)
-  if (copy) carryCells(sheet, rect, dr, dc, true)
-  else {
-    moveContents(sheet, rect, dr, dc)
-    clearRules(sheet, rect)
-  }
-  const target = movedBy(rect, dr, dc)
-  pasteRules(rules, sheet, { area: target, parts: sharedPart(target, WHOLE_SHEET) })
+/** Takes the filter of a list along that goes to another sheet, unless that one has its own. */
+function moveFilter(movement: BlockMove): void {
+  const { sheet, to } = movement
+  const { filter } = sheet
+  if (!filter || !movement.takes(filter)) return
+  to.filter ??= moveCriteria({ ...filter, ...movement.rect(filter) }, columnsOf(movement, filter))
+  sheet.filter = null
 }
+
+/** Whether a filter may hide rows. */
+const isActive = ({ criteria }: { criteria: Criteria }): boolean => Object.keys(criteria).length > 0

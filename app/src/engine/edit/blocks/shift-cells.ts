@@ -1,45 +1,21 @@
 // Inserting and deleting cells: those below or to the right in the same columns or rows make room or close the gap.
 // Whatever refers to these columns or rows alone follows as it does when whole ones come and go; what is wider stays.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { holdsKey, overlaps } from '../../core/rects.ts'
-import { followEditInName } from '../../parser/index.ts'
+import { overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
-import { moveBookFields } from '../../workbook/book-fields.ts'
-import { formulasReading } from '../../workbook/indexing.ts'
-import { namesChanged, rewriteNames } from '../../workbook/names.ts'
+import { followInFormulas, followInRecords } from '../../workbook/following.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { moveRanges } from '../../workbook/sheet-fields.ts'
 import { Shift } from '../../workbook/shift.ts'
+import { clearBeside } from './beside.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
 
 /** Takes cells away with all that belongs to them. */
 function removeCells(sheet: Sheet, area: Rect): void {
   for (const cell of cellsIn(sheet, area)) clearCell(cell)
-  for (const byKey of [sheet.comments, sheet.links]) {
-    for (const key of [...byKey.keys()]) if (holdsKey(area, key)) byKey.delete(key)
-  }
+  clearBeside(sheet, area)
   unmergeWhere(sheet, merged => overlaps(merged, area))
-}
-
-/** Has everything follow that refers to cells of a rectangle, which holds all that moves. Comes before they do. */
-function followShift(shift: Shift, moving: Rect): void {
-  const { wb, sheet } = shift
-  for (const cell of formulasReading(sheet, moving)) {
-    const tree = cell.f && shift.formula(cell.f, cell.sheet)
-    if (!tree || tree === cell.f) continue
-    wb.rewriteFormula(cell, tree)
-    wb.pendingDirty(cell)
-  }
-  rewriteNames(wb, (tree, { sheet: own }) => followEditInName(tree, (own ?? sheet).name, sheet.name, shift))
-  if (wb.names.size > 0) namesChanged(wb)
-  moveBookFields(wb, {
-    sheet,
-    cell: (r, c) => shift.cell(r, c),
-    rect: rect => shift.rect(rect),
-    formula: (tree, host) => shift.formula(tree, host),
-  })
 }
 
 function shiftOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right', insert: boolean): Shift {
@@ -69,11 +45,11 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   const shift = shiftOf(sheet, area, direction, insert)
 
   if (!insert) removeCells(sheet, area)
-  followShift(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
+  followInFormulas(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
   const skipped = insert ? 0 : size
   const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }
   if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
-  moveRanges(shift)
+  followInRecords(shift)
   sheet.invalidateBounds()
 }
 
@@ -90,8 +66,8 @@ export function closeRows(sheet: Sheet, gap: Rect, last: number): void {
   ]
   const shift = new Shift(sheet.wb, sheet, 'row', places, [c1, c2])
   removeCells(sheet, gap)
-  followShift(shift, { ...gap, r2: last })
+  followInFormulas(shift, { ...gap, r2: last })
   if (last > r2) carryCells(sheet, { r1: r2 + 1, c1, r2: last, c2 }, -count, 0)
-  moveRanges(shift)
+  followInRecords(shift)
   sheet.invalidateBounds()
 }

@@ -154,7 +154,8 @@ test('drop-down lists and conditional formats come along, in the place of those 
   await app.cut()
   app.setSelection(rect('A5'))
   await app.paste()
-  assert.deepEqual(['A1', 'A2', 'A5', 'A6'].map(ruled), ['-', '-', 'bold a,b', 'bold a,b'])
+  // They are still compared with B1 and B2.
+  assert.deepEqual(['A1', 'A2', 'A5', 'A6'].map(ruled), ['-', '-', 'a,b', 'bold a,b'])
 })
 
 test('merged areas never overlap, whatever is pasted onto them', async () => {
@@ -259,7 +260,7 @@ test('what was cut moves, and formulas follow it', async () => {
   app.activateSheet(other)
   app.setSelection(rect('B2'))
   await app.paste()
-  assert.deepEqual([inputs(app, 'B2'), app.wb.sheets[0]!.getCell(0, 1)], ['=C4', undefined])
+  assert.deepEqual([inputs(app, 'B2'), app.wb.sheets[0]!.getCell(0, 1)], ['=Sheet1!C3', undefined])
 })
 
 test('the text of another program is typed in', async () => {

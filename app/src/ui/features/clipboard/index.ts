@@ -5,19 +5,17 @@ import type { ClipContent } from '../../../../bridge.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/core/rects.ts'
 import {
-  clearCell,
   isTransposed,
   moveBlock,
   type PasteMode,
   type PasteOptions,
-  pasteBlock,
   pasteInto,
   readBlock,
   sizeOf,
+  tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import { parseDelimited } from '../../../engine/files/text/delimited.ts'
 import { typeField } from '../../../engine/files/text/read.ts'
-import { clearRules } from '../../../engine/rules/placing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
@@ -29,7 +27,8 @@ import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
-import { cellsIn, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
+import { TABLES_MEET } from '../../window/messages.ts'
+import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { copiedText } from './copied-text.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
@@ -65,26 +64,17 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const { r, c } = app.sel.active
   const target = areaAt({ r, c }, rows, cols)
   if (!canPasteInto(app, sheet, target) || !canPasteInto(app, source, range)) return
-  const hidden = hiddenRecords(sheet, target)
-  let moved: unknown
-  if (source === sheet) {
-    moved = app.act('Paste', cellsOf(sheet, [range, target]), () => {
-      moveBlock(sheet, range, r - range.r1, c - range.c1)
-      fitRows(app, sheet, target)
-      widenForNumbers(app, sheet, target)
-      return true
-    })
-  } else {
-    moved = app.act('Paste', WORKBOOK, () => {
-      pasteBlock(source, range, sheet, r, c)
-      for (const cell of cellsIn(source, range)) clearCell(cell)
-      clearRules(source, range)
-      source.invalidateBounds()
-      fitRows(app, sheet, target)
-      widenForNumbers(app, sheet, target)
-      return true
-    })
+  if (tableInWay(source, range, sheet, { r, c })) {
+    void app.dialogs.alert(TABLES_MEET)
+    return
   }
+  const hidden = hiddenRecords(sheet, target)
+  const moved = app.act('Paste', source === sheet ? cellsOf(sheet, [range, target]) : WORKBOOK, () => {
+    moveBlock(source, range, sheet, { r, c })
+    fitRows(app, sheet, target)
+    widenForNumbers(app, sheet, target)
+    return true
+  })
   if (!moved) return
   clip.active = false
   app.setSelection(target)

@@ -10,6 +10,9 @@ declare module '../../../engine/drawing/records.ts' {
   interface FeatureKinds {
     gauge: { level: number }
   }
+  interface KindsWithoutCells {
+    gauge: true
+  }
 }
 
 const painted: number[][] = []

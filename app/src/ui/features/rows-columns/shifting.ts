@@ -1,19 +1,17 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { contains, movedBy, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { moveBlock, shiftCells, tablesWouldMeet } from '../../../engine/edit/blocks/index.ts'
+import { moveBlock, pasteBlock, shiftCells, tableInWay, tablesWouldMeet } from '../../../engine/edit/blocks/index.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
-import { OCCUPIED } from '../../window/messages.ts'
+import { OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
-
-const TABLES_MEET = "These cells can't be moved, because a table would come to lie on another one."
 
 const operations = {
   /**
@@ -59,6 +57,11 @@ const operations = {
       this.setSelection(source)
       return
     }
+    if (!copy && tableInWay(sheet, source, sheet, { r: target.r1, c: target.c1 })) {
+      void this.dialogs.alert(TABLES_MEET)
+      this.setSelection(source)
+      return
+    }
     if (showsData(sheet, target, source) && !(await this.dialogs.confirm(OCCUPIED))) {
       if (this.sheet === sheet) this.setSelection(source)
       return
@@ -68,7 +71,8 @@ const operations = {
     const dr = target.r1 - source.r1
     const dc = target.c1 - source.c1
     const move = (): true => {
-      moveBlock(sheet, source, dr, dc, { copy })
+      if (copy) pasteBlock(sheet, source, sheet, target.r1, target.c1)
+      else moveBlock(sheet, source, sheet, { r: target.r1, c: target.c1 })
       fitRows(this, sheet, target)
       widenForNumbers(this, sheet, target)
       return true

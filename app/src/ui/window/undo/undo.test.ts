@@ -414,7 +414,7 @@ test('a block that moved back takes the records about its cells along', () => {
   app.wb.props.watches = [{ s: app.sheet.uid, r: 0, c: 0 }]
   type(app, 'A1', '5')
   const watched = (): unknown => app.wb.props.watches?.map(({ r }) => r)
-  app.act('Move Cells', cells(app, 'A1', 'A4'), () => moveBlock(app.sheet, rect('A1'), 3, 0))
+  app.act('Move Cells', cells(app, 'A1', 'A4'), () => moveBlock(app.sheet, rect('A1'), app.sheet, { r: 3, c: 0 }))
   assert.deepEqual(watched(), [3])
   app.doUndo()
   assert.deepEqual(watched(), [0])

@@ -95,11 +95,11 @@ test('a map on another sheet follows cells that move on their own, and comes bac
     return payload?.type === 'map' && payload.data.ref.split('!')[1]
   }
   const notes: FormulaChange[] = []
-  noteRewrites(wb, notes, () => moveBlock(sheet, { r1: 0, c1: 0, r2: 4, c2: 1 }, 10, 2))
+  noteRewrites(wb, notes, () => moveBlock(sheet, { r1: 0, c1: 0, r2: 4, c2: 1 }, sheet, { r: 10, c: 2 }))
   assert.equal(place(), 'C12:D15')
   revertRewrites(wb, notes)
   assert.equal(place(), 'A2:B5')
-  moveBlock(sheet, { r1: 0, c1: 0, r2: 3, c2: 1 }, 10, 2)
+  moveBlock(sheet, { r1: 0, c1: 0, r2: 3, c2: 1 }, sheet, { r: 10, c: 2 })
   assert.equal(place(), 'A2:B5', 'a part of its cells does not take it along')
   shiftCells(sheet, { r1: 0, c1: 0, r2: 2, c2: 1 }, 'down', true)
   assert.equal(place(), 'A5:B8')

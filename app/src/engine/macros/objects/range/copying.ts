@@ -9,6 +9,7 @@ import {
   pasteInto,
   readBlock,
   sizeOf,
+  tableInWay,
 } from '../../../edit/blocks/index.ts'
 import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
@@ -19,7 +20,6 @@ import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
 import { arg, bool, err1004, type Member, type Members, members, num } from '../model-object.ts'
 import type { MacroClip } from '../root.ts'
-import { clearAll } from './editing.ts'
 import { XRange } from './range.ts'
 
 // ---- what is copied ----
@@ -106,13 +106,11 @@ const pastedRange = (target: XRange, area: Rect): XRange => target.sub([area])
 
 function cutTo(from: Sheet, area: Readonly<Rect>, target: XRange): Rect {
   const { om, sheet, first } = target
-  if (from === sheet) {
-    moveBlock(sheet, area, first.r1 - area.r1, first.c1 - area.c1)
-  } else {
-    pasteAreas(from, [area], sheet, areaAt({ r: first.r1, c: first.c1 }, 1, 1), 'all', {})
-    clearAll(om.range(from, [area]))
-    om.env.changed(from, area)
-  }
+  const at = { r: first.r1, c: first.c1 }
+  if (tableInWay(from, area, sheet, at))
+    throw err1004("Cells can't be moved where their table would lie on another one.")
+  moveBlock(from, area, sheet, at)
+  if (from !== sheet) om.env.changed(from, area)
   const { rows, cols } = sizeOf(area, false)
   return areaAt({ r: first.r1, c: first.c1 }, rows, cols)
 }

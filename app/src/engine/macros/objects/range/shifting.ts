@@ -1,7 +1,7 @@
 // Inserting and deleting: whole rows and columns, single cells, and what was copied before.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { areaAt, areaOf, movedBy, overlaps } from '../../../core/rects.ts'
-import { moveBlock, pasteInto, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
+import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
 import { formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM, removeRecords, tableOfRecords } from '../../../edit/tables/records.ts'
@@ -12,7 +12,6 @@ import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { arg, err1004, type Members, members, num, refusing } from '../model-object.ts'
 import type { MacroClip } from '../root.ts'
 import { pasteJoined, sizeTogether } from './copying.ts'
-import { clearAll } from './editing.ts'
 import type { XRange } from './range.ts'
 
 /** First and last row (or column) of some areas, united and ascending. */
@@ -199,12 +198,8 @@ function insertCopied({ om, sheet, first }: XRange, clip: MacroClip, down: boole
 /** Moves cut cells to the place that was made for them, and closes the gap that they leave. */
 function moveIn(source: XRange, sheet: Sheet, { place, down, isLines }: Room): void {
   const { sheet: from, first } = source
-  if (from !== sheet) {
-    pasteInto(readBlock(from, first), sheet, place, 'all')
-    clearAll(source)
-    return
-  }
-  moveBlock(sheet, first, place.r1 - first.r1, place.c1 - first.c1)
+  moveBlock(from, first, sheet, { r: place.r1, c: place.c1 })
+  if (from !== sheet) return
   if (!isLines) shiftCells(sheet, { ...first }, down ? 'down' : 'right', false)
   else if (down) sheet.wb.deleteRows(sheet, first.r1, first.r2 - first.r1 + 1)
   else sheet.wb.deleteCols(sheet, first.c1, first.c2 - first.c1 + 1)

@@ -1,0 +1,76 @@
+// Tables that go along with moved or copied cells, and formulas that read their own row of a table which doesn't.
+import { isErr } from '../../core/index.ts'
+import { contains, movedBy, overlaps, sameRect } from '../../core/rects.ts'
+import { mapSrefs } from '../../parser/index.ts'
+import { dataR1, dataR2, resolveSref } from '../../tables/index.ts'
+import type { Node, Rect, Table } from '../../types.ts'
+import type { BlockMove } from '../../workbook/movement.ts'
+import { columnsOf } from '../../workbook/moves.ts'
+import type { CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { removeTable } from '../../workbook/table-operations.ts'
+import { moveCriteria } from '../../workbook/table-shift.ts'
+
+/** The tables that lie in a rectangle with all their cells. */
+export const tablesIn = ({ tables }: Sheet, rect: Rect): Table[] => tables.filter(table => contains(rect, table))
+
+/** Whether a table that moves with the cells of a rectangle would come to lie on a part of another one. */
+export function tableInWay(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos): boolean {
+  const [dr, dc] = [r - rect.r1, c - rect.c1]
+  const going = tablesIn(from, rect)
+  const others = to.tables.filter(table => !going.includes(table) && !contains(movedBy(rect, dr, dc), table))
+  return going.some(table => others.some(other => overlaps(movedBy(table, dr, dc), other)))
+}
+
+/** Turns the tables that a block covers into plain cells: others come to their place. */
+export function dissolveCovered(sheet: Sheet, area: Rect, but: readonly Table[] = []): void {
+  for (const table of tablesIn(sheet, area)) if (!but.includes(table)) removeTable(sheet.wb, sheet, table)
+}
+
+/** Moves the tables that lie in a block. Comes before its cells do: their formulas look for the table around them. */
+export function moveTables(movement: BlockMove): Table[] {
+  const { sheet, to, block, target } = movement
+  const going = tablesIn(sheet, block)
+  if (going.length === 0) return going
+  dissolveCovered(to, target, going)
+  for (const table of going) {
+    moveCriteria(table, columnsOf(movement, table))
+    Object.assign(table, movement.rect(table))
+  }
+  if (to !== sheet) {
+    sheet.tables = sheet.tables.filter(table => !going.includes(table))
+    to.tables = [...to.tables, ...going]
+  }
+  return going
+}
+
+/**
+ * A formula with plain references for what it reads in its own row of a table, unless `isKept` says of a table and the
+ * cells that the formula can go on naming them.
+ */
+export function withPlainRows(
+  tree: Node,
+  { sheet, r, c }: { sheet: Sheet; r: number; c: number },
+  isKept: (table: Table, area: Rect) => boolean,
+): Node {
+  return mapSrefs(tree, sref => {
+    const area = sref.items.includes('#This Row') ? resolveSref(sheet.wb, sref, sheet, r, c) : null
+    const table = area && !isErr(area) && sheet.tables.find(own => contains(own, area))
+    if (!area || isErr(area) || !table || isKept(table, area)) return sref
+    const { r1, c1, r2, c2 } = area
+    const kind = r1 === r2 && c1 === c2 ? 'cell' : 'range'
+    return { t: 'ref', r1, c1, r2, c2, ar1: false, ac1: false, ar2: false, ac2: false, kind }
+  })
+}
+
+/** The formula of a moved cell, as it reads the same cells of a table's row afterwards. `going` are the tables that move. */
+export const movedOutOfRow = (tree: Node, r: number, c: number, movement: BlockMove, going: readonly Table[]): Node => {
+  const { sheet, to, dr } = movement
+  return withPlainRows(tree, { sheet, r, c }, (table, area) => {
+    if (going.includes(table)) return true
+    const row = r + dr
+    const there = { ...area, r1: row, r2: row }
+    const now = movement.takes(area) ? movedBy(area, dr, movement.dc) : area
+    return to === sheet && row >= dataR1(table) && row <= dataR2(table) && sameRect(now, there)
+  })
+}

@@ -1,0 +1,186 @@
+// Where cells are after something moved them. Whatever refers to cells, or is kept for some of them, asks a `Movement`
+// and knows no command: rows and columns that come or go (`Shift`), a block that is dragged or cut to another place or
+// sheet (`BlockMove`) and a duplicated sheet (`SheetCopy`) are kinds of it. The rows of `sheet-fields.ts` and
+// `book-fields.ts` say how each thing follows one; `following.ts` has formulas and names follow, too.
+import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../core/rects.ts'
+import { mapAst, mapRefs, renameSheetInAst } from '../parser/index.ts'
+import { variablesIn } from '../tables/index.ts'
+import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
+import { nameKey } from './names.ts'
+import { isRect } from './plain-data.ts'
+import type { Sheet } from './sheet.ts'
+import type { Workbook } from './workbook.ts'
+
+export interface Place {
+  r: number
+  c: number
+}
+
+export interface Movement {
+  readonly wb: Workbook
+  /** The sheet that the cells were on. */
+  readonly sheet: Sheet
+  /** The sheet that cells are on which this movement takes along; mostly the same one. */
+  readonly to: Sheet
+  /** Whether a rectangle of `sheet` goes along as a whole. One that doesn't stays, and with it what refers to it. */
+  takes(rect: Readonly<Rect>): boolean
+  /** Where a cell of `sheet` is now; null when it is gone. */
+  cell(r: number, c: number): Place | null
+  /** Where a rectangle of `sheet` is now, without what is gone of it; null when nothing is left. */
+  rect(rect: Readonly<Rect>): Rect | null
+  /**
+   * How a formula on the sheet `host` reads now. One that holds for the cells of some ranges, as those of rules do, is
+   * written for the first cell of the first one.
+   */
+  formula(tree: Node, host: Sheet, ranges?: readonly Readonly<Rect>[]): Node
+  /** The same for the formula of a name: its relative references are distances. `home` is the sheet that owns the name. */
+  name(tree: Node, home: Sheet | null): Node
+}
+
+/** The cells that a reference means, written in any order. */
+const areaOfRef = ({ r1, c1, r2, c2 }: RefNode): Rect => ({
+  r1: Math.min(r1, r2),
+  c1: Math.min(c1, c2),
+  r2: Math.max(r1, r2),
+  c2: Math.max(c1, c2),
+})
+
+/** What a reference means in any cell of the ranges that its formula holds for. */
+function reachOf(ref: RefNode, ranges: readonly Readonly<Rect>[] | undefined): Rect {
+  const area = areaOfRef(ref)
+  const [first] = ranges ?? []
+  if (!first) return area
+  if (!ref.ar1 || !ref.ar2) {
+    area.r1 -= first.r1 - Math.min(...ranges!.map(({ r1 }) => r1))
+    area.r2 += Math.max(...ranges!.map(({ r2 }) => r2)) - first.r1
+  }
+  if (!ref.ac1 || !ref.ac2) {
+    area.c1 -= first.c1 - Math.min(...ranges!.map(({ c1 }) => c1))
+    area.c2 += Math.max(...ranges!.map(({ c2 }) => c2)) - first.c1
+  }
+  return area
+}
+
+/**
+ * A rectangle of cells that went to another place, on its sheet or on another one. References follow that lie inside it;
+ * those that only reach into it stay, and so do those to the cells that it covers now.
+ */
+export class BlockMove implements Movement {
+  readonly wb: Workbook
+  readonly sheet: Sheet
+  readonly to: Sheet
+  readonly block: Rect
+  /** Rows down and columns to the right. */
+  readonly dr: number
+  readonly dc: number
+  /** Told before anything follows: what refers to the cells is still as it was. */
+  onFollow: () => void = () => {}
+
+  constructor(sheet: Sheet, block: Rect, to: Sheet, { r, c }: Place) {
+    this.wb = sheet.wb
+    this.sheet = sheet
+    this.to = to
+    this.block = block
+    this.dr = r - block.r1
+    this.dc = c - block.c1
+  }
+
+  /** Where the block is now; it may reach beyond the end of the sheet. */
+  get target(): Rect {
+    return movedBy(this.block, this.dr, this.dc)
+  }
+  takes(rect: Readonly<Rect>): boolean {
+    return contains(this.block, rect)
+  }
+  cell(r: number, c: number): Place | null {
+    if (!holdsCell(this.block, r, c)) return { r, c }
+    this.onFollow()
+    const now = { r: r + this.dr, c: c + this.dc }
+    return holdsCell(WHOLE_SHEET, now.r, now.c) ? now : null
+  }
+  rect(rect: Readonly<Rect>): Rect | null {
+    const { r1, c1, r2, c2 } = rect
+    if (!this.takes(rect)) return { r1, c1, r2, c2 }
+    this.onFollow()
+    const now = movedBy(rect, this.dr, this.dc)
+    return contains(WHOLE_SHEET, now) ? now : null
+  }
+  formula(tree: Node, host: Sheet, ranges?: readonly Readonly<Rect>[]): Node {
+    return mapRefs(tree, ref => this.reference(ref, host, reachOf(ref, ranges)))
+  }
+  name(tree: Node, home: Sheet | null): Node {
+    const isFixed = ({ ar1, ac1, ar2, ac2 }: RefNode): boolean => ar1 && ac1 && ar2 && ac2
+    return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet, areaOfRef(ref)) : ref))
+  }
+
+  private reference(ref: RefNode, host: Sheet, reach: Rect): RefNode {
+    if (ref.deleted || !this.takes(reach)) return ref
+    const { sheet, to, dr, dc } = this
+    if ((ref.sheet === undefined ? host : this.wb.getSheet(ref.sheet)) !== sheet) return ref
+    this.onFollow()
+    const now = { ...ref, ...movedBy(ref, dr, dc) }
+    if (!contains(WHOLE_SHEET, areaOfRef(now))) return { ...ref, deleted: true }
+    if (to !== sheet) now.sheet = to === host ? undefined : to.name
+    return now
+  }
+}
+
+/** A sheet that was duplicated. Only what is on the copy follows: what it says of the first sheet, it now says of its own. */
+export class SheetCopy implements Movement {
+  readonly wb: Workbook
+  readonly sheet: Sheet
+  readonly to: Sheet
+
+  constructor(sheet: Sheet, copy: Sheet) {
+    this.wb = sheet.wb
+    this.sheet = sheet
+    this.to = copy
+  }
+  takes(): boolean {
+    return true
+  }
+  cell(r: number, c: number): Place {
+    return { r, c }
+  }
+  rect({ r1, c1, r2, c2 }: Readonly<Rect>): Rect {
+    return { r1, c1, r2, c2 }
+  }
+  formula(tree: Node): Node {
+    return renameSheetInAst(tree, this.sheet.name, this.to.name)
+  }
+  name(tree: Node): Node {
+    return this.formula(tree)
+  }
+}
+
+/** A formula of one sheet as it is written on another one: it goes on meaning the same cells and names. */
+export function seenFrom(tree: Node, from: Sheet, to: Sheet): Node {
+  if (from === to) return tree
+  const { wb } = from
+  const isOwnName = (name: string): boolean =>
+    wb.names.has(nameKey(name, from)) && !variablesIn(tree).has(name.toLowerCase())
+  return mapAst(tree, node => {
+    if (node.t === 'name')
+      return node.sheet === undefined && isOwnName(node.name) ? { ...node, sheet: from.name } : node
+    if (node.t !== 'ref') return null
+    if (node.sheet === undefined) return { ...node, sheet: from.name }
+    return wb.getSheet(node.sheet) === to ? { ...node, sheet: undefined } : node
+  })
+}
+
+const isReference = (data: unknown): data is SheetRef => isRect(data)
+
+/**
+ * Has a reference follow that something on the sheet `own` keeps as a rectangle; anything else is left alone. One whose
+ * cells are all gone stays as it was.
+ */
+export function followReference(ref: unknown, movement: Movement, own: Sheet): void {
+  const { sheet, to } = movement
+  if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid || !movement.takes(ref)) return
+  const cells = ref.cells?.map(([r, c]) => movement.cell(r, c)).filter(now => now !== null)
+  const now = movement.rect(ref)
+  if (!now) return
+  Object.assign(ref, now)
+  if (to !== sheet) ref.s = to.uid
+  if (cells && cells.length > 0) ref.cells = cells.map(({ r, c }) => [r, c])
+}

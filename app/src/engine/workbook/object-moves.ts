@@ -1,0 +1,35 @@
+// How drawing objects follow the cells that they refer to, one row a kind: cells whose text a shape shows, cells that a
+// control reads and writes, cells behind a map.
+import type { DrawingObject, KindsWithoutCells } from '../drawing/records.ts'
+import { moveMaps } from './map-reference.ts'
+import { followReference, type Movement } from './movement.ts'
+import { mapControlCells } from './rule-formulas.ts'
+import type { Sheet } from './sheet.ts'
+
+type Kind = Exclude<DrawingObject['kind'], keyof KindsWithoutCells>
+type Follow<K extends Kind> = (o: Extract<DrawingObject, { kind: K }>, movement: Movement, own: Sheet) => void
+
+const FOLLOW: { readonly [K in Kind]: Follow<K> } = {
+  shape: ({ textCell }, movement, own) => followReference(textCell, movement, own),
+  pic: (o, movement, own) => followMap(o, movement, own),
+  control: (o, movement, own) => mapControlCells([o], tree => movement.formula(tree, own)),
+  group: ({ children }, movement, own) => followInObjects(children ?? [], movement, own),
+}
+
+function followMap(o: DrawingObject, movement: Movement, own: Sheet): void {
+  const { sheet, to } = movement
+  moveMaps([o], ({ sheet: name, rect }) => {
+    if ((name ?? own.name) !== sheet.name || !movement.takes(rect)) return null
+    const now = movement.rect(rect)
+    return now && { sheet: to === sheet ? name : to.name, rect: now }
+  })
+}
+
+const refersToCells = (o: DrawingObject): o is Extract<DrawingObject, { kind: Kind }> => Object.hasOwn(FOLLOW, o.kind)
+
+/** Has some objects of the sheet `own` follow the cells that they refer to. */
+export function followInObjects(objects: readonly DrawingObject[], movement: Movement, own: Sheet): void {
+  const follow = <K extends Kind>(kind: K, o: Extract<DrawingObject, { kind: K }>): void =>
+    FOLLOW[kind](o, movement, own)
+  for (const o of objects) if (refersToCells(o)) follow(o.kind, o)
+}
