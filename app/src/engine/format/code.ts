@@ -116,9 +116,30 @@ function markMinutes(tokens: Token[]): void {
   })
 }
 
+const isSpace = (t: Token): boolean => t.k === 'lit' && t.v.trim() === ''
+const isDigit = (t: Token | undefined): boolean => t?.k === 'ph' || (t?.k === 'lit' && /^[1-9]$/.test(t.v))
+
+/**
+ * Letters behind the places for digits are a unit, as in 0.0 mm or 0 m/s, and no date: they print themselves. `starts`
+ * says where each token begins in the text.
+ */
+function keepUnits(tokens: Token[], text: string, starts: readonly number[]): void {
+  const first = tokens.findIndex(t => t.k === 'ph' || t.k === 'date' || t.k === 'elapsed' || t.k === 'ampm')
+  if (tokens[first]?.k !== 'ph') return
+  for (const [i, token] of tokens.entries()) {
+    const isFraction = (): boolean =>
+      tokens.findLast((t, at) => at < i && !isSpace(t))?.k === 'ph' &&
+      isDigit(tokens.find((t, at) => at > i && !isSpace(t)))
+    if (token.k === 'date' || token.k === 'ampm' || (token.k === 'slash' && !isFraction())) {
+      tokens[i] = { k: 'lit', v: text.slice(starts[i], starts[i + 1]) }
+    }
+  }
+}
+
 export function tokenizeSection(text: string): SectionCode {
   const section: SectionCode = { tokens: [], color: null, cond: null }
   const { tokens } = section
+  const starts: number[] = []
   let i = 0
   /** The text up to a closing character, or to the end; steps behind it. */
   const upTo = (close: string) => {
@@ -129,6 +150,7 @@ export function tokenizeSection(text: string): SectionCode {
   }
   while (i < text.length) {
     const ch = text[i]!
+    starts[tokens.length] = i
     if (ch === '"') tokens.push({ k: 'lit', v: upTo('"') })
     else if (ch === '[') readBracket(upTo(']'), section)
     else if (ch === '\\' || ch === '_' || ch === '*') {
@@ -142,6 +164,21 @@ export function tokenizeSection(text: string): SectionCode {
       i += length
     }
   }
+  starts[tokens.length] = text.length
+  keepUnits(tokens, text, starts)
   markMinutes(tokens)
   return section
 }
+
+/** Whatever in a code isn't plain text: quoted and escaped text, brackets, and the words that mean something. */
+const MEANT = /"[^"]*"?|\[[^\]]*\]?|[\\_*](?:.|$)|general|e[+-]|\p{L}[\p{L}\p{M}\p{No}°/.0-9]*/giu
+
+/** A code with its units in quotes, as other programs want them: 0.0 "mm" for 0.0 mm. */
+export const withQuotedUnits = (code: string): string =>
+  splitSections(code)
+    .map(section => {
+      const { tokens } = tokenizeSection(section)
+      if (!tokens.some(t => t.k === 'ph') || tokens.some(t => t.k === 'date' || t.k === 'elapsed')) return section
+      return section.replace(MEANT, part => (/^(?:["[\\_*]|general$|e[+-]$)/i.test(part) ? part : `"${part}"`))
+    })
+    .join(';')

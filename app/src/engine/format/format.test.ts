@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ERR } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
+import { withQuotedUnits } from './code.ts'
 import { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory, formatValue, generalNumber } from './index.ts'
 
 const ACCOUNTING = BUILTIN_FORMATS[3]!.code
@@ -72,6 +73,31 @@ test('numbers', () => {
     ['@', 5, '5'],
     ['', 5, '5'],
   ])
+})
+
+test('letters behind digits are a unit', () => {
+  const cases: [code: string, text: string, quoted: string][] = [
+    ['0.0 mm', '12345.7 mm', '0.0 "mm"'],
+    ['0 m/s', '12346 m/s', '0 "m/s"'],
+    ['0.00 g/L', '12345.68 g/L', '0.00 "g/L"'],
+    ['#,##0.0 W/m²', '12,345.7 W/m²', '#,##0.0 "W/m²"'],
+    ['0 Days', '12346 Days', '0 "Days"'],
+    ['0 dB;-0 dB', '12346 dB', '0 "dB";-0 "dB"'],
+    ['0 1/min', '12346 1/min', '0 1/"min"'],
+    ['0.0 "mm"', '12345.7 mm', '0.0 "mm"'],
+    ['$#,##0_)', '$12,346 ', '$#,##0_)'],
+    ['# ??/100 mm', '12345 68/100 mm', '# ??/100 "mm"'],
+    ['0.0E+0 Hz', '1.2E+4 Hz', '0.0E+0 "Hz"'],
+    ['yyyy-mm-dd', '1933-10-18', 'yyyy-mm-dd'],
+    ['mm:ss.0', '16:19.2', 'mm:ss.0'],
+  ]
+  for (const [code, text, quoted] of cases) {
+    assert.equal(formatValue(12345.678, code).text, text, code)
+    assert.equal(withQuotedUnits(code), quoted)
+    assert.equal(formatValue(12345.678, quoted).text, text, quoted)
+  }
+  assert.equal(formatCategory('0 m/s'), 'Custom')
+  assert.equal(adjustDecimals('0 m/s', 1, null), '0.0 m/s')
 })
 
 test('powers of ten', () => {
@@ -152,7 +178,13 @@ test('sections, conditions and colours', () => {
     ['0;0;"none"', 0, 'none'],
     ['General;-General', -5, '-5'],
     [';;;', 5, ''],
-    [';;;', 'abc', 'abc'],
+    [';;;', 'abc', ''],
+    ['0;0;0;"text"', 'abc', 'text'],
+    ['[<=-1000]0.0,"K";0', -1500, '-1.5K'],
+    ['[<=-1000]0.0,"K";0', -20, '-20'],
+    ['[Red][<0]0;0', -3, '-3'],
+    ['[<0]-0;0', -3, '-3'],
+    ['[>100]0;[<0]0;0', -3, '-3'],
     ['0;-0;;@', 0, ''],
     ['0.00', 'abc', 'abc'],
     ['0;0;0;"<"@">"', 'abc', '<abc>'],

@@ -20,8 +20,8 @@ export interface Formatted {
 export interface Section extends SectionCode {
   isDate: boolean
   hasText: boolean
-  /** Positive numbers come here too, so a negative one needs its "-". */
-  servesPositive: boolean
+  /** A negative number needs a "-": nothing else in the section, nor its place, says that it is one. */
+  needsMinus: boolean
   number: Layout
 }
 
@@ -51,7 +51,7 @@ function compileSection(code: string): Section {
   const { tokens } = section
   const isDate = tokens.some(t => t.k === 'date' || t.k === 'elapsed' || t.k === 'ampm')
   const hasText = tokens.some(t => t.k === 'at')
-  return { ...section, isDate, hasText, servesPositive: false, number: layoutOf(tokens, isDate, hasText) }
+  return { ...section, isDate, hasText, needsMinus: false, number: layoutOf(tokens, isDate, hasText) }
 }
 
 const HOLDS: ReadonlyMap<string, (value: number, limit: number) => boolean> = new Map([
@@ -80,6 +80,9 @@ function positiveSamples(sections: readonly Section[]): number[] {
   return sorted.flatMap((v, i) => [v, (v + (sorted[i + 1] ?? 2 * v + 2)) / 2]).slice(1)
 }
 
+/** Whether a section says itself that its numbers are negative, by a sign or brackets. */
+const hasSign = ({ tokens }: Section): boolean => tokens.some(t => t.k === 'lit' && /[-\u2012-\u2015\u2212(]/.test(t.v))
+
 /** Positive, negative and zero numbers, and texts. What stands behind them shows nothing. */
 const MOST_SECTIONS = 4
 
@@ -91,7 +94,9 @@ export function compile(code: string | null | undefined): readonly Section[] {
   let sections = compiled.get(key)
   if (!sections) {
     sections = splitSections(key).slice(0, MOST_SECTIONS).map(compileSection)
-    for (const value of positiveSamples(sections)) sections.at(sectionFor(sections, value))!.servesPositive = true
+    for (const value of positiveSamples(sections)) sections.at(sectionFor(sections, value))!.needsMinus = true
+    // A condition takes numbers of any size: only the second of two plain sections stands for the minus.
+    if (sections.some(s => s.cond)) for (const section of sections) section.needsMinus ||= !hasSign(section)
     compiled.set(key, sections)
   }
   return sections
@@ -100,16 +105,15 @@ export function compile(code: string | null | undefined): readonly Section[] {
 function layNumber(sections: readonly Section[], value: number): Formatted {
   const i = sectionFor(sections, value)
   const section = sections.at(i)!
-  const magnitude = i > 0 && value < 0 && !section.servesPositive
-  const laid: Laid = section.number(magnitude ? -value : value, section.servesPositive)
+  const magnitude = i > 0 && value < 0 && !section.needsMinus
+  const laid: Laid = section.number(magnitude ? -value : value, section.needsMinus)
   const { color } = section
   return typeof laid === 'string' ? { text: laid, color } : { text: laid.text, color, fill: laid.fill }
 }
 
 function layText(sections: readonly Section[], value: string): Formatted {
   const section = sections.length > 3 ? sections[3] : sections.find(s => s.hasText)
-  if (!section) return { text: value }
-  return { text: section.hasText ? withText(section.tokens, value) : value, color: section.color }
+  return section ? { text: withText(section.tokens, value), color: section.color } : { text: value }
 }
 
 /**

@@ -68,6 +68,9 @@ export const CUSTOM_FORMATS: readonly string[] = [
   '[<=9999999]###-####;(###) ###-####',
 ]
 
+/** A slash between places for digits; that of a unit such as m/s is none. */
+const FRACTION = /[0#?] *\/ *[\d#?]/
+
 /** What the ribbon calls a code: the name of a built-in format, or the kind of format it is. */
 export function formatCategory(code: string | null | undefined): string {
   if (!code) return 'General'
@@ -76,7 +79,7 @@ export function formatCategory(code: string | null | undefined): string {
   if (compile(code)[0]!.isDate) return /[hs]/i.test(code) && !/[yd]/i.test(code) ? 'Time' : 'Date'
   if (code.includes('%')) return 'Percentage'
   if (/e[+-]/i.test(code)) return 'Scientific'
-  if (code.includes('/')) return 'Fraction'
+  if (FRACTION.test(code)) return 'Fraction'
   if (code.includes('$')) return code.includes('*') ? 'Accounting' : 'Currency'
   return 'Custom'
 }
@@ -95,7 +98,7 @@ function adjustSection(section: string, more: boolean): string {
   }
   const last = Math.max(places.lastIndexOf('0'), places.lastIndexOf('#'))
   // A fraction has no decimals.
-  return more && last >= 0 && !places.includes('/') ? insert(last + 1, '.0') : section
+  return more && last >= 0 && !FRACTION.test(places) ? insert(last + 1, '.0') : section
 }
 
 /**

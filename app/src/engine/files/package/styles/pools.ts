@@ -2,7 +2,7 @@
 // the order of first use, and everything else refers to it by its place.
 
 import { HDR, tag, type XmlAttributes } from '../../../core/xml.ts'
-import { splitSections } from '../../../format/code.ts'
+import { splitSections, withQuotedUnits } from '../../../format/code.ts'
 import { fillToXml } from '../../../styles/fills.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
@@ -57,7 +57,7 @@ const within = (value: number, least: number, most: number): number => Math.min(
 /** What files can hold of a number format, besides which programs take the file for damaged. */
 function fittingFormat(code: string): string | undefined {
   const sections = splitSections(code)
-  const fitting = sections.length > 4 ? sections.slice(0, 4).join(';') : code
+  const fitting = withQuotedUnits(sections.length > 4 ? sections.slice(0, 4).join(';') : code)
   return fitting.length > 255 ? undefined : fitting
 }
 
