@@ -7,7 +7,7 @@ import { TEXT_FORMAT } from '../format/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect, Style } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { EMPTY_STYLE } from '../workbook/style.ts'
+import { EMPTY_STYLE, mergeStyle } from '../workbook/style.ts'
 
 /**
  * What becomes of a format at a cell of the range; undefined stands for none. Row or column are -1 where the
@@ -45,7 +45,10 @@ export class Formatter {
   /** Gives a cell the changed form of a style. */
   private setCell(r: number, c: number, from: Style | undefined): void {
     const { sheet } = this
-    const style = this.restyle(from, r, c)
+    const wanted = this.restyle(from, r, c)
+    // Numbers of an array have the format of its formula unless another one is said, General too.
+    const isGeneral = !!from?.numFmt && !wanted?.numFmt && sheet.spillOwnerAt(r, c) !== null
+    const style = isGeneral ? mergeStyle(wanted, { numFmt: 'General' }) : wanted
     if (sheet.getStyle(r, c) === (style ?? EMPTY_STYLE)) return
     const cell = sheet.getCell(r, c)
     if ((cell?.style?.numFmt === TEXT_FORMAT) !== (style?.numFmt === TEXT_FORMAT)) {

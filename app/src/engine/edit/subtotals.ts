@@ -3,11 +3,12 @@
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
 import { MAX_COLS } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
-import { formatValue } from '../format/index.ts'
+import { formatValue, summaryFormat } from '../format/index.ts'
 import { mapAst } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import { changeLevels, flattenRows, putSummariesBelow, setLevel } from '../workbook/outline.ts'
+import { formatOfCells } from '../workbook/result-format.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { formatRowsLike } from './inserted.ts'
 import { isSubtotalRow, isTotalRow, listIn } from './lists.ts'
@@ -203,7 +204,10 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
       if (c === by || sheet.getCell(row, c)?.hasInput) continue
       const args: Node[] = [{ t: 'num', v: number }, cellsOf(from, to, c)]
       wb.setFormulaAst(sheet, row, c, { t: 'fn', name: 'SUBTOTAL', args }, { recalc: false })
-      wb.setStyle(sheet, row, c, { bold: true, numFmt: sheet.getStyle(from, c).numFmt ?? null })
+      wb.setStyle(sheet, row, c, {
+        bold: true,
+        numFmt: summaryFormat(fn, formatOfCells(sheet, { r1: from, c1: c, r2: to, c2: c })),
+      })
     }
   }
   const label = (row: number, text: string): void => {

@@ -29,9 +29,10 @@ import type {
   SplitPanes,
   Validation,
 } from './records.ts'
+import { spilledFormat } from './result-format.ts'
 import { RowSet } from './row-set.ts'
 import { SpillCells } from './spill-cells.ts'
-import { EMPTY_STYLE } from './style.ts'
+import { EMPTY_STYLE, internStyle } from './style.ts'
 import type { Workbook } from './workbook.ts'
 
 /** Column width and row height of a new sheet in pixels at 100% zoom. */
@@ -355,9 +356,17 @@ export class Sheet {
   layerStyle(r: number, c: number): Style | undefined {
     return this.rowStyles.get(r) ?? this.colStyles.get(c) ?? this.allStyle
   }
-  /** The formatting that shows at a position. */
+  /** The formatting that shows at a position: in an array, numbers without a format of their own have the formula's. */
   getStyle(r: number, c: number): Style {
-    return this.cells.at(r, c)?.style ?? this.layerStyle(r, c) ?? EMPTY_STYLE
+    const style = this.cells.at(r, c)?.style ?? this.layerStyle(r, c) ?? EMPTY_STYLE
+    return this.spillCells.size === 0 || style.numFmt !== undefined ? style : this.spilledStyle(r, c, style)
+  }
+  private spilledStyle(r: number, c: number, style: Style): Style {
+    const owner = this.spillCells.ownerAt(r, c)
+    if (!owner || (owner.r === r && owner.c === c)) return style
+    // The format of the first cell is that of its column.
+    const numFmt = (owner.c === c && this.getStyle(owner.r, c).numFmt) || spilledFormat(owner, c)
+    return numFmt === null ? style : (internStyle({ ...style, numFmt }) ?? style)
   }
   /** Pixels at 100% zoom; 0 when hidden. */
   colWidth(c: number): number {

@@ -1,6 +1,7 @@
 // The status bar: what the window is doing, figures of the selection, the view and the zoom.
 import { addr, round15 } from '../../engine/core/index.ts'
-import { formatValue, TEXT_FORMAT } from '../../engine/format/index.ts'
+import { formatValue, summaryFormat } from '../../engine/format/index.ts'
+import { formatOfCells } from '../../engine/workbook/result-format.ts'
 import type { App, ViewMode } from '../app.ts'
 import { iconButton } from '../widgets/buttons.ts'
 import { $$, byId } from '../widgets/index.ts'
@@ -22,13 +23,18 @@ const FIELDS = ['statAverage', 'statCount', 'statSum'] as const
 let counted: { key: string; figures: Statistics | null } = { key: '', figures: null }
 
 function showFigures(app: App, { count, numbers, sum }: Statistics): void {
-  const { r, c } = app.sel.active
-  const code = app.sheet.getStyle(r, c).numFmt ?? 'General'
-  const shown = (value: number): string =>
-    formatValue(round15(value), code === TEXT_FORMAT ? 'General' : code, { maxLen: 15 }).text.trim()
-  setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers)}` : '')
+  const { sheet, sel } = app
+  const { r, c } = sel.active
+  // Selected columns may begin with their headings.
+  const format =
+    typeof sheet.getValue(r, c) === 'number'
+      ? sheet.getStyle(r, c).numFmt
+      : formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
+  const shown = (value: number, summary: string): string =>
+    formatValue(round15(value), summaryFormat(summary, format), { maxLen: 15 }).text.trim()
+  setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers, 'average')}` : '')
   setText('statCount', count > 1 ? `Count: ${count}` : '')
-  setText('statSum', numbers > 0 ? `Sum: ${shown(sum)}` : '')
+  setText('statSum', numbers > 0 ? `Sum: ${shown(sum, 'sum')}` : '')
 }
 
 /** Goes on counting after the next paint, as long as the same cells are selected. */

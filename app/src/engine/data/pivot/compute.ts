@@ -1,5 +1,6 @@
 // The cells that a pivot table shows, worked out from its source; placed from the pivot's own corner.
 import { foldCase } from '../../core/index.ts'
+import { summaryFormat } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import { groupOf, itemNameOf, type PivotLayout, type PivotValue } from '../../workbook/pivot-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -59,7 +60,6 @@ const fieldOf = (source: PivotSource, layout: PivotLayout, field: string): Field
 // ---- values ----
 
 const PERCENTAGES = new Set(['pctGrand', 'pctCol', 'pctRow'])
-const COUNTS = new Set(['count', 'countNums', 'distinct'])
 
 /** The number format of a value field. */
 export function valueFormat(value: PivotValue, source: PivotHead & Partial<PivotSource>): string {
@@ -67,7 +67,7 @@ export function valueFormat(value: PivotValue, source: PivotHead & Partial<Pivot
   if (fmt) return fmt
   if (show !== 'normal') return '0.00%'
   if (measure) return source.model?.formatOf(f) || 'General'
-  return COUNTS.has(fn) ? 'General' : (source.fmts[source.fields.indexOf(f)] ?? 'General')
+  return summaryFormat(fn, source.fmts[source.fields.indexOf(f)]) ?? 'General'
 }
 
 /** Gives the total of a value field at the crossing of two nodes. */

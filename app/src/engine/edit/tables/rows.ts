@@ -3,6 +3,7 @@ import { MAX_ROWS } from '../../core/index.ts'
 import { mapSrefs, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
+import { adoptFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
@@ -85,8 +86,11 @@ export function writeTotal(sheet: Sheet, table: Table, i: number): void {
   const code = TOTAL_FNS.find(({ id }) => id === column.total)?.code
   const r = table.r2
   const c = table.c1 + i
-  if (code) wb.setInput(sheet, r, c, `=SUBTOTAL(${code},[${bracketed(column.name)}])`, WITHOUT_RECALC)
-  else if (i === 0 && typeof column.label === 'string') wb.setValue(sheet, r, c, column.label, WITHOUT_RECALC)
+  const before = sheet.getCell(r, c)?.f
+  if (code) {
+    wb.setInput(sheet, r, c, `=SUBTOTAL(${code},[${bracketed(column.name)}])`, WITHOUT_RECALC)
+    adoptFormat(sheet, r, c, before)
+  } else if (i === 0 && typeof column.label === 'string') wb.setValue(sheet, r, c, column.label, WITHOUT_RECALC)
   else wb.setInput(sheet, r, c, null, WITHOUT_RECALC)
 }
 

@@ -105,8 +105,11 @@ function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formu
 function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, r: number, c: number): void {
   const formula = sheet.getCell(r, c)?.f
   if (!formula || !holdsOnly(sheet, table, c, r, prev ?? inFirstRow(table, r, formula), true)) return
+  const { numFmt = null } = sheet.getStyle(r, c)
   for (let row = dataR1(table); row <= dataR2(table); row++) {
-    if (row !== r) sheet.wb.setFormulaAst(sheet, row, c, shiftAst(formula, row - r, 0), WITHOUT_RECALC)
+    if (row === r) continue
+    sheet.wb.setFormulaAst(sheet, row, c, shiftAst(formula, row - r, 0), WITHOUT_RECALC)
+    if (numFmt && !sheet.getStyle(row, c).numFmt) sheet.wb.setStyle(sheet, row, c, { numFmt })
   }
   table.columns[i]!.calc = true
 }

@@ -2,14 +2,14 @@
 // them costs one.
 import { ERR, isErr, isWholeCol, isWholeRow, parseInput } from '../../core/index.ts'
 import { writeValues } from '../../edit/blocks/index.ts'
-import { dateFormatOf } from '../../edit/date-result.ts'
 import { Formatter } from '../../edit/formatter.ts'
 import { isDateFormat, TEXT_FORMAT } from '../../format/index.ts'
 import { ParseError, parse, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
-import type { CellValue, Node, Rect, Style, StylePatch } from '../../types.ts'
+import type { CellValue, Rect, Style, StylePatch } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { clipToUsed } from '../../workbook/region.ts'
+import { resultFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
 import { EMPTY, fail, type MacroValue, MISSING, NULLV, type Runtime, scalar, VArray, VDate } from '../language/index.ts'
@@ -77,9 +77,6 @@ function parsing<T>(run: () => T): T {
   }
 }
 
-/** The number format that shows the result of a formula as the date that it is; null for other results. */
-const shownAs = (sheet: Sheet, tree: Node | null): string | null => tree && dateFormatOf(sheet, tree)
-
 /**
  * Finishes a formula that was just written, as if it had been typed: it gets a number format where it has none, and
  * where calculation is manual its first result.
@@ -107,7 +104,7 @@ export function fillFormula(sheet: Sheet, rect: Readonly<Rect>, text: string, ho
   const { r1, c1, r2, c2 } = rect
   noteCalculated(sheet, rect)
   for (let c = c1; c <= c2; c++) {
-    const numFmt = shownAs(sheet, shiftAst(tree, r1 - home.r1, c - home.c1))
+    const numFmt = resultFormat(sheet, shiftAst(tree, r1 - home.r1, c - home.c1), { r: r1, c })
     for (let r = r1; r <= r2; r++) {
       if (sheet.getStyle(r, c).numFmt === TEXT_FORMAT) wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
       else {
@@ -128,7 +125,7 @@ export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue,
     const text = value
     const cell = parsing(() => wb.setInput(sheet, r, c, text, WITHOUT_RECALC))
     if (text.includes('\n') && !cell.formula) wb.setStyle(sheet, r, c, { wrap: true })
-    if (cell.formula) finishFormula(cell, shownAs(sheet, cell.f))
+    if (cell.formula) finishFormula(cell, resultFormat(sheet, cell.f, { r, c }))
   } else if (value === EMPTY || value === NULLV || value === MISSING || value === null) {
     if (sheet.getCell(r, c)?.hasInput) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
   } else if (typeof value === 'boolean' || isErr(value)) wb.setValue(sheet, r, c, value, WITHOUT_RECALC)

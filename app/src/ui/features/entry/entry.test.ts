@@ -77,7 +77,7 @@ test('a formula that gives a date or a time shows it as one', () => {
     ['=MAX(A:A)', 'd-mmm'],
     ['=A2-A3', undefined],
     ['=B2-B3', 'h:mm'],
-    ['=FILTER(A2:B3,A2:A3>1)', undefined],
+    ['=FILTER(A2:B3,A2:A3>1)', 'd-mmm'],
     ['=YEAR(A2)', undefined],
     ['=Missing!A2', undefined],
   ]

@@ -3,17 +3,17 @@
 
 import { addr, KEY } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
-import { dateFormatOf } from '../../../engine/edit/date-result.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { continueFormats } from '../../../engine/edit/tables/typing.ts'
 import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
-import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
+import { parse, print, shiftAst, someNode } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
+import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -49,13 +49,12 @@ function isCovered(sheet: Sheet, r: number, c: number): boolean {
   return merged !== null && (merged.r1 !== r || merged.c1 !== c)
 }
 
-/** Gives a cell the formats that follow from what was typed into it. */
-function applyTypedFormat(sheet: Sheet, r: number, c: number, text: string): void {
-  const { wb } = sheet
-  if (text.includes('\n')) wb.setStyle(sheet, r, c, WRAPPED)
-  const { numFmt = 'General' } = sheet.getStyle(r, c)
-  const format = numFmt === 'General' ? dateFormatOf(sheet, sheet.getCell(r, c)?.f) : null
-  if (format) wb.setStyle(sheet, r, c, { numFmt: format })
+/** Has a cell show the lines of a typed text. Those of a formula only lay it out, but for those in its texts. */
+function wrapLines(sheet: Sheet, r: number, c: number, text: string): void {
+  if (!text.includes('\n')) return
+  const formula = sheet.getCell(r, c)?.f
+  const hasLines = !formula || someNode(formula, node => node.t === 'str' && node.v.includes('\n'))
+  if (hasLines) sheet.wb.setStyle(sheet, r, c, WRAPPED)
 }
 
 /** Writes an entry into every cell of some rectangles; a formula's references move with it. */
@@ -63,16 +62,26 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
   const { wb } = sheet
   const tree: Node | null =
     isFormulaText(text) && !keepsText(sheet, home.r, home.c) ? bindTableNames(parse(text), wb, sheet) : null
+  /** Formats of results, by column: the first one is that of all below it. */
+  const formats = new Map<number, string | null>()
+  const formatIn = (r: number, c: number, formula: Node): string | null => {
+    if (!formats.has(c)) formats.set(c, resultFormat(sheet, formula, { r, c }))
+    return formats.get(c)!
+  }
   for (const { r1, c1, r2, c2 } of targets) {
     for (let r = r1; r <= r2; r++) {
       if (sheet.isRowFiltered(r)) continue
       for (let c = c1; c <= c2; c++) {
         if (isCovered(sheet, r, c)) continue
         if (tree && !keepsText(sheet, r, c)) {
-          wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - home.r, c - home.c), WITHOUT_RECALC)
+          const formula = shiftAst(tree, r - home.r, c - home.c)
+          wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)
+          const { numFmt = 'General' } = sheet.getStyle(r, c)
+          const format = numFmt === 'General' ? formatIn(r, c, formula) : null
+          if (format) wb.setStyle(sheet, r, c, { numFmt: format })
         } else if (isFormulaText(text)) wb.setValue(sheet, r, c, text, WITHOUT_RECALC)
         else wb.setInput(sheet, r, c, text, WITHOUT_RECALC)
-        applyTypedFormat(sheet, r, c, text)
+        wrapLines(sheet, r, c, text)
       }
     }
   }
@@ -119,6 +128,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   const { r, c } = home
   // Only who changes a text goes on with its words; who types another one begins again.
   const words = app.editor.active && app.editor.mode === 'edit' ? wordsAt(sheet, r, c) : undefined
+  const before = sheet.getCell(r, c)?.f
   wb.batch(() => {
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
@@ -128,7 +138,8 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     const link = app.autoCorrectOptions().links === false ? null : linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
-    applyTypedFormat(sheet, r, c, text)
+    wrapLines(sheet, r, c, text)
+    adoptFormat(sheet, r, c, before)
   })
   if (plan) {
     wb.batch(() => app.tableAfterEdit(plan, home, text))

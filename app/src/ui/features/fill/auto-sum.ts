@@ -5,6 +5,7 @@ import { lowerBound } from '../../../engine/core/filled-rows.ts'
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { isDateFormat } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { adoptFormat } from '../../../engine/workbook/result-format.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -129,7 +130,10 @@ const operations = {
       'AutoSum',
       { type: 'cells', sheet, rects: [area] },
       () => {
-        for (const { r, c, of } of totals) wb.setInput(sheet, r, c, `=${name}(${refTo(of)})`, { recalc: false })
+        for (const { r, c, of } of totals) {
+          wb.setInput(sheet, r, c, `=${name}(${refTo(of)})`, { recalc: false })
+          adoptFormat(sheet, r, c)
+        }
       },
       () => void this.autoSum(name),
     )

@@ -19,15 +19,6 @@ export interface CellDisplay {
   fmt: string
 }
 
-const isGeneral = (code: string | undefined): boolean => !code || code === 'General'
-
-/** A General cell in another cell's spilled array takes the number format of that cell. */
-function numberFormat(sheet: Sheet, r: number, c: number, style: Style): string {
-  if (!isGeneral(style.numFmt)) return style.numFmt!
-  const owner = sheet.spillCells.size > 0 ? sheet.spillOwnerAt(r, c) : null
-  return (owner && (owner.r !== r || owner.c !== c) && owner.style?.numFmt) || 'General'
-}
-
 /** What a cell of a sheet shows with a style, or null when it shows nothing. */
 export function displayOf(sheet: Sheet, r: number, c: number, style: Style, showFormulas = false): CellDisplay | null {
   const cell = showFormulas ? sheet.getCell(r, c) : undefined
@@ -38,7 +29,7 @@ export function displayOf(sheet: Sheet, r: number, c: number, style: Style, show
   const value = sheet.getValue(r, c)
   if (value === null || value === '') return null
   const isNum = typeof value === 'number'
-  const fmt = numberFormat(sheet, r, c, style)
+  const fmt = style.numFmt || 'General'
   if (cell?.hasInput) return { text: cell.input!, align: isNum ? 'right' : 'left', isNum, value, fmt }
   const align = isNum ? 'right' : typeof value === 'boolean' || isErr(value) ? 'center' : 'left'
   const { text, color, fill } = formatValue(value, fmt)

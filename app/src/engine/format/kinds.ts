@@ -1,0 +1,90 @@
+// What a number format says about its numbers (that they are dates, hours, money or a share), and what
+// follows from it for a number that is calculated from them.
+import { compile } from './format.ts'
+import { adjustDecimals, TEXT_FORMAT } from './offered.ts'
+
+/**
+ * What numbers are by their format: days, moments (a day with a time), times of day with AM or PM, times, shares in
+ * percent, amounts of money or of another unit, plain numbers, or, without a format, anything.
+ */
+export type FormatKind = 'day' | 'moment' | 'clock' | 'time' | 'share' | 'money' | 'unit' | 'number' | 'any'
+
+const kinds = new Map<string, FormatKind>()
+
+function readKind(code: string): FormatKind {
+  const { tokens, isDate } = compile(code)[0]!
+  if (isDate) {
+    const letters = tokens.flatMap(t => (t.k === 'date' || t.k === 'elapsed' ? [t.v[0]!] : []))
+    const hasDay = letters.some(letter => 'ymd'.includes(letter)) && !tokens.some(t => t.k === 'elapsed')
+    const hasTime = letters.some(letter => 'hMs'.includes(letter))
+    if (hasDay) return hasTime ? 'moment' : 'day'
+    return tokens.some(t => t.k === 'ampm') ? 'clock' : 'time'
+  }
+  if (!tokens.some(t => t.k === 'ph' || t.k === 'general')) return 'any'
+  if (tokens.some(t => t.k === 'pct')) return 'share'
+  const words = tokens.map(t => (t.k === 'lit' ? t.v : '')).join('')
+  if (/\p{Sc}/u.test(words)) return 'money'
+  // Thousands and millions are units, too: 0.0,,"M".
+  const isScaled = tokens[tokens.findLastIndex(t => t.k === 'ph') + 1]?.k === 'comma'
+  return isScaled || /[\p{L}°]/u.test(words) ? 'unit' : 'number'
+}
+
+export function kindOfFormat(code: string | null | undefined): FormatKind {
+  if (!code || code === 'General' || code === TEXT_FORMAT) return 'any'
+  let kind = kinds.get(code)
+  if (!kind) kinds.set(code, (kind = readKind(code)))
+  return kind
+}
+
+/** A time's format as one that counts on past 24 hours: [h]:mm for h:mm and for 9:00 AM. */
+export function hoursFormat(code: string): string {
+  const { tokens } = compile(code)[0]!
+  if (tokens.some(t => t.k === 'elapsed')) return code
+  const seconds = tokens.findIndex(t => t.k === 'date' && t.v === 's')
+  if (seconds < 0) return '[h]:mm'
+  const places = tokens[seconds + 1]?.k === 'dot' ? tokens.slice(seconds + 2).filter(t => t.k === 'ph').length : 0
+  return `[h]:mm:ss${places > 0 ? `.${'0'.repeat(places)}` : ''}`
+}
+
+/** Two decimals for numbers of one unit that have none. */
+const withDecimals = (code: string): string =>
+  kindOfFormat(code) === 'number' && adjustDecimals(code, -1, null) === code
+    ? adjustDecimals(adjustDecimals(code, 1, null), 1, null)
+    : code
+
+const same = (code: string): string => code
+const none = (): null => null
+const ofSpread = (code: string): string | null => {
+  const kind = kindOfFormat(code)
+  if (kind === 'day' || kind === 'moment') return null
+  return kind === 'clock' || kind === 'time' ? hoursFormat(code) : withDecimals(code)
+}
+const ofSum = (code: string): string => {
+  const kind = kindOfFormat(code)
+  return kind === 'clock' || kind === 'time' ? hoursFormat(code) : code
+}
+
+/** The format of what a function makes of many numbers, by its name in small letters. */
+const SUMMARIES: ReadonlyMap<string, (code: string) => string | null> = new Map([
+  ['sum', ofSum],
+  ['average', withDecimals],
+  ['median', withDecimals],
+  ['max', same],
+  ['min', same],
+  ['stdev', ofSpread],
+  ['stdevp', ofSpread],
+  ['product', none],
+  ['var', none],
+  ['varp', none],
+  ['count', none],
+  ['countnums', none],
+  ['distinct', none],
+])
+
+/**
+ * The number format for the total of numbers that have a format: hours add up to [h]:mm, a count is a plain number.
+ * `summary` is sum, average, count, max, min, median, product, stdev, var …, in any letter case. Null is General.
+ */
+export function summaryFormat(summary: string, code: string | null | undefined): string | null {
+  return kindOfFormat(code) === 'any' ? null : (SUMMARIES.get(summary.toLowerCase()) ?? same)(code!)
+}
