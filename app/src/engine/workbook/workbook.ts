@@ -101,6 +101,8 @@ export class Workbook {
   importWarnings: readonly string[] = []
   /** What else opening says about such a file: what was changed or can't be used here, but is not lost. */
   importRemarks: readonly string[] = []
+  /** The errors behind these sentences, for developers. */
+  importFailures: readonly unknown[] = []
   /** The file that it was read from is damaged: saving must not replace it. */
   isDamaged = false
 

@@ -16,25 +16,16 @@ const PART = tag(
   `${tag('sheetViews', {}, '<sheetView workbookViewId="0"/>')}<drawing r:id="rId1"/>`,
 )
 
-function guarded<T>(read: () => T): T | null {
-  try {
-    return read()
-  } catch {
-    return null
-  }
-}
-
 /** Puts the chart on its sheet, whose records begin at `start`. */
 export function finishChartSheet({ data, globals, index }: SheetReading, stream: Uint8Array, start: number) {
   const { warnings } = globals
   const decode = (tokens: Uint8Array): string => decodeFormula(tokens, null, globals, { r: 0, c: 0, sheet: index })
-  const chart = guarded(() => readChartStream(stream, start, decode, sentence => warnings.add(sentence)))
+  const chart = warnings.guard('A chart could not be read and was left out.', () =>
+    readChartStream(stream, start, decode, sentence => warnings.add(sentence)),
+  )
   data.showGrid = false
   data.showHeadings = false
-  if (!chart) {
-    warnings.add('A chart could not be read and was left out.')
-    return
-  }
+  if (!chart) return
   const id = `x${index}c${Date.now().toString(36)}`
   data.charts = [{ ...chart, ...SIZE, id, anchor: { r: 0, c: 0, dx: 0, dy: 0 }, name: 'Chart 1', z: 0 }]
   data.kept = {

@@ -181,18 +181,6 @@ function readNewerRule(
   return drawn && { ...drawn, ...order }
 }
 
-/** Runs a reader; its failure costs one rule and a word. */
-function guarded<T>(warnings: Set<string>, sentence: string, read: () => T | null): T | null {
-  try {
-    const found = read()
-    if (found !== null) return found
-  } catch {
-    // Told below.
-  }
-  warnings.add(sentence)
-  return null
-}
-
 const add = ({ rules }: SheetReading, rule: RuleBlock['rules'][number] | null): void => {
   if (rule) rules.at(-1)?.rules.push(rule)
 }
@@ -229,7 +217,7 @@ export const CONDITION_RECORDS: RecordReaders = [
     0x01b1,
     (fields, sheet) => {
       const { warnings, tables } = sheet.globals
-      const rule = guarded(warnings, UNREAD, () => readRule(fields, tables))
+      const rule = warnings.guard(UNREAD, () => readRule(fields, tables))
       // The programs that these rules are for look no further than to the first that fits.
       const before = rule && sheet.rules.at(-1)?.rules.at(-1)
       if (before && before.place === undefined) before.stop = true
@@ -244,7 +232,7 @@ export const CONDITION_RECORDS: RecordReaders = [
       const formulaOf = (tokens: Uint8Array): string => ruleFormula(globals, tokens, { r, c, sheet: index })
       add(
         sheet,
-        guarded(globals.warnings, UNREAD_NEWER, () => readNewerRule(fields, globals.tables, formulaOf)),
+        globals.warnings.guard(UNREAD_NEWER, () => readNewerRule(fields, globals.tables, formulaOf)),
       )
     },
   ],
@@ -288,7 +276,7 @@ function finished(
 export function finishConditions({ rules, data, globals, index }: SheetReading): void {
   const all = rules.flatMap(({ areas, rules: own }) => (areas.length > 0 ? own.map(rule => ({ areas, rule })) : []))
   for (const { areas, rule } of all.sort((a, b) => (a.rule.place ?? 0) - (b.rule.place ?? 0))) {
-    const own = guarded(globals.warnings, NO_FORMULA, () => finished(rule, areas, globals, index))
+    const own = globals.warnings.guard(NO_FORMULA, () => finished(rule, areas, globals, index))
     if (own) data.condFormats!.push({ id: String(Math.random()), ranges: areas.map(area => ({ ...area })), ...own })
   }
 }

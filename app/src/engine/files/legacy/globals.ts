@@ -1,6 +1,7 @@
 // What the whole workbook of an .xls file has: the records in front of its sheets. The rows below say which records
 // are read; all others are passed over.
 
+import { Warnings } from '../../core/warnings.ts'
 import { concat } from '../../encryption/bytes.ts'
 import type { Style } from '../../types.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
@@ -67,7 +68,7 @@ export class Globals implements FormulaBook {
   sharing: ForeignRecord | null = null
   calcMode: 'auto' | 'manual' = 'auto'
   readonly iterative = { enabled: false, max: 100, change: 0.001 }
-  readonly warnings = new Set<string>()
+  readonly warnings = new Warnings()
   /** Sentences about what is kept but can't be used here. */
   readonly remarks = new Set<string>()
 }
@@ -266,12 +267,12 @@ export const isKnownVersion = ({ at, end, view }: RecordWalk): boolean =>
   end - at >= 4 && view.getUint16(at, true) >= VERSION
 
 /** Reads a record with one of the readers; what a damaged one says is left out, with a word. */
-export function readSafely(warnings: Set<string>, read: () => unknown): void {
+export function readSafely(warnings: Warnings, read: () => unknown): void {
   try {
     read()
   } catch (failure) {
     if (!(failure instanceof Damage)) throw failure
-    warnings.add(DAMAGED)
+    warnings.add(DAMAGED, failure)
   }
 }
 
@@ -292,8 +293,8 @@ export function readGlobals(walk: RecordWalk): Globals {
 export async function finishPictures(globals: Globals): Promise<void> {
   try {
     globals.pictures = await readPictureStore(concat(...globals.drawings))
-  } catch {
-    globals.warnings.add('Pictures in this file could not be read and were left out.')
+  } catch (failure) {
+    globals.warnings.add('Pictures in this file could not be read and were left out.', failure)
   }
 }
 

@@ -1,6 +1,7 @@
 // The defined names of an .xls file. Some are settings of sheets, some stand for functions; the others become names
 // of the workbook.
 import { ERR } from '../../core/index.ts'
+import type { Warnings } from '../../core/warnings.ts'
 import { keep, parseSaved, printSaved } from '../../parser/index.ts'
 import type { Node } from '../../types.ts'
 import type { SavedName, SheetData } from '../../workbook/record.ts'
@@ -79,7 +80,7 @@ export class BookNames {
    * Gives the sheets their settings and returns the names that people know as names. `sheets` has the sheets in the
    * order of the file, null for one that was not read.
    */
-  read(sheets: readonly (SheetData | null)[], warnings: Set<string>): SavedName[] {
+  read(sheets: readonly (SheetData | null)[], warnings: Warnings): SavedName[] {
     for (const { own, text } of this.settings) {
       const sheet = sheets[own.scope - 1]
       if (sheet && text !== null) SETTINGS.get(own.builtIn!)?.(sheet, text)

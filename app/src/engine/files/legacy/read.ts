@@ -4,6 +4,7 @@
 import { type CfbNode, cfbFind, isCfb, readCfbTree } from '../../core/compound-file.ts'
 import { writeCfb } from '../../core/compound-file-write.ts'
 import { utf8Text } from '../../core/platform.ts'
+import { Warnings } from '../../core/warnings.ts'
 import { isEncryptedPackage } from '../../encryption/encrypted-package.ts'
 import { PasswordError } from '../../encryption/password-error.ts'
 import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
@@ -106,9 +107,10 @@ export async function readXls(bytes: Uint8Array, { progress, password }: XlsOpti
 function readMacros(wb: Workbook, root: CfbNode): void {
   const project = cfbFind(root, '_VBA_PROJECT_CUR')
   if (!project) return
-  const warnings = new Set(wb.importWarnings)
+  const warnings = new Warnings(wb.importWarnings)
   takeMacros(wb, writeCfb({ ...project, name: 'Root Entry', type: 'root' }), warnings)
   reconcileVba(wb)
   wb.importWarnings = [...warnings]
+  wb.importFailures = [...wb.importFailures, ...warnings.failures]
   if (waitOnlyForMacros(wb)) wb.importRemarks = wb.importRemarks.filter(remark => remark !== KEPT_VALUES)
 }

@@ -75,8 +75,8 @@ export const VALIDATION_RECORDS: RecordReaders = [
     (fields, { validations, globals }) => {
       try {
         validations.push(readValidation(fields))
-      } catch {
-        globals.warnings.add(UNREAD)
+      } catch (failure) {
+        globals.warnings.add(UNREAD, failure)
       }
     },
   ],
@@ -114,8 +114,8 @@ export function finishValidations({ validations, data, globals, index }: SheetRe
     if (rule.settings.type === 'any' && !rule.settings.inputMessage) continue
     try {
       data.validations!.push(...rule.areas.map(area => ruleFor(rule, area, globals, index)))
-    } catch {
-      globals.warnings.add(NO_FORMULA)
+    } catch (failure) {
+      globals.warnings.add(NO_FORMULA, failure)
     }
   }
 }

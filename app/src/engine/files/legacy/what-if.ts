@@ -26,6 +26,8 @@ export function readDataTable(fields: Fields): DataTable | null {
   return dataTableFrom(new Map(Object.entries(attributes)))
 }
 
+const UNREAD = 'Some scenarios in this .xls file could not be read and were left out.'
+
 /** Reads the cells of a scenario with their values, behind its name, its author and its comment. */
 function readScenario(fields: Fields): Scenario | null {
   const count = fields.u16()
@@ -40,14 +42,8 @@ function readScenario(fields: Fields): Scenario | null {
 }
 
 function addScenario(fields: Fields, { data, globals }: SheetReading): void {
-  let read: Scenario | null = null
-  try {
-    read = readScenario(fields)
-  } catch {
-    // Told below.
-  }
+  const read = globals.warnings.guard(UNREAD, () => readScenario(fields))
   if (read) data.scenarios = [...(data.scenarios ?? []), read]
-  else globals.warnings.add('Some scenarios in this .xls file could not be read and were left out.')
 }
 
 export const WHAT_IF_RECORDS: RecordReaders = [[0x00af, addScenario]]

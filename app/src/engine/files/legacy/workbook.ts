@@ -1,6 +1,7 @@
 // Builds the workbook of an .xls file from its stream of records: what the whole workbook has first, then one sheet
 // after the other, then what needs calculated cells.
 import { XLError } from '../../core/index.ts'
+import type { Warnings } from '../../core/warnings.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { defaultTheme } from '../../styles/themes.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
@@ -84,6 +85,7 @@ export async function readStream(
   wb.isDamaged = globals.warnings.has(DAMAGED)
   wb.importRemarks = [...globals.remarks.difference(globals.warnings)]
   wb.importWarnings = [...globals.warnings]
+  wb.importFailures = globals.warnings.failures
   return wb
 }
 
@@ -140,7 +142,7 @@ const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecor
     }))
 
 /** Does what needs calculated sheets. */
-function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: Set<string>): void {
+function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: Warnings): void {
   for (const [i, reading] of sheets.entries()) {
     const { cells } = reading
     const sheet = wb.sheets[i]!

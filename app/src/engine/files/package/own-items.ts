@@ -299,8 +299,8 @@ export const ownItems: BookFeature = {
       for (const text of texts.filter(text => text.includes(namespace))) {
         try {
           restore(wb, JSON.parse(utf8B64(textOf(parse(text)))), isOwn)
-        } catch {
-          warnings.add(warning)
+        } catch (failure) {
+          warnings.add(warning, failure)
         }
       }
     }

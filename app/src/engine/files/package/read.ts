@@ -2,6 +2,7 @@
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
 import { pause, utf8Part } from '../../core/platform.ts'
+import { Warnings } from '../../core/warnings.ts'
 import { kid, parse, type XmlNode } from '../../core/xml.ts'
 import type { Chart, OwnValues } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
@@ -101,8 +102,8 @@ async function readFeatures(book: BookReading): Promise<void> {
   for (const feature of BOOK_FEATURES) {
     try {
       await feature.read?.(book)
-    } catch {
-      book.warnings.add('Some filters, views or PivotTables could not be read and were left out.')
+    } catch (failure) {
+      book.warnings.add('Some filters, views or PivotTables could not be read and were left out.', failure)
     }
   }
 }
@@ -136,7 +137,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     color,
     date1904: isOn(kid(part, 'workbookPr')?.attrs.get('date1904')),
     themeMap: drawingColors(theme),
-    warnings: new Set(),
+    warnings: new Warnings(),
     remarks: new Set(),
     extLinks: [],
   }
@@ -172,6 +173,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   wb.isDamaged = damage.size > 0
   wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]
   wb.importRemarks = [...book.remarks]
+  wb.importFailures = book.warnings.failures
   return wb
 }
 
@@ -225,8 +227,8 @@ function readCustomProperties({ get, warnings }: PackageReading, data: WorkbookD
     if (custom.length === 0) return null
     data.props!.custom = custom
     return labelFromProps(custom)
-  } catch {
-    warnings.add("The file's custom properties couldn't be read.")
+  } catch (failure) {
+    warnings.add("The file's custom properties couldn't be read.", failure)
     return null
   }
 }
@@ -308,7 +310,7 @@ const countOwn = ({ charts }: Sheet): number =>
 const countDrawn = (sheet: Sheet): number => countSeries(sheet, false) + sheet.sparklines.length
 
 /** Ties what shows cells to its sheets; what shows cells of other workbooks is left out, with a word. */
-export function tieDrawings(wb: Workbook, sheet: Sheet, warnings: Set<string>): void {
+export function tieDrawings(wb: Workbook, sheet: Sheet, warnings: Warnings): void {
   const drawn = countDrawn(sheet)
   resolveReferences(wb, sheet)
   if (countDrawn(sheet) < drawn) warnings.add(NO_CELLS)

@@ -2,6 +2,7 @@
 // the warnings that the person sees in the end. Readers of sheet features get a `SheetReading` and
 // fill the sheet's record; readers that need the finished workbook get a `BookReading`.
 
+import type { Warnings } from '../../core/warnings.ts'
 import type { XmlNode } from '../../core/xml.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -58,7 +59,7 @@ export interface PackageReading {
   /** Colours of the theme by the names that drawings use (bg1, tx1, accent1, …): six digits without "#". */
   themeMap: ReadonlyMap<string, string>
   /** Sentences that tell what was lost; one that is added twice stands once. */
-  warnings: Set<string>
+  warnings: Warnings
   /** Further sentences, about what is kept in the file though it can't be used here, or reads differently now. */
   remarks: Set<string>
   /** What is wrong with the file itself, each as the end of "This file is damaged: …". */

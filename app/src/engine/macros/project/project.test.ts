@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { type CfbNode, cfbFind, readCfbTree } from '../../core/compound-file.ts'
 import { writeCfb } from '../../core/compound-file-write.ts'
+import { Warnings } from '../../core/warnings.ts'
 import { Workbook } from '../../index.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
 import { codePageFor, decodeText, encodeText } from './code-pages.ts'
@@ -110,7 +111,7 @@ test('nothing that cannot be read is lost', () => {
     stream.data = Uint8Array.of(9, ...stream.data!.subarray(1))
   })
   const wb = new Workbook()
-  const warnings = new Set<string>()
+  const warnings = new Warnings()
   takeMacros(wb, damaged, warnings)
   assert.deepEqual([...warnings], ["The code of the module Bad is damaged and couldn't be read."])
   wb.vba!.modules[0]!.code = 'x = 2'

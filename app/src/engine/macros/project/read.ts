@@ -4,6 +4,7 @@
 import { type CfbNode, cfbFind, readCfbTree } from '../../core/compound-file.ts'
 import { isSameName } from '../../core/index.ts'
 import { messageOf } from '../../core/texts.ts'
+import type { Warnings } from '../../core/warnings.ts'
 import type { MacroModule, MacroProject } from '../../workbook/macro-project.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { decodeText } from './code-pages.ts'
@@ -99,14 +100,14 @@ export function readVbaProject(bytes: Uint8Array, prefix = ''): ReadProject {
 }
 
 /** Gives the workbook the macro project of its file. One that can't be read is carried along as it is. */
-export function takeMacros(wb: Workbook, raw: Uint8Array, warnings: Set<string>): void {
+export function takeMacros(wb: Workbook, raw: Uint8Array, warnings: Warnings): void {
   try {
     const { name, id, modules, locked } = readVbaProject(raw)
     wb.vba = { name, id, modules, locked, raw, dirty: false }
     for (const warning of modules.flatMap(module => module.formWarnings ?? [])) warnings.add(warning)
   } catch (failure) {
     const reason = messageOf(failure)
-    warnings.add(`The macros in this file could not be read (${reason}).`)
+    warnings.add(`The macros in this file could not be read (${reason}).`, failure)
     wb.vba = { name: 'VBAProject', id: null, modules: [], locked: false, raw, dirty: false }
   }
 }

@@ -246,7 +246,8 @@ const operations = {
     try {
       this.clipWritten = this.api.clipWrite(content)
       await this.clipWritten
-    } catch {
+    } catch (failure) {
+      console.error(failure)
       this.clip = null
       await this.dialogs.alert("Quintabel couldn't put the cells on the clipboard. Try again.")
     }

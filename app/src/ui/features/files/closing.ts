@@ -72,7 +72,8 @@ async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const more = wb.importWarnings.length > 0 ? { lost: wb.importWarnings } : {}
   try {
     return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }), more)
-  } catch {
+  } catch (failure) {
+    console.error(failure)
     return false
   }
 }

@@ -70,8 +70,9 @@ export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedForma
   }
 
 export async function readFile(app: App, file: OpenedFile, box: OpeningBox | null): Promise<Workbook> {
-  if ('text' in file) return READERS[file.kind].read(app, file, box)
-  return READERS[file.kind].read(app, file, box)
+  const wb = await ('text' in file ? READERS[file.kind].read(app, file, box) : READERS[file.kind].read(app, file, box))
+  for (const failure of wb.importFailures) console.error(failure)
+  return wb
 }
 
 /** More warnings than this don't fit a message. */

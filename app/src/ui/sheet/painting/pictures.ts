@@ -25,8 +25,9 @@ function load(source: string): CachedPicture {
     for (const call of picture.waiting.splice(0)) {
       try {
         call()
-      } catch {
+      } catch (failure) {
         // One painter's trouble is not that of the others.
+        console.error(failure)
       }
     }
   })

@@ -325,8 +325,8 @@ export function finishDrawing(sheet: SheetReading, stream: Uint8Array): void {
         on.push(own)
         if (own.kind === 'group') groups.begin(own, shape)
       }
-    } catch {
-      warnings.add(DAMAGED)
+    } catch (failure) {
+      warnings.add(DAMAGED, failure)
     }
   }
   const whole = withoutEmpty(on)

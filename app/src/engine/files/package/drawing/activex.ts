@@ -130,8 +130,8 @@ export function readActiveX(
     try {
       const own = controlOf(sheet, element, places, keep)
       if (own) found.push({ ...own, name: own.name || `${own.control.type}${found.length + 1}` })
-    } catch {
-      sheet.warnings.add(UNREADABLE)
+    } catch (failure) {
+      sheet.warnings.add(UNREADABLE, failure)
     }
   }
   return found

@@ -396,8 +396,8 @@ class DrawingReader {
         })
         this.follow(found.objects.at(-1)!, anchor)
       }
-    } catch {
-      reading.warnings.add("Some ink couldn't be read.")
+    } catch (failure) {
+      reading.warnings.add("Some ink couldn't be read.", failure)
     }
     return true
   }
@@ -519,8 +519,8 @@ class DrawingReader {
       found.objects.push(own)
       this.follow(own, anchor)
       if (charts.length > 0) this.groupedCharts(anchor, element!, charts)
-    } catch {
-      reading.warnings.add('A picture or shape could not be read and was left out.')
+    } catch (failure) {
+      reading.warnings.add('A picture or shape could not be read and was left out.', failure)
     }
   }
 
@@ -542,8 +542,8 @@ class DrawingReader {
     }
     try {
       this.chart(anchor, frame, chart)
-    } catch {
-      this.reading.warnings.add(NO_CHART)
+    } catch (failure) {
+      this.reading.warnings.add(NO_CHART, failure)
     }
   }
 
@@ -579,8 +579,8 @@ function read(sheet: SheetReading): void {
     if (found.charts.length > 0) data.charts = found.charts
     if (found.objects.length > 0) data.objects = found.objects
     if (found.slicerAnchors.length > 0) extra.slicerAnchors = found.slicerAnchors
-  } catch {
-    warnings.add(NO_CHART)
+  } catch (failure) {
+    warnings.add(NO_CHART, failure)
   }
 }
 

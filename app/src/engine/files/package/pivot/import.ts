@@ -171,8 +171,9 @@ class Importer {
           const cache = readTimelineCache(text)
           this.timelineCaches.set(cache.name, cache)
         }
-      } catch {
+      } catch (failure) {
         // Its slicers say that they could not be read.
+        this.book.warnings.failures.push(failure)
       }
     }
   }
@@ -198,8 +199,8 @@ class Importer {
       try {
         const text = this.book.get(path)
         return text === null ? [] : read(parse(text))
-      } catch {
-        this.book.warnings.add(unreadable)
+      } catch (failure) {
+        this.book.warnings.add(unreadable, failure)
         return []
       }
     })

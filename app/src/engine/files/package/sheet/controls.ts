@@ -57,8 +57,8 @@ function readControls(sheet: SheetReading): void {
   const found: object[] = []
   try {
     if (vml !== null) found.push(...readVmlControls(vml, places, names).map(own => ({ ...own, id: idOf('vml-') })))
-  } catch {
-    warnings.add(UNREADABLE)
+  } catch (failure) {
+    warnings.add(UNREADABLE, failure)
   }
   const keep = keeperOf(sheet, path, vml)
   found.push(...readActiveX(sheet, places, keep).map(own => ({ ...own, id: idOf('ax') })))

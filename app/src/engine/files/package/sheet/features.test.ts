@@ -349,6 +349,7 @@ test('damaged parts beside the cells keep no file from opening', async () => {
   )
   assert.deepEqual([sheet.getValue(0, 0), sheet.merges.length], [5, 1])
   assert.deepEqual(sheet.wb.importWarnings, ['Something on the sheet "Sheet1" could not be read and was left out.'])
+  assert.match(String(sheet.wb.importFailures), /code point/)
 })
 
 test('what a file says of rows, columns and pages goes back', async () => {

@@ -104,9 +104,9 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   for (const { read } of SHEET_FEATURES) {
     try {
       await read?.({ ...book, name: source.name, part, source: whole, rels, data, extra })
-    } catch {
+    } catch (failure) {
       // A damaged note or picture must not keep the cells from opening.
-      book.warnings.add(`Something on the sheet "${source.name}" could not be read and was left out.`)
+      book.warnings.add(`Something on the sheet "${source.name}" could not be read and was left out.`, failure)
     }
   }
   cells.bindTables()

@@ -119,8 +119,8 @@ function read(sheet: SheetReading): void {
       const query = queryOf(sheet, path, xml!)
       tables.push(query ? { ...found.table, query } : found.table)
       extra.tables.push(found.extras)
-    } catch {
-      warnings.add(UNREADABLE)
+    } catch (failure) {
+      warnings.add(UNREADABLE, failure)
     }
   }
   if (tables.length > 0) data.tables = tables
