@@ -25,6 +25,10 @@ export function best(run: () => void): number {
   return least
 }
 
+/** How much longer eight times the work takes: 8 when it grows evenly, 64 when it grows with its square. */
+export const growth = (run: (size: number) => void, size: number): number =>
+  best(() => run(8 * size)) / best(() => run(size))
+
 /** Prints a measured ratio beside the most it may be; a worse one makes the benchmark fail. */
 export function expect(what: string, ratio: number, most: number, unit = '×'): void {
   const good = ratio <= most

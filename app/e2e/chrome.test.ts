@@ -88,7 +88,7 @@ test('figures of a large selection follow after the paint, and never those of an
     app.goToReference('A1:A3')
   })
   // What was being counted must not come after what is selected now.
-  await page.waitForTimeout(150)
+  await page.clock.runFor(500)
   await page.waitForFunction(() => document.getElementById('statCount')?.textContent === 'Count: 3')
   assert.equal(await figures(), 'Average: 1.5|Count: 3|Sum: 3')
 })

@@ -35,9 +35,11 @@ const program = (code: string): string[] => [
 
 test('a program killed while it saves leaves the last whole file', async () => {
   writeFileSync(path, 'a'.repeat(4_000_000))
-  const saving = 'for (let i = 0; ; i++) await writeWhole(path, "abcdefgh"[i % 8].repeat(4_000_000))'
-  for (const moment of [150, 223, 297]) {
+  const saving =
+    'for (let i = 0; ; i++) { await writeWhole(path, "abcdefgh"[i % 8].repeat(4_000_000)); console.log("saved") }'
+  for (const moment of [1, 8, 15]) {
     const child = spawn(process.execPath, program(saving))
+    await once(child.stdout, 'data')
     await wait(moment)
     child.kill('SIGKILL')
     await new Promise(resolve => child.once('close', resolve))

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { growth } from '../../../../bench/measure.ts'
 import { esc, escText, HDR, kid, kids, parse, tag, textOf, unescapeXml, unx, type XmlNode } from './xml.ts'
 
 /** An element in short: name{attributes}[text|children]. */
@@ -63,8 +64,5 @@ test('elements are written with the attributes that say something', () => {
 })
 
 test('a long tag without attributes takes no longer than its length', () => {
-  const started = process.cpuUsage()
-  parse(`<a ${'x'.repeat(2_000_000)}/>`)
-  parse(`<a ${'x '.repeat(1_000_000)}/>`)
-  assert.ok(process.cpuUsage(started).user / 1000 < 2000)
+  for (const part of ['x', 'x ']) assert.ok(growth(size => parse(`<a ${part.repeat(size)}/>`), 100_000) < 32, part)
 })

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { growth } from '../../../../bench/measure.ts'
 import { KEY } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
@@ -207,22 +208,26 @@ test('damaged records load as far as they make sense', () => {
   }
 })
 
-test('records that are made to hold a window up load at once', () => {
-  const many = 20_000
+/** A workbook from a record with that many areas that overlap, and others. */
+function crowded(many: number): Workbook {
   const stairs = Array.from({ length: many }, (_, i) => ({ r1: i, c1: i % 9, r2: i + 12_000, c2: (i % 9) + 2 }))
   const apart = stairs.map((_, i) => ({ r1: i * 2, c1: 20, r2: i * 2 + 1, c2: 30 }))
   const tables = stairs.map((area, i) => ({ ...area, name: `T${i}`, columns: [] }))
-  const styles = [{ numFmt: '[>5]0;'.repeat(200_000) }]
-  const start = process.cpuUsage()
+  const styles = [{ numFmt: '[>5]0;'.repeat(10 * many) }]
   const wb = Workbook.deserialize({
     sheets: [
       { name: 'A', zoom: 1e9, cells: [[0, 0, '7', 0]], styles, merges: [...stairs, ...apart], tables: tables as [] },
     ],
   })
-  const sheet = wb.sheets[0]!
-  wb.insertRows(sheet, 0, 1)
+  wb.insertRows(wb.sheets[0]!, 0, 1)
+  return wb
+}
+
+test('records that are made to hold a window up load at once', () => {
+  assert.ok(growth(crowded, 2_500) < 32)
+  const many = 20_000
+  const sheet = crowded(many).sheets[0]!
   assert.equal(formatValue(sheet.getValue(1, 0), sheet.getStyle(1, 0).numFmt).text, '7')
-  assert.ok(process.cpuUsage(start).user < 5e6)
   assert.equal(sheet.zoom, 400)
   // Of areas that overlap, the upper one stays.
   assert.deepEqual([sheet.merges[0], sheet.merges.length], [{ r1: 1, c1: 0, r2: 12_001, c2: 2 }, many + 6])

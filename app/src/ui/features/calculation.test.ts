@@ -47,6 +47,6 @@ test('an entry that very many formulas depend on has them computed soon, and com
   assert.equal(last.result, 3 * (rows - 1))
 
   enter('5')
-  for (let i = 0; i < 500 && wb.left; i++) await new Promise(resolve => setTimeout(resolve, 10))
+  while (wb.left) await new Promise(resolve => setTimeout(resolve, 10))
   assert.equal(last.result, 5 * (rows - 1))
 })

@@ -62,16 +62,15 @@ test('people who are quicker than the dialog write in its first field, or in the
   })
   assert.equal(replaced, 'old')
   await page.keyboard.press('Escape')
-  const typed = await page.evaluate(async () => {
+  await page.evaluate(() => {
     const boxes = ['first', 'second'].map(id => Object.assign(document.createElement('input'), { id }))
     const body = document.createElement('div')
     body.append(...boxes)
     app.dialogs.modal('Quick', body)
     boxes[1]!.focus()
-    await new Promise(resolve => setTimeout(resolve, 50))
-    return document.activeElement?.id
   })
-  assert.equal(typed, 'second')
+  await page.clock.runFor(50)
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'second')
 })
 
 test('keys go to the dialog on top; a button that answers false keeps its dialog open', async () => {

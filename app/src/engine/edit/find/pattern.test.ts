@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { growth } from '../../../../../bench/measure.ts'
 import { finder, type SearchedText } from './pattern.ts'
 
 const CASES: readonly (readonly [SearchedText | string, text: string, replaced: string | null])[] = [
@@ -32,9 +33,10 @@ test('texts are found and replaced, with "*" and "?" for other characters', () =
 })
 
 test('no pattern makes a long text slow', () => {
-  const text = 'a'.repeat(200_000)
-  const started = process.cpuUsage()
-  assert.equal(finder({ what: 'a*b*c*d' }).test(text), false)
-  assert.equal(finder({ what: 'a*a*a*a*b' }).replace(`${text}\n${text}b`, '#'), `${text}\n#`)
-  assert.ok(process.cpuUsage(started).user / 1000 < 1000)
+  const search = (size: number): void => {
+    const text = 'a'.repeat(size)
+    assert.equal(finder({ what: 'a*b*c*d' }).test(text), false)
+    assert.equal(finder({ what: 'a*a*a*a*b' }).replace(`${text}\n${text}b`, '#'), `${text}\n#`)
+  }
+  assert.ok(growth(search, 50_000) < 32)
 })

@@ -5,6 +5,7 @@ import { type Sheet, Workbook } from '../../../engine/index.ts'
 import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
+import { fakeHost } from '../../testing/fake-files.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
 import { besideCells, cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 
@@ -205,8 +206,7 @@ test('macros of a workbook from elsewhere wait for their user, who is asked once
   await settled(app)
   assert.equal(at(app, 0, 2), 2)
   await load()
-  await new Promise(resolve => setTimeout(resolve, 80))
-  await settled(app)
+  while (at(app, 0, 1) !== 'opened') await settled(app)
   assert.deepEqual([at(app, 0), at(app, 0, 1), app.settings.trustedDocs], [8, 'opened', ['/tmp/Received.xlsm']])
   app.settings.macroSetting = 'disableAll'
   await load()
@@ -260,6 +260,27 @@ Sub Workbook_BeforeSave(ByVal SaveAsUI As Boolean, Cancel As Boolean): Cancel = 
   assert.deepEqual(app.vbaPrinted(), ['select B2:C3', 'leave', 'leave Sheet1', 'enter Second'])
   assert.equal(await app.beforeWriting('/tmp/a.xlsm'), null)
   assert.equal(await app.beforeWriting('/tmp/a.csv'), '/tmp/a.csv')
+})
+
+test('a macro closes its workbook with its changes, without them, or as its user decides', async () => {
+  const cases: [code: string, answers: string[], saved: boolean, asked: number][] = [
+    ['SaveChanges:=True', [], true, 0],
+    ['SaveChanges:=False', [], false, 0],
+    ['', ["Don't Save"], false, 1],
+  ]
+  for (const [code, answers, saved, asked] of cases) {
+    const fake = fakeHost()
+    const { app, written } = fake
+    app.settings.macroSetting = 'enable'
+    await app.loadWorkbook(
+      bookWith({ Module1: `Sub Go()\nRange("A1") = 7\nActiveWorkbook.Close ${code}\nEnd Sub` }),
+      '/d/a.quinta',
+    )
+    fake.answers.push(...answers)
+    await app.runMacro('Go')
+    while (fake.closed === 0) await settled(app)
+    assert.deepEqual([written.length === 1, fake.asked.length], [saved, asked], code)
+  }
 })
 
 test('procedures for clicks run before the cell opens or shows its menu, and may keep it from that', async () => {

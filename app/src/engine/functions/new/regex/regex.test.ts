@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { growth } from '../../../../../../bench/measure.ts'
 import { platformFind, steadyFind } from './find.ts'
 import { regexOf } from './index.ts'
 import { compile } from './program.ts'
@@ -96,18 +97,19 @@ test('random expressions agree with the platform', () => {
 })
 
 test('no expression freezes on a long text', () => {
-  const long = 'a'.repeat(32_000)
-  const started = process.cpuUsage()
-  const cases: [string, string, boolean][] = [
-    ['^(a+)+$', `${long}!`, false],
-    ['(a|aa)*b', long, false],
-    ['(.*)(.*)(.*)x', long, false],
-    ['(?:a*)*[^a]', `${long}!`, true],
-    ['a*b', long, false],
-    ['\\w+@\\w+\\.com', long, false],
+  const cases: [pattern: string, end: string, found: boolean][] = [
+    ['^(a+)+$', '!', false],
+    ['(a|aa)*b', '', false],
+    ['(.*)(.*)(.*)x', '', false],
+    ['(?:a*)*[^a]', '!', true],
+    ['a*b', '', false],
+    ['\\w+@\\w+\\.com', '', false],
   ]
-  for (const [pattern, text, found] of cases)
-    assert.equal(regexOf(pattern, false)!.first(text) !== null, found, pattern)
-  assert.equal(regexOf('a(a*b)?', false)!.all(long).length, 32_000)
-  assert.ok(process.cpuUsage(started).user / 1000 < 3_000)
+  const search = (size: number): void => {
+    const long = 'a'.repeat(size)
+    for (const [pattern, end, found] of cases)
+      assert.equal(regexOf(pattern, false)!.first(long + end) !== null, found, pattern)
+    assert.equal(regexOf('a(a*b)?', false)!.all(long).length, size)
+  }
+  assert.ok(growth(search, 4_000) < 32)
 })

@@ -34,7 +34,7 @@ const press = (page: Page, name: string): Promise<void> =>
 
 /** Lets timers of dialogs run until one with this title is on top. */
 async function untilTitled(page: Page, wanted: string): Promise<void> {
-  for (let i = 0; i < 400; i++) {
+  for (const end = Date.now() + 120_000; Date.now() < end; ) {
     await page.clock.runFor(50)
     if ((await page.locator('.dialogTitle').count()) > 0 && (await title(page)) === wanted) return
     await page.waitForTimeout(20)
