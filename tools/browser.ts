@@ -2,17 +2,13 @@
 // installs one; elsewhere it says in one sentence what to install.
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { findBrowser, MISSING_BROWSER } from '../app/toolkit/find-browser.ts'
 
 if (!findBrowser()) {
   if (process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
     console.log('Installing Chromium, which shows the windows ...')
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    spawnSync('apt-get', ['update'], { stdio: 'ignore', env })
-    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env,
-    })
+    spawnSync('sh', [fileURLToPath(new URL('debian.sh', import.meta.url)), 'chromium'], { stdio: 'inherit' })
   }
   if (!findBrowser()) {
     console.error(MISSING_BROWSER)

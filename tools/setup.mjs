@@ -11,9 +11,25 @@ const inRoot = { cwd: root, stdio: 'inherit', shell: process.platform === 'win32
 const stamp = `${root}node_modules/.installed-lock`
 const lock = readFileSync(`${root}package-lock.json`, 'utf8')
 
+/** Whether a bare system lacks a library that the project's own Node.js needs. Not every system can be asked. */
+function lacksLibrary() {
+  if (process.platform !== 'linux') return false
+  const { status, stdout } = spawnSync('/sbin/ldconfig', ['-p'], { encoding: 'utf8' })
+  return status === 0 && !stdout.includes('libatomic.so.1')
+}
+
 if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {
+  if (lacksLibrary() && process.getuid() === 0 && existsSync('/etc/debian_version')) {
+    console.log('Installing libatomic1, which Node.js needs ...')
+    spawnSync('sh', [`${root}tools/debian.sh`, 'libatomic1'], inRoot)
+  }
   console.log('Installing the packages that Quintabel needs ...')
   const installed = spawnSync('npm', ['ci'], inRoot)
+  if (installed.status !== 0 && lacksLibrary()) {
+    console.error(
+      'Quintabel needs the library libatomic.so.1: install it (for example with "sudo apt install libatomic1") and start again.',
+    )
+  }
   if (installed.status !== 0) process.exit(installed.status ?? 1)
   writeFileSync(stamp, lock)
 }

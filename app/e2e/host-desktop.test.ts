@@ -26,7 +26,7 @@ const types = [
   { name: 'CSV', extensions: ['csv'] },
   { name: 'All Files', extensions: ['*'] },
 ]
-const question: FileQuestion = { title: 'Save "it" $(touch x)', types, start: join(folder, "Ann's; Budget") }
+const asked: FileQuestion = { title: 'Save "it" $(touch x)', types, start: join(folder, "Ann's; Budget") }
 
 /** The only folder on the PATH while a test asks for files, so that it has the dialog programs it says. */
 const programs = join(folder, 'programs')
@@ -50,8 +50,10 @@ const press = (label: string) =>
   `[...document.querySelectorAll('button')].find(b => b.textContent === '${label}').click()`
 const type = (name: string) => `document.querySelector('input').value = ${JSON.stringify(name)}`
 
-test('without a dialog program the own chooser walks folders and asks before it replaces', onLinux, async () => {
+test('the own chooser walks folders, makes them and asks before it replaces', onLinux, async () => {
   process.env['PATH'] = programs
+  // It would not tell the type.
+  installDialogProgram('echo /wrong')
   mkdirSync(join(folder, 'More'))
   writeFileSync(join(folder, 'More', 'Budget.xlsx'), '')
   writeFileSync(join(folder, 'More', 'notes.txt'), '')
@@ -67,12 +69,26 @@ test('without a dialog program the own chooser walks folders and asks before it 
   await inDialog(type('Budget.csv'))
   await inDialog(`const types = document.querySelector('[aria-label="File type"]'); types.value = 0; types.onchange()`)
   await until('the name fits', () => shown[0]?.evaluate('document.querySelector("input").value === "Budget.xlsx"'))
+  const asks = () => shown[0]?.evaluate('document.body.textContent.includes("already exists")')
+  const leave = `dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))`
+  for (const back of [press('Cancel'), leave]) {
+    await inDialog(press('Save As'))
+    await until('it asks', asks)
+    await inDialog(back)
+    await until('the name is back', () =>
+      shown[0]?.evaluate('document.querySelector("input")?.value === "Budget.xlsx"'),
+    )
+  }
+  await inDialog(press('New Folder'))
+  await inDialog(`${type('Budget.xlsx')}; ${press('Create')}`)
+  await until('it refuses', () => shown[0]?.evaluate(`document.body.textContent.includes('That name is taken.')`))
+  await inDialog(`${type('2027')}; ${press('Create')}`)
+  await until('it is entered', () => shown[0]?.evaluate('document.querySelector("nav")?.textContent.includes("2027")'))
   await inDialog(press('Save As'))
-  await until('it asks', () => shown[0]?.evaluate('document.body.textContent.includes("already exists")'))
-  await inDialog(press('Replace'))
-  assert.equal(await saving, join(folder, 'More', 'Budget.xlsx'))
+  assert.equal(await saving, join(folder, 'More', '2027', 'Budget.xlsx'))
 
   shown.length = 0
+  installDialogProgram('exit 3')
   const opening = dialogs.openFile({ title: 'Open', types, start: folder })
   await inDialog(press('Cancel'))
   assert.equal(await opening, null)
@@ -113,6 +129,7 @@ test('a dialog program gets title and path as they are, and its answer an extens
   process.env['PATH'] = programs
   const seen = join(folder, 'seen')
   installDialogProgram(`printf '%s\\n' "$@" > '${seen}'; echo '${folder}/chosen'`)
+  const question = { ...asked, types: types.slice(0, 1) }
   assert.equal(await dialogs.saveFile(question), join(folder, 'chosen.xlsx'))
   const args = readFileSync(seen, 'utf8').split('\n')
   assert.ok(args.includes(`--title=${question.title}`) && args.includes(`--filename=${question.start}`))
@@ -120,10 +137,11 @@ test('a dialog program gets title and path as they are, and its answer an extens
 
   writeFileSync(join(folder, 'chosen.xlsx'), '')
   const saving = dialogs.saveFile(question)
+  await inDialog('')
+  installDialogProgram('exit 1')
   await inDialog(press('Cancel'))
   assert.equal(await saving, null)
 
-  installDialogProgram('exit 1')
   assert.equal(await dialogs.openFile(question), null)
 
   installDialogProgram(`printf '%s\\n' "$@" > '${seen}'`)
@@ -137,7 +155,7 @@ test('a dialog program ends with the window that asks, and when that asks again'
   const asking = await host.openWindow()
   const ask = async () => {
     rmSync(started, { force: true })
-    const answer = dialogs.openFile({ ...question, parent: asking.view })
+    const answer = dialogs.openFile({ ...asked, parent: asking.view })
     await until('the dialog is open', () => existsSync(started))
     return { answer }
   }

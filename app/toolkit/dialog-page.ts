@@ -43,6 +43,7 @@ export const DIALOG_HTML = `<!doctype html>
   section option { padding: 2px 8px; background: none; }
   footer button { min-width: 88px; }
   footer button:hover { background: var(--hover, ButtonFace); }
+  nav .aside { margin-left: auto; }
   footer .main { border-color: transparent; background: var(--accent, Highlight); color: var(--on-accent, HighlightText); font-weight: 600; }
   footer .main:hover { background: var(--accent-hover, Highlight); }
   nav button { padding: 2px 5px; border: 0; border-radius: 4px; background: none; color: inherit; font: inherit; }
@@ -54,7 +55,7 @@ export const DIALOG_HTML = `<!doctype html>
 
 /** Runs in the page, put there as text: it uses nothing of this module but its argument. */
 export function dialogPage(link: Link, prefix: string): void {
-  type Chooser = Extract<Shown, { folder: string }>
+  type Chooser = Extract<Shown, { path: unknown }>
   type Asked = Extract<Shown, { message: string }>
 
   const make = <K extends keyof HTMLElementTagNameMap>(
@@ -74,27 +75,39 @@ export function dialogPage(link: Link, prefix: string): void {
   }
   const ask = (name: string, ...args: unknown[]) => link.ask(prefix + name, args)
   const answer = (value: unknown) => void ask('answer', value)
+  /** What Escape does. */
+  let leave = (): void => answer(null)
 
   function question({ message, yes, no, isHarmless }: Asked, answered: (value: boolean) => void): void {
-    const refuse = button(no, () => answered(false))
+    leave = () => answered(false)
+    const refuse = button(no, leave)
     const agree = button(yes, () => answered(true), { class: 'main' })
     document.body.replaceChildren(make('p', {}, message), make('footer', {}, agree, refuse))
     const suggested = isHarmless ? agree : refuse
     suggested.focus()
   }
 
-  /** The folders that lead to the one that is shown, each a button. */
-  function pathOf(folder: string, go: (path: string) => void): HTMLElement {
-    const names = folder.split(/[\\/]/)
-    const parts = names.flatMap((name, i) => {
-      const path = names.slice(0, i + 1).join(folder.includes('\\') ? '\\' : '/')
-      if (!name && i > 0) return []
-      return [...(i > 1 || (i === 1 && names[0]) ? ['›'] : []), button(name || '/', () => go(path || '/'))]
-    })
-    return make('nav', { 'aria-label': 'Folder' }, ...parts)
+  /** Asks for the name of a new folder, and enters it. */
+  function newFolder(enter: (name: string) => void, back: () => void): void {
+    leave = back
+    const name = make('input', { 'aria-label': 'Folder name', placeholder: 'Folder name', spellcheck: 'false' })
+    const problem = make('div', { role: 'alert' })
+    const create = async () => {
+      if (!name.value) return
+      const failure = await ask('newFolder', name.value)
+      if (failure) problem.replaceChildren(String(failure))
+      else enter(name.value)
+    }
+    name.onkeydown = event => {
+      if (event.key === 'Enter') create()
+    }
+    const buttons = make('footer', {}, button('Create', create, { class: 'main' }), button('Cancel', back))
+    document.body.replaceChildren(make('h1', {}, 'New Folder'), make('section', {}, name), problem, make('p'), buttons)
+    name.focus()
   }
 
   function chooser(shown: Chooser, type: number): void {
+    leave = () => answer(null)
     const name = make('input', { 'aria-label': 'File name', placeholder: 'File name', spellcheck: 'false' })
     name.value = shown.name
     const types = make('select', { 'aria-label': 'File type' })
@@ -103,13 +116,13 @@ export function dialogPage(link: Link, prefix: string): void {
     const choose = async (text: string) => {
       if (!text) return
       const chosenType = types.selectedIndex
-      const result = await ask('choose', text, chosenType, text === name.value ? '' : name.value)
+      const result = await ask('choose', text, chosenType, text === name.value ? shown.name : name.value)
       if (result === 'missing') return problem.replaceChildren(`"${text}" was not found.`)
       if (typeof result === 'string') return answer(result)
       const next = result as Chooser | { replace: string }
       if (!('replace' in next)) return chooser(next, chosenType)
       const replaced = (yes: boolean) => (yes ? answer(next.replace) : chooser({ ...shown, name: text }, chosenType))
-      const message = `"${text}" already exists. Do you want to replace it?`
+      const message = `"${next.replace.split(/[\\/]/).at(-1)}" already exists. Do you want to replace it?`
       question({ message, yes: 'Replace', no: 'Cancel' }, replaced)
     }
 
@@ -134,27 +147,28 @@ export function dialogPage(link: Link, prefix: string): void {
     }
     types.onchange = () => choose('.')
 
+    const steps = shown.path.flatMap((step, i) => [
+      ...(i > 0 ? ['›'] : []),
+      button(step.name, () => choose(step.folder)),
+    ])
+    const again = () => chooser({ ...shown, name: name.value }, types.selectedIndex)
+    const create = button('New Folder', () => newFolder(choose, again), { class: 'aside' })
     const problem = make('div', { role: 'alert' })
     const accept = button(shown.title, () => choose(name.value || list.value), { class: 'main' })
     document.body.replaceChildren(
       make('h1', {}, shown.title),
-      pathOf(shown.folder, choose),
+      make('nav', { 'aria-label': 'Folder' }, ...steps, ...(shown.saves ? [create] : [])),
       list,
       make('section', {}, name, types),
       problem,
-      make(
-        'footer',
-        {},
-        accept,
-        button('Cancel', () => answer(null)),
-      ),
+      make('footer', {}, accept, button('Cancel', leave)),
     )
     name.focus()
     name.setSelectionRange(0, name.value.replace(/\.\w+$/, '').length)
   }
 
   addEventListener('keydown', event => {
-    if (event.key === 'Escape') answer(null)
+    if (event.key === 'Escape') leave()
   })
   document.addEventListener('DOMContentLoaded', async () => {
     const shown = (await ask('dialog')) as Shown

@@ -1,10 +1,12 @@
 // The system's own Open and Save dialogs, shown by the small programs that each system has for scripts.
-// Titles and paths reach them as arguments or environment, never inside script text. A system without
-// such a program gets the file chooser of `own-dialogs.ts`, which also asks all questions.
+// Titles and paths reach them as arguments or environment, never inside script text. Where no such program
+// runs, or none that does the job, there is the file chooser of `own-dialogs.ts`, which also asks all questions.
 import { execFile } from 'node:child_process'
 import { basename, dirname, extname, join } from 'node:path'
+import { promisify } from 'node:util'
 import type { Desktop } from './desktop.ts'
 import { OwnDialogs } from './own-dialogs.ts'
+import { scriptArgs } from './powershell.ts'
 import { isFolder, isThere } from './system.ts'
 import type { DesktopWindow } from './window.ts'
 
@@ -48,6 +50,16 @@ interface Program {
   name: string
   args: string[]
   env?: Record<string, string>
+  /** How it ends after Cancel, if not like after OK but without a path. */
+  cancelled?: number
+  /** It prints the chosen type below the path, as its place in the list, counted from one. */
+  tellsType?: boolean
+}
+
+interface Chosen {
+  path: string
+  /** Undefined where nobody could choose one. */
+  type?: FileType | undefined
 }
 
 /** Where a dialog starts: an existing folder, or the folder and name of a suggested file. */
@@ -61,29 +73,62 @@ type Show = (kind: 'open' | 'save', question: FileQuestion, from: StartingPoint)
 /** The dialogs of this computer. */
 export function systemDialogs(desktop: Desktop): Dialogs {
   const own = new OwnDialogs(desktop)
-  const ask = async (kind: 'open' | 'save', question: FileQuestion): Promise<string | null> => {
+  const ask = async (kind: 'open' | 'save', question: FileQuestion): Promise<Chosen | null> => {
     const from = await startingPoint(question.start)
     const { signal } = lastQuestionOf(question.parent)
-    for (const show of PROGRAMS[process.platform] ?? [zenity, kdialog]) {
-      const path = await answerOf(show(kind, question, from), signal)
-      if (signal.aborted) return null
-      if (path !== undefined) return path || null
+    for (const show of programsFor(kind, question)) {
+      const program = show(kind, question, from)
+      const answer = await answerOf(program, signal)
+      if (signal.aborted || answer === '') return null
+      if (answer !== undefined) return chosenIn(answer, program, question.types)
     }
-    return own.chooseFile(kind, question, from)
+    const path = await own.chooseFile(kind, question, from)
+    return path === null ? null : { path }
+  }
+  const saveFile = async (question: FileQuestion): Promise<string | null> => {
+    const chosen = await ask('save', question)
+    if (!chosen) return null
+    const path = savedAs(chosen, question)
+    if (path === chosen.path || !(await isThere(path))) return path
+    // The dialog asked about the name as it was typed, not about this one.
+    const message = `"${basename(path)}" already exists. Do you want to replace it?`
+    const { parent, types } = question
+    if (await own.confirm({ message, yes: 'Replace', no: 'Cancel', ...(parent && { parent }) })) return path
+    const first = chosen.type ? [chosen.type] : []
+    return saveFile({ ...question, start: path, types: [...first, ...types.filter(type => type !== chosen.type)] })
   }
   return {
-    openFile: question => ask('open', question),
-    async saveFile(question) {
-      const chosen = await ask('save', question)
-      const path = chosen && withExtension(chosen, question.types)
-      if (!path || path === chosen || !(await isThere(path))) return path
-      // The dialog asked about the name as it was typed, not about this one.
-      const message = `"${basename(path)}" already exists. Do you want to replace it?`
-      const { parent } = question
-      return (await own.confirm({ message, yes: 'Replace', no: 'Cancel', ...(parent && { parent }) })) ? path : null
-    },
+    openFile: async question => (await ask('open', question))?.path ?? null,
+    saveFile,
     confirm: question => own.confirm(question),
   }
+}
+
+function programsFor(kind: 'open' | 'save', { types }: FileQuestion): Show[] {
+  if (process.platform === 'win32') return [powershell]
+  if (process.platform === 'darwin') return [osascript]
+  // These only tell the path: of several types nobody would know the one that was chosen.
+  return kind === 'save' && types.length > 1 ? [] : [zenity, kdialog]
+}
+
+function chosenIn(answer: string, { tellsType }: Program, types: FileType[]): Chosen {
+  if (!tellsType) return { path: answer }
+  const [path = '', type] = answer.split(/\r?\n/)
+  return { path, type: types[Number(type) - 1] }
+}
+
+/** The path to write to: a name that still has the suggested extension gets that of the chosen type. */
+export function savedAs({ path, type }: Chosen, { types, start = '' }: FileQuestion): string {
+  const isUntouched = extname(path).toLowerCase() === extname(start).toLowerCase()
+  return withExtension(isUntouched ? asType(path, type, types) : path, type ? [type, ...types] : types)
+}
+
+/** A name or path with the extension of a type in place of that of another one. */
+export function asType(path: string, type: FileType | undefined, types: FileType[]): string {
+  const extension = extname(path)
+  const has = ({ extensions }: FileType) => extensions.includes(extension.slice(1).toLowerCase())
+  if (!path || !type || has(type) || type.extensions.includes('*')) return path
+  return withExtension(types.some(has) ? path.slice(0, -extension.length) : path, [type])
 }
 
 /** A name without an extension that one of the types has ("Plan", "Plan 1.5") gets that of the first type. */
@@ -107,39 +152,54 @@ function lastQuestionOf(parent: DesktopWindow | undefined): AbortController {
   return question
 }
 
-/** What the program printed, empty when the user cancelled; undefined when the computer has no such program. */
-function answerOf({ name, args, env }: Program, signal: AbortSignal): Promise<string | undefined> {
-  return new Promise(resolve => {
-    const options = { env: { ...process.env, ...env }, windowsHide: true, encoding: 'utf8', signal } as const
-    execFile(name, args, options, (failure, output) => {
-      resolve(failure && failure.code === 'ENOENT' ? undefined : output.replace(/\r?\n$/, ''))
-    })
-  })
+const run = promisify(execFile)
+
+/** What the program printed, empty when the user cancelled; undefined when it is missing or fails. */
+async function answerOf({ name, args, env, cancelled }: Program, signal: AbortSignal): Promise<string | undefined> {
+  try {
+    const { stdout } = await run(name, args, { env: { ...process.env, ...env }, windowsHide: true, signal })
+    return stdout.replace(/\r?\n$/, '')
+  } catch (failure) {
+    const isCancelled = failure instanceof Error && 'code' in failure && failure.code === cancelled
+    return isCancelled ? '' : undefined
+  }
 }
 
 const everyFile = (type: FileType): boolean => type.extensions.includes('*')
 
+/** The dialog is sharp on every screen, and leaves the letters of a path as they are. */
 const WINDOWS_DIALOG = `
+$ErrorActionPreference = 'Stop'
+try {
+  Add-Type -Namespace Quintabel -Name Screen -MemberDefinition '[DllImport("user32.dll")] public static extern bool SetProcessDPIAware();'
+  [void][Quintabel.Screen]::SetProcessDPIAware()
+} catch {}
 Add-Type -AssemblyName System.Windows.Forms
-[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
 $save = $env:DIALOG_KIND -eq 'save'
 $dialog = if ($save) { New-Object System.Windows.Forms.SaveFileDialog } else { New-Object System.Windows.Forms.OpenFileDialog }
 $dialog.Title = $env:DIALOG_TITLE
 $dialog.Filter = $env:DIALOG_TYPES
+$dialog.DefaultExt = $env:DIALOG_EXTENSION
 $dialog.InitialDirectory = $env:DIALOG_FOLDER
 $dialog.FileName = $env:DIALOG_NAME
 $front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
-if ($dialog.ShowDialog($front) -eq 'OK') { [Console]::Out.Write($dialog.FileName) }`
+if ($dialog.ShowDialog($front) -eq 'OK') {
+  $answer = [Text.Encoding]::UTF8.GetBytes($dialog.FileName + [char]10 + $dialog.FilterIndex)
+  [Console]::OpenStandardOutput().Write($answer, 0, $answer.Length)
+}`
 
 const powershell: Show = (kind, { title, types }, { folder, name }) => ({
   name: 'powershell.exe',
-  args: ['-NoProfile', '-STA', '-EncodedCommand', Buffer.from(WINDOWS_DIALOG, 'utf16le').toString('base64')],
+  args: scriptArgs(WINDOWS_DIALOG),
+  tellsType: true,
   env: {
     DIALOG_KIND: kind,
     DIALOG_TITLE: title,
     DIALOG_TYPES: types
       .map(type => [type.name, everyFile(type) ? '*.*' : type.extensions.map(e => `*.${e}`).join(';')].join('|'))
       .join('|'),
+    // With one to begin with, the name follows the type that is chosen.
+    DIALOG_EXTENSION: (kind === 'save' && types.find(type => !everyFile(type))?.extensions[0]) || '',
     DIALOG_FOLDER: folder,
     DIALOG_NAME: name,
   },
@@ -178,6 +238,7 @@ const anyCase = (extension: string): string =>
 
 const zenity: Show = (kind, { title, types, start }, { folder, name }) => ({
   name: 'zenity',
+  cancelled: 1,
   args: [
     ...['--file-selection', `--title=${title}`],
     ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
@@ -189,13 +250,12 @@ const zenity: Show = (kind, { title, types, start }, { folder, name }) => ({
 
 const kdialog: Show = (kind, { title, types, start }) => ({
   name: 'kdialog',
+  cancelled: 1,
   args: [
     ...['--title', title, kind === 'save' ? '--getsavefilename' : '--getopenfilename', start || '.'],
     types.map(type => `${type.name} (${type.extensions.map(anyCase).join(' ')})`).join(';;'),
   ],
 })
-
-const PROGRAMS: Partial<Record<NodeJS.Platform, Show[]>> = { win32: [powershell], darwin: [osascript] }
 
 async function startingPoint(start = ''): Promise<StartingPoint> {
   if (!start || (await isFolder(start))) return { folder: start, name: '' }

@@ -1,24 +1,55 @@
 // Questions in small windows of the program's own: a file chooser for systems that offer none, and
 // every question that must not depend on the page it is about.
-import { readdir } from 'node:fs/promises'
+import { mkdir, readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { basename, dirname, extname, join, resolve } from 'node:path'
+import nodePath, { dirname, extname, join } from 'node:path'
 import type { Desktop } from './desktop.ts'
 import { DIALOG_PATH, DIALOG_REQUEST } from './dialog-page.ts'
-import { type FileQuestion, type FileType, type Question, type StartingPoint, withExtension } from './dialogs.ts'
+import { asType, type FileQuestion, type Question, type StartingPoint, withExtension } from './dialogs.ts'
 import { isFolder, isThere } from './system.ts'
 import type { DesktopWindow } from './window.ts'
 
 /** What the dialog's page shows. */
-export type Shown = Omit<Question, 'parent'> | (FolderView & { title: string; types: string[] })
+export type Shown = Omit<Question, 'parent'> | (FolderView & { title: string; types: string[]; saves: boolean })
 
 /** A folder as the chooser lists it. */
 export interface FolderView {
-  folder: string
+  /** The folders that lead to this one, which is the last. */
+  path: { name: string; folder: string }[]
   /** Suggested file name. */
   name: string
   folders: string[]
   files: string[]
+}
+
+/** Stands for the list of drives, above all folders of Windows, where no name has such a sign. */
+const DRIVES = ':'
+/** Milliseconds that a drive may take to say that it is not there. */
+const DRIVE_PATIENCE = 500
+
+/** What leads to a folder, the outermost first. */
+export function pathTo(folder: string, path = nodePath): FolderView['path'] {
+  const drives = path.sep === '\\' ? [{ name: 'This PC', folder: DRIVES }] : []
+  if (folder === DRIVES) return drives
+  const above = path.dirname(folder)
+  if (above === folder) return [...drives, { name: folder, folder }]
+  return [...pathTo(above, path), { name: path.basename(folder), folder }]
+}
+
+/** The folder or file that a text means which was chosen or typed while a folder is shown. */
+export function meantIn(folder: string, text: string, path = nodePath): string {
+  if (path.sep === '\\') {
+    if (text === DRIVES || (folder === DRIVES && text === '.')) return DRIVES
+    // A letter alone would be the folder in which the program last was on that drive.
+    if (/^[a-z]:$/i.test(text)) return `${text}\\`
+  }
+  return path.resolve(folder, text)
+}
+
+async function drives(): Promise<string[]> {
+  const all = Array.from({ length: 26 }, (_, i) => `${String.fromCharCode(65 + i)}:\\`)
+  const found = await Promise.all(all.map(drive => isThere(drive, DRIVE_PATIENCE)))
+  return all.filter((_, i) => found[i])
 }
 
 type Answer = (name: string, args: unknown[]) => unknown
@@ -52,14 +83,16 @@ export class OwnDialogs {
       name,
       title,
       types: types.map(entry => entry.name),
+      saves: kind === 'save',
     })
     const answer = await this.show(parent, { width: 720, height: 520 }, async (request, [text, chosenType, typed]) => {
       if (request === 'dialog') return view(from.name)
+      if (request === 'newFolder') return newFolder(join(folder, String(text)))
       type = Number(chosenType)
-      const path = resolve(folder, String(text))
-      if (await isFolder(path)) {
+      const path = meantIn(folder, String(text))
+      if (path === DRIVES || (await isFolder(path))) {
         folder = path
-        return view(kind === 'save' ? nameAs(types[type], String(typed), types) : '')
+        return view(kind === 'save' ? asType(String(typed), types[type], types) : '')
       }
       if (kind === 'open') return (await isThere(path)) ? path : 'missing'
       if (!(await isThere(dirname(path)))) return 'missing'
@@ -115,15 +148,16 @@ export class OwnDialogs {
   }
 }
 
-/** A name with the extension of the chosen type in place of that of another. */
-function nameAs(chosen: FileType | undefined, name: string, types: FileType[]): string {
-  const extension = extname(name)
-  const has = (type: FileType) => type.extensions.includes(extension.slice(1).toLowerCase())
-  if (!name || !chosen || has(chosen) || chosen.extensions.includes('*')) return name
-  return withExtension(types.some(has) ? basename(name, extension) : name, [chosen])
+/** Makes a folder; gives why that failed, or nothing. */
+async function newFolder(path: string): Promise<string> {
+  const isMade = mkdir(path).then(() => '')
+  return isMade.catch(async () =>
+    (await isThere(path)) ? 'That name is taken.' : 'No folder of that name can be made here.',
+  )
 }
 
 async function listFolder(folder: string, extensions: string[]): Promise<FolderView> {
+  if (folder === DRIVES) return { path: pathTo(folder), name: '', folders: await drives(), files: [] }
   const folders: string[] = dirname(folder) === folder ? [] : ['..']
   const files: string[] = []
   const fits = (name: string) => extensions.includes('*') || extensions.includes(extname(name).slice(1).toLowerCase())
@@ -137,5 +171,5 @@ async function listFolder(folder: string, extensions: string[]): Promise<FolderV
     if (entry.isSymbolicLink() ? await isFolder(path) : entry.isDirectory()) folders.push(name)
     else if (fits(name) && (!entry.isSymbolicLink() || (await isThere(path)))) files.push(name)
   }
-  return { folder, name: '', folders, files }
+  return { path: pathTo(folder), name: '', folders, files }
 }

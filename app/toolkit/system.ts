@@ -9,16 +9,20 @@ const PATIENCE = 3000
 /** Milliseconds that a drive may take for an answer: one on the network can hang for good. */
 const DRIVE_LIMIT = 10_000
 
-const inTime = (answer: Promise<unknown>, late: boolean): Promise<boolean> => {
+const inTime = (answer: Promise<unknown>, late: boolean, limit = DRIVE_LIMIT): Promise<boolean> => {
   const told = answer.then(Boolean, () => false)
-  return Promise.race([told, wait(DRIVE_LIMIT, late, { ref: false })])
+  return Promise.race([told, wait(limit, late, { ref: false })])
 }
 
-/** Whether there is something at a path. A drive that hangs may have it: whoever opens it waits and can say so. */
-export const isThere = (path: string): Promise<boolean> =>
+/**
+ * Whether there is something at a path. A drive that takes longer than `limit` may have it: whoever opens it waits and
+ * can say so.
+ */
+export const isThere = (path: string, limit?: number): Promise<boolean> =>
   inTime(
     access(path).then(() => true),
     true,
+    limit,
   )
 
 /** Whether a path is that of a folder that can be shown. */
