@@ -16,7 +16,7 @@ async function main(): Promise<void> {
   const args = process.argv.slice(2)
   const dev = args.includes('--dev')
   const headless = args.includes('--headless')
-  const folders = systemFolders()
+  const folders = await systemFolders()
   // Looked for before the running instance hears of it: a drive that hangs must not hold up its windows.
   const start = await startOf(args)
 
@@ -29,7 +29,7 @@ async function main(): Promise<void> {
   if (!browser) throw new Error(MISSING_BROWSER)
   const desktop = new Desktop({
     browser,
-    profile: profileFor(browser, folders.data),
+    profile: profileFor(browser, folders.local),
     devTools: dev,
     headless,
     install: installBridge,
@@ -61,9 +61,11 @@ async function main(): Promise<void> {
 }
 
 /** A browser installed as a snap may only write below its own folder. */
-function profileFor(browser: string, data: string): string {
+function profileFor(browser: string, folder: string): string {
   const snap = join(homedir(), 'snap', 'chromium', 'common')
-  return /chromium/.test(browser) && existsSync('/snap/bin/chromium') ? join(snap, 'quintabel') : join(data, 'Windows')
+  return /chromium/.test(browser) && existsSync('/snap/bin/chromium')
+    ? join(snap, 'quintabel')
+    : join(folder, 'Windows')
 }
 
 /**

@@ -68,7 +68,7 @@ const host = new WorkbookHost({
   dialogs: { openFile: async () => null, saveFile: async () => null, confirm: async () => false },
   folders,
   services,
-  file: pageFiles(folders, false),
+  file: pageFiles({ ...folders, local: folders.data }, false),
   openLink() {},
 })
 

@@ -27,7 +27,7 @@ const documents = join(root, 'Documents')
 const copies = join(root, 'data', 'AutoRecover')
 mkdirSync(documents)
 const folders = { data: join(root, 'data'), documents, resources: join(root, 'resources') }
-const page = pageFiles(folders, false)
+const page = pageFiles({ ...folders, local: folders.data }, false)
 
 /** Paths that the next dialogs answer. */
 const picks: string[] = []
@@ -84,6 +84,8 @@ test('the video of a lesson plays, and leads to the lesson', async () => {
   await until('the video plays', () => run(window, 'document.querySelector("video")?.currentTime > 0'))
   await press(window, 'Try it yourself')
   await until('the lesson is there', () => run(window, 'app.lessonBook && !document.querySelector("video")'))
+  // With its last window the program would end, and the next test needs it.
+  await open()
   await window.close()
 })
 
@@ -112,7 +114,7 @@ test('a workbook is saved, opens again in a window of its own, and closes after 
   await first.view.evaluate('close()')
   await until('it asks', () => shows(first, 'Want to save your changes to Answer.quinta?'))
   await press(first, "Don't Save")
-  await until('the window is gone', () => running.host.windows.length === 1)
+  await until('the window is gone', () => !running.host.windows.includes(first))
   assert.equal(JSON.parse(gunzipSync(readFileSync(path)).toString()).sheets[0].cells[0][2], '43')
 })
 

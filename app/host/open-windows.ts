@@ -1,6 +1,7 @@
 // Pictures of the windows of other programs. Only Windows gives them to any program without asking.
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
+import { scriptArgs } from '../toolkit/index.ts'
 
 export interface OpenWindow {
   id: string
@@ -81,10 +82,8 @@ public static class OpenWindows {
 /** The windows on the screen, the program's own among them; none on systems that keep them to themselves. */
 export async function openWindows(platform: string): Promise<OpenWindow[]> {
   if (platform !== 'win32') return []
-  const script = Buffer.from(SCRIPT, 'utf16le').toString('base64')
-  const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', script]
   const options = { windowsHide: true, timeout: LIMIT, maxBuffer: MAX_OUTPUT }
-  const { stdout } = await promisify(execFile)('powershell.exe', args, options)
+  const { stdout } = await promisify(execFile)('powershell.exe', scriptArgs(SCRIPT), options)
   const lines = stdout.split(/\r?\n/).map(line => line.split('\t'))
   return lines.flatMap(([id, title = '', png]) =>
     id && png ? [{ id, title: Buffer.from(title, 'base64').toString(), png }] : [],

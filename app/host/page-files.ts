@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { PageFile } from '../toolkit/index.ts'
 import { type Bundle, bundlePage, keptBundle, typeOf, UI } from './bundle.ts'
-import type { Host } from './requests.ts'
 
 const ICON = fileURLToPath(new URL('../build/icon.png', import.meta.url))
 
@@ -31,10 +30,10 @@ function problem(failure: Error): Bundle {
 
 /** Answers requests for the page's files; `fresh` bundles again for each window, for work on the page. */
 export function pageFiles(
-  { data, resources }: Host['folders'],
+  { local, resources }: { local: string; resources: string },
   fresh: boolean,
 ): (path: string) => Promise<PageFile | null> {
-  const bundle = () => (fresh ? bundlePage() : keptBundle(join(data, 'page.bundle'))).catch(problem)
+  const bundle = () => (fresh ? bundlePage() : keptBundle(join(local, 'page.bundle'))).catch(problem)
   let bundled = bundle()
   let first = true
 

@@ -4,6 +4,7 @@ export { type Dialogs, type FileQuestion, type FileType, type Question, systemDi
 export type { Paper } from './documents.ts'
 export { findBrowser, MISSING_BROWSER } from './find-browser.ts'
 export type { Link } from './link.ts'
+export { scriptArgs } from './powershell.ts'
 export { CAN_PRINT_FILES, listPrinters, type PrintJob, printFile } from './printers.ts'
 export { isThere, openWithSystem, showInFolder } from './system.ts'
 export type { Bounds, ClipboardContent, DesktopWindow, PageFile, WindowEvents, WindowOwner } from './window.ts'

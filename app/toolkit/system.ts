@@ -1,7 +1,8 @@
 // Hands files and addresses to the programs that the system has for them, and asks drives that may not answer.
-import { spawn } from 'node:child_process'
+import { type SpawnOptions, spawn } from 'node:child_process'
 import { access, stat } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
+import { scriptArgs } from './powershell.ts'
 
 /** A program that still runs after this long has taken the file. */
 const PATIENCE = 3000
@@ -32,25 +33,45 @@ export const isFolder = (path: string): Promise<boolean> =>
     false,
   )
 
-function openers(target: string): [string, string[]] {
-  if (process.platform === 'win32') return ['rundll32.exe', ['url.dll,FileProtocolHandler', target]]
-  return [process.platform === 'darwin' ? 'open' : 'xdg-open', [target]]
+/** Milliseconds for PowerShell, which opens the file only after a while and then ends. */
+const SCRIPT_PATIENCE = 20_000
+/** The script's own exit code. Another one means that PowerShell is blocked. */
+const REFUSED = 3
+const OPEN_SCRIPT = `try { Start-Process -FilePath $env:OPEN_TARGET -ErrorAction Stop } catch { exit ${REFUSED} }`
+
+/** How a program ended: its exit code, zero if it still runs after `patience`, null if it could not start. */
+function endOf(name: string, args: string[], patience = PATIENCE, options: SpawnOptions = {}): Promise<number | null> {
+  return new Promise(resolve => {
+    const child = spawn(name, args, { stdio: 'ignore', ...options })
+    const timer = setTimeout(() => resolve(0), patience)
+    const end = (code: number | null) => {
+      clearTimeout(timer)
+      resolve(code)
+    }
+    child.once('error', () => end(null))
+    child.once('exit', code => end(code ?? 1))
+    child.unref()
+  })
 }
 
 /** Opens a full path or an address with the system's program for it; returns why that failed, or null. */
-export function openWithSystem(target: string): Promise<string | null> {
-  const [program, args] = openers(target)
-  return new Promise(resolve => {
-    const child = spawn(program, args, { stdio: 'ignore', detached: true })
-    const timer = setTimeout(() => resolve(null), PATIENCE)
-    const end = (reason: string | null) => {
-      clearTimeout(timer)
-      resolve(reason)
-    }
-    child.once('error', () => end('This computer has no program that opens files.'))
-    child.once('exit', code => end(code ? 'No program on this computer can open this.' : null))
-    child.unref()
-  })
+export async function openWithSystem(target: string): Promise<string | null> {
+  if (process.platform === 'win32') {
+    const options = { env: { ...process.env, OPEN_TARGET: target }, windowsHide: true }
+    const script = await endOf('powershell.exe', scriptArgs(OPEN_SCRIPT), SCRIPT_PATIENCE, options).catch(() => null)
+    if (script === REFUSED) return 'Windows did not open this.'
+    if (script === 0) return null
+    // The second best: it says nothing of a failure, and loses letters that the computer's old code page lacks.
+  }
+  const [name, ...args] = OPENERS[process.platform] ?? ['xdg-open']
+  const code = await endOf(name, [...args, target], PATIENCE, { detached: true })
+  if (code === null) return 'This computer has no program that opens files.'
+  return code ? 'No program on this computer can open this.' : null
+}
+
+const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
+  win32: ['rundll32.exe', 'url.dll,FileProtocolHandler'],
+  darwin: ['open'],
 }
 
 /** Shows a file in the system's file manager, selected where the system can do that. */

@@ -2,6 +2,7 @@
 // reports go to that window's page.
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { DictationEvent } from '../../bridge.ts'
+import { scriptArgs } from '../../toolkit/index.ts'
 import type { Handlers, Host, HostWindow } from '../requests.ts'
 import { LISTENER_SCRIPT } from './listener-script.ts'
 
@@ -21,9 +22,7 @@ function reportIn(line: string): DictationEvent | null {
 }
 
 function startListener(culture: string): ChildProcess {
-  const script = Buffer.from(LISTENER_SCRIPT, 'utf16le').toString('base64')
-  const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', script]
-  return spawn('powershell.exe', args, {
+  return spawn('powershell.exe', scriptArgs(LISTENER_SCRIPT), {
     env: { ...process.env, DICTATION_CULTURE: culture, DICTATION_SOUND: '' },
     stdio: ['ignore', 'pipe', 'pipe'],
     windowsHide: true,
