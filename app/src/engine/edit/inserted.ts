@@ -1,20 +1,45 @@
-// The look of rows and columns that were just inserted: that of a neighbour, so that a list stays one.
+// Rows and columns that people insert look like their neighbours and go on with the formulas that these share, so that a
+// list stays one. New rows below headings, or below the subtotal of another group, are like the record under them.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
+import { overlaps } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
+import { dataR1, dataR2, inTable } from '../tables/index.ts'
+import type { Rect } from '../types.ts'
+import { Growth, growAreas, growReaders } from '../workbook/growing.ts'
+import { setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { continueFormula, fillRecords } from './continuing.ts'
+import { detectHeader, isSubtotalRow, isTotalRow, listAt } from './lists.ts'
+
+type Columns = Pick<Rect, 'c1' | 'c2'>
+const ALL: Columns = { c1: 0, c2: MAX_COLS - 1 }
+const isAmong = (columns: readonly Columns[], c: number): boolean => columns.some(({ c1, c2 }) => c >= c1 && c <= c2)
+
+// ---- formats ----
+
+/** Gives blank rows the format that another row has as a whole, and its height where a person has set it. */
+function formatLines({ rowStyles, rowHeights, autoRows }: Sheet, rows: readonly number[], like: number): void {
+  const rowStyle = rowStyles.get(like)
+  const height = autoRows.has(like) ? undefined : rowHeights.get(like)
+  for (const r of rows) {
+    if (rowStyle) rowStyles.set(r, rowStyle)
+    if (height !== undefined) rowHeights.set(r, height)
+  }
+}
+
+/** Gives cells of blank rows the formats that those of another row have. */
+function formatCells(sheet: Sheet, rows: readonly number[], like: number, isMeant: (c: number) => boolean): void {
+  for (const { c, style } of cellsIn(sheet, { r1: like, r2: like, ...ALL })) {
+    if (style && isMeant(c)) for (const r of rows) sheet.wb.setStyleObj(sheet, r, c, style)
+  }
+}
 
 /** Gives blank rows the formats of another row, and its height where a person has set it. */
 export function formatRowsLike(sheet: Sheet, first: number, count: number, like: number): void {
   if (like < 0 || like >= MAX_ROWS) return
-  const { rowStyles, rowHeights, autoRows, wb } = sheet
-  const formatted = cellsIn(sheet, { r1: like, c1: 0, r2: like, c2: MAX_COLS - 1 }).filter(({ style }) => style)
-  const rowStyle = rowStyles.get(like)
-  const height = autoRows.has(like) ? undefined : rowHeights.get(like)
-  for (const r of numbersFrom(first, first + count - 1)) {
-    if (rowStyle) rowStyles.set(r, rowStyle)
-    if (height !== undefined) rowHeights.set(r, height)
-    for (const { c, style } of formatted) wb.setStyleObj(sheet, r, c, style)
-  }
+  const rows = [...numbersFrom(first, first + count - 1)]
+  formatLines(sheet, rows, like)
+  formatCells(sheet, rows, like, () => true)
 }
 
 /** Gives blank columns the formats and the width of another column. */
@@ -29,4 +54,83 @@ export function formatColsLike(sheet: Sheet, first: number, count: number, like:
     if (width !== undefined) colWidths.set(c, width)
     for (const { r, style } of formatted) wb.setStyleObj(sheet, r, c, style)
   }
+}
+
+// ---- lists around new rows ----
+
+/** The lists that reach from the row above a place to the row at it, each with its headings. */
+function listsAcross(sheet: Sheet, at: number): Rect[] {
+  const lists: Rect[] = []
+  for (const c of sheet.filled().filledColumns()) {
+    if (isAmong(lists, c) || sheet.getValue(at - 1, c) === null) continue
+    const list = listAt(sheet, at - 1, c)
+    if (list && list.r1 < at) lists.push(list)
+  }
+  return lists
+}
+
+/** Whether the first row of a list looks like headings, though its texts might as well be a record. */
+function looksApart(sheet: Sheet, { r1, c1, c2 }: Rect): boolean {
+  for (let c = c1; c <= c2; c++) {
+    const [top, next] = [sheet.getStyle(r1, c), sheet.getStyle(r1 + 1, c)]
+    if (top.fill === next.fill && top.color === next.color) return false
+  }
+  return true
+}
+
+/** Whether the row above a place is no record like the one at it: headings, or the subtotal of a group that ends there. */
+function beginsAt(sheet: Sheet, at: number, list: Rect): boolean {
+  if (at > list.r2) return false
+  const table = sheet.tables.find(own => inTable(own, at, list.c1))
+  if (table) return table.header && at === dataR1(table)
+  if (list.r1 === at - 1) return detectHeader(sheet, list) || looksApart(sheet, list)
+  return isSubtotalRow(sheet, at - 1, list) && !isTotalRow(sheet, at, list)
+}
+
+/** What the records of a list became when rows were inserted above the first one or below the last; null elsewhere. */
+function growthOf(sheet: Sheet, list: Rect, at: number, count: number): Growth | null {
+  const first = list.r1 + Number(detectHeader(sheet, list))
+  if (at !== first && at !== list.r2 + 1) return null
+  const now = { r1: first, r2: list.r2 + count }
+  const before = at === first ? { ...list, r1: first + count, r2: now.r2 } : { ...list, r1: first }
+  return new Growth(sheet, before, now, { top: list.r1, hasTotals: false })
+}
+
+/**
+ * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do the
+ * totals: nobody there can write or change them.
+ */
+function continueList(sheet: Sheet, { r1, c1, r2, c2 }: Rect, at: number, count: number, growth: Growth | null): void {
+  if (!sheet.protection) {
+    if (growth) growAreas(growth)
+    return
+  }
+  for (let c = c1; c <= c2; c++) continueFormula(sheet, { at, count, first: r1, last: r2 + count }, c)
+  if (growth) growReaders(growth)
+}
+
+/** Gives rows that were inserted in tables the formulas of their calculated columns. */
+export function continueTables(sheet: Sheet, at: number, count: number): void {
+  for (const table of sheet.tables) if (at >= dataR1(table) && at <= dataR2(table)) fillRecords(sheet, table, at, count)
+}
+
+/** Inserts rows that look like those around them and take over what lists share. The caller makes it a step. */
+export function insertLikeOthers(sheet: Sheet, at: number, count: number): void {
+  const lists = at > 0 ? listsAcross(sheet, at) : []
+  const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
+  const plain = lists.filter(list => !sheet.tables.some(table => overlaps(table, list)))
+  const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
+  sheet.wb.insertRows(sheet, at, count)
+  const rows = [...numbersFrom(at, at + count - 1)]
+  if (at > 0) {
+    formatLines(sheet, rows, likeBelow.length > 0 ? at + count : at - 1)
+    formatCells(sheet, rows, at - 1, c => !isAmong(likeBelow, c))
+  }
+  if (likeBelow.length > 0) {
+    formatCells(sheet, rows, at + count, c => isAmong(likeBelow, c))
+    const level = sheet.rowLevels.get(at + count)
+    if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
+  }
+  continueTables(sheet, at, count)
+  for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
 }

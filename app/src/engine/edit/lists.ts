@@ -1,8 +1,9 @@
 // What counts as a list: records below each other, with or without headers on top. People write titles above lists and
 // totals below them: those stay where they are when a list is sorted, filtered or made a table.
-import { MAX_ROWS } from '../core/index.ts'
+import { isErr, MAX_ROWS } from '../core/index.ts'
 import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
+import { resolveSref } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { currentRegion, dataBottom } from '../workbook/region.ts'
@@ -42,15 +43,19 @@ const filledColumns = (sheet: Sheet, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): numbe
 
 // ---- totals ----
 
-/** Whether a formula reads more than one row of its own column: itself, or by a name. */
-function readsOwnColumn({ f, sheet, c }: Cell): boolean {
+/** Whether a formula in some column reads more than one row of that column: itself, or by a name or a table. */
+export function readsOwnColumn(sheet: Sheet, c: number, formula: Node): boolean {
   const { wb } = sheet
   let rows = 0
   const visit = (tree: Node): boolean =>
     someNode(tree, node => {
       if (node.t === 'name') {
-        const named = tree === f ? wb.getName(node.name, sheet)?.ast : undefined
+        const named = tree === formula ? wb.getName(node.name, sheet)?.ast : undefined
         return named !== undefined && visit(named)
+      }
+      if (node.t === 'sref') {
+        const area = resolveSref(wb, node, sheet, -1, -1)
+        return !isErr(area) && area.sheet === sheet && area.c1 <= c && c <= area.c2
       }
       if (node.t !== 'ref' || node.deleted) return false
       const isOwn = node.sheet === undefined || wb.getSheet(node.sheet) === sheet
@@ -58,7 +63,7 @@ function readsOwnColumn({ f, sheet, c }: Cell): boolean {
       if (isOwn && left <= c && c <= right) rows += Math.abs(node.r2 - node.r1) + 1
       return rows > 1
     })
-  return f !== null && visit(f)
+  return visit(formula)
 }
 
 /** Whether a formula is the one above it, filled down: records are numbered and added up that way. */
@@ -71,7 +76,7 @@ function repeatsAbove({ sheet, r, c, formula }: Cell): boolean {
 function isTotal(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
   return filledColumns(sheet, columns).some(c => {
     const cell = sheet.getCell(r, c)
-    return !!cell?.isFormula && readsOwnColumn(cell) && !repeatsAbove(cell)
+    return !!cell?.f && readsOwnColumn(sheet, c, cell.f) && !repeatsAbove(cell)
   })
 }
 

@@ -1,6 +1,6 @@
 // Where cells are after something moved them. Whatever refers to cells, or is kept for some of them, asks a `Movement`
 // and knows no command: rows and columns that come or go (`Shift`), a block that is dragged or cut to another place or
-// sheet (`BlockMove`) and a duplicated sheet (`SheetCopy`) are kinds of it. The rows of `sheet-fields.ts` and
+// sheet (`BlockMove`), a duplicated sheet (`SheetCopy`) and new records of a list (`Growth`) are kinds of it. The rows of `sheet-fields.ts` and
 // `book-fields.ts` say how each thing follows one; `following.ts` has formulas and names follow, too.
 import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../core/rects.ts'
 import { mapAst, mapRefs, renameSheetInAst } from '../parser/index.ts'
@@ -35,6 +35,8 @@ export interface Movement {
   formula(tree: Node, host: Sheet, ranges?: readonly Readonly<Rect>[]): Node
   /** The same for the formula of a name: its relative references are distances. `home` is the sheet that owns the name. */
   name(tree: Node, home: Sheet | null): Node
+  /** Told before anything follows: what refers to the cells is still as it was. Movements of whole workbooks need it not. */
+  onFollow?: () => void
 }
 
 /** The cells that a reference means, written in any order. */
@@ -73,7 +75,6 @@ export class BlockMove implements Movement {
   /** Rows down and columns to the right. */
   readonly dr: number
   readonly dc: number
-  /** Told before anything follows: what refers to the cells is still as it was. */
   onFollow: () => void = () => {}
 
   constructor(sheet: Sheet, block: Rect, to: Sheet, { r, c }: Place) {

@@ -16,7 +16,7 @@ import {
 } from './field.ts'
 import { keptSheet, moveKept } from './kept.ts'
 import { isKeptPivot } from './kept-pivots.ts'
-import { BlockMove, type Movement } from './movement.ts'
+import type { Movement } from './movement.ts'
 import * as move from './moves.ts'
 import { copyOf } from './plain-data.ts'
 import { savedStyle } from './saved-style.ts'
@@ -119,12 +119,15 @@ export function loadFields(sheet: Sheet, data: SavedFields, styles: SavedStyles)
   FIELD_NAMES.forEach(load)
 }
 
-/** Has everything follow that sheets keep beside their cells. What a block changes on other sheets is noted for undo. */
-export function followInSheets(movement: Movement): void {
+/**
+ * Has what sheets keep beside their cells follow a movement, all or some of it. What a block or a list changes on other
+ * sheets is noted for undo.
+ */
+export function followInSheets(movement: Movement, names: readonly SheetField[] = FIELD_NAMES): void {
   const { wb } = movement
   for (const own of wb.sheets) {
     const noted: SheetRecords = {}
-    followOn(own, movement, own === movement.sheet ? null : noted)
+    followOn(own, movement, own === movement.sheet ? null : noted, names)
     if (hasKeys(noted)) wb.journal?.push({ uid: own.uid, records: noted })
   }
 }
@@ -135,16 +138,22 @@ const hasKeys = (record: object): boolean => Object.keys(record).length > 0
 export const copyOfField = <T>(value: T): T =>
   (value instanceof Map ? new Map([...value].map(([key, entry]) => [key, copyOf(entry)])) : copyOf(value)) as T
 
-/** The same for one sheet; `noted` gets what its fields held that a block changes. */
-export function followOn(own: Sheet, movement: Movement, noted: SheetRecords | null = null): void {
+/** The same for one sheet; `noted` gets what its fields held that such a movement changes. */
+export function followOn(
+  own: Sheet,
+  movement: Movement,
+  noted: SheetRecords | null = null,
+  names: readonly SheetField[] = FIELD_NAMES,
+): void {
+  const isNoting = noted !== null && movement.onFollow !== undefined
   const follow = <K extends SheetField>(name: K): void => {
-    if (noted && movement instanceof BlockMove) {
+    if (isNoting) {
       movement.onFollow = () => {
         noted[name] ??= copyOfField(own[name]) as SheetRecords[K]
       }
     }
     own[name] = TABLE[name].follow(own[name], movement, own)
   }
-  FIELD_NAMES.forEach(follow)
-  if (movement instanceof BlockMove) movement.onFollow = () => {}
+  names.forEach(follow)
+  if (isNoting) movement.onFollow = () => {}
 }

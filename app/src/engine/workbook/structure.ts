@@ -8,6 +8,7 @@ import { rewriteNames } from './names.ts'
 import type { Sheet } from './sheet.ts'
 import { followInSheets } from './sheet-fields.ts'
 import { Shift } from './shift.ts'
+import { followNewRecords } from './table-size.ts'
 import type { Workbook } from './workbook.ts'
 
 /** Called after cells have moved: for features that keep positions outside the workbook. */
@@ -61,6 +62,7 @@ function shiftStructure(shift: Shift): void {
   const { wb, sheet } = shift
   if (shift.places.every(({ count }) => count === 0)) return
   const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
+  const growTables = followNewRecords(shift)
   moveFormulas(shift)
   moveCells(shift)
   sheet.invalidateBounds()
@@ -71,6 +73,7 @@ function shiftStructure(shift: Shift): void {
   followInBook(shift)
   for (const follow of followers) follow(shift)
   rewriteNames(wb, (tree, { sheet: home }) => shift.name(tree, home))
+  growTables()
   sheet.invalidateBounds()
   // Many edits in one batch are computed once at its end, and sooner where their results are read.
   if (wb.batchDepth === 0) wb.fullRecalc()

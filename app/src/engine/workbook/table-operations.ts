@@ -9,7 +9,6 @@ import { inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tabl
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Formula } from './formula.ts'
-import { followTableRows } from './growing.ts'
 import { headerText } from './header-text.ts'
 import { reindexCells } from './indexing.ts'
 import { setTree, storeTree } from './input.ts'
@@ -100,7 +99,7 @@ export function rewriteSrefs(wb: Workbook, fn: (sref: SrefNode, cell: Cell | nul
 }
 
 /** Whether a reference means this table: by its name, or without one from inside it. */
-function refersTo(table: Table, sref: SrefNode, cell: Cell | null): boolean {
+export function refersTo(table: Table, sref: SrefNode, cell: Cell | null): boolean {
   if (sref.table !== undefined) return isSameName(sref.table, table.name)
   return cell ? cell.sheet.tables.includes(table) && inTable(table, cell.r, cell.c) : false
 }
@@ -131,7 +130,7 @@ export function headerNumber(sheet: Sheet, r: number, c: number, value: number):
 }
 
 /** What a header cell says, as a column's name; errors say nothing. */
-function headerName(sheet: Sheet, r: number, c: number): CellValue {
+export function headerName(sheet: Sheet, r: number, c: number): CellValue {
   const value = sheet.getValue(r, c)
   if (isErr(value)) return null
   return typeof value === 'number' ? headerNumber(sheet, r, c, value) : value
@@ -144,7 +143,7 @@ export function writeHeader(sheet: Sheet, r: number, c: number, name: string): v
 }
 
 /** Has a header cell hold its column's name as plain text. */
-function syncHeader(sheet: Sheet, r: number, c: number, name: string): void {
+export function syncHeader(sheet: Sheet, r: number, c: number, name: string): void {
   if (sheet.getCell(r, c)?.isFormula || sheet.getValue(r, c) !== name) writeHeader(sheet, r, c, name)
 }
 
@@ -210,69 +209,6 @@ export function renameTableColumn(wb: Workbook, table: Table, index: number, new
   })
   followColumnName(wb, table.name, oldName, newName)
   tablesChanged(wb)
-}
-
-/**
- * The formulas that may mean other cells when the rows of tables from `first` on come or go. In a long table most
- * formulas only name cells of their own row, and a new row must not cost a look at all of them.
- */
-function formulasFollowingRows(wb: Workbook, first: number): Cell[] {
-  const known = new Map<Formula, boolean>()
-  const readsOwnRow = (formula: Formula): boolean => {
-    let reads = known.get(formula)
-    if (reads === undefined) {
-      reads = !someNode(formula.tree, node => {
-        if (node.t === 'sref') return !node.items.includes('#This Row')
-        return node.t === 'name' || (node.t === 'fn' && !FUNCS.has(node.name))
-      })
-      known.set(formula, reads)
-    }
-    return reads
-  }
-  const following: Cell[] = []
-  for (const cell of wb.srefCells) {
-    if (cell.r >= first || !cell.formula || !readsOwnRow(cell.formula)) following.push(cell)
-  }
-  return following
-}
-
-export function resizeTable(wb: Workbook, sheet: Sheet, table: Table, rect: Rect): void {
-  const { r1, c1, c2 } = rect
-  const kept = table.columns.filter((_, i) => table.c1 + i >= c1 && table.c1 + i <= c2)
-  const dropped = table.columns.filter(column => !kept.includes(column)).map(column => column.name)
-  const added: number[] = []
-  for (let c = c1; c <= c2; c++) if (!table.columns[c - table.c1]) added.push(c)
-  const texts = added.map(c => {
-    const text = table.header ? headerName(sheet, r1, c) : null
-    return text === null || String(text).trim() === '' ? `Column${c - c1 + 1}` : text
-  })
-  const names = uniqueColumnNames([...kept.map(column => column.name), ...texts]).slice(kept.length)
-  const nameOf = new Map(added.map((c, i) => [c, names[i]!]))
-  const columns = Array.from({ length: c2 - c1 + 1 }, (_, i) => {
-    const name = nameOf.get(c1 + i)
-    return name === undefined ? table.columns[c1 + i - table.c1]! : { name, total: 'none' }
-  })
-  if (table.header) for (const [c, name] of nameOf) syncHeader(sheet, r1, c, name)
-  // Before the table takes its new place: inside it, references may stand without its name.
-  dropTableColumns(wb, table, dropped)
-  const followRows = followTableRows(sheet, table)
-  const least = Number(table.header) + Number(table.totals)
-  const before = { ...table }
-  const after = { r1, c1, r2: Math.max(rect.r2, r1 + least), c2 }
-  Object.assign(table, after, { columns })
-  followRows()
-  if (!contains(after, before)) {
-    // A formula that is no longer inside the table has to name it.
-    rewriteSrefs(wb, (sref, cell) =>
-      sref.implicit && cell && refersTo(table, sref, cell) && !inTable(table, cell.r, cell.c)
-        ? { ...sref, implicit: false }
-        : sref,
-    )
-  }
-  for (const c of Object.keys(table.criteria).map(Number)) if (c < c1 || c > c2) delete table.criteria[c]
-  if (table.sort && (table.sort.col < c1 || table.sort.col > c2)) delete table.sort
-  const onlyRows = before.r1 === r1 && before.c1 === c1 && before.c2 === c2
-  tablesChanged(wb, onlyRows ? formulasFollowingRows(wb, Math.min(before.r2, after.r2) - 1) : undefined)
 }
 
 /** The plain reference that stands for a structured one. */

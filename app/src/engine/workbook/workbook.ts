@@ -41,6 +41,7 @@ import { spillsHitBy } from './spill.ts'
 import * as structure from './structure.ts'
 import type { TableAt } from './table-operations.ts'
 import * as tables from './table-operations.ts'
+import { resizeTable } from './table-size.ts'
 
 export interface WorkbookEvent {
   type: 'calc'
@@ -409,7 +410,7 @@ export class Workbook {
     tables.renameTableColumn(this, table, index, newName)
   }
   resizeTable(sheet: Sheet, table: Table, rect: Rect): void {
-    tables.resizeTable(this, sheet, table, rect)
+    resizeTable(this, sheet, table, rect)
   }
   /** Turns a table back into plain cells; formulas keep their cells. */
   removeTable(sheet: Sheet, table: Table): void {

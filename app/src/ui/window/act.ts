@@ -28,7 +28,7 @@ function keepAllLocks(app: App, scope: Scope): () => void {
 }
 
 /** What a change gives back when it was made: true where it returns nothing. */
-type Done<T> = T extends undefined | void ? true : T
+export type Done<T> = T extends undefined | void ? true : T
 
 /** The sheets as they are, to find those that a change writes to. */
 const stampsOf = (app: App): ReadonlyMap<number, number> =>

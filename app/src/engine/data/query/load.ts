@@ -9,7 +9,6 @@ import { isStructureProtected } from '../../edit/obstacles.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
 import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
-import { followTableRows } from '../../workbook/growing.ts'
 import {
   type ColumnType,
   type Query,
@@ -21,6 +20,7 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbook/table-operations.ts'
+import { followTableRows } from '../../workbook/table-size.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Work } from './environment.ts'
 import { TYPES } from './labels.ts'

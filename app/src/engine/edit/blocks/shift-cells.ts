@@ -7,6 +7,7 @@ import type { Rect } from '../../types.ts'
 import { followInFormulas, followInRecords } from '../../workbook/following.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Shift } from '../../workbook/shift.ts'
+import { followNewRecords } from '../../workbook/table-size.ts'
 import { clearBeside } from './beside.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
@@ -48,8 +49,16 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   followInFormulas(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
   const skipped = insert ? 0 : size
   const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }
-  if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
+  const carry = (): void => {
+    if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
+  }
+  const growTables = followNewRecords(shift)
+  // Formulas that refer to their table without its name must find it around them where they go.
+  const isLonger = down && insert
+  if (!isLonger) carry()
   followInRecords(shift)
+  if (isLonger) carry()
+  growTables()
   sheet.invalidateBounds()
 }
 

@@ -1,28 +1,98 @@
-// Single records and columns of tables: cells below or beside a table make room for a new one, and close up when one
-// goes.
-import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { contains, overlaps } from '../../core/rects.ts'
+// Single records and columns of tables: what stands below or beside a table makes room for new ones, and closes up when
+// some go. Nothing is torn apart: what is wider than the table moves whole, or a sentence says what is in the way.
+import { lowerBound } from '../../core/filled-rows.ts'
+import { addr, MAX_COLS, MAX_ROWS, rangeToString } from '../../core/index.ts'
+import { contains, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
+import { shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { shiftCells } from '../blocks/index.ts'
-import { isFilled } from '../room.ts'
-import { fillCalcColumns } from './typing.ts'
+import { closeRows, shiftCells } from '../blocks/index.ts'
+import { fillRecords, keepFormulas } from '../continuing.ts'
+import { hasRoomForRows, isFilled } from '../room.ts'
+import { resize } from './rows.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 /** Why nothing can be inserted where cells would be lost. */
 export const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
 
 /** The table's columns from a row of the sheet on. */
-const below = ({ c1, c2 }: Table, r: number): Rect => ({ r1: r, c1, r2: MAX_ROWS - 1, c2 })
+const below = ({ c1, c2 }: Pick<Rect, 'c1' | 'c2'>, r: number): Rect => ({ r1: r, c1, r2: MAX_ROWS - 1, c2 })
 
-/** Refuses what would tear another table apart. */
-function checkOthers(sheet: Sheet, table: Table, r: number): void {
-  const moving = below(table, r)
-  const cut = sheet.tables.find(other => other !== table && overlaps(other, moving) && !contains(moving, other))
-  if (cut) throw new Error(`This would move only a part of the table ${cut.name} below.`)
+// ---- what stands below ----
+
+/** What lies over several cells and can only move whole, as people call it. */
+function* wholeThings(sheet: Sheet, table: Table): Iterable<{ area: Rect; name: string }> {
+  for (const other of sheet.tables) if (other !== table) yield { area: other, name: `the table ${other.name}` }
+  for (const pivot of sheet.pivots) for (const area of shownRects(pivot)) yield { area, name: pivot.name }
+  for (const area of sheet.merges)
+    yield { area, name: `the merged cells ${rangeToString(area.r1, area.c1, area.r2, area.c2)}` }
 }
+
+/** The rows below one that hold something in a column, ascending. */
+const filledBelow = (sheet: Sheet, c: number, r: number): readonly number[] => {
+  const rows = c >= 0 && c < MAX_COLS ? sheet.filled().column(c) : []
+  return rows.slice(lowerBound(rows, r + 1))
+}
+
+/** What would be torn apart if all below a table moved in its columns alone; null when nothing is. */
+function tornBelow(sheet: Sheet, table: Table): string | null {
+  const { r2, c1, c2 } = table
+  const moving = below(table, r2 + 1)
+  for (const { area, name } of wholeThings(sheet, table)) {
+    if (overlaps(area, moving) && !contains(moving, area)) return name
+  }
+  for (const [inside, outside] of [
+    [c1, c1 - 1],
+    [c2, c2 + 1],
+  ] as const) {
+    const beside = new Set(filledBelow(sheet, outside, r2))
+    const r = beside.size > 0 ? filledBelow(sheet, inside, r2).find(row => beside.has(row)) : undefined
+    if (r !== undefined) return `the list around ${addr(r, inside)}`
+  }
+  return null
+}
+
+/** Whether rows that are inserted at a place would part something beside a table. */
+function cutsBeside(sheet: Sheet, table: Table, r: number): boolean {
+  const isBeside = (c: number): boolean => c < table.c1 || c > table.c2
+  for (const { area } of wholeThings(sheet, table)) {
+    if (area.r1 < r && area.r2 >= r && (isBeside(area.c1) || isBeside(area.c2))) return true
+  }
+  const filled = sheet.filled()
+  const holds = (c: number, row: number): boolean => {
+    const rows = filled.column(c)
+    return rows[lowerBound(rows, row)] === row
+  }
+  return filled.filledColumns().some(c => isBeside(c) && holds(c, r - 1) && holds(c, r))
+}
+
+/** How cells give way to new records: in the table's columns, with the whole sheet, or only its totals. */
+type Way = 'columns' | 'sheet' | 'totals' | 'free'
+
+/** How a table gets room for records at a row, from the first record's to the one behind the last. Throws, for the user. */
+function wayFor(sheet: Sheet, table: Table, r: number, count: number): Way {
+  const { r2, totals, name } = table
+  const next = { ...table, r1: r2 + 1, r2: r2 + count }
+  const isFree =
+    next.r2 < MAX_ROWS &&
+    !isFilled(sheet, next) &&
+    ![...wholeThings(sheet, table)].some(({ area }) => overlaps(area, next))
+  if (r > r2 && isFree) return 'free'
+  const torn = tornBelow(sheet, table)
+  if (!torn) {
+    if (isFilled(sheet, below(table, MAX_ROWS - count))) throw new Error(NO_ROOM)
+    return 'columns'
+  }
+  if (!cutsBeside(sheet, table, r) && hasRoomForRows(sheet, count)) return 'sheet'
+  if (totals && r === r2 && isFree) return 'totals'
+  throw new Error(
+    `The table ${name} has no room for another row: ${torn} below it is wider. Move that further down first.`,
+  )
+}
+
+// ---- records ----
 
 /** Whether the table's only record has nothing in it. */
 export function isBlankTable(sheet: Sheet, table: Table): boolean {
@@ -30,32 +100,40 @@ export function isBlankTable(sheet: Sheet, table: Table): boolean {
   return r1 === r2 && !isFilled(sheet, { ...table, r1, r2 })
 }
 
-/** Gives the row the formats of the record before it, or of the one behind the first. */
-function formatRecord(sheet: Sheet, table: Table, r: number): void {
-  const like = r > dataR1(table) ? r - 1 : r + 1
+/** Gives new records the formats of the one before them, or of the one behind the first. */
+function formatRecords(sheet: Sheet, table: Table, r: number, count: number): void {
+  const like = r > dataR1(table) ? r - 1 : r + count
   if (like > dataR2(table)) return
   for (let c = table.c1; c <= table.c2; c++) {
     const style = sheet.getCell(like, c)?.style
-    if (style) sheet.wb.setStyleObj(sheet, r, c, style)
+    if (style) for (let row = r; row < r + count; row++) sheet.wb.setStyleObj(sheet, row, c, style)
   }
 }
 
+/** Where other cells of the sheet are after records were inserted; null for a rectangle that was parted. */
+export type AfterInsert = (rect: Rect) => Rect | null
+
 /**
- * Inserts a record at a row of the sheet, from the first data row to the one behind the last. Its calculated columns are
+ * Inserts records at a row of the sheet, from the first data row to the one behind the last. Their calculated columns are
  * filled. Throws, for the user, when there is no room.
  */
-export function insertRecord(sheet: Sheet, table: Table, r: number): void {
+export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1): AfterInsert {
   const { wb } = sheet
   const { c1, r2, c2 } = table
-  checkOthers(sheet, table, r)
-  if (r2 + 1 >= MAX_ROWS || isFilled(sheet, { ...below(table, MAX_ROWS - 1) })) throw new Error(NO_ROOM)
-  const moving = below(table, r)
-  const isFree = r > r2 && !isFilled(sheet, moving) && !sheet.tables.some(other => overlaps(other, moving))
-  if (!isFree) shiftCells(sheet, { r1: r, c1, r2: r, c2 }, 'down', true)
-  if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 + 1 })
+  const way = wayFor(sheet, table, r, count)
+  if (way === 'columns') shiftCells(sheet, { r1: r, c1, r2: r + count - 1, c2 }, 'down', true)
+  else if (way === 'sheet') wb.insertRows(sheet, r, count)
+  if (way === 'totals') resize(sheet, table, { ...table, r2: r2 + count })
+  else if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 + count })
   else wb.tablesChanged()
-  formatRecord(sheet, table, r)
-  fillCalcColumns(sheet, table, r)
+  formatRecords(sheet, table, r, count)
+  fillRecords(sheet, table, r, count)
+
+  const moving = way === 'sheet' ? { ...WHOLE_SHEET, r1: r } : below(table, r)
+  return rect => {
+    if (way === 'free' || way === 'totals' || !overlaps(rect, moving)) return rect
+    return contains(moving, rect) ? movedBy(rect, count, 0) : null
+  }
 }
 
 /** The table of which a rectangle is one or more whole records; undefined for other cells. */
@@ -73,11 +151,15 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
     if (first === last) return
   }
   const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
-  checkOthers(sheet, table, last + 1)
-  shiftCells(sheet, gone, 'down', false)
+  const closeFormulas = keepFormulas(sheet, gone, { first: dataR1(table), last: dataR2(table) })
+  if (tornBelow(sheet, table)) closeRows(sheet, gone, r2)
+  else shiftCells(sheet, gone, 'down', false)
   if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - (gone.r2 - gone.r1 + 1) })
   else wb.tablesChanged()
+  closeFormulas()
 }
+
+// ---- columns ----
 
 /** Inserts a column at a place of the table, from 0 to behind the last. Throws, for the user, when there is no room. */
 export function insertColumn(sheet: Sheet, table: Table, i: number): void {

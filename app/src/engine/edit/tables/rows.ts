@@ -3,10 +3,12 @@ import { MAX_ROWS } from '../../core/index.ts'
 import { mapSrefs, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { adoptFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
+import { continueFormats, fillRecords } from '../continuing.ts'
 import { isTaken } from './making.ts'
 
 const WITHOUT_RECALC = { recalc: false }
@@ -63,16 +65,19 @@ export function resize(sheet: Sheet, table: Table, area: Rect): void {
     for (let c = c1; c <= c2; c++) if (isUnnamed(sheet.getCell(r2, c)?.f)) unnamed.push(c)
     moveContents(sheet, { r1: r2, c1, r2, c2 }, last - r2, 0)
   }
+  const first = dataR2(table) + 1
+  const added = last - Number(table.totals) - first + 1
+  if (added > 0) continueFormats(sheet, table, added)
   wb.resizeTable(sheet, table, { ...area, r2: last })
+  if (added > 0) fillRecords(sheet, table, first, added)
   // On their way the totals stood outside the table and had to name it.
-  for (const c of unnamed) {
-    const cell = sheet.getCell(last, c)
-    if (!cell?.f || !inTable(table, last, c)) continue
-    wb.rewriteFormula(
-      cell,
-      mapSrefs(cell.f, sref => (sref.table === table.name ? { ...sref, implicit: true } : sref)),
-    )
-  }
+  for (const c of unnamed) if (inTable(table, last, c)) unname(table, sheet.getCell(last, c))
+}
+
+/** Has a formula that has come into a table refer to it without its name. */
+export function unname(table: Table, cell: Cell | undefined): void {
+  const tree = cell?.f && mapSrefs(cell.f, sref => (sref.table === table.name ? { ...sref, implicit: true } : sref))
+  if (tree && tree !== cell.f) cell.sheet.wb.rewriteFormula(cell, tree)
 }
 
 /** A column's name inside the brackets of a reference. */

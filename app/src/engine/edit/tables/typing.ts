@@ -1,16 +1,19 @@
 // What typing does to tables: a header renames its column, a formula fills its column, and an entry right
 // below or beside a table makes it grow.
 import { isErr, KEY } from '../../core/index.ts'
-import { areaOf, holdsCell, overlaps } from '../../core/rects.ts'
-import { print, shiftAst } from '../../parser/index.ts'
+import { areaOf } from '../../core/rects.ts'
+import { parse, print, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
-import type { Node, Rect, Table } from '../../types.ts'
+import type { Node, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { CellAt, CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownRow, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import { fillRecords } from '../continuing.ts'
+import { readsOwnColumn } from '../lists.ts'
+import { mayHave, tableTaking } from './growing.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -24,15 +27,6 @@ export interface TableEditPlan {
   scope: 'workbook' | 'sheet'
   /** The cell's formula before, as it would read in the first data row. */
   prev?: string
-}
-
-/** Whether a table may take in some cells beside it. */
-function hasRoom(sheet: Sheet, table: Table, added: Rect): boolean {
-  const isTaken = (area: Rect): boolean => overlaps(area, added)
-  const { tables, merges, spills } = sheet
-  return (
-    !tables.some(other => other !== table && isTaken(other)) && !merges.some(isTaken) && !spills.values().some(isTaken)
-  )
 }
 
 /**
@@ -51,7 +45,7 @@ export function besideRecord(sheet: Sheet, { r, c }: CellPos, by: number): CellP
   const next = nextShownRow(sheet, r + 1)
   if (next <= dataR2(table)) return { r: next, c: c1 }
   const below = { r1: next, c1, r2: next, c2 }
-  const isNew = !totals && next === table.r2 + 1 && hasRoom(sheet, table, below) && sheet.iterValues(below).length === 0
+  const isNew = !totals && next === table.r2 + 1 && mayHave(sheet, table, below) && sheet.iterValues(below).length === 0
   return isNew ? { r: next, c: c1 } : null
 }
 
@@ -66,19 +60,23 @@ export function planEntry(wb: Workbook, { uid, r, c }: CellAt, text: string): Ta
     return text.startsWith('=') && r <= dataR2(around) ? { kind: 'calc', t: around, i, scope: 'sheet' } : null
   }
   if (text === '') return null
-  for (const t of sheet.tables) {
-    const { r1, c1, r2, c2 } = t
-    const below = { r1: r2 + 1, c1, r2: r2 + 1, c2 }
-    if (!t.totals && holdsCell(below, r, c) && hasRoom(sheet, t, below)) {
-      return { kind: 'growRow', t, scope: 'sheet' }
-    }
-    const beside = { r1, c1: c2 + 1, r2, c2: c2 + 1 }
-    // A formula beside the headers would have to become a name.
-    const isHeaderComputed = t.header && (r === r1 ? text.startsWith('=') : sheet.getCell(r1, c2 + 1)?.isFormula)
-    if (holdsCell(beside, r, c) && hasRoom(sheet, t, beside) && !isHeaderComputed)
-      return { kind: 'growCol', t, scope: 'workbook' }
+  const taking = tableTaking(sheet, { r1: r, c1: c, r2: r, c2: c })
+  if (!taking || taking.moves) return null
+  const { table: t, rows } = taking
+  if (rows > 0) return isTotalText(sheet, t, c, text) ? null : { kind: 'growRow', t, scope: 'sheet' }
+  // A formula beside the headers would have to become a name.
+  const isHeaderComputed = t.header && (r === t.r1 ? text.startsWith('=') : sheet.getCell(t.r1, c)?.isFormula)
+  return isHeaderComputed ? null : { kind: 'growCol', t, scope: 'workbook' }
+}
+
+/** Whether what is typed right below a table sums up its records. */
+function isTotalText(sheet: Sheet, { c1 }: Table, c: number, text: string): boolean {
+  if (!text.startsWith('=')) return c === c1 && /^\s*(grand\s+)?totals?\s*:?\s*$/i.test(text)
+  try {
+    return readsOwnColumn(sheet, c, parse(text))
+  } catch {
+    return false
   }
-  return null
 }
 
 /** A formula as it would read in the first data row: formulas that fill a column are the same there. */
@@ -114,30 +112,6 @@ function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, 
   table.columns[i]!.calc = true
 }
 
-/** Gives a new row of a table the formulas of its calculated columns. */
-export function fillCalcColumns(sheet: Sheet, table: Table, r: number): void {
-  if (r - 1 < dataR1(table)) return
-  for (const [i, column] of table.columns.entries()) {
-    const c = table.c1 + i
-    const above = sheet.getCell(r - 1, c)?.f
-    if (!above || sheet.getCell(r, c)?.hasInput) continue
-    const isCalculated =
-      column.calc ||
-      holdsOnly(sheet, { ...table, r2: r - 1, totals: false }, c, -1, inFirstRow(table, r - 1, above), false)
-    if (isCalculated) sheet.wb.setFormulaAst(sheet, r, c, shiftAst(above, 1, 0), WITHOUT_RECALC)
-  }
-}
-
-/** Gives the row below a table the formats that its last rows share, before something is typed there. */
-export function continueFormats(sheet: Sheet, table: Table): void {
-  const { c1, r2: last, c2 } = table
-  for (let c = c1; c <= c2; c++) {
-    const style = sheet.getCell(last, c)?.style
-    const isShared = last === dataR1(table) || sheet.getCell(last - 1, c)?.style === style
-    if (style && isShared && !sheet.getCell(last + 1, c)?.style) sheet.wb.setStyleObj(sheet, last + 1, c, style)
-  }
-}
-
 /** What a header cell says. */
 function headerOf(sheet: Sheet, r: number, c: number): string {
   const value = sheet.getValue(r, c)
@@ -163,9 +137,8 @@ export function followEntry(wb: Workbook, plan: TableEditPlan, { uid, r, c }: Ce
   const sheet = wb.sheetByUid(uid)
   const table = sheet?.tables.find(({ name }) => name === plan.t.name)
   if (!sheet || !table) return
-  const { spills } = sheet
   // A table has no room for arrays.
-  const array = spills.get(KEY(r, c))
+  const array = sheet.spills.get(KEY(r, c))
   if (array && areaOf(array) > 1 && (plan.kind === 'growRow' || plan.kind === 'growCol')) return
   if (plan.kind === 'header') nameColumn(sheet, table, plan.i ?? 0, headerOf(sheet, r, c))
   else if (plan.kind === 'calc') fillColumn(sheet, table, plan, r, c)
@@ -174,7 +147,7 @@ export function followEntry(wb: Workbook, plan: TableEditPlan, { uid, r, c }: Ce
     if (r >= dataR1(table) && r <= dataR2(table)) fillColumn(sheet, table, { ...plan, i: c - table.c1 }, r, c)
   } else {
     wb.resizeTable(sheet, table, { ...table, r2: table.r2 + 1 })
-    fillCalcColumns(sheet, table, table.r2)
+    fillRecords(sheet, table, table.r2, 1)
   }
 }
 

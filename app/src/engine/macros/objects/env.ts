@@ -93,6 +93,9 @@ export interface Env {
   /** Gives a control the focus; with `marks`, it marks the text that its state says. */
   focusControl?(form: XUserForm, name: string, marks?: boolean): void
 
+  /** Whether tables take in what is written right below or beside them. */
+  growsTables(): boolean
+
   showFormulas(): boolean
   setShowFormulas(show: boolean): void
 }

@@ -3,7 +3,7 @@
 // another program has copied something since, and its text is pasted.
 import type { ClipContent } from '../../../../bridge.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { areaAt, areaOf, contains, movedBy, overlaps } from '../../../engine/core/rects.ts'
+import { areaAt, areaOf, contains, movedBy, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import {
   isTransposed,
   moveBlock,
@@ -107,19 +107,20 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   if (!canPasteInto(app, sheet, area)) return
   const hidden = spareFiltered || KEEP_VALUES.has(mode) ? 0 : hiddenRecords(sheet, area)
 
-  const pasted = app.act(
-    'Paste',
-    cellsOf(sheet, [area]),
-    () => {
-      pasteInto(block, sheet, area, mode, { ...options, spareFiltered })
-      fitRows(app, sheet, area)
-      if (mode !== 'colWidths') widenForNumbers(app, sheet, area)
-      return true
-    },
-    () => void app.paste(mode, options),
-  )
+  const write = (place: Rect): Rect => {
+    pasteInto(block, sheet, place, mode, { ...options, spareFiltered })
+    fitRows(app, sheet, place)
+    if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
+    return place
+  }
+  const again = (): void => void app.paste(mode, options)
+  const isInPlace = source === sheet && sameRect(clip.range, area)
+  const bringsRecords = !isInPlace && !options.op && !KEEP_VALUES.has(mode)
+  const pasted = bringsRecords
+    ? app.writeRecords('Paste', sheet, area, write, { repeat: again })
+    : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
   if (!pasted) return
-  app.setSelection(area)
+  app.setSelection(pasted)
   if (mode !== 'colWidths') tellHidden(source, clip.range)
   tellReplaced(hidden)
 }
@@ -167,26 +168,22 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
   const area = { ...all, r2: Math.min(all.r2, MAX_ROWS - 1), c2: Math.min(all.c2, MAX_COLS - 1) }
   if (!canPasteInto(app, sheet, area)) return
   const hidden = hiddenRecords(sheet, area)
-  const pasted = app.act(
-    'Paste',
-    cellsOf(sheet, [area]),
-    () => {
-      for (const [i, record] of fields.entries()) {
-        for (const [j, field] of record.entries()) {
-          const r = area.r1 + i
-          const c = area.c1 + j
-          if (r > area.r2 || c > area.c2 || (field === '' && options.skipBlanks)) continue
-          typeField(wb, sheet, r, c, field)
-        }
+  const write = (place: Rect): Rect => {
+    for (const [i, record] of fields.entries()) {
+      for (const [j, field] of record.entries()) {
+        const r = place.r1 + i
+        const c = place.c1 + j
+        if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
+        typeField(wb, sheet, r, c, field)
       }
-      fitRows(app, sheet, area)
-      widenForNumbers(app, sheet, area)
-      return true
-    },
-    () => void app.paste(mode, options),
-  )
+    }
+    fitRows(app, sheet, place)
+    widenForNumbers(app, sheet, place)
+    return place
+  }
+  const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
   if (!pasted) return
-  app.setSelection(area, active)
+  app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
   tellReplaced(hidden)
 }
 

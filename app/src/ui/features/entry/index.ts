@@ -3,9 +3,9 @@
 
 import { addr, KEY } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
+import { continueFormats } from '../../../engine/edit/continuing.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
-import { continueFormats } from '../../../engine/edit/tables/typing.ts'
 import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst, someNode } from '../../../engine/parser/index.ts'

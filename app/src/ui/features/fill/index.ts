@@ -69,17 +69,13 @@ const operations = {
       c2: Math.max(source.c2, target.c2),
     }
     const area = this.clipRange(whole)
-    const filled = this.act(
-      'Auto Fill',
-      cellsOf(sheet, [area]),
-      () => {
-        fillRange(sheet, this.clipRange(source), area, { ctrl })
-        fit(this, sheet, area)
-        return true
-      },
-      () => this.fillDrag(source, target, ctrl),
-    )
-    if (filled) this.setSelection(whole, this.sel.active)
+    const write = (): true => {
+      fillRange(sheet, this.clipRange(source), area, { ctrl })
+      fit(this, sheet, area)
+      return true
+    }
+    const repeat = (): void => this.fillDrag(source, target, ctrl)
+    if (this.writeRecords('Auto Fill', sheet, area, write, { repeat })) this.setSelection(whole, this.sel.active)
   },
 
   /**
@@ -100,11 +96,12 @@ const operations = {
     const { area, source } = DIRECTIONS[direction]
     const target = area(this.clipRange(this.range))
     if (!contains(WHOLE_SHEET, target)) return
-    const change = (): void => {
+    const write = (): void => {
       fillRange(sheet, source(target), target, { mode: 'copy' })
       fit(this, sheet, target)
     }
-    if (this.act('Fill', cellsOf(sheet, [target]), change, () => this.fillDir(direction))) this.tellOthersLeft()
+    if (this.writeRecords('Fill', sheet, target, write, { repeat: () => this.fillDir(direction) }))
+      this.tellOthersLeft()
   },
 
   /** Fills the current range with a series, or goes beyond it to a given value. */
@@ -126,11 +123,11 @@ const operations = {
     if (lines.length === 0) return
     const length = lines.reduce((most, { values }) => Math.max(most, values.length), 0)
     const area = rows ? { ...range, c2: range.c1 + length } : { ...range, r2: range.r1 + length }
-    const change = (): void => {
+    const write = (): void => {
       writeSeries(sheet, lines, rows)
       fit(this, sheet, area)
     }
-    if (this.act('Fill Series', cellsOf(sheet, [area]), change, again)) this.tellOthersLeft()
+    if (this.writeRecords('Fill Series', sheet, area, write, { repeat: again })) this.tellOthersLeft()
   },
 
   /** Begins to edit the active cell with the formula of the cell above, or with its value. */

@@ -196,6 +196,7 @@ function envOf(app: App): Env {
     closeForm: form => app.closeForm(form),
     formChanged: form => app.formChanged(form),
     focusControl: (form, name, marks) => app.focusControl(form, name, marks),
+    growsTables: () => app.autoCorrectOptions().tableGrow !== false,
     showFormulas: () => app.showFormulas,
     setShowFormulas(show) {
       app.showFormulas = show

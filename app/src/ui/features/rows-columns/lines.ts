@@ -1,7 +1,7 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { formatColsLike, formatRowsLike } from '../../../engine/edit/inserted.ts'
+import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -37,7 +37,7 @@ const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
 })
 
 const operations = {
-  /** Inserts rows above the current range, which look like the row above them, and selects them. */
+  /** Inserts rows above the current range, which look like their neighbours, and selects them. */
   insertRows(this: App): void {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
@@ -47,8 +47,7 @@ const operations = {
       return
     }
     const insert = (): true => {
-      this.wb.insertRows(sheet, r1, count)
-      formatRowsLike(sheet, r1, count, r1 - 1)
+      insertLikeOthers(sheet, r1, count)
       fitRows(this, sheet, { r1, c1: 0, r2: r1 + count - 1, c2: LAST_COL })
       return true
     }

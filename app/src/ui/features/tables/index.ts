@@ -28,6 +28,7 @@ import { WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
+import { installTableGrowing } from './growing.ts'
 import { createTable, parseRange, scopeFor } from './making.ts'
 
 export { parseRange } from './making.ts'
@@ -281,4 +282,5 @@ declare module '../../app.ts' {
 export function installTables(app: typeof App): void {
   extend(app, operations)
   installTableGallery(app)
+  installTableGrowing(app)
 }

@@ -271,7 +271,7 @@ test('Tab goes from record to record, and begins a new one after the last', () =
     ['B2', false, 'A4'],
     ['A4', true, 'B2'],
     ['B4', false, 'A5'],
-    ['B4', false, 'C4', true],
+    ['B4', false, 'A5', true],
     // A heading beside the others makes a new column.
     ['B1', false, 'C1'],
     ['A2', false, 'B2'],

@@ -123,12 +123,12 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
     om.fresh()
     const areas = copiedAreas(range)
     if (destination instanceof XRange) {
-      if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, destination)).wrote()
+      if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, destination)).entered()
       const { rows, cols } = sizeTogether(areas, false)
       const target = targetOf(destination, rows, cols)
       pasteAreas(sheet, areas, destination.sheet, target, 'all', {})
       copyWidths(range, destination)
-      return pastedRange(destination, target).wrote()
+      return pastedRange(destination, target).entered()
     }
     om.clip = { sheet, areas, whole: range.areas.length === 1 ? range.first : null, cut }
     om.insertsCopy = true
@@ -166,6 +166,9 @@ function pasteSource({ om }: XRange): MacroClip {
   return { sheet: copied.sheet, areas: [copied.g], whole: copied.g, cut: copied.cut }
 }
 
+/** Pastes that bring neither values nor formulas. */
+const WITHOUT_ENTRIES: ReadonlySet<PasteMode> = new Set(['formats', 'colWidths', 'notes', 'validation'])
+
 /** Pastes what was copied into a range, and selects it there. */
 export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOptions = {}): MacroResult {
   const { om, sheet } = range
@@ -184,7 +187,8 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     if (mode === 'all' && whole) copyWidths({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })
-  const events = pastedRange(range, area).wrote()
+  const pasted = pastedRange(range, area)
+  const events = WITHOUT_ENTRIES.has(mode) ? pasted.wrote() : pasted.entered()
   om.insertsCopy = om.clip !== null
   return events
 }
@@ -252,7 +256,7 @@ function autoFill(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     }
     writeSeries(sheet, seriesLines(sheet, target, { ...options, ...(unit && { unit }) }), rows)
   } else fillRange(sheet, source, target, { ctrl: type === 2, mode: type === 1 ? 'copy' : 'series' })
-  return destination.wrote()
+  return destination.entered()
 }
 
 /** What a growth series is multiplied by: the ratio of the first two values. */

@@ -2,6 +2,7 @@
 // here is what it is: which cells it holds, and how a macro walks and indexes them.
 import { isWholeCol, isWholeRow, KC, KR, MAX_COLS, MAX_ROWS, nameToCol } from '../../../core/index.ts'
 import { WHOLE_SHEET } from '../../../core/rects.ts'
+import { takeWritten } from '../../../edit/tables/growing.ts'
 import type { Rect, Style, StylePatch } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import {
@@ -178,6 +179,14 @@ export class XRange extends ModelObject {
 
   // ---- for the members ----
 
+  /** The same as `wrote` after values or formulas came: tables take in what belongs to them. */
+  entered(): Deferred | undefined {
+    const { sheet, om } = this
+    if (sheet.tables.length > 0 && om.env.growsTables()) {
+      sheet.wb.later(() => this.areas.forEach(area => takeWritten(sheet, { ...area })))
+    }
+    return this.wrote()
+  }
   /** Tells that its cells were written; return what it returns. Events hear of the first rectangle. */
   wrote(): Deferred | undefined {
     const [first, ...others] = this.areas

@@ -2,7 +2,7 @@
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { areaAt, areaOf, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
-import { formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
+import { continueTables, formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM, removeRecords, tableOfRecords } from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'
@@ -99,9 +99,9 @@ function insertLines(sheet: Sheet, byRow: boolean, at: number, count: number, or
   if (!(byRow ? hasRoomForRows(sheet, count) : hasRoomForCols(sheet, count))) throw err1004(NO_ROOM)
   if (byRow) wb.insertRows(sheet, at, count)
   else wb.insertCols(sheet, at, count)
-  if (origin === 'none') return
   const formatLike = byRow ? formatRowsLike : formatColsLike
-  formatLike(sheet, at, count, origin === 'behind' ? at + count : at - 1)
+  if (origin !== 'none') formatLike(sheet, at, count, origin === 'behind' ? at + count : at - 1)
+  if (byRow) continueTables(sheet, at, count)
 }
 
 /** Moves cells down or to the right to make room at a rectangle. */

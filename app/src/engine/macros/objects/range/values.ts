@@ -155,7 +155,7 @@ export function writeRange(range: XRange, given: MacroValue, kind: WriteKind, rt
       fillValue(sheet, area, fromR1C1(value, r, c, true), { r1: r, c1: c, r2: r, c2: c }, rt)
     } else fillValue(sheet, area, value, home!, rt)
   }
-  return range.wrote()
+  return range.entered()
 }
 
 /** What only R1C1 notation has: distances in brackets, and cells by their numbers. C2:C5 and R2 are cells, too. */
@@ -170,7 +170,7 @@ function writeArrayFormula(range: XRange, given: MacroValue, rt: Runtime): Macro
   const isR1C1 = typeof value === 'string' && R1C1.test(value.replace(/"[^"]*"|'[^']*'/g, ''))
   const text = isR1C1 ? fromR1C1(value, first.r1, first.c1, true) : value
   writeCell(sheet, first.r1, first.c1, text, rt)
-  return range.wrote()
+  return range.entered()
 }
 
 /** True when all cells hold formulas, False when none does, Null when some do. */

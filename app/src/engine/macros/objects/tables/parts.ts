@@ -1,6 +1,6 @@
 // The columns and the rows of a table.
 import { MAX_ROWS } from '../../../core/index.ts'
-import { insertColumn, insertRecord, isBlankTable, removeColumn, removeRecords } from '../../../edit/tables/records.ts'
+import { insertColumn, insertRecords, isBlankTable, removeColumn, removeRecords } from '../../../edit/tables/records.ts'
 import { writeTotal } from '../../../edit/tables/rows.ts'
 import { colIndex, dataR1, dataR2 } from '../../../tables/index.ts'
 import type { Rect, Table } from '../../../types.ts'
@@ -186,7 +186,7 @@ function add(rows: XListRows, args: MacroArgs, rt: Runtime): MacroResult {
   }
   const index = position === undefined ? rows.count + 1 : Math.round(num(position, rt))
   if (index < 1 || index > rows.count + 1) throw fail.subscript()
-  refusing(() => sheet.wb.later(() => insertRecord(sheet, table, dataR1(table) + index - 1)))
+  refusing(() => sheet.wb.later(() => insertRecords(sheet, table, dataR1(table) + index - 1)))
   list.told()
   return new XListRow(list, index)
 }

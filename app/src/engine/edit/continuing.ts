@@ -1,0 +1,140 @@
+// What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all; between others,
+// formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
+import { isSameDown, mapRefs, shiftAst } from '../parser/index.ts'
+import { dataR1, dataR2 } from '../tables/index.ts'
+import type { Node, Rect, Table } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+/** New rows of a list, and its other rows around them. */
+export interface NewRows {
+  at: number
+  count: number
+  /** First and last row of the list, the new ones among them. */
+  first: number
+  last: number
+}
+
+/** A formula as it stands in a row. */
+interface Known {
+  r: number
+  tree: Node
+}
+
+const treeIn = (sheet: Sheet, r: number, c: number): Node | null => sheet.getCell(r, c)?.f ?? null
+
+/** The formulas nearest to the new rows: those above them first. */
+function around(sheet: Sheet, { at, count, first, last }: NewRows, c: number): (Known | null)[] {
+  const behind = at + count
+  const rows = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(r => r >= first && r <= last)
+  return rows.map(r => {
+    const tree = treeIn(sheet, r, c)
+    return tree && { r, tree }
+  })
+}
+
+/** The formula that rows beside each other share, as one of them has it; null when there is none. */
+function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | null {
+  const known = around(sheet, rows, c).filter(one => one !== null)
+  const isShared = (one: Known): boolean =>
+    known.some(other => other !== one && isSameDown(one.tree, other.tree, other.r - one.r))
+  return known.find(isShared) ?? null
+}
+
+/** The formula of a column that others than formulas may stand in; null for a column without any. */
+function commonIn(sheet: Sheet, rows: NewRows, c: number): Known | null {
+  const shared = sharedAround(sheet, rows, c)
+  if (shared) return shared
+  const isNew = (r: number): boolean => r >= rows.at && r < rows.at + rows.count
+  let single: Known | null = null
+  for (let r = rows.at - 1; r >= rows.first; r--) {
+    const tree = treeIn(sheet, r, c)
+    if (!tree) continue
+    if (single && isSameDown(tree, single.tree, single.r - r)) return single
+    single ??= { r, tree }
+  }
+  for (let r = rows.at + rows.count; !single && r <= rows.last; r++) {
+    const tree = isNew(r) ? null : treeIn(sheet, r, c)
+    if (tree) single = { r, tree }
+  }
+  return single
+}
+
+/** How a formula of a row read before the new rows came, seen now: its references to rows further down have moved. */
+function pushedApart(known: Known, r: number, { at, count }: NewRows): Node {
+  const before = r < at ? r : r - count
+  const moved = (row: number, isFixed: boolean): number => (!isFixed && row >= at ? row + count : row)
+  return mapRefs(shiftAst(known.tree, before - known.r, 0), ref =>
+    ref.deleted || ref.kind === 'cols' ? ref : { ...ref, r1: moved(ref.r1, ref.ar1), r2: moved(ref.r2, ref.ar2) },
+  )
+}
+
+/**
+ * Gives the blank cells of new rows in one column the formula that the rows around them share. With `isCalculated` the
+ * column is known to have one, though somebody may have typed over it in some rows. The caller recalculates.
+ */
+export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
+  const known = isCalculated ? commonIn(sheet, rows, c) : sharedAround(sheet, rows, c)
+  if (!known) return
+  const { at, count, first, last } = rows
+  const write = (r: number): void =>
+    void sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), { recalc: false, keepFormat: true })
+  for (let r = at; r < at + count; r++) if (!sheet.getCell(r, c)?.hasInput) write(r)
+  for (const r of [at - 1, at + count]) {
+    const tree = r >= first && r <= last ? treeIn(sheet, r, c) : null
+    if (!tree || isSameDown(known.tree, tree, r - known.r)) continue
+    if (isSameDown(pushedApart(known, r, rows), tree, 0)) write(r)
+  }
+}
+
+/**
+ * Call it before rows of a list go, and what it returns when they are gone: a formula below them that read one of them, as
+ * its neighbours read theirs, reads the row above it again.
+ */
+export function keepFormulas(sheet: Sheet, gone: Rect, { first, last }: Pick<NewRows, 'first' | 'last'>): () => void {
+  const { r1, r2 } = gone
+  const next = r2 + 1
+  if (next > last) return () => {}
+  const kept: { c: number; donor: number }[] = []
+  for (let c = gone.c1; c <= gone.c2; c++) {
+    const tree = treeIn(sheet, next, c)
+    const isAlike = (r: number): boolean => {
+      const other = r >= first && r <= last ? treeIn(sheet, r, c) : null
+      return other !== null && isSameDown(tree!, other, r - next)
+    }
+    const donor = tree ? [next + 1, r1 - 1].find(isAlike) : undefined
+    if (donor !== undefined) kept.push({ c, donor: donor < r1 ? donor : donor - (r2 - r1 + 1) })
+  }
+  return () => {
+    for (const { c, donor } of kept) {
+      const tree = treeIn(sheet, donor, c)
+      const now = treeIn(sheet, r1, c)
+      if (!tree || !now || isSameDown(tree, now, r1 - donor)) continue
+      sheet.wb.setFormulaAst(sheet, r1, c, shiftAst(tree, r1 - donor, 0), { recalc: false, keepFormat: true })
+    }
+  }
+}
+
+// ---- tables ----
+
+/** Gives the blank cells of new records the formulas of the table's calculated columns. */
+export function fillRecords(sheet: Sheet, table: Table, r: number, count: number): void {
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const isSecond = last - first + 1 - count === 1
+  for (const [i, { calc }] of table.columns.entries()) {
+    continueFormula(sheet, { at: r, count, first, last }, table.c1 + i, calc === true || isSecond)
+  }
+}
+
+/** Gives rows below a table the formats that its last rows share, before something is written there. */
+export function continueFormats(sheet: Sheet, table: Table, rows = 1): void {
+  const { c1, c2 } = table
+  const last = dataR2(table)
+  for (let c = c1; c <= c2; c++) {
+    const style = sheet.getCell(last, c)?.style
+    const isShared = last === dataR1(table) || sheet.getCell(last - 1, c)?.style === style
+    if (!style || !isShared) continue
+    for (let r = last + 1; r <= last + rows; r++) {
+      if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
+    }
+  }
+}

@@ -1,0 +1,154 @@
+// The one rule for what a table takes in. Whatever is typed, pasted, filled or moved right below its records, over their
+// end or right beside them belongs to it from then on; totals and what stands below move down. Every command asks here
+// before it writes.
+import { MAX_ROWS } from '../../core/index.ts'
+import { overlaps } from '../../core/rects.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
+import { dataR1, dataR2, inTable } from '../../tables/index.ts'
+import type { Rect, Table } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
+import { continueFormats, fillRecords } from '../continuing.ts'
+import { isTotalRow } from '../lists.ts'
+import { isFilled } from '../room.ts'
+import { type AfterInsert, insertRecords } from './records.ts'
+import { unname } from './rows.ts'
+
+/** What a table takes in of an area that is about to be written. */
+export interface Taking {
+  readonly table: Table
+  /** Records and columns that it gets at its end. */
+  readonly rows: number
+  readonly cols: number
+  /** Where the area is to be written: above the totals, when these stood above it. */
+  readonly area: Rect
+  /** Cells move to make room, and references everywhere follow. */
+  readonly moves: boolean
+}
+
+/** Whether a table may have some cells that are not its own. */
+export function mayHave(sheet: Sheet, table: Table, added: Rect): boolean {
+  const isTaken = (area: Rect): boolean => overlaps(area, added)
+  const { tables, merges, spills } = sheet
+  return (
+    added.r2 < MAX_ROWS &&
+    !tables.some(other => other !== table && isTaken(other)) &&
+    !merges.some(isTaken) &&
+    !spills.values().some(isTaken)
+  )
+}
+
+/** How many columns of an area that goes on beside a table belong to it: all or none. */
+function colsBeside(sheet: Sheet, table: Table, { c2 }: Rect): number {
+  const beside = { ...table, c1: table.c2 + 1, c2 }
+  return c2 > table.c2 && !isFilled(sheet, beside) && mayHave(sheet, table, beside) ? c2 - table.c2 : 0
+}
+
+/** Records that come right below the last one, or below the totals. */
+function takingBelow(sheet: Sheet, table: Table, area: Rect): Taking | null {
+  const rows = area.r2 - area.r1 + 1
+  const { totals, c1, c2, r2 } = table
+  if (totals) {
+    // A note below the totals is no record.
+    if (area.c1 === area.c2 && c1 < c2) return null
+    const above = { ...area, r1: r2, r2: r2 + rows - 1 }
+    return { table, rows, cols: colsBeside(sheet, table, area), area: above, moves: true }
+  }
+  const added = { ...table, r1: area.r1, r2: area.r2 }
+  if (!mayHave(sheet, table, added) || isTotalRow(sheet, area.r1, table)) return null
+  return { table, rows, cols: colsBeside(sheet, table, area), area, moves: false }
+}
+
+/** Records that begin among those of a table and are more than it has rows for. */
+function takingOver(sheet: Sheet, table: Table, area: Rect): Taking | null {
+  const rows = area.r2 - dataR2(table)
+  if (rows <= 0) return null
+  const added = { ...table, r1: table.r2 + 1, r2: table.r2 + rows }
+  // Rows that are only completed join the table as they are; nothing is written over.
+  const isCompleted = !isFilled(sheet, { ...area, r1: added.r1 }) && !isTotalRow(sheet, added.r1, table)
+  const moves = table.totals || !isCompleted || !mayHave(sheet, table, added)
+  return { table, rows, cols: colsBeside(sheet, table, area), area, moves }
+}
+
+/** Columns right beside a table, within its rows. */
+function takingBeside(sheet: Sheet, table: Table, area: Rect): Taking | null {
+  const { r1, c2, r2 } = table
+  const cols = area.c2 - c2
+  if (area.r1 < r1 || area.r2 > r2 || !mayHave(sheet, table, { ...table, c1: c2 + 1, c2: area.c2 })) return null
+  return { table, rows: 0, cols, area, moves: false }
+}
+
+/** The table that takes in what is about to be written into an area, and how; null when none does. */
+export function tableTaking(sheet: Sheet, area: Rect): Taking | null {
+  const { tables } = sheet
+  const around = tables.find(table => inTable(table, area.r1, area.c1))
+  if (around) {
+    const isRecord = area.r1 >= dataR1(around) && area.r1 <= dataR2(around)
+    return isRecord ? takingOver(sheet, around, area) : null
+  }
+  for (const table of tables) {
+    const { c1, c2, r2 } = table
+    const isBelow = area.r1 === r2 + 1 && area.c1 >= c1 && area.c1 <= c2
+    const taking = isBelow
+      ? takingBelow(sheet, table, area)
+      : area.c1 === c2 + 1
+        ? takingBeside(sheet, table, area)
+        : null
+    if (taking) return taking
+  }
+  return null
+}
+
+/** Writes into an area; the second argument tells where other cells are once there is room for it. */
+export type WriteRecords<T> = (area: Rect, moved: AfterInsert) => T
+
+/**
+ * Writes into an area and has the table take that in, as `tableTaking` has said. Throws, for the user, when what stands
+ * below the table can't move. The caller makes it a step, of the whole workbook where cells move, and recalculates.
+ */
+export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taking, write: WriteRecords<T>): T {
+  const { wb } = sheet
+  const first = dataR2(table) + 1
+  const before = recordsOf(table)
+  const moved = moves ? insertRecords(sheet, table, first, rows) : (rect: Rect) => rect
+  if (!moves && rows > 0) {
+    continueFormats(sheet, table, rows)
+    // Formulas that refer to the table without its name must find it around them.
+    wb.resizeTable(sheet, table, { ...table, r2: table.r2 + rows })
+  }
+  const result = write(area, moved)
+  // New headings name their columns once they are there.
+  if (cols > 0) wb.resizeTable(sheet, table, { ...table, c2: table.c2 + cols })
+  // What was pasted may have brought rules of its own in the place of the table's.
+  coverRecords(sheet, table, before)
+  if (rows > 0) fillRecords(sheet, table, first, rows)
+  return result
+}
+
+/**
+ * Has a table take in what was just written right below its records, over their end or beside them, as it stands: nothing
+ * moves, because whoever writes cell by cell goes by their places. Totals stay where they are.
+ */
+export function takeWritten(sheet: Sheet, area: Rect): void {
+  const taking = tableTaking(sheet, area)
+  if (!taking) return
+  const { table, cols } = taking
+  const { r2, c1, c2 } = table
+  if (taking.rows === 0) {
+    const isNamed = !table.header || !sheet.getCell(table.r1, c2 + 1)?.isFormula
+    if (isNamed && isFilled(sheet, area)) sheet.wb.resizeTable(sheet, table, { ...table, c2: c2 + cols })
+    return
+  }
+  const below = { r1: r2 + 1, c1, r2: area.r2, c2 }
+  if (table.totals || isTotalRow(sheet, below.r1, table) || !mayHave(sheet, table, below)) return
+  // Cells that were emptied, or written blank, are no records.
+  const filled = cellsIn(sheet, below).filter(({ hasInput }) => hasInput)
+  const last = filled.reduce((most, { r }) => Math.max(most, r), 0)
+  const isNext = filled.some(({ r }) => r === below.r1)
+  if (!isNext) return
+  const rows = last - r2
+  continueFormats(sheet, table, rows)
+  sheet.wb.resizeTable(sheet, table, { ...table, r2: last })
+  for (const { r, c, isFormula } of filled) if (isFormula) unname(table, sheet.getCell(r, c))
+  fillRecords(sheet, table, r2 + 1, rows)
+}

@@ -1,0 +1,197 @@
+import assert from 'node:assert/strict'
+import { before, test } from 'node:test'
+import { absRange, rangeToString } from '../../../engine/core/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import { newModule } from '../../../engine/workbook/macro-project.ts'
+import type { SheetData } from '../../../engine/workbook/record.ts'
+import type { App } from '../../app.ts'
+import { headlessApp } from '../../testing/headless.ts'
+import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
+
+/** A table of three records on the first sheet, and on both sheets one of each kind of thing that reads it. */
+function readTable(totals: boolean): App {
+  const app = appWithRows('Item|Qty|State|Twice', 'a|1|Open|', 'b|2|Done|', 'c|3|Open|')
+  const { sheet, wb } = app
+  app.doCreateTable(rect('A1:D4'), true, null)
+  app.commitEdit({ uid: sheet.uid, r: 1, c: 3 }, '=[@Qty]*2')
+  const other = wb.addSheet('Other')
+  typeRows(app, 'H1', ['=SUM(B2:B4)|=ROUND(SUM(B$2:B$4)*1.19,2)|=SUM(Quantities)|=SUM(Table1[Twice])'])
+  typeRows(app, 'F2', ['=SUM(B$2:B2)', '=SUM(B$2:B3)', '=SUM(B$2:B4)'])
+  wb.defineName('Quantities', '=Sheet1!$B$2:$B$4')
+  wb.setInput(other, 0, 0, '=VLOOKUP("c",Sheet1!A2:D4,2,0)')
+  wb.setInput(other, 1, 0, '=COUNTIFS(Sheet1!$C$2:$C$4,"Open")')
+  sheet.condFormats.push({ type: 'dataBar', ranges: [rect('B2:B4')], color: '#ff0000' })
+  sheet.validations.push({ type: 'list', range: rect('C2:C4'), source: 'Open,Done' })
+  other.condFormats.push({ type: 'formula', ranges: [rect('A1')], formula: '=COUNTIF(Sheet1!$A$2:$A$4,A1)' })
+  other.validations.push({ type: 'list', range: rect('B1:B9'), source: '=Sheet1!$A$2:$A$4' })
+  const quantities = { s: sheet.uid, ...rect('B2:B4') }
+  const val = { ...quantities }
+  const chart = { id: 'c', type: 'column', anchor: { r: 5, c: 5, dx: 0, dy: 0 }, w: 300, h: 200, series: [{ val }] }
+  other.charts.push(chart as (typeof other.charts)[0])
+  other.sparklines.push({ r: 5, c: 0, src: { ...quantities } })
+  const control = { kind: 'combo', items: 'Sheet1!$A$2:$A$4', linked: '$C$1' }
+  other.objects.push({ id: 'o', kind: 'control', anchor: { r: 0, c: 5, dx: 0, dy: 0 }, w: 90, h: 20, control })
+  app.selectCell(0, 0)
+  const source = { s: sheet.uid, ...rect('A1:D4') }
+  app.createPivot(source, { sheet: other, r: 20, c: 0 }, { fields: { rows: ['Item'], vals: [{ f: 'Qty' }] } })
+  app.activateSheet(sheet)
+  app.selectCell(1, 0)
+  if (totals) app.toggleTotalRow()
+  wb.recalc()
+  return app
+}
+
+/** The whole workbook, its cells in order; names that macros give to its parts aside. */
+function saved(app: App): unknown {
+  const { codeName: _, ...data } = app.wb.serialize()
+  const inOrder = (cells: SheetData['cells']): unknown => cells.toSorted(([r, c], [r2, c2]) => r - r2 || c - c2)
+  const sheets = data.sheets.map(({ codeName: _, cells, ...sheet }) => ({ ...sheet, cells: inOrder(cells) }))
+  return { ...data, sheets }
+}
+
+const text = ({ r1, c1, r2, c2 }: Rect): string => rangeToString(r1, c1, r2, c2)
+
+/** What everything reads and covers now, a line each. */
+function readers(app: App): string[] {
+  const [sheet, other] = app.wb.sheets
+  return [
+    ...inputsOf(app, 'H1:I1')[0]!.split('|'),
+    ...[0, 1].map(r => other!.getCell(r, 0)!.input!),
+    app.wb.getName('Quantities')!.formula,
+    ...sheet!.condFormats.flatMap(({ ranges }) => ranges.map(text)),
+    ...sheet!.validations.map(({ range }) => text(range)),
+    other!.condFormats[0]!.formula!,
+    other!.validations[0]!.source!,
+    text(other!.charts[0]!.series[0]!.val as Rect),
+    text(other!.sparklines[0]!.src),
+    String((other!.objects[0]!.control as { items: string }).items),
+    text(other!.pivots[0]!.src as Rect),
+    absRange(sheet!.tables[0]!),
+  ]
+}
+
+/** The same for a table whose last record is in some row. */
+const reading = (r: number, totals: boolean): string[] => [
+  `=SUM(B2:B${r})`,
+  `=ROUND(SUM(B$2:B$${r})*1.19,2)`,
+  `=VLOOKUP("c",Sheet1!A2:D${r},2,0)`,
+  `=COUNTIFS(Sheet1!$C$2:$C$${r},"Open")`,
+  `Sheet1!$B$2:$B$${r}`,
+  `B2:B${r}`,
+  `C2:C${r}`,
+  `=COUNTIF(Sheet1!$A$2:$A$${r},A1)`,
+  `=Sheet1!$A$2:$A$${r}`,
+  `B2:B${r}`,
+  `B2:B${r}`,
+  `Sheet1!$A$2:$A$${r}`,
+  `A1:D${r}`,
+  `$A$1:$D$${r + Number(totals)}`,
+]
+
+const type = (app: App, address: string, entry: string): void => {
+  const { r1: r, c1: c } = rect(address)
+  assert.ok(app.commitEdit({ uid: app.sheet.uid, r, c }, entry), `${address} ${entry}`)
+}
+async function runMacro(app: App, code: string): Promise<void> {
+  const modules = [newModule('Module1', 'std', `Sub Go()\n${code}\nEnd Sub`)]
+  app.wb.vba = { name: 'VBAProject', id: null, locked: false, dirty: false, raw: null, modules }
+  app.settings.macroSetting = 'enable'
+  await app.loadWorkbook(app.wb, null)
+  await app.runMacro('Go')
+  app.wb.vba = null
+}
+const pasteText = async (app: App, at: string, content: string): Promise<void> => {
+  app.setSelection(rect(at))
+  app.api.clipRead = async () => ({ text: content, html: '' })
+  await app.paste()
+}
+
+const copyTo = async (app: App, from: string, to: string): Promise<void> => {
+  app.api.clipWrite = async () => true
+  app.api.clipRead = async () => ({ text: app.clip?.text ?? '', html: '' })
+  app.setSelection(rect(from))
+  await app.copy()
+  app.setSelection(rect(to))
+  await app.paste()
+}
+
+/** Each way in which a table gets records: with totals or without, the last record's row then, and the new record's values. */
+const WAYS: readonly [name: string, totals: boolean, last: number, grow: (app: App) => unknown][] = [
+  ['typed below', false, 5, app => type(app, 'B5', '10')],
+  [
+    'Tab in the last cell, above the totals',
+    true,
+    5,
+    app => {
+      app.setSelection(rect('D4'))
+      app.moveActive(0, 1, false, true)
+      assert.deepEqual(app.range, rect('A5'))
+    },
+  ],
+  ['pasted below', false, 6, app => pasteText(app, 'A5', 'd\t10\tOpen\ne\t5\tDone')],
+  ['pasted over the end', false, 6, app => pasteText(app, 'A3', 'b\t1\tOpen\nc\t2\tOpen\nd\t3\tOpen\ne\t4\tOpen')],
+  ['pasted over the totals', true, 6, app => pasteText(app, 'A4', 'c\t1\tOpen\nd\t2\tOpen\ne\t3\tOpen')],
+  ['pasted below the totals', true, 5, app => pasteText(app, 'A6', 'd\t3\tOpen')],
+  ['filled', false, 6, app => app.fillDrag(rect('A4:D4'), rect('A4:D6'), false)],
+  ['filled over the totals', true, 6, app => app.fillDrag(rect('A4:B4'), rect('A4:B6'), false)],
+  [
+    'inserted above the first record',
+    false,
+    5,
+    app => {
+      app.selectCell(1, 0)
+      app.insertRows()
+    },
+  ],
+  [
+    'inserted in the middle',
+    true,
+    6,
+    app => {
+      app.setSelection(rect('A3:A4'))
+      app.insertRows()
+    },
+  ],
+  [
+    'inserted above the totals',
+    true,
+    5,
+    app => {
+      app.selectCell(4, 0)
+      app.insertRows()
+    },
+  ],
+  ['a copy pasted below', false, 6, app => copyTo(app, 'A2:D3', 'A5')],
+  ['a macro that writes a cell', false, 5, app => runMacro(app, 'Range("B5") = 10')],
+  ['a macro that pastes', false, 6, app => runMacro(app, 'Range("A3:D4").Copy Range("A5")')],
+  ['ListRows.Add', false, 5, app => runMacro(app, 'ActiveSheet.ListObjects(1).ListRows.Add.Range(2) = 10')],
+  ['ListRows.Add above the totals', true, 5, app => runMacro(app, 'ActiveSheet.ListObjects(1).ListRows.Add')],
+  ['Resize Table', false, 6, app => app.resizeTable(app.sheet.tables[0]!, rect('A1:D6'))],
+  ['Resize Table with totals', true, 6, app => app.resizeTable(app.sheet.tables[0]!, rect('A1:D7'))],
+]
+
+before(async () => {
+  // The operations are there once they were loaded.
+  await headlessApp().runOpenMacros()
+})
+
+for (const [name, totals, last, grow] of WAYS) {
+  test(`all that reads a table reads its new records: ${name}`, async () => {
+    const app = readTable(totals)
+    const before = saved(app)
+    assert.deepEqual(readers(app), reading(4, totals))
+    await grow(app)
+    assert.deepEqual(readers(app), reading(last, totals))
+    const twice = Array.from({ length: last - 1 }, () => '=[@Qty]*2')
+    assert.deepEqual(inputsOf(app, `D2:D${last}`), twice)
+    const sum = [...app.sheet.iterValues(rect(`B2:B${last}`))].reduce((all, [, , value]) => all + Number(value), 0)
+    assert.deepEqual(
+      [7, 9, 10].map(c => app.sheet.getValue(0, c)),
+      [sum, sum, sum * 2],
+    )
+    app.doUndo()
+    assert.deepEqual(saved(app), before)
+    app.doRedo()
+    assert.deepEqual(readers(app), reading(last, totals))
+  })
+}
