@@ -1,14 +1,11 @@
 // Tables as a person handles them: making, naming, resizing and dissolving them, with every formula
 // and record that goes by a table's names following along.
 import { isErr, isSameName, MAX_ROWS, numToText } from '../core/index.ts'
-import { contains } from '../core/rects.ts'
-import { FUNCS } from '../evaluate/registry.ts'
 import { formatValue, TEXT_FORMAT } from '../format/index.ts'
-import { mapSrefs, print, someNode } from '../parser/index.ts'
+import { mapSrefs, print } from '../parser/index.ts'
 import { inTable, resolveSref, tableNameError, uniqueColumnNames } from '../tables/index.ts'
 import type { CellValue, Node, Rect, SrefNode, Table } from '../types.ts'
 import type { Cell } from './cell.ts'
-import type { Formula } from './formula.ts'
 import { headerText } from './header-text.ts'
 import { reindexCells } from './indexing.ts'
 import { setTree, storeTree } from './input.ts'

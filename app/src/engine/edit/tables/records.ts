@@ -74,19 +74,18 @@ type Way = 'columns' | 'sheet' | 'totals' | 'free'
 /** How a table gets room for records at a row, from the first record's to the one behind the last. Throws, for the user. */
 function wayFor(sheet: Sheet, table: Table, r: number, count: number): Way {
   const { r2, totals, name } = table
-  const next = { ...table, r1: r2 + 1, r2: r2 + count }
-  const isFree =
-    next.r2 < MAX_ROWS &&
-    !isFilled(sheet, next) &&
-    ![...wholeThings(sheet, table)].some(({ area }) => overlaps(area, next))
-  if (r > r2 && isFree) return 'free'
+  const things = [...wholeThings(sheet, table)]
+  const isFree = (area: Rect): boolean =>
+    area.r2 < MAX_ROWS && !isFilled(sheet, area) && !things.some(thing => overlaps(thing.area, area))
+  if (r > r2 && isFree(below(table, r))) return 'free'
   const torn = tornBelow(sheet, table)
   if (!torn) {
     if (isFilled(sheet, below(table, MAX_ROWS - count))) throw new Error(NO_ROOM)
     return 'columns'
   }
   if (!cutsBeside(sheet, table, r) && hasRoomForRows(sheet, count)) return 'sheet'
-  if (totals && r === r2 && isFree) return 'totals'
+  const isLast = r === dataR2(table) + 1
+  if (isLast && isFree({ ...table, r1: r2 + 1, r2: r2 + count })) return totals ? 'totals' : 'free'
   throw new Error(
     `The table ${name} has no room for another row: ${torn} below it is wider. Move that further down first.`,
   )

@@ -183,7 +183,9 @@ export class XRange extends ModelObject {
   entered(): Deferred | undefined {
     const { sheet, om } = this
     if (sheet.tables.length > 0 && om.env.growsTables()) {
-      sheet.wb.later(() => this.areas.forEach(area => takeWritten(sheet, { ...area })))
+      sheet.wb.later(() => {
+        for (const area of this.areas) takeWritten(sheet, { ...area })
+      })
     }
     return this.wrote()
   }

@@ -6,7 +6,10 @@ import { macroBook } from '../testing.ts'
 const LIST = { A1: 'Name', B1: 'Amount', A2: 'x', B2: 1, A3: 'y', B3: 2, A4: 'z', B4: 3, D3: 'beside' }
 const MAKE = 'Set t = ActiveSheet.ListObjects.Add(xlSrcRange, Range("A1:B4"), , xlYes): t.Name = "Sales"\n'
 
-function check(cases: readonly (readonly [code: string, printed: string])[], cells = LIST): void {
+function check(
+  cases: readonly (readonly [code: string, printed: string])[],
+  cells: Parameters<typeof macroBook>[0] = LIST,
+): void {
   for (const [code, expected] of cases) {
     const printed = macroBook(cells)
       .run(MAKE + code)
@@ -93,11 +96,21 @@ test('a table below moves whole, or keeps the one above from growing', () => {
         '$A$8:$A$9 Other 1',
       ],
       [
-        `Set u = ActiveSheet.ListObjects.Add(, Range("A7:C8")): ${error('t.ListRows.Add')}: ? t.Range.Address`,
-        `1004 This would move only a part of the table Table1 below.|$A$1:$B$4`,
+        'Set u = ActiveSheet.ListObjects.Add(, Range("A7:C8")): t.ListRows.Add: ? t.Range.Address, u.Range.Address',
+        '$A$1:$B$5 $A$8:$C$9',
       ],
     ],
     cells,
+  )
+  // Beside them stands a list that whole rows would part.
+  check(
+    [
+      [
+        `Set u = ActiveSheet.ListObjects.Add(, Range("A5:C6")): ${error('t.ListRows.Add')}: ? t.Range.Address`,
+        '1004 The table Sales has no room for another row: the table Table1 below it is wider. Move that further down first.|$A$1:$B$4',
+      ],
+    ],
+    { ...LIST, A5: 'Other', E4: 1, E5: 2 },
   )
 })
 
