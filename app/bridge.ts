@@ -78,6 +78,9 @@ export interface SaveOptions extends OpenOptions {
   defaultPath?: string
 }
 
+/** How a text is written in bytes, where that is not plain UTF-8. */
+export type TextEncoding = 'utf-8-bom' | 'utf-16le' | 'windows-1252'
+
 /** A file read for opening. The extension decides the kind; what is inside is the page's matter. */
 export type OpenedFile = {
   path: string
@@ -85,7 +88,7 @@ export type OpenedFile = {
   mtime?: number
 } & (
   | { kind: 'xlsx' | 'xls'; base64: string; bytes?: Uint8Array<ArrayBuffer> }
-  | { kind: 'quinta' | 'csv' | 'txt'; text: string }
+  | { kind: 'quinta' | 'csv' | 'txt'; text: string; encoding?: TextEncoding }
 )
 
 /** A file that could not be read. */

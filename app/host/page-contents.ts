@@ -1,6 +1,14 @@
 // The contents of files as a window's page reads and writes them. The host only names a file to read, and
 // the page reads it itself; what the page writes is packed in a worker and travels as bytes.
-import type { FileToWrite, HostBridge, OpenedFile, RecoveredWork, RecoveryToSave, UnreadFile } from '../bridge.ts'
+import type {
+  FileToWrite,
+  HostBridge,
+  OpenedFile,
+  RecoveredWork,
+  RecoveryToSave,
+  TextEncoding,
+  UnreadFile,
+} from '../bridge.ts'
 import type { Link } from '../toolkit/index.ts'
 
 /** The members whose contents travel beside them. */
@@ -47,12 +55,14 @@ export function contentMembers(link: Link): ContentMembers {
   }
 
   /** Text as other programs write it: UTF-16 by its byte-order mark, else UTF-8, else the old Western code page. */
-  function decode(bytes: Uint8Array): string {
-    if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
+  function decode(bytes: Uint8Array): { text: string; encoding?: TextEncoding } {
+    const [a, b, c] = bytes
+    if (a === 0xff && b === 0xfe) return { text: new TextDecoder('utf-16le').decode(bytes), encoding: 'utf-16le' }
     try {
-      return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+      const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+      return a === 0xef && b === 0xbb && c === 0xbf ? { text, encoding: 'utf-8-bom' } : { text }
     } catch {
-      return new TextDecoder('windows-1252').decode(bytes)
+      return { text: new TextDecoder('windows-1252').decode(bytes), encoding: 'windows-1252' }
     }
   }
 
@@ -64,7 +74,7 @@ export function contentMembers(link: Link): ContentMembers {
       if (kind === 'quinta') return { path, mtime, kind, text: await textOf(packed ? unpacked(file) : file.stream()) }
       if (file.size > LONGEST) return { path, error: TOO_BIG }
       const bytes = new Uint8Array(await file.arrayBuffer())
-      if (kind === 'csv' || kind === 'txt') return { path, mtime, kind, text: decode(bytes) }
+      if (kind === 'csv' || kind === 'txt') return { path, mtime, kind, ...decode(bytes) }
       return {
         path,
         mtime,

@@ -2,7 +2,7 @@
 // stand: sorting, comparison operators and look-ups share it.
 import type { Value } from '../types.ts'
 import { numToText } from './numbers.ts'
-import { parseInput } from './typed-input.ts'
+import { numberOfText } from './typed-input.ts'
 import { ERR, isErr, XLError } from './values.ts'
 
 /** A value as a number; texts as a person would type them (1,000 or 50% or 3:30 count). */
@@ -10,10 +10,7 @@ export function toNum(v: Value): number | XLError {
   if (typeof v === 'number') return v
   if (v === null || v === undefined) return 0
   if (typeof v === 'boolean') return v ? 1 : 0
-  if (typeof v === 'string') {
-    const typed = parseInput(v).value
-    return typeof typed === 'number' ? typed : ERR.VALUE
-  }
+  if (typeof v === 'string') return numberOfText(v) ?? ERR.VALUE
   return v instanceof XLError ? v : ERR.VALUE
 }
 

@@ -32,6 +32,31 @@ test('typed text is read as a person means it', () => {
     ['$-5', -5, '$#,##0'],
     ['$ -5', -5, '$#,##0'],
     ['- $5', '- $5', null],
+    ['12,5%', '12,5%', null],
+    ['$12,50', '$12,50', null],
+    ['(12,5)', '(12,5)', null],
+    ['€12.50', 12.5, '€#,##0.00'],
+    ['12.50 €', 12.5, '#,##0.00 "€"'],
+    ['-£1,250', -1250, '£#,##0'],
+    ['CHF 12.50', 12.5, '"CHF "#,##0.00'],
+    ['-$.50', -0.5, '$#,##0.00'],
+    ['($950.50)', -950.5, '$#,##0.00'],
+    ['(-5)', '(-5)', null],
+    ['950.00-', -950, null],
+    ['1,500.00-', -1500, '#,##0.00'],
+    ['2-', '2-', null],
+    ['−40', -40, null],
+    ['5−9', '5−9', null],
+    ['１２３', 123, null],
+    ['－１．５', -1.5, null],
+    ['９：３０', 9.5 / 24, 'h:mm'],
+    ['東京', '東京', null],
+    ['5 3/8', 5.375, '# ?/?'],
+    ['-1 1/16', -1.0625, '# ??/??'],
+    ['5 9/8', '5 9/8', null],
+    ['340123450000000018', '340123450000000018', null],
+    ['-1234567890123456', '-1234567890123456', null],
+    ['5000000000000000', 5e15, null],
     ['12.5 %', 0.125, '0.00%'],
     ['.5%', 0.005, '0.00%'],
     ['5%', 0.05, '0%'],
@@ -46,12 +71,17 @@ test('typed text is read as a person means it', () => {
     ['9:5', '9:5', null],
     ['13:00 PM', '13:00 PM', null],
     ['12:30 AM', 30 / 1440, 'h:mm AM/PM'],
-    ['36:00', 1.5, 'h:mm'],
+    ['36:00', 1.5, '[h]:mm'],
+    ['120:00', 5, '[h]:mm'],
+    ['38:30:30', (38.5 * 3600 + 30) / 86_400, '[h]:mm:ss'],
+    ['9 AM', 9 / 24, 'h:mm AM/PM'],
+    ['5pm', 17 / 24, 'h:mm AM/PM'],
+    ['13 PM', '13 PM', null],
     ['2/29/2024', 45351, 'm/d/yyyy'],
     ['2/29/2023', '2/29/2023', null],
     ['2/29/1900', '2/29/1900', null],
-    ['1/1/29', dateToSerial(2029, 1, 1), 'm/d/yyyy'],
-    ['1/1/30', dateToSerial(1930, 1, 1), 'm/d/yyyy'],
+    ['12/31/1899', '12/31/1899', null],
+    ['Jul 4, 1776', 'Jul 4, 1776', null],
     ['2024-03-14', dateToSerial(2024, 3, 14), 'yyyy-mm-dd'],
     ['3/14', dateToSerial(year, 3, 14), 'd-mmm'],
     ['14-Mar-95', dateToSerial(1995, 3, 14), 'd-mmm-yy'],
@@ -61,9 +91,33 @@ test('typed text is read as a person means it', () => {
     ['March 14, 2024', dateToSerial(2024, 3, 14), 'mmmm d, yyyy'],
     ['1/2/2024 25:00', dateToSerial(2024, 1, 2) + 25 / 24, 'm/d/yyyy h:mm'],
     ['1/2/2024 10:70', '1/2/2024 10:70', null],
+    ['1/2/2024 9 AM', dateToSerial(2024, 1, 2) + 9 / 24, 'm/d/yyyy h:mm'],
+    ['2027-03-05T14:30', dateToSerial(2027, 3, 5) + 14.5 / 24, 'm/d/yyyy h:mm'],
+    ['3/2027', dateToSerial(2027, 3, 1), 'mmm-yy'],
+    ['13/2027', '13/2027', null],
+    ['13/4/2027', '13/4/2027', null],
+    ['Friday, March 5, 2027', dateToSerial(2027, 3, 5), 'dddd, mmmm d, yyyy'],
+    ['Monday, March 5, 2027', 'Monday, March 5, 2027', null],
     ['Ma 14', 'Ma 14', null],
   ]
   for (const [text, value, fmt] of cases) assert.deepEqual(parseInput(text), { value, fmt }, text)
+})
+
+test('two digits of a year mean the nearest one, and are written out where that may surprise', () => {
+  const now = new Date().getFullYear()
+  const cases: [ahead: number, fmt: string][] = [
+    [0, 'd-mmm-yy'],
+    [10, 'd-mmm-yy'],
+    [29, 'd-mmm-yyyy'],
+    [-40, 'd-mmm-yy'],
+    [-70, 'd-mmm-yyyy'],
+  ]
+  for (const [ahead, fmt] of cases) {
+    const year = now + ahead
+    const typed = `31-Dec-${String(year % 100).padStart(2, '0')}`
+    assert.deepEqual(parseInput(typed), { value: dateToSerial(year, 12, 31), fmt }, typed)
+    assert.equal(datedInput(typed), `12/31/${year}`)
+  }
 })
 
 test('a date typed without a year keeps the year it was typed in', () => {
@@ -133,6 +187,8 @@ test('values of all kinds stand in one order', () => {
   ]
   for (const [a, b, expected] of cases) assert.equal(compareValues(a, b), expected)
   assert.deepEqual([toNum('  '), toNum('TRUE'), toNum(true), toNum('50%')], [ERR.VALUE, ERR.VALUE, 1, 0.5])
+  // A cell keeps so many digits as a text; formulas still count with them.
+  assert.equal(toNum('340123450000000018'), 34012345 * 1e10)
 })
 
 test('addresses and sheet names read back', () => {

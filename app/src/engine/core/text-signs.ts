@@ -59,12 +59,30 @@ export function signsOf(text: string, usual: TextSigns): TextSigns {
 
 const NUMBER = /^([-+]?)([1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/
 
-/** A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5; null for any other text. */
-export function withPoint(field: string): string | null {
+function plainWithPoint(field: string): string | null {
   const m = NUMBER.exec(field)
   if (!m || !/\d/.test(field)) return null
   const [, sign = '', whole = '', decimals, rest = ''] = m
   return sign + whole.replaceAll('.', ',') + (decimals === undefined ? '' : `.${decimals}`) + rest
+}
+
+const MONEY = /^(\p{Sc}\s?)?(.*?)(\s?\p{Sc}|\s[A-Z]{3})?$/su
+const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
+/** Some programs write a minus behind amounts: 1.234,50-. */
+const MINUS_BEHIND = /^([\d.]*\d,\d+)-$/
+
+/**
+ * A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5, also an amount with its currency; null for any
+ * other text.
+ */
+export function withPoint(field: string): string | null {
+  const minus = MINUS_BEHIND.exec(field)
+  if (minus) return plainWithPoint(`-${minus[1]}`)
+  const plain = plainWithPoint(field)
+  if (plain !== null) return plain
+  const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
+  const typed = plainWithPoint(number.replace(SPACED_GROUP, '.'))
+  return typed === null ? null : before + typed + after
 }
 
 /** A number that shows with a decimal point as it reads with a comma. */

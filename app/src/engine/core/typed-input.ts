@@ -1,7 +1,8 @@
 // What a person types into a cell, read as a number, date, time, boolean, error value or text,
-// with the number format that the way of typing asks for.
+// with the number format that the way of typing asks for. Cells beside an entry, and the column of a list that
+// arrives, may tell that it is a text all the same: see `edit/entries/`.
 import type { CellValue } from '../types.ts'
-import { dateToSerial, monthIndex, SECONDS_A_DAY, serialToDate } from './dates.ts'
+import { DAY_NAMES, dateToSerial, monthIndex, SECONDS_A_DAY, serialToDate } from './dates.ts'
 import { ERROR_CODES } from './values.ts'
 
 /** A typed value and the number format it suggests, if any. */
@@ -14,46 +15,82 @@ export interface TypedDate {
   v: number
   fmt: string
 }
-
-const PLAIN = /^[+-]?(?:(\d{1,3}(?:,\d{3})+)|\d*)(?:\.(\d*))?(?:([eE])[+-]?\d+)?$/
-const PARENTHESISED = /^\((\d[\d,]*(?:\.\d+)?)\)$/
-const CURRENCY = /^([+-]?)\$\s?(\d[\d,]*(?:\.(\d*))?)$/
-const CURRENCY_SIGN_INSIDE = /^\$\s?([+-])(\d[\d,]*(?:\.(\d*))?)$/
-const PERCENT = /^([+-]?(?:\d[\d,]*(?:\.(\d*))?|\.(\d+)))\s?%$/
-
-const plain = (digits: string): number => Number(digits.replaceAll(',', ''))
-
 interface TypedNumber {
   value: number
   fmt: string | null
 }
 
-function parseNumber(text: string): TypedNumber | null {
+// ---- numbers ----
+
+const PLAIN = /^[+-]?(?:(\d{1,3}(?:,\d{3})+)|\d*)(?:\.(\d*))?(?:([eE])[+-]?\d+)?$/
+/** Commas only part thousands: anything else with a comma is no number. */
+const DIGITS = String.raw`(?:(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d*)?|\.\d+)`
+const SIGN = '[$€£¥]|CHF'
+/** Money, and numbers that are negative by parentheses or by a minus behind them. */
+const AMOUNT = new RegExp(String.raw`^(\()?([+-]?)(?:(${SIGN})\s?)?([+-]?)(${DIGITS})(-?)(?:\s?(${SIGN}))?(\))?$`)
+const PERCENT = new RegExp(String.raw`^([+-]?${DIGITS})\s?%$`)
+const MIXED_FRACTION = /^([+-]?)(\d+) (\d{1,3})\/(\d{1,3})$/
+
+const plain = (digits: string): number => Number(digits.replaceAll(',', ''))
+const hasDecimals = (digits: string): boolean => /\.\d/.test(digits)
+
+/** Money is shown with cents or without, other numbers with the decimals that were typed. */
+function amountFormat(digits: string, before: string | undefined, after: string | undefined): string | null {
+  const money = hasDecimals(digits) ? '#,##0.00' : '#,##0'
+  if (before) return (before === 'CHF' ? '"CHF "' : before) + money
+  if (after) return `${money} "${after}"`
+  return digits.includes(',') ? `#,##0${'0'.repeat(digits.split('.')[1]?.length ?? 0).replace(/^(?=0)/, '.')}` : null
+}
+
+function readAmount(text: string): TypedNumber | null {
+  const m = AMOUNT.exec(text)
+  if (!m) return null
+  const [, open, outer, before, inner, digits = '', behind, after, close] = m
+  const marks = `${outer}${inner}${behind}`
+  if (open !== undefined || close !== undefined) {
+    if (!open || !close || marks !== '') return null
+    return { value: -plain(digits), fmt: before || after ? amountFormat(digits, before, after) : null }
+  }
+  if (marks.length > 1 || (before && after)) return null
+  // A minus behind a whole number may be a grade, or a year that something began in.
+  if (behind && !before && !after && !/[.,]\d/.test(digits)) return null
+  return { value: marks === '-' ? -plain(digits) : plain(digits), fmt: amountFormat(digits, before, after) }
+}
+
+/** Inches and the like: 5 3/8. The bare 3/8 is a date. */
+function readMixedFraction(text: string): TypedNumber | null {
+  const m = MIXED_FRACTION.exec(text)
+  if (!m) return null
+  const [, sign, whole, numerator, denominator = ''] = m
+  const part = Number(numerator) / Number(denominator)
+  if (!(part < 1)) return null
+  const places = '?'.repeat(denominator.length)
+  return { value: (sign === '-' ? -1 : 1) * (Number(whole) + part), fmt: `# ${places}/${places}` }
+}
+
+function readNumber(text: string): TypedNumber | null {
   const m = PLAIN.exec(text)
   if (m && /\d/.test(text)) {
-    const value = plain(text)
-    if (Number.isNaN(value)) return null
-    if (m[1]) return { value, fmt: m[2] ? `#,##0.${'0'.repeat(m[2].length)}` : '#,##0' }
-    return { value, fmt: m[3] ? '0.00E+00' : null }
+    if (m[1]) return { value: plain(text), fmt: m[2] ? `#,##0.${'0'.repeat(m[2].length)}` : '#,##0' }
+    return { value: Number(text), fmt: m[3] ? '0.00E+00' : null }
   }
-  const bracketed = PARENTHESISED.exec(text)
-  if (bracketed) return { value: -plain(bracketed[1]!), fmt: null }
-  const money = CURRENCY.exec(text) ?? CURRENCY_SIGN_INSIDE.exec(text)
-  if (money) {
-    const amount = plain(money[2]!)
-    return { value: money[1] === '-' ? -amount : amount, fmt: money[3] ? '$#,##0.00' : '$#,##0' }
-  }
-  const percent = PERCENT.exec(text)
-  if (percent) return { value: plain(percent[1]!) / 100, fmt: (percent[2] ?? percent[3]) ? '0.00%' : '0%' }
-  return null
+  const percent = PERCENT.exec(text)?.[1]
+  if (percent) return { value: plain(percent) / 100, fmt: hasDecimals(percent) ? '0.00%' : '0%' }
+  return readAmount(text)
 }
 
 const isDigit = (code: number): boolean => code >= 48 && code <= 57
 const isLetter = (code: number): boolean => (code >= 65 && code <= 90) || (code >= 97 && code <= 122)
 
+/** Numbers with more digits than this lose the last ones. */
+const MOST_DIGITS = 15
+/** A whole number of so many digits that a cell would change them: it names something, such as a card or a pallet. */
+const isTooExact = (text: string): boolean =>
+  text.length > MOST_DIGITS && /^[+-]?\d+$/.test(text) && text.replace(/^[+-]?0*|0+$/g, '').length > MOST_DIGITS
+
 /** The number of a text that is only digits, with a point among them at most; -1 for any other text. */
 function digitsOnly(text: string): number {
-  if (text.length > 20) return -1
+  if (text.length > MOST_DIGITS) return -1
   let points = 0
   for (let i = 0; i < text.length; i++) {
     const code = text.charCodeAt(i)
@@ -62,7 +99,33 @@ function digitsOnly(text: string): number {
   return Number(text)
 }
 
-/** Whether a text begins with a word that rules out a date, TRUE and FALSE. */
+// ---- signs of other keyboards ----
+
+const UNUSUAL = /[^ -~]/
+const WIDE_SIGNS = /[！-～]/g
+/** The minus of printed texts, and what the key of "-" gives while Japanese is typed. */
+const PRINTED_MINUS = /(?<=^\(?[$€£¥]?\s?)[−–ー](?=[\d.$€£¥])|(?<=\d[eE])−(?=\d)|(?<=\d)−$/g
+
+/** A text with the digits and signs of Japanese input methods, and the minus of printed texts, in their ordinary form. */
+export const inOrdinarySigns = (text: string): string =>
+  UNUSUAL.test(text)
+    ? text
+        .replace(WIDE_SIGNS, sign => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+        .replaceAll('　', ' ')
+        .replaceAll('￥', '¥')
+        .replace(PRINTED_MINUS, '-')
+    : text
+
+/** Whether a character beyond the ordinary ones may begin a number. */
+const mayBeginNumber = (code: number): boolean =>
+  (code >= 0xff01 && code <= 0xff5e) || '€£¥￥−–ー'.includes(String.fromCharCode(code))
+
+// ---- entries ----
+
+const isWeekday = (word: string): boolean =>
+  word.length > 2 && DAY_NAMES.some(name => name.toLowerCase().startsWith(word.toLowerCase()))
+
+/** Whether a text begins with a word that rules out a date, an amount, TRUE and FALSE. */
 function startsAsWords(text: string): boolean {
   let end = 1
   while (isLetter(text.charCodeAt(end))) end++
@@ -70,11 +133,26 @@ function startsAsWords(text: string): boolean {
     const initial = text.charCodeAt(0) | 32
     if (initial === 116 || initial === 102) return false
   }
-  // A date goes on with its day or year: Mar 14, Mar-2024.
+  if (end === 3 && text.startsWith('CHF')) return false
   const separator = text.charCodeAt(end)
+  if (isDigit(text.charCodeAt(text.length - 1)) && (separator === 44 || separator === 32)) {
+    if (isWeekday(text.slice(0, end))) return false
+  }
+  // A date goes on with its day or year: Mar 14, Mar-2024.
   if ((separator !== 32 && separator !== 45) || !isDigit(text.charCodeAt(end + 1))) return true
   return monthIndex(text.slice(0, end)) < 0
 }
+
+const readMoment = (text: string): TypedNumber | null => {
+  const date = parseTime(text) ?? parseDate(text)
+  return date && { value: date.v, fmt: date.fmt }
+}
+
+/** Only dates, times and fractions have ":" or "/". */
+const readSigns = (text: string): TypedNumber | null =>
+  text.includes(':') || text.includes('/')
+    ? (readMixedFraction(text) ?? readMoment(text))
+    : (readNumber(text) ?? readMoment(text))
 
 /** Reads typed text as a value; what fits no other kind stays the text itself, spaces included. */
 export function parseInput(text: string): TypedInput {
@@ -88,23 +166,33 @@ export function parseInput(text: string): TypedInput {
   if (t === '') return { value: null, fmt: null }
   const first = t.charCodeAt(0)
   // Most texts are words: only a digit, a sign, a bracket or a few letters can begin anything else.
-  if (first > 127) return { value: text, fmt: null }
+  if (first > 127 && !mayBeginNumber(first)) return { value: text, fmt: null }
   const upper = t.length <= 6 || first === 35 ? t.toUpperCase() : ''
   if (upper === 'TRUE' || upper === 'FALSE') return { value: upper === 'TRUE', fmt: null }
   const error = first === 35 ? ERROR_CODES.get(upper) : undefined
   if (error) return { value: error, fmt: null }
-  const typed = parseNumber(t)
+  const ordinary = inOrdinarySigns(t)
+  const typed = isTooExact(ordinary) ? null : readSigns(ordinary)
   // Beyond what a number can hold, the text says more than "infinite" would.
-  if (typed) return Number.isFinite(typed.value) ? typed : { value: text, fmt: null }
-  const date = parseTime(t) ?? parseDate(t)
-  return date ? { value: date.v, fmt: date.fmt } : { value: text, fmt: null }
+  return typed && Number.isFinite(typed.value) ? typed : { value: text, fmt: null }
 }
 
-const TIME = /^(\d{1,2}):(\d\d)(?::(\d\d(?:\.\d*)?))?\s*(?:([AaPp])[Mm]?)?$/
+/** The number that formulas take a text for, null for none. Unlike a cell, they round long whole numbers. */
+export function numberOfText(text: string): number | null {
+  const { value } = parseInput(text)
+  if (typeof value === 'number') return value
+  return typeof value === 'string' && isTooExact(text.trim()) ? Number(text) : null
+}
 
-/** A time of day such as 9:05, 1:30 PM or 36:00, as a fraction of a day. */
+// ---- times ----
+
+const TIME = /^(\d{1,4}):(\d\d)(?::(\d\d(?:\.\d*)?))?\s*(?:([AaPp])[Mm]?)?$/
+const HOUR = /^(\d{1,2})()()\s*([AaPp])[Mm]$/
+
+/** A time of day such as 9:05, 1:30 PM or 9 AM, or a number of hours such as 38:30, as a fraction of a day. */
 export function parseTime(text: string): TypedDate | null {
-  const m = TIME.exec(text.trim())
+  const t = text.trim()
+  const m = TIME.exec(t) ?? HOUR.exec(t)
   if (!m) return null
   let hours = Number(m[1])
   const minutes = Number(m[2])
@@ -114,8 +202,30 @@ export function parseTime(text: string): TypedDate | null {
     if (hours > 12) return null
     hours = (hours % 12) + (m[4].toUpperCase() === 'P' ? 12 : 0)
   }
-  const fmt = `h:mm${m[3] === undefined ? '' : ':ss'}${m[4] ? ' AM/PM' : ''}`
+  const fmt = `${hours < 24 ? 'h' : '[h]'}:mm${m[3] ? ':ss' : ''}${m[4] ? ' AM/PM' : ''}`
   return { v: (hours * 3600 + minutes * 60 + seconds) / SECONDS_A_DAY, fmt }
+}
+
+// ---- dates ----
+
+/** Two digits of a year mean the nearest one, up to so many years back and ahead. */
+const YEARS_BACK = 70
+const YEARS_AHEAD = 29
+/** Within these, nobody takes a year for that of another century. */
+const PLAINLY_BACK = 40
+const PLAINLY_AHEAD = 10
+
+/** The year that is meant by two digits. */
+export function wholeYear(digits: number): number {
+  const now = new Date().getFullYear()
+  const year = now - (now % 100) + digits
+  if (year > now + YEARS_AHEAD) return year - 100
+  return year < now - YEARS_BACK ? year + 100 : year
+}
+
+function isPlainYear(year: number): boolean {
+  const ahead = year - new Date().getFullYear()
+  return ahead >= -PLAINLY_BACK && ahead <= PLAINLY_AHEAD
 }
 
 interface DateParts {
@@ -130,6 +240,7 @@ const DATE_LAYOUTS: readonly [RegExp, (m: RegExpExecArray) => DateParts][] = [
   [/^(\d{1,2})[/-](\d{1,2})[/-](\d{2,4})$/, m => ({ y: m[3], m: Number(m[1]), d: Number(m[2]), fmt: 'm/d/yyyy' })],
   [/^(\d{4})[/-](\d{1,2})[/-](\d{1,2})$/, m => ({ y: m[1], m: Number(m[2]), d: Number(m[3]), fmt: 'yyyy-mm-dd' })],
   [/^(\d{1,2})[/-](\d{1,2})$/, m => ({ y: undefined, m: Number(m[1]), d: Number(m[2]), fmt: 'd-mmm' })],
+  [/^(\d{1,2})\/(\d{4})$/, m => ({ y: m[2], m: Number(m[1]), d: 1, fmt: 'mmm-yy' })],
   [
     /^(\d{1,2})[ -]([A-Za-z]+)[\s,-]*(\d{2,4})?$/,
     m => ({ y: m[3], m: monthIndex(m[2]!) + 1, d: Number(m[1]), fmt: m[3] ? 'd-mmm-yy' : 'd-mmm' }),
@@ -142,10 +253,11 @@ const DATE_LAYOUTS: readonly [RegExp, (m: RegExpExecArray) => DateParts][] = [
 ]
 
 interface TypedDay extends TypedDate {
+  /** All digits of the year were typed. */
   hasYear: boolean
 }
 
-function readDate(text: string): TypedDay | null {
+function readDay(text: string): TypedDay | null {
   for (const [layout, read] of DATE_LAYOUTS) {
     const match = layout.exec(text)
     if (!match) continue
@@ -153,37 +265,65 @@ function readDate(text: string): TypedDay | null {
     // A month word that names no month passes the text on to the next layout.
     if (parts.m === 0 && /[A-Za-z]/.test(text)) continue
     const typedYear = parts.y === undefined ? new Date().getFullYear() : Number(parts.y)
-    const y = typedYear >= 100 ? typedYear : typedYear + (typedYear < 30 ? 2000 : 1900)
+    const isShort = typedYear < 100
+    const y = isShort ? wholeYear(typedYear) : typedYear
     if (parts.m < 1 || parts.m > 12 || parts.d < 1) return null
     const lastDay = new Date(Date.UTC(2000, parts.m, 0))
     lastDay.setUTCFullYear(y, parts.m, 0)
     if (parts.d > lastDay.getUTCDate()) return null
-    return { v: dateToSerial(y, parts.m, parts.d), fmt: parts.fmt, hasYear: parts.y !== undefined }
+    const fmt = isShort && !isPlainYear(y) ? parts.fmt.replace(/-yy$/, '-yyyy') : parts.fmt
+    return { v: dateToSerial(y, parts.m, parts.d), fmt, hasYear: parts.y !== undefined && !isShort }
   }
   return null
 }
 
+const NAMED_DAY = /^([A-Za-z]+),? +([A-Za-z].*)$/
+
+/** A date, also behind the name of its weekday: Friday, March 5, 2027. */
+function readDate(text: string): TypedDay | null {
+  const [, weekday = '', rest = ''] = NAMED_DAY.exec(text) ?? []
+  if (!isWeekday(weekday)) return readDay(text)
+  const day = readDay(rest)
+  const isRight = day && DAY_NAMES[serialToDate(day.v).wd]!.toLowerCase().startsWith(weekday.toLowerCase())
+  return isRight ? { ...day, fmt: 'dddd, mmmm d, yyyy' } : null
+}
+
+const DATE_AND_TIME = /^(.*\d)\s+(\d{1,2}(?::\d\d.*|\s*[ap]m))$/is
+/** How programs write a moment; a time zone behind it is passed over. */
+const ISO_MOMENT = /^(\d{4}-\d\d-\d\d)T(\d\d:\d\d(?::\d\d(?:\.\d*)?)?)(?:Z|[+-]\d\d:?\d\d)?$/
+
 /** A date and the time behind it, if any, with that time's text. */
 function readDateTime(text: string): { day: TypedDay; time: TypedDate | null; timeText: string } | null {
   const t = text.trim()
-  const split = /^(.*\d)\s+(\d{1,2}:\d\d.*)$/s.exec(t)
+  const split = ISO_MOMENT.exec(t) ?? DATE_AND_TIME.exec(t)
   const day = readDate(split ? split[1]! : t)
   if (!day || !split) return day && { day, time: null, timeText: '' }
   const time = parseTime(split[2]!)
   return time && { day, time, timeText: ` ${split[2]}` }
 }
 
-/** A date, or a date and a time. Without a year the current one is meant. */
-export function parseDate(text: string): TypedDate | null {
+/**
+ * A date, or a date and a time. Without a year the current one is meant. Cells have no dates before 1900; who can count
+ * with them says how far back.
+ */
+export function parseDate(text: string, earliest = 1): TypedDate | null {
   const found = readDateTime(text)
-  if (!found) return null
+  if (!found || found.day.v < earliest) return null
   const { day, time } = found
   return time ? { v: day.v + time.v, fmt: 'm/d/yyyy h:mm' } : { v: day.v, fmt: day.fmt }
 }
 
+/** The time of day that a text tells, whole days left out; 0 for a date alone, null for other texts. */
+export function timeOfDay(text: string): number | null {
+  const found = parseTime(text) ?? readDateTime(text)
+  if (!found) return null
+  const time = 'day' in found ? (found.time?.v ?? 0) : found.v
+  return time < 1 ? time : (Math.round(time * SECONDS_A_DAY * 1000) % (SECONDS_A_DAY * 1000)) / (SECONDS_A_DAY * 1000)
+}
+
 /**
- * Typed text as it is kept: a date typed without a year gets the current one, so that it still
- * means the same day next year. Anything else is kept as typed.
+ * A typed date as it is kept: one without a year, or with two digits of it, gets the whole year, so that it means the
+ * same day later on. Anything else is kept as typed.
  */
 export function datedInput(text: string): string {
   const found = readDateTime(text)

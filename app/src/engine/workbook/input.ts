@@ -1,8 +1,8 @@
 // The one place where cell contents change: typing, pasting, sorting, undo, macros and file
 // readers all come through here. Each operation touches its cell, notes what changed, and leaves
 // the rest to one recalculation.
-import { datedInput, ERR, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
-import { TEXT_FORMAT } from '../format/index.ts'
+import { datedInput, ERR, inOrdinarySigns, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
+import { formatCategory, TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit, bindTableNames } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
@@ -23,15 +23,25 @@ export interface InputOptions {
   recalc?: boolean
   /** Leave the number format alone that the way of typing suggests. */
   keepFormat?: boolean
+  /** Keep the text of a date as it is, also when it lacks the year. */
+  keepText?: boolean
 }
 
 /** Typed text in a cell formatted as Text: itself, without an apostrophe that only guards "=". */
 const asText = (input: string): string => (/^'+=/.test(input) ? input.slice(1) : input)
 
+const FRACTION = /^\s*(-?\d+)\/([1-9]\d*)\s*$/
+
+/** The value of a fraction typed into a cell that shows fractions; elsewhere 3/8 is a date. */
+function fractionIn(input: string, numFmt: string | undefined): number | null {
+  const [, numerator, denominator] = (numFmt?.includes('/') && FRACTION.exec(input)) || []
+  return denominator && formatCategory(numFmt) === 'Fraction' ? Number(numerator) / Number(denominator) : null
+}
+
 /** The value that an input stands for when it is no formula. */
 export function literalValue(input: string, numFmt: string | undefined): CellValue {
   if (numFmt === TEXT_FORMAT) return asText(input)
-  return input.startsWith("'") ? input.slice(1) : parseInput(input).value
+  return input.startsWith("'") ? input.slice(1) : (fractionIn(input, numFmt) ?? parseInput(input).value)
 }
 
 /** Whether a text is a formula wherever it is not kept as text. */
@@ -100,12 +110,39 @@ function adoptTextFormat(sheet: Sheet, r: number, c: number): void {
   if (layer?.numFmt === TEXT_FORMAT) sheet.ensureCell(r, c).style ??= layer
 }
 
+/** Styles with nothing but the number format of what was typed: columns of files ask for the same again and again. */
+const hinted = new Map<string, Style | undefined>()
+function hintedStyle(numFmt: string): Style | undefined {
+  if (!hinted.has(numFmt)) hinted.set(numFmt, internStyle({ numFmt }))
+  return hinted.get(numFmt)
+}
+
 /** Gives a cell the number format that the way of typing asks for, unless it has one. */
 function applyHint(cell: Cell, fmt: string): void {
-  const own = cell.style?.numFmt
-  if (own === undefined || own === 'General') {
-    cell.style = mergeStyle(cell.style ?? cell.sheet.layerStyle(cell.r, cell.c), { numFmt: fmt })
+  const base = cell.style ?? cell.sheet.layerStyle(cell.r, cell.c)
+  if (base?.numFmt === undefined || base.numFmt === 'General') {
+    cell.style = base ? mergeStyle(base, { numFmt: fmt }) : hintedStyle(fmt)
   }
+}
+
+/** The text of a number or date as it is kept. */
+function keptNumber(text: string, fmt: string | null): string {
+  const ordinary = inOrdinarySigns(text)
+  return fmt && /[dy]/.test(fmt) ? datedInput(ordinary) : ordinary
+}
+
+/** Stores a text that is no formula and not taken as it is. */
+function storeTyped(cell: Cell, text: string, { keepFormat, keepText }: InputOptions): void {
+  const fraction = text.includes('/') ? fractionIn(text, cell.sheet.getStyle(cell.r, cell.c).numFmt) : null
+  if (fraction !== null) {
+    cell.input = valueText(fraction)
+    cell.value = fraction
+    return
+  }
+  const { value, fmt } = parseInput(text)
+  cell.input = keepText || typeof value !== 'number' ? text : keptNumber(text, fmt)
+  cell.value = value
+  if (fmt && !keepFormat) applyHint(cell, fmt)
 }
 
 /** Stores what a person typed. A formula that does not parse throws and leaves the cell as it was. */
@@ -134,12 +171,7 @@ export function setInput(
   } else if (cell.style?.numFmt === TEXT_FORMAT || text.startsWith("'")) {
     cell.input = text
     cell.value = literalValue(text, cell.style?.numFmt)
-  } else {
-    const typed = parseInput(text)
-    cell.input = typed.fmt === 'd-mmm' || typed.fmt === 'm/d/yyyy h:mm' ? datedInput(text) : text
-    cell.value = typed.value
-    if (typed.fmt && !options.keepFormat) applyHint(cell, typed.fmt)
-  }
+  } else storeTyped(cell, text, options)
   return finish(wb, cell, options)
 }
 

@@ -161,6 +161,38 @@ test('saved results are taken where they still hold', () => {
   assert.deepEqual(column(reopened(load(7, false).wb).sheets[0]!), [2, 4, '45000', '00123', '45000'])
 })
 
+test('values stay what they were, however their texts are read later on', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setStyle(sheet, 0, 0, { numFmt: '# ?/?' })
+  wb.setInput(sheet, 0, 0, '3/8')
+  wb.setStyle(sheet, 0, 0, { numFmt: 'General' })
+  wb.setValue(sheet, 1, 0, 12345678901234568)
+  wb.setInput(sheet, 2, 0, '340123450000000018')
+  wb.setInput(sheet, 3, 0, '5/6/56', { keepText: true })
+  const values = [0.375, 12345678901234568, '340123450000000018', sheet.getValue(3, 0)]
+  assert.deepEqual(
+    [0, 1, 2, 3].map(r => reopened(wb).sheets[0]!.getValue(r, 0)),
+    values,
+  )
+  const record = wb.serialize()
+  record.sheets[0]!.cells[3]![2] = '5/6/1856'
+  assert.equal(Workbook.deserialize(record).sheets[0]!.getValue(3, 0), values[3])
+})
+
+test('files from before a way of typing gave a number keep its texts, and their century', () => {
+  const typed = ['9 AM', '5 3/8', '€5', '3/2027', '12/31/30', '31-Dec-30', '5:30 PM', '38:30', '1e-30', '3/14/2024']
+  const cells = typed.map((text, r): [number, number, string, number] => [r, 0, text, -1])
+  const wb = Workbook.deserialize({ app: 'Quintabel', version: 1, sheets: [{ name: 'A', cells }] })
+  const expected = ['9 AM', '5 3/8', '€5', '3/2027', 11_323, 11_323, 17.5 / 24, 38.5 / 24, 1e-30, 45_365]
+  for (const each of [wb, reopened(wb)]) {
+    assert.deepEqual(
+      typed.map((_, r) => each.sheets[0]!.getValue(r, 0)),
+      expected,
+    )
+  }
+})
+
 test('damaged records load as far as they make sense', () => {
   const deep: { [field: string]: unknown } = {}
   let inner = deep

@@ -9,6 +9,7 @@ import type { CellValue, Style } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
 import { Cell } from './cell.ts'
 import type { CellBlock } from './cell-block.ts'
+import { earlierValue } from './earlier-entries.ts'
 import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { isShortest } from './input-text.ts'
@@ -24,9 +25,13 @@ import { Workbook } from './workbook.ts'
 
 export { type MacroProject, type SavedMacroProject, VBA_RAW, vbaFromData, vbaToData } from './macro-project.ts'
 
+/** The version of new records; those of version 1 have no values beside typed numbers and dates. */
+export const RECORD_VERSION = 2
+
 /**
  * Row, column, input (null for a styled blank cell) and place of the style in the sheet's list, -1
- * without one. File readers may add the value: for a formula its last saved result.
+ * without one. The value goes along where the text alone might be read as another one some day, as with dates;
+ * file readers may add it for all, for a formula its last saved result.
  */
 export type CellEntry = [r: number, c: number, input: string | null, style: number, value?: CellValue]
 
@@ -77,7 +82,10 @@ export interface WorkbookData extends SavedBookFields {
 export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
   const { formula, style } = cell
   const input = isKept(formula?.tree) ? `=${printSaved(cell.f!)}` : cell.input
-  return input === null && !style ? null : [cell.r, cell.c, input, styles.place(style)]
+  if (input === null && !style) return null
+  const { r, c, value } = cell
+  const place = styles.place(style)
+  return typeof value === 'number' && !isShortest(input!) ? [r, c, input, place, value] : [r, c, input, place]
 }
 
 /** Whether a cell is formatted as Text but holds something else. */
@@ -115,7 +123,7 @@ export function sheetRecord(sheet: Sheet, styles: StyleTable, cells: CellEntry[]
 export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData = serializeSheet): WorkbookData {
   const data: WorkbookData = {
     app: 'Quintabel',
-    version: 1,
+    version: RECORD_VERSION,
     sheets: wb.sheets.map(saveSheet),
     names: [...wb.names.values()].map(({ name, formula, ast, sheet, comment, hidden }) => ({
       name,
@@ -174,12 +182,22 @@ function loadFormula(cell: Cell, input: string): void {
 const isPlainValue = (data: unknown): data is number | boolean =>
   typeof data === 'boolean' || (typeof data === 'number' && Number.isFinite(data))
 
+/** What a record says about the entries of its cells. */
+interface EntryKind {
+  /** Formulas may take the results that came along. */
+  hasResults?: boolean
+  /** Typed texts were read by fewer rules. */
+  isEarlier?: boolean
+}
+
 /** Gives a cell the value that typing its input would give, or the one that came along. */
-function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, saved: unknown): void {
+function loadLiteral(cell: Cell, input: string, numFmt: string | undefined, saved: unknown, isEarlier: boolean): void {
   const value = literalValue(input, numFmt)
   cell.value = value
   // Most numbers say by themselves how they were typed: a million texts less to keep.
-  if (typeof value !== 'number' || !isShortest(input)) cell.input = input
+  const isShort = typeof value === 'number' && isShortest(input)
+  if (!isShort) cell.input = input
+  if (isEarlier && !isShort && typeof value === 'number') saved ??= earlierValue(input, value)
   if (saved === undefined || saved === value) return
   // The input must read back as the value, also after the next saving.
   if (typeof saved === 'string') {
@@ -198,7 +216,7 @@ function* loadCells(
   sheet: Sheet,
   data: SheetData,
   styles: readonly (Style | undefined)[],
-  hasResults = false,
+  { hasResults = false, isEarlier = false }: EntryKind,
 ): Steps<void> {
   const asTyped = new Set(Array.isArray(data.asTyped) ? data.asTyped : [])
   for (const [i, entry] of data.cells.entries()) {
@@ -223,7 +241,7 @@ function* loadCells(
     if (isFormulaInput(input, numFmt)) {
       loadFormula(cell, input)
       if (hasResults && cell.formula) takeResult(cell, entry[4])
-    } else loadLiteral(cell, input, numFmt, entry[4])
+    } else loadLiteral(cell, input, numFmt, entry[4], isEarlier)
   }
 }
 
@@ -231,7 +249,7 @@ function* loadBlock(
   sheet: Sheet,
   { keys, styles: places, contents, formulas }: CellBlock,
   styles: readonly (Style | undefined)[],
-  hasResults = false,
+  { hasResults = false }: EntryKind,
 ): Steps<void> {
   for (let i = 0; i < keys.length; i++) {
     if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield CELLS_A_STEP
@@ -258,7 +276,7 @@ function* loadBlock(
 /** Sheet numbers of damaged records may be too large to count on from. */
 const MAX_UID = 2 ** 50
 
-function* loadSheetInto(wb: Workbook, data: SheetData, index: number, hasResults = false): Steps<Sheet> {
+function* loadSheetInto(wb: Workbook, data: SheetData, index: number, kind: EntryKind = {}): Steps<Sheet> {
   if (!isRecord(data) || !Array.isArray(data.cells))
     throw new Error('A sheet of this workbook is damaged: it has no cells.')
   const name = typeof data.name === 'string' && data.name && !wb.getSheet(data.name) ? data.name : wb.uniqueSheetName()
@@ -269,8 +287,8 @@ function* loadSheetInto(wb: Workbook, data: SheetData, index: number, hasResults
   const styles = Array.isArray(data.styles) ? data.styles.map(savedStyle) : []
   loadFields(sheet, data, styles)
   if (isRecord(data.sel)) sheet.savedSel = copyOf(data.sel)
-  yield* loadCells(sheet, data, styles, hasResults)
-  if (data.block) yield* loadBlock(sheet, data.block, styles, hasResults)
+  yield* loadCells(sheet, data, styles, kind)
+  if (data.block) yield* loadBlock(sheet, data.block, styles, kind)
   return sheet
 }
 
@@ -324,11 +342,12 @@ export function* deserializing(data: WorkbookData): Generator<number, Workbook> 
   wb.props = propsOf(data.props)
   loadBookFields(wb, data)
   const hasResults = data.useCached === true
+  const kind = { hasResults, isEarlier: data.version === 1 }
   if (data.sheets.length > 0) wb.sheets = []
   const total = data.sheets.reduce((sum, sheet) => sum + cellsIn(sheet), 0)
   let loaded = 0
   for (const sheet of data.sheets) {
-    for (const cells of loadSheetInto(wb, sheet, wb.sheets.length, hasResults)) {
+    for (const cells of loadSheetInto(wb, sheet, wb.sheets.length, kind)) {
       loaded += cells
       if (loaded < total) yield loaded / total
     }

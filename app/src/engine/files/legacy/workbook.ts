@@ -4,7 +4,7 @@ import { XLError } from '../../core/index.ts'
 import type { Warnings } from '../../core/warnings.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { defaultTheme } from '../../styles/themes.ts'
-import type { SheetData, WorkbookData } from '../../workbook/record.ts'
+import { RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
 import { internStyle } from '../../workbook/style.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -103,7 +103,7 @@ function recordOf(
   const font = globals.tables.defaultFont.name || 'Calibri'
   const data: WorkbookData = {
     app: 'Quintabel',
-    version: 1,
+    version: RECORD_VERSION,
     sheets,
     names: names.read(read, globals.warnings),
     calcMode: globals.calcMode,

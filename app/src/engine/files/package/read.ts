@@ -12,7 +12,7 @@ import type { SheetRef } from '../../types.ts'
 import { cellShapes } from '../../workbook/cell-text.ts'
 import { labelFromProps } from '../../workbook/labels.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
-import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
+import { deserializing, RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
@@ -203,7 +203,7 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
   if (sharing) Object.assign(props, { readOnlyRecommended: true, fileSharing: sharing })
   const data: WorkbookData = {
     app: 'Quintabel',
-    version: 1,
+    version: RECORD_VERSION,
     sheets,
     calcMode,
     iterative,

@@ -1,6 +1,8 @@
-// Reading delimited text into sheets: what it says is typed into the cells.
+// Reading delimited text into sheets: what it says is typed into the cells, but for what its columns tell to be text.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from '../../core/text-signs.ts'
+import { ListedColumns } from '../../edit/entries/columns.ts'
+import { storeListed } from '../../edit/entries/store.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -19,8 +21,6 @@ const ROWS_AT_ONCE = 1000
 /** Milliseconds between two reports of progress. */
 const REPORT_EVERY = 100
 
-const DEFERRED = { recalc: false }
-
 export interface TextImport {
   /** Rows written. */
   rows: number
@@ -28,37 +28,13 @@ export interface TextImport {
   complete: boolean
 }
 
-/** Account, card and phone numbers: an amount would lose their last digits, or the sign in front. */
-const NAMING_DIGITS = /^(?:\d{16,}|\+\d{7,})$/
-const LEADING_ZEROS = /^0\d+$/
-
-/**
- * Stores a field as if it was typed, but so that it can be written back as it was: digits that name
- * something stay text, and zeros in front stay to be seen. A malformed formula throws.
- */
-export function typeField(wb: Workbook, sheet: Sheet, r: number, c: number, field: string): Cell {
-  if (field.startsWith("'") || NAMING_DIGITS.test(field)) return wb.setValue(sheet, r, c, field, DEFERRED)
-  const cell = wb.setInput(sheet, r, c, field, DEFERRED)
-  if (LEADING_ZEROS.test(field) && typeof cell.value === 'number' && !sheet.getStyle(r, c).numFmt) {
-    wb.setStyle(sheet, r, c, { numFmt: '0'.repeat(field.length) })
-  }
-  // Without it the row would only show the last line.
-  if (field.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
-  return cell
-}
-
 /** Between decimal commas, 2.5 is a date or the number of a chapter. */
 const POINTED = /^[-+]?\d*\.\d+$/
 
-/** Stores a field of a file, where what looks like a formula and is none is text. */
-function typeFieldOfFile(wb: Workbook, sheet: Sheet, r: number, c: number, field: string, decimal: string): Cell {
-  const typed = decimal === ',' ? withPoint(field) : field
-  if (typed === null && POINTED.test(field)) return wb.setValue(sheet, r, c, field, DEFERRED)
-  try {
-    return typeField(wb, sheet, r, c, typed ?? field)
-  } catch {
-    return wb.setValue(sheet, r, c, field, DEFERRED)
-  }
+/** A field as it is typed here; null for one that stays as it is. */
+function typedField(field: string, decimal: string): string | null {
+  if (decimal === '.') return field
+  return withPoint(field) ?? (POINTED.test(field) ? null : field)
 }
 
 /** The end of a December: no other day has a longer date. */
@@ -93,6 +69,12 @@ function* typing(
   r0: number,
   c0: number,
 ): Generator<number, TextImport, void> {
+  const columns = new ListedColumns()
+  let seen = 0
+  for (const record of delimitedRecords(text, separator)) {
+    for (const [i, field] of record.entries()) columns.add(i, typedField(field, decimal) ?? '')
+    if (++seen % ROWS_AT_ONCE === 0) yield 0
+  }
   const longest: number[] = []
   const width = MAX_COLS - c0
   let complete = true
@@ -108,7 +90,11 @@ function* typing(
         complete = false
         break
       }
-      const cell = typeFieldOfFile(wb, sheet, r, c0 + i, field, decimal)
+      const typed = typedField(field, decimal)
+      const isText = typed === null || columns.isText(i, typed)
+      let cell = storeListed(sheet, r, c0 + i, isText ? field : typed, isText)
+      // An amount in a currency that no cell knows.
+      if (cell.value === typed && typed !== field) cell = storeListed(sheet, r, c0 + i, field, true)
       if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }
     if (isFull) {

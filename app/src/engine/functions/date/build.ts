@@ -1,5 +1,5 @@
 // Dates and times made of their parts, of text, or taken from the clock.
-import { ERR, isErr, nowSerial, parseDate, parseTime, SECONDS_A_DAY } from '../../core/index.ts'
+import { ERR, isErr, nowSerial, parseDate, SECONDS_A_DAY, timeOfDay } from '../../core/index.ts'
 import { def, roundedDown, takes } from '../../evaluate/services.ts'
 import { text } from '../text/characters.ts'
 import { asDate, monthStart } from './calendar.ts'
@@ -36,14 +36,8 @@ def(
   { lift: 'all' },
 )
 
-/** The time of day at the end of a text, whole days in it left out; 0 when there is none. */
-function timeOfDay(s: string): number {
-  const clock = /(\d{1,2})(:\d\d.*)$/s.exec(s)
-  return (clock && parseTime(`${Number(clock[1]) % 24}${clock[2]}`)?.v) ?? 0
-}
-
 def(
   'TIMEVALUE',
-  takes([text], ([s]) => (parseTime(s) || parseDate(s) ? timeOfDay(s) : ERR.VALUE)),
+  takes([text], ([s]) => timeOfDay(s) ?? ERR.VALUE),
   { lift: 'all' },
 )

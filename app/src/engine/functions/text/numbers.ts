@@ -1,22 +1,17 @@
 // Numbers written as text and read back from it.
-import { decimalNumber, ERR, isErr, parseInput } from '../../core/index.ts'
+import { decimalNumber, ERR, isErr, numberOfText } from '../../core/index.ts'
 import { def, deref1, flag, num, numberOr, takes } from '../../evaluate/services.ts'
 import { formatValue } from '../../format/index.ts'
 import type { Value } from '../../types.ts'
 import { text } from './characters.ts'
-
-/** A text that reads as a number counts as that number. */
-function typedNumber(s: string): number | string {
-  const typed = parseInput(s).value
-  return typeof typed === 'number' ? typed : s
-}
 
 function asFormatted(value: Value, code: string): Value {
   if (value === undefined) return ''
   if (typeof value === 'number' || value === null) return formatValue(value ?? 0, code).text
   const s = text(value)
   if (isErr(s) || typeof value === 'boolean') return s
-  return formatValue(typedNumber(s), code).text
+  // A text that reads as a number counts as that number.
+  return formatValue(numberOfText(s) ?? s, code).text
 }
 
 def(
@@ -35,8 +30,7 @@ def(
     if (typeof value === 'number') return value
     const s = text(value)
     if (isErr(s)) return s
-    const typed = typeof value === 'boolean' ? null : parseInput(s).value
-    return typeof typed === 'number' ? typed : ERR.VALUE
+    return (typeof value === 'boolean' ? null : numberOfText(s)) ?? ERR.VALUE
   },
   { min: 1, max: 1, lift: 'all' },
 )

@@ -5,9 +5,9 @@ import {
   decimalNumber,
   isErr,
   MONTH_NAMES,
+  numberOfText,
   numToText,
   parseDate,
-  parseInput,
   parseTime,
   SECONDS_A_DAY,
   serialToDate,
@@ -108,8 +108,7 @@ function textNumber(text: string): number | null {
   const plain = decimalNumber(t)
   if (plain !== null) return plain
   if (/^&[hH][0-9a-fA-F]+$/.test(t)) return Number.parseInt(t.slice(2), 16)
-  const typed = parseInput(t).value
-  return typeof typed === 'number' ? typed : null
+  return numberOfText(t)
 }
 
 export function toNumber(value: MacroValue | undefined, rt: Runtime | null = null): number {
@@ -211,13 +210,16 @@ export function isTrue(value: MacroValue | undefined, rt: Runtime | null): boole
   return v !== NULLV && toBool(v)
 }
 
+/** Macros count with days before 1900, which cells don't have. */
+const readDate = (text: string) => parseDate(text, Number.NEGATIVE_INFINITY)
+
 /** The serial of a date, a date and a time, or a time alone; null when the text is none of them. */
 export function dateLiteral(text: string): number | null {
-  const found = parseDate(text) ?? parseTime(text)
+  const found = readDate(text) ?? parseTime(text)
   if (found) return found.v
   // 31/12/2024 can only mean the day first.
   const swapped = /^\s*(1[3-9]|2\d|3[01])([/-])(\d{1,2})\2(\d{2,4}.*)$/s.exec(text)
-  return swapped ? (parseDate(`${swapped[3]}/${swapped[1]}/${swapped[4]}`)?.v ?? null) : null
+  return swapped ? (readDate(`${swapped[3]}/${swapped[1]}/${swapped[4]}`)?.v ?? null) : null
 }
 
 export function toDate(value: MacroValue | undefined, rt: Runtime | null = null): VDate {

@@ -337,8 +337,7 @@ test('cells copied in another window arrive as they looked', async () => {
   await app.paste()
   const { sheet } = app
   const values = [0, 1, 2, 3].map(c => sheet.getValue(0, c))
-  assert.deepEqual(values, [2434, 45_657, '+4144047711700', '4006381333931000017'])
-  assert.equal(sheet.getStyle(0, 0).numFmt, '000000')
+  assert.deepEqual(values, ['002434', 45_657, '+4144047711700', '4006381333931000017'])
   assert.ok(sheet.colWidth(1) > sheet.defaultColW)
 })
 

@@ -14,8 +14,8 @@ import {
   sizeOf,
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
+import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { parseDelimited } from '../../../engine/files/text/delimited.ts'
-import { typeField } from '../../../engine/files/text/read.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
@@ -158,9 +158,9 @@ const swapped = (records: readonly (readonly string[])[]): string[][] =>
 
 /** Types the fields of a tab-separated text into cells. */
 function pasteText(app: App, text: string, mode: PasteMode, options: PasteOptions): void {
-  const { sheet, wb } = app
+  const { sheet } = app
   const { active } = app.sel
-  const records = parseDelimited(text.replace(/\r\n$/, '').replace(/\n$/, ''), '\t')
+  const records = parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
   if (records.length === 0) return
   const fields = isTransposed(mode, options) ? swapped(records) : records
   const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)
@@ -169,12 +169,13 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
   if (!canPasteInto(app, sheet, area)) return
   const hidden = hiddenRecords(sheet, area)
   const write = (place: Rect): Rect => {
+    const columns = columnsOf(sheet, { r: place.r1, c: place.c1 }, fields)
     for (const [i, record] of fields.entries()) {
       for (const [j, field] of record.entries()) {
         const r = place.r1 + i
         const c = place.c1 + j
         if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
-        typeField(wb, sheet, r, c, field)
+        storeListed(sheet, r, c, field, columns.isText(j, field))
       }
     }
     fitRows(app, sheet, place)

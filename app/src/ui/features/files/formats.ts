@@ -1,7 +1,8 @@
 // The kinds of files that the window reads and writes. A format plugs in by giving its row a reader or a
 // writer; a row without one is not offered in any dialog, and says so when such a file comes all the same.
-import type { FileFilter, FileToWrite, OpenedFile } from '../../../../bridge.ts'
+import type { FileFilter, FileToWrite, OpenedFile, TextEncoding } from '../../../../bridge.ts'
 import { COMMAS, TABS, type TextSigns } from '../../../engine/core/text-signs.ts'
+import { encodedText } from '../../../engine/files/text/encoding.ts'
 import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
@@ -40,7 +41,7 @@ interface PackedFormat extends ReadableFormat {
 const TOO_LONG =
   'This file has more rows or columns than a sheet can hold. What did not fit was left out. Quintabel opened it as a new workbook: when you save, your file is not changed.'
 
-async function readText(app: App, { path, kind, text }: TextFile, box: OpeningBox | null): Promise<Workbook> {
+async function readText(app: App, { path, kind, text, encoding }: TextFile, box: OpeningBox | null): Promise<Workbook> {
   if (looksNative(text)) {
     const wb = await readNative(app, text, fileNameOf(path), box)
     notesOf(wb).untitled = true
@@ -50,7 +51,7 @@ async function readText(app: App, { path, kind, text }: TextFile, box: OpeningBo
   const signs = signsOfFile(text, kind === 'csv')
   const report = box ? (done: number) => box.progress({ sheet: 1, sheets: 1, done }) : undefined
   const { wb, complete } = await workbookOfText(text, signs, withoutExtension(fileNameOf(path)), report)
-  notesOf(wb).textFile = { path, signs }
+  notesOf(wb).textFile = { path, text, signs, encoding, sheet: wb.sheets[0]!.uid }
   if (!complete) Object.assign(notesOf(wb), { untitled: true, warnings: [TOO_LONG] })
   return wb
 }
@@ -141,16 +142,25 @@ interface WritableFormat {
   write: Writer
 }
 
-/** Writes the active sheet as delimited text; a file that was opened keeps its signs. */
+/** A text in the encoding that its file had. What that can't hold needs the mark that tells UTF-8. */
+function inEncoding(text: string, encoding: TextEncoding | undefined): Pick<Written, 'text' | 'bytes' | 'bom'> {
+  if (encoding === undefined || encoding === 'utf-8-bom') return { text, bom: encoding !== undefined }
+  const bytes = encodedText(text, encoding)
+  return bytes ? { bytes } : { text, bom: true }
+}
+
+/** Writes the active sheet as delimited text; a file that was opened stays what it was but for the changes. */
 const textWriter =
   (usual: TextSigns, bom: boolean): Writer =>
   async (app, path) => {
     const { wb, sheet } = app
     const { textFile } = notesOf(wb)
-    const text = await sheetText(app, textFile?.path === path ? textFile.signs : usual)
+    const own = textFile?.path === path ? textFile : null
+    const text = await sheetText(app, own?.signs ?? usual, own?.sheet === sheet.uid ? own : null)
     const type = extensionOf(path).toUpperCase()
     const oneSheet = `Only the active sheet ("${sheet.name}") was saved. ${type} files hold one sheet.`
-    return { text, bom, notices: wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : [] }
+    const notices = wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : []
+    return { ...(own ? inEncoding(text, own.encoding) : { text, bom }), notices }
   }
 
 const writeNative: Writer = async () => ({ isDocument: true, gzip: true })

@@ -1,7 +1,16 @@
 // What a reader learns about a workbook besides its contents, kept beside it. Nothing of it is ever saved with
 // the workbook.
-import type { TextSigns } from '../../../engine/core/text-signs.ts'
+import type { TextEncoding } from '../../../../bridge.ts'
+import type { TextSource } from '../../../engine/files/text/source.ts'
 import type { Workbook } from '../../../engine/index.ts'
+
+/** A text file as it was opened. */
+export interface TextFile extends TextSource {
+  path: string
+  encoding: TextEncoding | undefined
+  /** The number of the sheet that shows it. */
+  sheet: number
+}
 
 export interface LoadNotes {
   /** The password that opened the file. */
@@ -14,8 +23,8 @@ export interface LoadNotes {
   templateName?: string
   /** The file cannot take the workbook back whole: saving asks for another name. */
   untitled?: boolean
-  /** The text file that the workbook came from, and how it is written: saving over it keeps that. */
-  textFile?: { path: string; signs: TextSigns }
+  /** The text file that the workbook came from: saving over it keeps all that nobody changed. */
+  textFile?: TextFile
 }
 
 const notes = new WeakMap<Workbook, LoadNotes>()

@@ -1,5 +1,6 @@
 // A sheet as the text of a file. A large one is written in slices, under a cover that keeps the sheet as it is.
 import type { TextSigns } from '../../../engine/core/text-signs.ts'
+import type { TextSource } from '../../../engine/files/text/source.ts'
 import { writingText } from '../../../engine/files/text/write.ts'
 import { atOnce } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
@@ -10,10 +11,14 @@ import { FileError } from './file-error.ts'
 /** Sheets with more cells than these take long enough to be felt. */
 const MANY = 200_000
 
-/** The active sheet as delimited text; gives up with a `FileError` when the person does. */
-export async function sheetText(app: App, signs: TextSigns): Promise<string> {
+/**
+ * The active sheet as delimited text, in the manner of the text that it came from, if any. Gives up with a `FileError`
+ * when the person does.
+ */
+export async function sheetText(app: App, signs: TextSigns, source: TextSource | null): Promise<string> {
   const { sheet } = app
-  if (sheet.cells.size <= MANY) return atOnce(writingText(sheet, signs))
+  const writing = () => writingText(sheet, signs, source)
+  if (sheet.cells.size <= MANY) return atOnce(writing())
   let isCancelled = false
   const cover = coverWindow(app, `Saving "${sheet.name}"…`, () => {
     isCancelled = true
@@ -21,12 +26,12 @@ export async function sheetText(app: App, signs: TextSigns): Promise<string> {
   try {
     await cover.painted()
     const { stamp } = sheet
-    const text = await inSlices(writingText(sheet, signs), async done => {
+    const text = await inSlices(writing(), async done => {
       if (isCancelled) throw new FileError('Saving was cancelled.', 'cancel')
       cover.fill(done)
     })
     // What changes by itself, such as data that is refreshed, may have come between two slices.
-    return sheet.stamp === stamp ? text : atOnce(writingText(sheet, signs))
+    return sheet.stamp === stamp ? text : atOnce(writing())
   } finally {
     cover.close()
   }

@@ -35,23 +35,6 @@ function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: str
 
 // ---- numbers ----
 
-const MONEY = /^(\p{Sc}\s?)?(.*?)(\s?\p{Sc}|\s[A-Z]{3})?$/su
-const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
-
-/** Some programs write a minus behind amounts: 1.234,50-. */
-const MINUS_BEHIND = /^([\d.]*\d,\d+)-$/
-
-/** A number with a decimal comma as it is typed here, also an amount with its currency; null for any other text. */
-function pointed(field: string): string | null {
-  const minus = MINUS_BEHIND.exec(field)
-  if (minus) return withPoint(`-${minus[1]}`)
-  const plain = withPoint(field)
-  if (plain !== null) return plain
-  const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
-  const typed = withPoint(number.replace(SPACED_GROUP, '.'))
-  return typed === null ? null : before + typed + after
-}
-
 /** Between commas, a number with a decimal comma stands in quotes. */
 const QUOTED = /"[-+]?[\d.]*\d,\d\d-?"/
 
@@ -74,11 +57,11 @@ export function* setPoints(rows: readonly CellValue[][], delimiter: string): Wor
   // 1,500 could be either; 12,5 and 0,500 are sure. Where the comma isn't usual, 1,2 may be a list, and only 12,50 is sure.
   const sign = isSemicolon ? /,(?!\d{3}(?!\d))|\.\d{3},|(?<![\d.])0,/ : /,\d\d(?!\d)/
   const isSure = (field: CellValue | undefined): boolean =>
-    typeof field === 'string' && sign.test(field) && pointed(field) !== null
+    typeof field === 'string' && sign.test(field) && withPoint(field) !== null
   const isAll = columnTest(rows)
   const numbers: number[] = []
   for (let c = 0; c < (rows[0]?.length ?? 0); c++) {
-    if (isAll(c, field => pointed(field) !== null)) numbers.push(c)
+    if (isAll(c, field => withPoint(field) !== null)) numbers.push(c)
     yield
   }
   const sure = numbers.filter(c => rows.some(row => isSure(row[c])))
@@ -89,7 +72,7 @@ export function* setPoints(rows: readonly CellValue[][], delimiter: string): Wor
   for (const c of changed) {
     for (const row of rows) {
       const field = row[c]
-      if (typeof field === 'string') row[c] = pointed(field) ?? field
+      if (typeof field === 'string') row[c] = withPoint(field) ?? field
     }
     yield
   }

@@ -1,0 +1,61 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { Workbook } from '../../index.ts'
+import type { CellValue } from '../../types.ts'
+import { columnsOf, storeListed } from './store.ts'
+
+/** What the texts of a column become below each other. */
+function stored(texts: readonly string[], numFmt?: string): CellValue[] {
+  const sheet = new Workbook().sheets[0]!
+  const rows = texts.map(text => [text])
+  if (numFmt) for (const r of texts.keys()) sheet.wb.setStyle(sheet, r, 0, { numFmt })
+  const columns = columnsOf(sheet, { r: 0, c: 0 }, rows)
+  for (const [r, text] of texts.entries()) storeListed(sheet, r, 0, text, columns.isText(0, text))
+  return texts.map((_, r) => sheet.getValue(r, 0))
+}
+
+const stays = (...texts: string[]): [string[], CellValue[]] => [texts, texts]
+
+test('a column of a list is judged as a whole', () => {
+  const cases: [texts: string[], values: CellValue[]][] = [
+    stays('Lions', '3-2', '10-12'),
+    stays('0-4', '5-9', '10-12', '13-17', '18+'),
+    stays('1/2', '1-3', '3/14'),
+    stays('WKN', '007100', '840400', 'A0X'),
+    stays('0815', '4711'),
+    stays('40063813339310001234', '4711'),
+    stays('2', '1;2', '2;3', '2'),
+    stays('1.9', '1.10', '1.10.2'),
+    stays('13/4/2027', '4/3/2027', '5/3/2027 10:30'),
+    stays('12/2027', '13/2027'),
+    stays('TP53', 'BRCA1', 'OCT-4', 'SOX2'),
+    stays('= more staff', '=good', '=SUM(', "'tis", '-more', '+more'),
+    [
+      ['04109', '35', '3.5'],
+      ['04109', 35, 3.5],
+    ],
+    [
+      ['3/4/2027', '3/14/2027', '31/12/2026'],
+      [46450, 46460, '31/12/2026'],
+    ],
+    [
+      ['Date', '4-Jan-2027', 'n/a'],
+      ['Date', 46391, 'n/a'],
+    ],
+    [
+      ['3/2027', '12/2027'],
+      [46447, 46722],
+    ],
+    [
+      ['=1+1', '1,234.50', '-5', '5%', '950.00-', '38:30', 'TRUE'],
+      [2, 1234.5, -5, 0.05, -950, 38.5 / 24, true],
+    ],
+  ]
+  for (const [texts, values] of cases) assert.deepEqual(stored(texts), values, texts.join(' '))
+})
+
+test('the format of its cells tells what two numbers are', () => {
+  assert.deepEqual(stored(['3/8', '1/2'], '# ?/?'), [0.375, 0.5])
+  assert.equal(typeof stored(['3/14'], 'd-mmm')[0], 'number')
+  assert.deepEqual(stored(['3/14'], '@'), ['3/14'])
+})

@@ -1,0 +1,154 @@
+// Lists of texts that arrive: from files, other programs, or texts that are split. What a text alone leaves open, its
+// column tells, so each is judged as a whole before any of it is stored. What may be no number is none: nobody would
+// see that 3-2 has become a day in March, or 0815 the number 815.
+import { inOrdinarySigns } from '../../core/index.ts'
+
+/** What a text looks like. Words, times and all that nothing here depends on have no kind. */
+type Kind =
+  /** Digits alone. */
+  | 'whole'
+  | 'decimal'
+  /** Money, percentages, and numbers with a sign. */
+  | 'amount'
+  /** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
+  | 'code'
+  /** A result, a range or an answer; it could be a day without its year. */
+  | 'pair'
+  /** Several numbers, as 1;2 for the answers to a question. */
+  | 'several'
+  /** 1.10.2 */
+  | 'version'
+  /** Month, day and year as numbers, in whatever order. */
+  | 'date'
+  /** 3/2027 */
+  | 'monthYear'
+  /** Mar 14 or 14-Mar */
+  | 'dayOfMonth'
+
+const KINDS: readonly [RegExp, Kind][] = [
+  [/^(?:0\d+|\d{16,}|\+\d{7,})$/, 'code'],
+  [/^\d+$/, 'whole'],
+  [/^\d*\.\d+$/, 'decimal'],
+  [/^\d{1,3}[-/]\d{1,3}$/, 'pair'],
+  [/^\d{1,2}([-/])\d{1,2}\1(?:\d{4}|\d\d)(?: .*)?$/, 'date'],
+  [/^\d{1,3}\/\d{4}$/, 'monthYear'],
+  [/^\d+(?:\.\d+){2,}$/, 'version'],
+  [/^(?=.*\d)[-+(]?(?:[$€£¥]|CHF)?\s?[-+]?(?:\d{1,3}(?:,\d{3})+|\d*)(?:\.\d*)?[-)]?\s?(?:[%$€£¥]|CHF)?$/, 'amount'],
+  [/^\d+(?:\s*[;,|/+&]\s*\d+)+$/, 'several'],
+  [/^\d{1,2}[ -](?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*$/i, 'dayOfMonth'],
+]
+const DAY_BEHIND = /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*[ -]\d{1,2}$/i
+
+/** The kind of a short number in plain digits, which most numbers are; null for all other texts. */
+function plainKind(text: string): Kind | null {
+  const { length } = text
+  if (length > 15 || (length > 1 && text.charCodeAt(0) === 48 && text.charCodeAt(1) !== 46)) return null
+  let points = 0
+  for (let i = 0; i < length; i++) {
+    const code = text.charCodeAt(i)
+    if (code === 46) points++
+    else if (code < 48 || code > 57) return null
+  }
+  if (points > 1) return null
+  return points === 0 ? 'whole' : 'decimal'
+}
+
+function kindOf(text: string): Kind | null {
+  const first = text.charCodeAt(0) | 32
+  // Most texts are words.
+  if (first >= 97 && first <= 122) return DAY_BEHIND.test(text) ? 'dayOfMonth' : null
+  const digits = plainKind(text)
+  if (digits) return digits
+  // A time.
+  if (text.includes(':') && !text.includes(' ')) return null
+  const plain = first > 127 || first === 32 ? inOrdinarySigns(text).trim() : text
+  return KINDS.find(([pattern]) => pattern.test(plain))?.[1] ?? null
+}
+
+const DOUBTFUL: ReadonlySet<Kind> = new Set(['code', 'pair', 'several', 'version', 'date', 'monthYear', 'dayOfMonth'])
+
+/** For each other text in a column, so many of its texts must be days for them to count as such. */
+const DAYS_A_TEXT = 4
+
+/** What the texts of a column have told so far. */
+class Column {
+  /** Some texts may stay what they are: in most columns none has to be looked at again. */
+  isDoubtful = false
+  texts = 0
+  days = 0
+  hasNames = false
+  hasVersions = false
+  hasAmounts = false
+  hasOddMonths = false
+
+  /** A heading is no day. */
+  get isOfDays(): boolean {
+    return (this.texts - 1 - this.days) * DAYS_A_TEXT <= this.days
+  }
+}
+
+/** The columns of a list: first they are given all texts, then they tell which of them stay texts. */
+export class ListedColumns {
+  readonly #columns: Column[] = []
+  /** Dates that can only have the day first, less those that can only have the month first. */
+  #dayFirst = 0
+
+  add(c: number, text: string): void {
+    if (text === '') return
+    const column = (this.#columns[c] ??= new Column())
+    column.texts++
+    const kind = kindOf(text)
+    column.isDoubtful ||= kind !== null && DOUBTFUL.has(kind)
+    switch (kind) {
+      case 'code':
+      case 'several':
+        column.hasNames = true
+        break
+      case 'pair':
+        column.hasNames ||= text.includes('/')
+        break
+      case 'version':
+        column.hasVersions = true
+        break
+      case 'decimal':
+      case 'amount':
+        column.hasAmounts = true
+        break
+      case 'date': {
+        const [first = 0, second = 0] = text.split(/[-/]/, 2).map(Number)
+        this.#dayFirst += Number(first > 12) - Number(second > 12)
+        break
+      }
+      case 'monthYear':
+        column.hasOddMonths ||= Number.parseInt(text, 10) > 12
+        break
+      case 'dayOfMonth':
+        column.days++
+    }
+  }
+
+  /** Whether a text stays one, even if it could be read as a number or date. */
+  isText(c: number, text: string): boolean {
+    const column = this.#columns[c]
+    if (!column?.isDoubtful) return false
+    switch (kindOf(text)) {
+      case 'code':
+      case 'pair':
+      case 'several':
+      case 'version':
+        return true
+      case 'whole':
+        return column.hasVersions || (column.hasNames && !column.hasAmounts)
+      case 'decimal':
+        return column.hasVersions
+      case 'date':
+        return this.#dayFirst > 0
+      case 'monthYear':
+        return column.hasOddMonths
+      case 'dayOfMonth':
+        return !column.isOfDays
+      default:
+        return false
+    }
+  }
+}

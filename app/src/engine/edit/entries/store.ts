@@ -1,0 +1,63 @@
+// Stores the texts of a list that arrives, each as what it means: see `columns.ts`.
+import { formatCategory, isDateFormat } from '../../format/index.ts'
+import { parse, someNode } from '../../parser/index.ts'
+import { bindTableNames } from '../../tables/index.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { isFormulaText } from '../../workbook/input.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { ListedColumns } from './columns.ts'
+
+const AS_READ = { recalc: false, keepText: true }
+
+/** Whether a text that looks like a formula is one: it can be read, and the names in it stand for something. */
+function isFormula(sheet: Sheet, text: string): boolean {
+  const { wb } = sheet
+  try {
+    const tree = bindTableNames(parse(text), wb, sheet)
+    const hasVariables = someNode(tree, node => node.t === 'fn' && /^(?:LET|LAMBDA)$/.test(node.name))
+    return hasVariables || !someNode(tree, node => node.t === 'name' && !wb.getName(node.name, sheet))
+  } catch {
+    return false
+  }
+}
+
+const PAIR = /^\d+[-/]\d+$/
+
+/** Whether a cell says by its format what two numbers are: a day, or a fraction. */
+function wantsPair(sheet: Sheet, r: number, c: number): boolean {
+  const { numFmt } = sheet.getStyle(r, c)
+  return isDateFormat(numFmt) || formatCategory(numFmt) === 'Fraction'
+}
+
+/** Stores a text as if it was typed, or as it is. The caller recalculates. */
+export function storeListed(sheet: Sheet, r: number, c: number, text: string, isText: boolean): Cell {
+  const { wb } = sheet
+  const staysText = isText && !(PAIR.test(text) && wantsPair(sheet, r, c))
+  const isTyped = !staysText && !text.startsWith("'") && (!isFormulaText(text) || isFormula(sheet, text))
+  const cell = isTyped ? wb.setInput(sheet, r, c, text, AS_READ) : wb.setValue(sheet, r, c, text, AS_READ)
+  // Without it the row would only show the last line.
+  if (text.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
+  return cell
+}
+
+/** Rows above a list that tell about it. */
+const ROWS_ABOVE = 20
+
+/** What the columns of a list tell that is to be stored from a cell on, below what stands there already. */
+export function columnsOf(
+  sheet: Sheet,
+  { r, c }: { r: number; c: number },
+  rows: readonly (readonly string[])[],
+): ListedColumns {
+  const columns = new ListedColumns()
+  const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
+  for (let j = 0; j < width; j++) {
+    for (let above = r - 1; above >= Math.max(0, r - ROWS_ABOVE); above--) {
+      const value = sheet.getValue(above, c + j)
+      if (value === null) break
+      if (typeof value === 'string') columns.add(j, value)
+    }
+  }
+  for (const row of rows) for (const [j, text] of row.entries()) columns.add(j, text)
+  return columns
+}

@@ -1,0 +1,71 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { COMMAS, signsOf, type TextSigns } from '../../core/text-signs.ts'
+import { type Sheet, Workbook } from '../../index.ts'
+import { atOnce } from '../../workbook/record.ts'
+import { typeText } from './read.ts'
+import { writingText } from './write.ts'
+
+function opened(text: string): { sheet: Sheet; signs: TextSigns; saved: () => string } {
+  const sheet = new Workbook().sheets[0]!
+  const signs = signsOf(text, COMMAS)
+  typeText(sheet.wb, sheet, text, signs)
+  return { sheet, signs, saved: () => atOnce(writingText(sheet, signs, { text, signs })) }
+}
+
+/** Files of many kinds. Their second line begins with the word that is changed. */
+const FILES: readonly string[] = [
+  'team,score\nold,3-2\nLions,5-9\nSeals,10-12\n',
+  'a,b\r\nold,2\r\n',
+  'a,b\nold,2',
+  'a,b\rold,2\r3,4\r',
+  'a,b\r\nold,2\n3,4\r\n',
+  '"name","n"\n"old","5"\n"Bob","6"\n',
+  '"name",n\n"old",5\n"Bob, Jr",6\n',
+  'a, b , c\nold, 2,3\n,,\n\n  ,x,\n',
+  'Report 2024,,,\nold\n\na,b,c,d\n1,2\n1,2,3,4\n,,,\n\n\n',
+  'n,m\nold,1e-7\n1.10,0x1\n-05,+5\n1.50,.5\n5.,1E5\n100000000000000000000,-0\n"1,234.50","-$5"\n',
+  'plz,tel\nold,+4930123456\n80331,030 1234\n00123,0815\n4006381333931000017,1\n',
+  'd,e,f\nold,3/14,Mar 14\n5/6/24,1/2,14-Mar\n2/30/2024,13/4/2027,Mar 2024\n',
+  't\nold\n2026-03-02T08:00:00.100Z\n2026-03-02 08:00:00\n38:30\n9 AM\n',
+  'a,b\nold,FALSE\n#N/A,n/a\n=x,=1+1\n=B2&"x",\'tis\n=SUM(A1,-more\ntrue,@x\n',
+  'a,b\nold,€12.50\n12.50 €,CHF 5\n950.00-,"1,500.00-"\n(5),5%\n12.50%,£3\n',
+  'a,b\nold,x\n"two\r\nlines",y\n"two\nlines",y\n"say ""hi""",z\n',
+  'Item;Price;Version\nold;1,500;2.10\nInk;-1.234,50;3.5\n"a;b";12,5%;7,25\nx;1 234,50;12,50 €\ny;1500,00;31.12.2024\n',
+  'a\tb\nold\t2\nx\t"q"\n1,5\t007\n',
+  '"Zur Linde" GmbH,5\nold,6\n"a" ,7\n"open,8\n',
+  'a,b\nold,−40\n１２３,1 1/2\n東京,5−9\n',
+]
+
+test('what nobody changed in a text file is written as it was read', () => {
+  for (const text of FILES) {
+    const { sheet, saved } = opened(text)
+    assert.equal(saved(), text)
+    assert.equal(sheet.getValue(1, 0), 'old')
+    sheet.wb.setInput(sheet, 1, 0, 'new')
+    assert.equal(saved(), text.replace('old', 'new'))
+  }
+})
+
+test('lines are known again after rows and columns came, went and moved', () => {
+  const text = '"id",n,d\n"a",1.10,5/6/24\n"b",2,\n\n"c",3.0,7/8/24\n"d",4\n'
+  const cases: [change: (sheet: Sheet) => unknown, expected: string][] = [
+    [sheet => sheet.wb.deleteRows(sheet, 1, 1), '"id",n,d\n"b",2,\n\n"c",3.0,7/8/24\n"d",4\n'],
+    [
+      sheet => {
+        sheet.wb.insertRows(sheet, 1, 1)
+        sheet.wb.setInput(sheet, 1, 0, 'new')
+      },
+      '"id",n,d\n"new",,\n"a",1.10,5/6/24\n"b",2,\n\n"c",3.0,7/8/24\n"d",4\n',
+    ],
+    [sheet => sheet.wb.setInput(sheet, 6, 1, '5'), `${text}"",5\n`],
+    [sheet => sheet.wb.deleteCols(sheet, 1, 1), '"id",d\n"a",5/6/24\n"b",\n\n"c",7/8/24\n"d"\n'],
+    [sheet => sheet.wb.setStyle(sheet, 1, 1, { numFmt: '0.0' }), text.replace('1.10', '1.1')],
+    [sheet => sheet.wb.setInput(sheet, 4, 0, 'x "y", z'), text.replace('"c"', '"x ""y"", z"')],
+  ]
+  for (const [change, expected] of cases) {
+    const { sheet, saved } = opened(text)
+    change(sheet)
+    assert.equal(saved(), expected)
+  }
+})

@@ -1,0 +1,161 @@
+// The text that a file held when it was opened, line by line. What nobody has changed since is written as it stands
+// there: its quotes, its line ends, how many fields a line has, and numbers and dates as somebody wrote them.
+import { type TextSigns, withPoint } from '../../core/text-signs.ts'
+import { DelimitedText, quotedField } from './delimited.ts'
+
+/** A file's text and the signs that it was read with. */
+export interface TextSource {
+  text: string
+  signs: TextSigns
+}
+
+/** Whether a cell still is what a field was read as, although it would be written in another way. */
+export type IsUnchanged = (c: number, field: string) => boolean
+
+/** Lines between two pauses. */
+const LINES_A_STEP = 5000
+
+const lineEndOf = (line: string): string => /(?:\r*\n|\r)$/.exec(line)?.[0] ?? ''
+
+/** How many fields there are up to the last that holds something. */
+function filled(fields: readonly string[]): number {
+  let count = fields.length
+  while (count > 0 && fields[count - 1]!.trim() === '') count--
+  return count
+}
+
+export class SourceLines {
+  readonly #text: string
+  readonly #signs: TextSigns
+  /** Where each line begins, and the end of the text. */
+  readonly #starts: number[] = [0]
+  /** Lines by what they say, to find those again that were moved. */
+  readonly #places = new Map<number, number>()
+  /** Fields of the widest line, up to its last that holds something. */
+  #widest = 0
+  /** Blank lines at the end begin here. */
+  #blankFrom = 0
+  /** The line that the next row is expected to be. */
+  #at = 0
+  /** The line end that is due before the next line. */
+  #due: string | null = null
+
+  private constructor({ text, signs }: TextSource) {
+    this.#text = text
+    this.#signs = signs
+  }
+
+  /** Looks through a text, with pauses at which nothing is written yet. */
+  static *reading(source: TextSource): Generator<number, SourceLines> {
+    const lines = new SourceLines(source)
+    const reader = new DelimitedText(source.text, source.signs.separator)
+    for (let record = reader.next(), i = 0; record; record = reader.next(), i++) {
+      lines.#starts.push(reader.at)
+      const count = filled(record)
+      lines.#widest = Math.max(lines.#widest, count)
+      if (count > 0) {
+        lines.#places.set(lines.#markOf(record), i)
+        lines.#blankFrom = i + 1
+      }
+      if (i % LINES_A_STEP === LINES_A_STEP - 1) yield 0
+    }
+    return lines
+  }
+
+  /** The text of a row, with the line end before it. `columns` is how many the sheet has. */
+  line(row: readonly string[], columns: number, isUnchanged: IsUnchanged): string {
+    let place = this.#at
+    let fields = this.#fields(place)
+    if (!this.#saysSame(fields, row)) {
+      const moved = this.#places.get(this.#markOf(row))
+      const found = moved === undefined ? null : this.#fields(moved)
+      if (found && this.#saysSame(found, row)) {
+        place = moved!
+        fields = found
+      } else {
+        this.#at++
+        return this.#after(this.#changed(place, row, this.#widest - columns, isUnchanged), this.#line(place))
+      }
+    }
+    this.#at = place + 1
+    const line = this.#line(place)
+    return this.#after(line.slice(0, line.length - lineEndOf(line).length), line)
+  }
+
+  /** What follows the last row: blank lines, and a line end if the file had one. */
+  end(): string {
+    const rest = this.#text.slice(this.#starts[Math.max(this.#at, this.#blankFrom)] ?? this.#text.length)
+    const hasEnd = lineEndOf(this.#text) !== ''
+    return hasEnd ? (this.#due ?? '') + rest : ''
+  }
+
+  #after(text: string, line: string): string {
+    const before = this.#due ?? ''
+    this.#due = lineEndOf(line) || this.#usualEnd
+    return before + text
+  }
+
+  get #usualEnd(): string {
+    return lineEndOf(this.#text.slice(0, this.#starts[1])) || '\r\n'
+  }
+
+  #line(place: number): string {
+    return this.#text.slice(this.#starts[place], this.#starts[place + 1])
+  }
+
+  #fields(place: number, bounds?: number[]): string[] {
+    if (place >= this.#starts.length - 1) return []
+    return new DelimitedText(this.#line(place), this.#signs.separator).next(bounds) ?? []
+  }
+
+  /** A field in one way of writing: numbers with decimal commas may part thousands or not. */
+  #plain(field: string): string {
+    return this.#signs.decimal === ',' ? (withPoint(field) ?? field) : field
+  }
+
+  #isSame(field: string | undefined, now: string): boolean {
+    if (field === now) return true
+    return field === undefined || field.trim() === '' ? now === '' : this.#plain(field) === this.#plain(now)
+  }
+
+  #saysSame(fields: readonly string[], row: readonly string[]): boolean {
+    const count = filled(row)
+    if (filled(fields) !== count) return false
+    for (let c = 0; c < count; c++) if (!this.#isSame(fields[c], row[c]!)) return false
+    return true
+  }
+
+  #markOf(fields: readonly string[]): number {
+    let mark = 0
+    for (let c = filled(fields) - 1; c >= 0; c--) {
+      const text = fields[c]!.trim() === '' ? '' : this.#plain(fields[c]!)
+      for (let i = 0; i < text.length; i++) mark = (Math.imul(mark, 31) + text.charCodeAt(i)) | 0
+      mark = Math.imul(mark + 1, 17)
+    }
+    return mark
+  }
+
+  /**
+   * A new or changed row, in the manner of a line: the fields that are the same stay, and new ones are quoted like old
+   * ones. So many columns have gone since.
+   */
+  #changed(place: number, row: readonly string[], gone: number, isUnchanged: IsUnchanged): string {
+    const { separator } = this.#signs
+    const model = Math.min(place, Math.max(0, this.#blankFrom - 1))
+    const line = this.#line(model)
+    const bounds: number[] = []
+    const fields = this.#fields(model, bounds)
+    const written = (c: number): string => line.slice(bounds[2 * c], bounds[2 * c + 1])
+    const width = Math.max(fields.length - Math.max(0, gone), filled(row))
+    return Array.from({ length: width }, (_, c) => {
+      const now = row[c] ?? ''
+      const own = fields[c]
+      if (own !== undefined && (this.#isSame(own, now) || isUnchanged(c, own))) return written(c)
+      // A column came or went beside it.
+      const moved = now === '' ? undefined : [c - 1, c + 1].find(other => fields[other] === now)
+      if (moved !== undefined) return written(moved)
+      const isQuoted = own !== undefined && written(c).startsWith('"')
+      return isQuoted ? `"${now.replaceAll('"', '""')}"` : quotedField(now, separator)
+    }).join(separator)
+  }
+}
