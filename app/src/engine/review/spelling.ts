@@ -41,17 +41,6 @@ export function isSpelledWell(list: WordList, word: string, own: (word: string) 
   return own(dictionaryForm(word)) || list.has(stem.replaceAll('’', "'")) || list.has(letters)
 }
 
-/** The first word from a place on that is misspelled; null when there is none. */
-export function misspelledIn(
-  list: WordList,
-  text: string,
-  from = 0,
-  own?: (word: string) => boolean,
-): FoundWord | null {
-  for (const found of wordsIn(text, from)) if (!isSpelledWell(list, found.word, own)) return found
-  return null
-}
-
 const isCapitalized = (word: string): boolean => /^\p{Lu}/u.test(word)
 
 /**

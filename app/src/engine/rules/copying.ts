@@ -139,12 +139,6 @@ export function pasteValidations(
   }
 }
 
-/** Gives an area all rules of copied cells. */
-export function pasteRules(copied: CopiedRules, sheet: Sheet, place: PastePlace): void {
-  pasteConditions(copied, sheet, place)
-  pasteValidations(copied, sheet, place)
-}
-
 /** Rules that go with moved cells: what they refer to are the cells that they referred to before. */
 function followed<R>(
   { rule, parts, from, ...more }: Copied<R>,

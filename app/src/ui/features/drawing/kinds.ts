@@ -110,6 +110,3 @@ export const kindOf = ({ kind }: Drawn): Kind => kinds.get(typeof kind === 'stri
 
 /** Degrees by which a drawing is turned clockwise. */
 export const turnOf = (o: Drawn): number => (kindOf(o).turns && typeof o.rot === 'number' ? o.rot : 0)
-
-/** Every kind by name. */
-export const allKinds = (): ReadonlyMap<string, Kind> => kinds

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { COMMAND_ORDER } from '../../features/command-order.ts'
-import { allKinds } from '../../features/drawing/kinds.ts'
+import { kindOf } from '../../features/drawing/kinds.ts'
 import { gridShortcut } from '../../sheet/keys/grid.ts'
 import { windowShortcut } from '../../sheet/keys/window.ts'
 import { headlessApp } from '../../testing/headless.ts'
@@ -60,7 +61,8 @@ test('what stands on the ribbon names commands and menus that exist', () => {
     if (menu !== undefined && !findMenu(menu)) missing.push(menu)
     for (const item of items) check(item)
   }
-  const ofKinds = [...allKinds().values()].flatMap(({ tab }) => tab ?? [])
+  const kinds = ['shape', 'pic', 'icon', 'group', 'ink', 'slicer', 'timeline', 'control'] as const
+  const ofKinds = kinds.flatMap(kind => kindOf({ kind } as DrawingObject).tab ?? [])
   for (const { groups } of [...MAIN_TABS, ...contextTabs(), HELP_TAB, ...ofKinds]) {
     for (const { launch, items } of typeof groups === 'function' ? groups(app) : groups) {
       for (const item of items) check(item)
