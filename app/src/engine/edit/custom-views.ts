@@ -7,6 +7,7 @@ import type { CustomView, SheetLook } from '../workbook/records.ts'
 import type { Selection } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { SHEET_FIELDS } from '../workbook/sheet-fields.ts'
+import { isLastVisible } from '../workbook/sheets.ts'
 import type { Workbook } from '../workbook/workbook.ts'
 import { refilter } from './filter/refilter.ts'
 import { newId } from './objects/adding.ts'
@@ -101,8 +102,7 @@ function showLook(sheet: Sheet, look: SheetLook, view: CustomView): void {
   sheet.view = SHEET_FIELDS.view.read(look.view, []) ?? sheet.view
   if (typeof look.showGrid === 'boolean') sheet.showGrid = look.showGrid
   if (typeof look.showHeadings === 'boolean') sheet.showHeadings = look.showHeadings
-  const isLast = wb.sheets.every(other => other === sheet || other.hidden)
-  if (typeof look.hidden === 'boolean' && !isStructureProtected(wb) && !(look.hidden && isLast)) {
+  if (typeof look.hidden === 'boolean' && !isStructureProtected(wb) && !(look.hidden && isLastVisible(sheet))) {
     sheet.hidden = look.hidden
     if (!look.hidden) sheet.veryHidden = false
   }

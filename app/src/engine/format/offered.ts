@@ -1,4 +1,5 @@
 // The codes that the ribbon and the Format Cells dialog offer, and what they ask about a code.
+import { COMMA, COMMA_WHOLE, CURRENCY, CURRENCY_WHOLE } from '../styles/accounting.ts'
 import type { CellValue } from '../types.ts'
 import { splitSections } from './code.ts'
 import { compile } from './format.ts'
@@ -12,7 +13,7 @@ export const BUILTIN_FORMATS: readonly { name: string; code: string }[] = [
   { name: 'General', code: 'General' },
   { name: 'Number', code: '0.00' },
   { name: 'Currency', code: '$#,##0.00' },
-  { name: 'Accounting', code: '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)' },
+  { name: 'Accounting', code: CURRENCY },
   { name: 'Short Date', code: 'm/d/yyyy' },
   { name: 'Long Date', code: 'dddd, mmmm d, yyyy' },
   { name: 'Time', code: 'h:mm:ss AM/PM' },
@@ -56,10 +57,10 @@ export const CUSTOM_FORMATS: readonly string[] = [
   '[h]:mm:ss',
   'mm:ss.0',
   TEXT_FORMAT,
-  '_(* #,##0_);_(* (#,##0);_(* "-"_);_(@_)',
-  '_($* #,##0_);_($* (#,##0);_($* "-"_);_(@_)',
-  '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)',
-  '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)',
+  COMMA_WHOLE,
+  CURRENCY_WHOLE,
+  COMMA,
+  CURRENCY,
   'yyyy-mm-dd',
   'dddd, mmmm d, yyyy',
   'mmmm d, yyyy',

@@ -25,5 +25,6 @@ export {
   shiftAst,
 } from './rewrite.ts'
 export { isSameDown } from './same.ts'
+export { escapeName } from './structured-reference.ts'
 export { type Token, tokenize } from './tokenizer.ts'
 export { mapAst, mapRefs, mapSrefs, someNode } from './walk.ts'

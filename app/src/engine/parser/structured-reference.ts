@@ -102,7 +102,8 @@ const SIMPLE_NAME = /^[^\s'[\]#@,:]+$/
 /** Column names that need brackets of their own inside the table's. */
 const NEEDS_BRACKETS = /^$|^ |[\t\n\r`,:.[\]#'"{}$^&*+=\->/@\\!()%?;~<]/
 
-const escapeName = (name: string): string => name.replace(/['[\]#@]/g, "'$&")
+/** The name of a table's column as it stands in the brackets of a reference. */
+export const escapeName = (name: string): string => name.replace(/['[\]#@]/g, "'$&")
 const bracketed = (name: string): string => `[${escapeName(name)}]`
 
 /**

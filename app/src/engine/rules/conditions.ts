@@ -20,6 +20,9 @@ import { iconIndex, iconSetName, percentile } from './icon-sets.ts'
 import { evalRel } from './relative-formula.ts'
 import { countKey, type RuleStatistics } from './statistics.ts'
 
+/** The colour of data bars whose rule names none. */
+export const BAR_COLOR = '#638ec6'
+
 /** A rule at one of its cells. */
 export interface RuleAtCell {
   sheet: Sheet
@@ -199,7 +202,7 @@ export const GRAPHICS: ReadonlyMap<
       const shortest = limits && value <= low ? 0 : 0.03
       const pct = Math.min(1, Math.max(shortest, partBetween(value, low, high)))
       // A file may have called anything a colour, and a canvas stops at what is none.
-      return { bar: { pct, color: isColor(color) ? color : '#638ec6', gradient: gradient !== false } }
+      return { bar: { pct, color: isColor(color) ? color : BAR_COLOR, gradient: gradient !== false } }
     },
   ],
   [

@@ -2,6 +2,7 @@
 import { isSameName } from '../core/index.ts'
 import type { BorderEdge, Style, StylePatch } from '../types.ts'
 import type { Workbook } from '../workbook/workbook.ts'
+import { COMMA, COMMA_WHOLE, CURRENCY, CURRENCY_WHOLE } from './accounting.ts'
 import { colorMap, DEFAULT_THEME, fontMap, remapStyle, sameTheme, type Theme } from './themes.ts'
 
 export interface Preset {
@@ -72,10 +73,10 @@ export const CELL_STYLES: readonly { group: string; styles: readonly Preset[] }[
   {
     group: 'Number Format',
     styles: [
-      { name: 'Comma', style: { numFmt: '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)' } },
-      { name: 'Comma [0]', style: { numFmt: '_(* #,##0_);_(* (#,##0);_(* "-"_);_(@_)' } },
-      { name: 'Currency', style: { numFmt: '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)' } },
-      { name: 'Currency [0]', style: { numFmt: '_($* #,##0_);_($* (#,##0);_($* "-"_);_(@_)' } },
+      { name: 'Comma', style: { numFmt: COMMA } },
+      { name: 'Comma [0]', style: { numFmt: COMMA_WHOLE } },
+      { name: 'Currency', style: { numFmt: CURRENCY } },
+      { name: 'Currency [0]', style: { numFmt: CURRENCY_WHOLE } },
       { name: 'Percent', style: { numFmt: '0%' } },
     ],
   },

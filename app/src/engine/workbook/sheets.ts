@@ -123,8 +123,14 @@ export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
   namesChanged(wb, [newName])
 }
 
+/** Why the last visible sheet can't be deleted or hidden. */
+export const LAST_VISIBLE = 'A workbook must contain at least one visible worksheet.'
+
+/** Whether all other sheets of the workbook are hidden. */
+export const isLastVisible = (sheet: Sheet): boolean => sheet.wb.sheets.every(other => other === sheet || other.hidden)
+
 export function deleteSheet(wb: Workbook, sheet: Sheet): void {
-  if (wb.sheets.length === 1) throw new Error('A workbook must contain at least one visible worksheet.')
+  if (wb.sheets.length === 1) throw new Error(LAST_VISIBLE)
   forgetFormulas(wb, sheet)
   const order = wb.sheets.map(({ name }) => name)
   const without = (tree: Node): Node => deleteSheetInAst(tree, sheet.name, order)

@@ -5,6 +5,7 @@
 //   table.show(columns, rows.length, (r, c) => rows[r][c])
 //
 // Rows and columns count from 0.
+import { clamp } from '../../engine/core/numbers.ts'
 import { type Child, el } from './elements.ts'
 import { ownKeys } from './fields.ts'
 import { icon } from './icons/index.ts'
@@ -71,7 +72,6 @@ interface PaintedRow {
   cells: string
 }
 
-const clamp = (value: number, low: number, high: number): number => Math.max(low, Math.min(high, value))
 const cellOf = (value: string | TableCell): TableCell => (typeof value === 'string' ? { text: value } : value)
 
 /** What a click makes of a selection: with Ctrl it adds or takes away, with Shift it goes on from the last one. */

@@ -1,6 +1,6 @@
 // The header row and the total row of a table: shown, hidden, and what the total row says.
 import { MAX_ROWS } from '../../core/index.ts'
-import { mapSrefs, someNode } from '../../parser/index.ts'
+import { escapeName, mapSrefs, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -80,10 +80,6 @@ export function unname(table: Table, cell: Cell | undefined): void {
   if (tree && tree !== cell.f) cell.sheet.wb.rewriteFormula(cell, tree)
 }
 
-/** A column's name inside the brackets of a reference. */
-const bracketed = (name: string): string =>
-  /^[A-Za-z_][A-Za-z0-9_.]*$/.test(name) ? name : name.replace(/['[\]#@]/g, "'$&")
-
 /** Writes what the total row shows below one column. */
 export function writeTotal(sheet: Sheet, table: Table, i: number): void {
   const { wb } = sheet
@@ -93,7 +89,7 @@ export function writeTotal(sheet: Sheet, table: Table, i: number): void {
   const c = table.c1 + i
   const before = sheet.getCell(r, c)?.f
   if (code) {
-    wb.setInput(sheet, r, c, `=SUBTOTAL(${code},[${bracketed(column.name)}])`, WITHOUT_RECALC)
+    wb.setInput(sheet, r, c, `=SUBTOTAL(${code},[${escapeName(column.name)}])`, WITHOUT_RECALC)
     adoptFormat(sheet, r, c, before)
   } else if (i === 0 && typeof column.label === 'string') wb.setValue(sheet, r, c, column.label, WITHOUT_RECALC)
   else wb.setInput(sheet, r, c, null, WITHOUT_RECALC)

@@ -1,5 +1,6 @@
 // Conditional formats that draw something: colour scales, data bars and icons; and those for the highest and lowest
 // numbers. Newer programs add them to .xls files.
+import { BAR_COLOR } from '../../rules/conditions.ts'
 import { iconSetName, iconSetOf, XLS_ICON_SETS } from '../../rules/icon-sets.ts'
 import { applyTint } from '../../styles/themes.ts'
 import type { ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '../../workbook/records.ts'
@@ -70,10 +71,8 @@ function readScale(fields: Fields, reading: Reading): DrawnRule | null {
   return { type: 'colorScale', colors, ...(limits.length === colors.length && ownLimits(limits, usual)) }
 }
 
-const USUAL_BAR = '#638ec6'
-
 function readBar(fields: Fields, reading: Reading): DrawnRule {
-  const color = readColor(fields.skip(6), reading.tables) ?? USUAL_BAR
+  const color = readColor(fields.skip(6), reading.tables) ?? BAR_COLOR
   const limits = fields.left > 0 ? [readLimit(fields, reading), readLimit(fields, reading)] : []
   return { type: 'dataBar', color, gradient: true, ...(limits.length > 0 && ownLimits(limits, 'min,max')) }
 }

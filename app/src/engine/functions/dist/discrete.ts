@@ -2,6 +2,7 @@
 // probabilities follow C. Loader (2000): no differences of large logarithms, so the digits hold for
 // millions of trials. Long sums go through the incomplete beta and gamma functions.
 import { firstPassing } from '../../core/index.ts'
+import { clamp } from '../../core/numbers.ts'
 import { betaTails, betaTerm } from './beta.ts'
 import { growth } from './elementary.ts'
 import { gammaQ, gammaTerm } from './gamma.ts'
@@ -41,8 +42,6 @@ function sumAround(peak: number, first: number, lo: number, hi: number, ratio: (
   }
   return left > 0 ? Math.min(1, sum) : Number.NaN
 }
-
-const clamp = (n: number, lo: number, hi: number): number => Math.max(lo, Math.min(hi, n))
 
 // ---- binomial ----
 

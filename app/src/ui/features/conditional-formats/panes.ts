@@ -1,6 +1,7 @@
 // The panes of the rule editor, one for each kind of rule. A pane starts from the rule that is edited, where it
 // is of its kind, and builds a new one.
 import { addr } from '../../../engine/core/index.ts'
+import { BAR_COLOR } from '../../../engine/rules/conditions.ts'
 import { defaultThresholds, ICON_SETS, iconSetName, iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { ConditionalFormat, IconThreshold, ScaleLimit } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
@@ -249,7 +250,7 @@ function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePa
 
 function dataBar(before: ConditionalFormat | undefined): RulePane {
   const own = before?.type === 'dataBar' ? before : undefined
-  const color = colorField(own?.color ?? '#638ec6', null)
+  const color = colorField(own?.color ?? BAR_COLOR, null)
   const [gradient, isGradient] = chk('Gradient fill', own?.gradient !== false)
   const usual: ScaleLimit[] = [{ type: 'min' }, { type: 'max' }]
   const [low, high] = own?.limits?.length === 2 ? own.limits : usual
@@ -263,7 +264,7 @@ function dataBar(before: ConditionalFormat | undefined): RulePane {
     ),
     build: () => ({
       type: 'dataBar',
-      color: color.value ?? '#638ec6',
+      color: color.value ?? BAR_COLOR,
       gradient: isGradient.checked,
       ...limitsFrom(limits, usual),
     }),

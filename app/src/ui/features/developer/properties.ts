@@ -4,6 +4,7 @@ import { placementOf } from '../../../engine/drawing/follow-cells.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { renameDocument } from '../../../engine/workbook/macro-project.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { isLastVisible, LAST_VISIBLE } from '../../../engine/workbook/sheets.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { PLACEMENTS } from '../../sheet/anchors.ts'
@@ -111,7 +112,6 @@ const stateOf = ({ hidden, veryHidden }: Sheet): State => (veryHidden ? 'veryHid
 const BAD_CODE_NAME = 'A code name starts with a letter and has only letters, numbers and underscores.'
 const CODE_NAME_TAKEN = 'Another sheet or module already has that code name.'
 const BAD_AREA = 'ScrollArea is a range like A1:H40, or empty.'
-const LAST_SHEET = 'A workbook must have at least one visible sheet.'
 const ABOUT =
   'ScrollArea (like A1:H40) keeps the selection inside that range. Very hidden sheets only come back through these properties or a macro.'
 /** Pixels of a character, as widths of columns are counted here. */
@@ -149,8 +149,7 @@ async function sheetProperties(app: App): Promise<void> {
     if (typed && isCodeNameTaken(app, sheet, typed)) return complain(codeName, CODE_NAME_TAKEN)
     if (areaIn(area.value) === null) return complain(area, BAD_AREA)
     const state = chosenIn(visible, STATES)
-    const isLast = wb.sheets.every(other => other === sheet || other.hidden)
-    if (state !== 'visible' && isLast) return complain(visible, LAST_SHEET)
+    if (state !== 'visible' && isLastVisible(sheet)) return complain(visible, LAST_VISIBLE)
     const isOther =
       newName() !== sheet.name ||
       state !== stateOf(sheet) ||

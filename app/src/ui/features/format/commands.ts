@@ -1,13 +1,11 @@
 // Commands that change how cells look. Their menus with colours, borders and rules stand in `menus.ts`.
 
 import { BUILTIN_FORMATS } from '../../../engine/format/index.ts'
+import { COMMA, CURRENCY } from '../../../engine/styles/accounting.ts'
 import type { App } from '../../app.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, menu } from '../../window/commands.ts'
 import { mergedHere } from './merge.ts'
-
-const ACCOUNTING = '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)'
-const COMMA = '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)'
 
 /** The colour buttons apply the colour that their palettes gave last; null takes the colour away. */
 function applyFillColor(app: App): void {
@@ -137,7 +135,7 @@ export const commands: readonly CommandRow[] = [
     id: 'accounting',
     label: 'Accounting Number Format',
     icon: 'currency',
-    does: call('applyNumFmt', ACCOUNTING),
+    does: call('applyNumFmt', CURRENCY),
     keywords: 'money currency dollar euro pound',
   },
   { id: 'percent', label: 'Percent Style', icon: 'percent', kbd: 'Ctrl+Shift+%', does: call('applyNumFmt', '0%') },

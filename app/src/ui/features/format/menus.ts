@@ -1,4 +1,5 @@
 // The menus of formats: borders, colours, turned text, currencies and cell styles.
+import { CURRENCY } from '../../../engine/styles/accounting.ts'
 import { BORDER_LINES, BORDER_STYLES } from '../../../engine/styles/border-lines.ts'
 import { CELL_STYLES } from '../../../engine/styles/cell-styles.ts'
 import type { BorderEdge, Style } from '../../../engine/types.ts'
@@ -141,7 +142,7 @@ function styleGallery(app: App): HTMLElement {
 // ---- numbers ----
 
 const CURRENCIES: readonly [label: string, code: string][] = [
-  ['$ English (United States)', '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)'],
+  ['$ English (United States)', CURRENCY],
   ['£ English (United Kingdom)', '_-[$£-809]* #,##0.00_-;-[$£-809]* #,##0.00_-;_-[$£-809]* "-"??_-;_-@_-'],
   ['€ Euro (€ 123)', '_-[$€-x-euro2] * #,##0.00_-;-[$€-x-euro2] * #,##0.00_-;_-[$€-x-euro2] * "-"??_-;_-@_-'],
   ['¥ Chinese (PRC)', '_ [$¥-804]* #,##0.00_ ;_ [$¥-804]* -#,##0.00_ ;_ [$¥-804]* "-"??_ ;_ @_ '],

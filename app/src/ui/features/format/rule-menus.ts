@@ -1,4 +1,5 @@
 // The menu of conditional formats: rules for the selected cells, each with a small picture of what it does.
+import { BAR_COLOR } from '../../../engine/rules/conditions.ts'
 import { ICON_SETS } from '../../../engine/rules/icon-sets.ts'
 import { iconSetPreview } from '../../sheet/painting/iconsets.ts'
 import type { Dialogs } from '../../widgets/dialogs.ts'
@@ -16,7 +17,7 @@ const withBar = (background: string, label: string): string =>
   `<span class="ruleBar" style="background: ${background}"></span>${esc(label)}`
 
 const BARS: readonly [name: string, color: string][] = [
-  ['Blue Data Bar', '#638ec6'],
+  ['Blue Data Bar', BAR_COLOR],
   ['Green Data Bar', '#63c384'],
   ['Red Data Bar', '#ff555a'],
   ['Orange Data Bar', '#ffb628'],

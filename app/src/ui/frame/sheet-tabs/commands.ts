@@ -2,13 +2,13 @@
 import { copySheetCode } from '../../../engine/macros/project/documents.ts'
 import { codeChanged } from '../../../engine/workbook/macro-project.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { LAST_VISIBLE } from '../../../engine/workbook/sheets.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, Dialogs, labelOf, listBox, stack } from '../../widgets/dialogs.ts'
 import { besideCells, SHEETS } from '../../window/undo/index.ts'
 
-const LAST_SHEET = 'A workbook must contain at least one visible worksheet.'
-const LAST_SHEET_HIDES = `${LAST_SHEET} To hide, delete, or move the selected sheet(s), you must first insert a new sheet or unhide a sheet that is already hidden.`
+const LAST_SHEET_HIDES = `${LAST_VISIBLE} To hide, delete, or move the selected sheet(s), you must first insert a new sheet or unhide a sheet that is already hidden.`
 
 export const visibleSheets = (app: App): Sheet[] => app.wb.sheets.filter(sheet => !sheet.hidden)
 
@@ -44,7 +44,7 @@ const operations = {
     const { wb, dialogs } = this
     if (this.structureLocked()) return
     if (visibleSheets(this).length <= 1) {
-      await dialogs.alert(LAST_SHEET)
+      await dialogs.alert(LAST_VISIBLE)
       return
     }
     const question = `Quintabel will permanently delete "${sheet.name}". Do you want to continue?`

@@ -1,6 +1,7 @@
 // What formula autocomplete offers: tables, defined names and functions for a word, columns and parts of
 // a table inside its brackets.
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
+import { escapeName } from '../../../engine/parser/index.ts'
 import { ITEMS, tableAt } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import { nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
@@ -52,7 +53,7 @@ export function tableCandidates(table: Table, { at, part }: TableFragment): Cand
 const NEEDS_BRACKETS = /[\s'[\]#@,:.$&*+=\-></!()%?^{}"`;~]/
 
 function columnText(name: string): string {
-  const escaped = name.replace(/['[\]#@]/g, "'$&")
+  const escaped = escapeName(name)
   return NEEDS_BRACKETS.test(escaped) ? `[${escaped}]` : escaped
 }
 

@@ -1,6 +1,7 @@
 // The references of a formula that is being typed: they take the colours of their frames on the sheet, and
 // clicks and arrow keys insert or replace the one at the caret.
 import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
+import { clamp } from '../../../engine/core/numbers.ts'
 import { dataEdge } from '../../../engine/workbook/region.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -8,8 +9,6 @@ import { REF_COLORS } from '../grid/index.ts'
 import { expectsReference } from './formula-text.ts'
 import type { Editor } from './index.ts'
 import { findReferences } from './references.ts'
-
-const clamp = (value: number, high: number): number => Math.min(high, Math.max(0, value))
 
 const operations = {
   /** Finds the references of the text, for the grid to frame, and colours them as their frames. */
@@ -84,7 +83,7 @@ const operations = {
   /** An arrow key points at the next cell. */
   pointMove(this: Editor, dr: number, dc: number, extending: boolean): void {
     const from = this.pointedAt()
-    this.pointTo({ r: clamp(from.r + dr, MAX_ROWS - 1), c: clamp(from.c + dc, MAX_COLS - 1) }, extending)
+    this.pointTo({ r: clamp(from.r + dr, 0, MAX_ROWS - 1), c: clamp(from.c + dc, 0, MAX_COLS - 1) }, extending)
   },
   /** Ctrl and an arrow key point at the edge of the data. */
   pointEdge(this: Editor, dr: number, dc: number, extending: boolean): void {

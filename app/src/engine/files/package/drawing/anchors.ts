@@ -2,6 +2,7 @@
 // corner and the size.
 
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import { clamp } from '../../../core/numbers.ts'
 import { kid, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { type Anchored, frameOf, isSideways } from '../../../drawing/covered.ts'
 import { boxOf, cover, isHidden } from '../../../drawing/follow-cells.ts'
@@ -100,13 +101,14 @@ export function clientDataIn(anchor: XmlNode): ClientData {
 }
 
 const numberIn = (node: XmlNode | undefined, name: string): number => Number(textOf(kid(node, name))) || 0
-const clamp = (i: number, count: number): number => Math.min(count - 1, Math.max(0, Math.trunc(i)))
+const indexIn = (node: XmlNode, name: string, count: number): number =>
+  clamp(Math.trunc(numberIn(node, name)), 0, count - 1)
 
 function markerOf(corner: XmlNode): Marker {
   return {
-    col: clamp(numberIn(corner, 'col'), MAX_COLS),
+    col: indexIn(corner, 'col', MAX_COLS),
     colOff: numberIn(corner, 'colOff') / EMU,
-    row: clamp(numberIn(corner, 'row'), MAX_ROWS),
+    row: indexIn(corner, 'row', MAX_ROWS),
     rowOff: numberIn(corner, 'rowOff') / EMU,
   }
 }

@@ -4,6 +4,7 @@ import { addr, parseInput } from '../../../core/index.ts'
 import { inQuotes } from '../../../core/texts.ts'
 import { escText, kid, kids, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { moveNameAst } from '../../../parser/index.ts'
+import { BAR_COLOR } from '../../../rules/conditions.ts'
 import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../rules/icon-sets.ts'
 import type { Rect } from '../../../types.ts'
 import type { ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '../../../workbook/records.ts'
@@ -19,7 +20,6 @@ import { rgb } from '../styles/pools.ts'
 import { differenceOf } from '../styles/read.ts'
 
 const UNKNOWN = 'Some conditional formatting rules were not brought in.'
-const DEFAULT_BAR = '#638ec6'
 /** What a rule says besides its cells and its place among the others; of one that formats cells only the format. */
 const saidOf = (rule: ConditionalFormat): string => (rule.style ? saidBy(rule.style) : saidBy(rule, 'ranges', 'stop'))
 
@@ -200,7 +200,7 @@ const colorXml = (color: string): string => tag('color', { rgb: rgb(color) })
 function drawing({ type, colors = [], color, limits }: ConditionalFormat, names: NameLookup): string | null {
   const own = limits?.map(limit => scaleLimitXml('cfvo', limit, names)).join('')
   if (type === 'dataBar') {
-    return tag('dataBar', {}, (own ?? cfvo('min') + cfvo('max')) + colorXml(color ?? DEFAULT_BAR))
+    return tag('dataBar', {}, (own ?? cfvo('min') + cfvo('max')) + colorXml(color ?? BAR_COLOR))
   }
   if (type !== 'colorScale') return null
   const middle = colors.length === 2 ? '' : cfvo('percentile', '50')
@@ -443,7 +443,7 @@ function ruleFrom(
         : null
     }
     case 'dataBar': {
-      const own = color(kid(kid(rule, 'dataBar'), 'color')) ?? DEFAULT_BAR
+      const own = color(kid(kid(rule, 'dataBar'), 'color')) ?? BAR_COLOR
       const limits = scaleLimits(newer ?? kid(rule, 'dataBar'))
       const isUsual = limits.every(({ type }, i) => type === (i === 0 ? 'min' : 'max'))
       return {

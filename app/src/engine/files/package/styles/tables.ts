@@ -1,4 +1,5 @@
 // Tables that reading and writing of the styles part share.
+import { COMMA, COMMA_WHOLE, CURRENCY, CURRENCY_WHOLE } from '../../../styles/accounting.ts'
 import { CELL_COLOR_KEYS, type ColorRole, DEFAULT_THEME as OFFICE } from '../../../styles/themes.ts'
 import type { Style } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
@@ -76,10 +77,10 @@ export const BUILTIN_NUMFMT: ReadonlyMap<number, string> = new Map([
   [38, '#,##0_);[Red](#,##0)'],
   [39, '#,##0.00_);(#,##0.00)'],
   [40, '#,##0.00_);[Red](#,##0.00)'],
-  [41, '_(* #,##0_);_(* (#,##0);_(* "-"_);_(@_)'],
-  [42, '_($* #,##0_);_($* (#,##0);_($* "-"_);_(@_)'],
-  [43, '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)'],
-  [44, '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)'],
+  [41, COMMA_WHOLE],
+  [42, CURRENCY_WHOLE],
+  [43, COMMA],
+  [44, CURRENCY],
   [45, 'mm:ss'],
   [46, '[h]:mm:ss'],
   [47, 'mm:ss.0'],

@@ -2,6 +2,7 @@
 import { refilter } from '../../../edit/filter/refilter.ts'
 import { codeChanged } from '../../../workbook/macro-project.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { isLastVisible, LAST_VISIBLE } from '../../../workbook/sheets.ts'
 import {
   type MacroArgs,
   type MacroResult,
@@ -48,12 +49,9 @@ const VISIBLE = -1
 const HIDDEN = 0
 const VERY_HIDDEN = 2
 
-const LAST_VISIBLE = 'A workbook must contain at least one visible worksheet.'
-
 // ---- sheets that come, go and hide ----
 
-const isOnlyVisible = ({ wb }: Sheet, sheet: Sheet): boolean =>
-  !sheet.hidden && wb.sheets.every(other => other === sheet || other.hidden)
+const isOnlyVisible = (sheet: Sheet): boolean => !sheet.hidden && isLastVisible(sheet)
 
 /** The visible sheet nearest to a tab. */
 function nearestVisible({ wb }: ExcelOM, index: number): Sheet | undefined {
@@ -64,7 +62,7 @@ function nearestVisible({ wb }: ExcelOM, index: number): Sheet | undefined {
 
 function remove({ om, sheet }: XWorksheet): void {
   const { wb } = om
-  if (isOnlyVisible(sheet, sheet)) throw err1004(LAST_VISIBLE)
+  if (isOnlyVisible(sheet)) throw err1004(LAST_VISIBLE)
   const index = wb.sheets.indexOf(sheet)
   const wasActive = om.activeSheet === sheet
   const next = wb.sheets[index + 1] ?? wb.sheets[index - 1]
@@ -123,7 +121,7 @@ function setVisible({ om, sheet }: XWorksheet, value: MacroValue, rt: Runtime): 
   const v = scalar(value, rt)
   const wanted = typeof v === 'boolean' ? (v ? VISIBLE : HIDDEN) : num(v, rt)
   const hide = wanted !== VISIBLE && wanted !== 1
-  if (hide && isOnlyVisible(sheet, sheet)) throw err1004(LAST_VISIBLE)
+  if (hide && isOnlyVisible(sheet)) throw err1004(LAST_VISIBLE)
   sheet.hidden = hide
   sheet.veryHidden = wanted === VERY_HIDDEN
   if (hide && om.activeSheet === sheet) {

@@ -1,5 +1,6 @@
 // The conditional formats of a range.
 import { overlaps } from '../../../core/rects.ts'
+import { BAR_COLOR } from '../../../rules/conditions.ts'
 import { clearConditions, conditionFor } from '../../../rules/placing.ts'
 import type { ConditionalFormat } from '../../../workbook/records.ts'
 import { type MacroArgs, type MacroResult, type MacroValue, type Runtime, scalar, VDate } from '../../language/index.ts'
@@ -66,7 +67,7 @@ const colorScale = (colors: number): Rule => ({
   type: 'colorScale',
   colors: colors === 2 ? [LOW, HIGH] : [LOW, MIDDLE, HIGH],
 })
-const DATA_BAR: Rule = { type: 'dataBar', color: '#638ec6' }
+const DATA_BAR: Rule = { type: 'dataBar', color: BAR_COLOR }
 const ICONS: Rule = { type: 'iconSet', set: '3TrafficLights1' }
 
 function comparison(args: MacroArgs, rt: Runtime): Rule {

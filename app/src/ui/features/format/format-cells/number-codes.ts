@@ -1,4 +1,5 @@
 // The number-format codes that the options of a category stand for, and the options that a code begins with.
+import { CURRENCY } from '../../../../engine/styles/accounting.ts'
 
 export type Category =
   | 'General'
@@ -98,7 +99,7 @@ export function firstCode(category: Category, code: string): string | null {
     case 'Currency':
       return /[$€£¥]/.test(code) ? null : '$#,##0.00'
     case 'Accounting':
-      return '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)'
+      return CURRENCY
     case 'Percentage':
       return '0.00%'
     case 'Scientific':
