@@ -261,6 +261,8 @@ export interface TableColumn {
   /** Total-row function, "none" without one. */
   total: string
   label?: string | undefined
+  /** What a person typed into the total row instead, while that is hidden; a formula follows the cells that it reads. */
+  ownTotal?: string
   /** The whole column holds one formula. */
   calc?: boolean | undefined
   /** Formats that other programs give to new cells, as a file has them, by what they are for. */

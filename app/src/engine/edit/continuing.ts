@@ -116,6 +116,13 @@ export function keepFormulas(sheet: Sheet, gone: Rect, { first, last }: Pick<New
 
 // ---- tables ----
 
+/** The formula of a calculated column as its first record has it, or would have it; null without any. */
+export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node | null {
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const known = commonIn(sheet, { at: last + 1, count: 0, first, last }, table.c1 + i)
+  return known && shiftAst(known.tree, first - known.r, 0)
+}
+
 /** Gives the blank cells of new records the formulas of the table's calculated columns. */
 export function fillRecords(sheet: Sheet, table: Table, r: number, count: number): void {
   const [first, last] = [dataR1(table), dataR2(table)]

@@ -153,6 +153,7 @@ function growNames(growth: Growth, readers: Iterable<Cell>): void {
 const FOLLOWING: readonly SheetField[] = [
   'links',
   'filter',
+  'tables',
   'condFormats',
   'validations',
   'advFilter',

@@ -7,7 +7,6 @@ import {
   type Field,
   field,
   onSheet,
-  overCells,
   type SavedStyles,
   type StyleTable,
   stays,
@@ -22,7 +21,7 @@ import { copyOf } from './plain-data.ts'
 import { savedStyle } from './saved-style.ts'
 import type { Sheet } from './sheet.ts'
 import { internStyle } from './style.ts'
-import { moveTables } from './table-shift.ts'
+import { followTables } from './table-shift.ts'
 import * as usable from './usable.ts'
 import type { SheetRecords } from './workbook.ts'
 
@@ -64,7 +63,7 @@ export const SHEET_FIELDS = {
   autoCols: field(by.cols, by.listedIfAny, 'cells', withLines(move.setOfCols)),
   printArea: field(by.rect, by.copied, 'cells', onSheet(move.printArea)),
   breaks: field(usable.pageBreaks, by.copied, 'cells', withLines(move.breaks)),
-  tables: field(usable.tables, by.ifAny, 'cells', overCells(moveTables)),
+  tables: field(usable.tables, by.ifAny, 'cells', followTables),
   rowLevels: field(by.byRow(usable.isLevel), by.pairsIfAny, 'cells', withLines(move.levelsOfRows)),
   colLevels: field(by.byCol(usable.isLevel), by.pairsIfAny, 'cells', withLines(move.levelsOfCols)),
   rowCollapsed: field(by.rows, by.listedIfAny, 'cells', withLines(move.setOfRows)),

@@ -2,7 +2,10 @@
 import { MAX_ROWS } from '../core/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../tables/index.ts'
 import type { AutoFilter, Table } from '../types.ts'
-import type { Shift } from './shift.ts'
+import type { Movement } from './movement.ts'
+import { mapHiddenTotals } from './rule-formulas.ts'
+import type { Sheet } from './sheet.ts'
+import { Shift } from './shift.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from './table-operations.ts'
 
 /** Moves what a filter keeps by column to where `column` says that each is now; a deleted column's criterion goes. */
@@ -68,8 +71,14 @@ function shiftCols(table: Table, shift: Shift): string[] | null {
 const startsIn = (table: Table, other: Table): boolean =>
   table.r1 > other.r1 && table.r1 <= other.r2 && table.c1 <= other.c2 && table.c2 >= other.c1
 
+/** Has the tables of a sheet, and the formulas that they keep, follow cells that moved. */
+export function followTables(tables: Table[], movement: Movement, own: Sheet): Table[] {
+  mapHiddenTotals(tables, tree => movement.formula(tree, own))
+  return own === movement.sheet && movement instanceof Shift ? moveTables(tables, movement) : tables
+}
+
 /** Moves the tables of the shifted sheet; formulas can no longer refer to what is gone of them. */
-export function moveTables(tables: Table[], shift: Shift): Table[] {
+function moveTables(tables: Table[], shift: Shift): Table[] {
   const { wb, sheet } = shift
   const lost: Table[] = []
   const lostColumns: { table: Table; names: string[] }[] = []

@@ -2,7 +2,7 @@
 import { MAX_ROWS } from '../../core/index.ts'
 import { escapeName, mapSrefs, someNode } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
-import type { Node, Rect, Table } from '../../types.ts'
+import type { Node, Rect, Table, TableColumn } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { adoptFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -80,25 +80,43 @@ export function unname(table: Table, cell: Cell | undefined): void {
   if (tree && tree !== cell.f) cell.sheet.wb.rewriteFormula(cell, tree)
 }
 
+/** What the total row shows below a column by itself, as it would be typed; null for nothing. */
+function chosenTotal({ name, total, label }: TableColumn): string | null {
+  const code = TOTAL_FNS.find(({ id }) => id === total)?.code
+  return code ? `=SUBTOTAL(${code},[${escapeName(name)}])` : (label ?? null)
+}
+
 /** Writes what the total row shows below one column. */
 export function writeTotal(sheet: Sheet, table: Table, i: number): void {
   const { wb } = sheet
   const column = table.columns[i]!
-  const code = TOTAL_FNS.find(({ id }) => id === column.total)?.code
-  const r = table.r2
-  const c = table.c1 + i
+  const [r, c] = [table.r2, table.c1 + i]
   const before = sheet.getCell(r, c)?.f
-  if (code) {
-    wb.setInput(sheet, r, c, `=SUBTOTAL(${code},[${escapeName(column.name)}])`, WITHOUT_RECALC)
-    adoptFormat(sheet, r, c, before)
-  } else if (i === 0 && typeof column.label === 'string') wb.setValue(sheet, r, c, column.label, WITHOUT_RECALC)
-  else wb.setInput(sheet, r, c, null, WITHOUT_RECALC)
+  const shown = column.ownTotal ?? chosenTotal(column)
+  if (column.ownTotal === undefined && shown !== null && !shown.startsWith('=')) {
+    wb.setValue(sheet, r, c, shown, WITHOUT_RECALC)
+  } else wb.setInput(sheet, r, c, shown, WITHOUT_RECALC)
+  if (shown?.startsWith('=')) adoptFormat(sheet, r, c, before)
+}
+
+/** Remembers what people typed into the total row, for the next time that it shows. */
+function keepTotals(sheet: Sheet, { r2, c1, columns }: Table): void {
+  for (const [i, column] of columns.entries()) {
+    const cell = sheet.getCell(r2, c1 + i)
+    const input = cell?.input ?? null
+    if (input === chosenTotal(column)) continue
+    delete column.label
+    if (typeof cell?.value === 'string') column.label = cell.value
+    else if (input !== null) column.ownTotal = input
+    if (!cell?.isFormula) column.total = 'none'
+  }
 }
 
 /** Shows or hides the total row. The first time it names the row and sums or counts the last column. */
 export function switchTotals(sheet: Sheet, table: Table): void {
   const { wb } = sheet
   if (table.totals) {
+    keepTotals(sheet, table)
     clearRow(sheet, table.r2, table)
     table.totals = false
     table.r2--
@@ -110,11 +128,16 @@ export function switchTotals(sheet: Sheet, table: Table): void {
   table.r2++
   table.totals = true
   const { columns } = table
-  if (columns.every(({ total }) => total === 'none')) {
+  if (
+    columns.every(({ total, label, ownTotal }) => total === 'none' && label === undefined && ownTotal === undefined)
+  ) {
     const isNumeric = sheet.iterValues(last).some(([, , value]) => typeof value === 'number')
     if (columns.length > 1) columns[0]!.label = 'Total'
     columns.at(-1)!.total = isNumeric ? 'sum' : 'count'
   }
   wb.tablesChanged()
-  for (const i of columns.keys()) writeTotal(sheet, table, i)
+  for (const [i, column] of columns.entries()) {
+    writeTotal(sheet, table, i)
+    delete column.ownTotal
+  }
 }

@@ -67,6 +67,7 @@ export const SHORTCUTS: readonly (readonly [
     'Data and view',
     [
       ['Ctrl+T', 'Make a table'],
+      ['Ctrl+Shift+T', 'Show or hide the total row of a table'],
       ['Ctrl+Shift+L', 'Filter'],
       ['Ctrl+K', 'Hyperlink'],
       ['Alt+F5', 'Refresh the PivotTable'],

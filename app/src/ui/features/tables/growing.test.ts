@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import { absRange, rangeToString } from '../../../engine/core/index.ts'
+import { reopened } from '../../../engine/files/package/package-fixture.ts'
+import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { SheetData } from '../../../engine/workbook/record.ts'
@@ -52,12 +54,12 @@ function saved(app: App): unknown {
 const text = ({ r1, c1, r2, c2 }: Rect): string => rangeToString(r1, c1, r2, c2)
 
 /** What everything reads and covers now, a line each. */
-function readers(app: App): string[] {
-  const [sheet, other] = app.wb.sheets
+function readers(wb: Workbook): string[] {
+  const [sheet, other] = wb.sheets
   return [
-    ...inputsOf(app, 'H1:I1')[0]!.split('|'),
+    ...[7, 8].map(c => sheet!.getCell(0, c)!.input!),
     ...[0, 1].map(r => other!.getCell(r, 0)!.input!),
-    app.wb.getName('Quantities')!.formula,
+    wb.getName('Quantities')!.formula,
     ...sheet!.condFormats.flatMap(({ ranges }) => ranges.map(text)),
     ...sheet!.validations.map(({ range }) => text(range)),
     other!.condFormats[0]!.formula!,
@@ -179,9 +181,9 @@ for (const [name, totals, last, grow] of WAYS) {
   test(`all that reads a table reads its new records: ${name}`, async () => {
     const app = readTable(totals)
     const before = saved(app)
-    assert.deepEqual(readers(app), reading(4, totals))
+    assert.deepEqual(readers(app.wb), reading(4, totals))
     await grow(app)
-    assert.deepEqual(readers(app), reading(last, totals))
+    assert.deepEqual(readers(app.wb), reading(last, totals))
     const twice = Array.from({ length: last - 1 }, () => '=[@Qty]*2')
     assert.deepEqual(inputsOf(app, `D2:D${last}`), twice)
     const sum = [...app.sheet.iterValues(rect(`B2:B${last}`))].reduce((all, [, , value]) => all + Number(value), 0)
@@ -192,6 +194,9 @@ for (const [name, totals, last, grow] of WAYS) {
     app.doUndo()
     assert.deepEqual(saved(app), before)
     app.doRedo()
-    assert.deepEqual(readers(app), reading(last, totals))
+    const record = Workbook.deserialize(JSON.parse(JSON.stringify(app.wb.serialize())))
+    for (const wb of [app.wb, record, await reopened(app.wb)]) {
+      assert.deepEqual(readers(wb), reading(last, totals))
+    }
   })
 }

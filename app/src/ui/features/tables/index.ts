@@ -86,6 +86,10 @@ const operations = {
     const body = fields(field('Where is the data for your table?', range), headers)
     return (await this.dialogs.form('Create Table', body, { check })) ? made : null
   },
+  /** Asks for the cells of a new table; one that is there stays as it is. */
+  newTable(this: App): void {
+    if (!this.tableHere()) void this.createTable()
+  },
   /** Makes a table of cells of the active sheet; false when they can't be one, which the user is told. */
   doCreateTable(this: App, area: Rect, hasHeaders: boolean, style: string | null): Table | false | undefined {
     return createTable(this, area, hasHeaders, style)
@@ -234,7 +238,7 @@ const operations = {
       const chosen = own?.columns[column]
       if (!own || !chosen) return
       chosen.total = total
-      if (column === 0 && total !== 'none') delete chosen.label
+      if (column > 0 || total !== 'none') delete chosen.label
       writeTotal(sheet, own, column)
     })
   },

@@ -2,8 +2,12 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { absRange } from '../../../engine/core/index.ts'
 import { pasteBlock } from '../../../engine/edit/blocks/index.ts'
+import { switchTotals } from '../../../engine/edit/tables/rows.ts'
+import { reopened } from '../../../engine/files/package/package-fixture.ts'
+import { Workbook } from '../../../engine/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
+import { gridShortcut } from '../../sheet/keys/grid.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 import { parseRange } from './index.ts'
@@ -285,4 +289,42 @@ test('Tab goes from record to record, and begins a new one after the last', () =
     app.moveActive(0, back ? -1 : 1, false, true)
     assert.deepEqual(app.range, rect(to), from)
   }
+})
+
+test('a total row comes back with what people typed into it, over the records that there are then', async () => {
+  const app = appWithRows('Item|Price|Code', 'Pen|2|x', 'Ink|5|y')
+  tableOf(app, 'A1:C3')
+  app.toggleTotalRow()
+  type(app, 'A4', 'My total')
+  type(app, 'B4', '=MAX(B2:B3)')
+  type(app, 'C4', '')
+  app.toggleTotalRow()
+  type(app, 'B4', '9')
+  app.insertRows()
+  app.selectCell(2, 0)
+  // Saved while it is hidden, it is all there.
+  const record = Workbook.deserialize(JSON.parse(JSON.stringify(app.wb.serialize())))
+  for (const wb of [app.wb, record, await reopened(app.wb)]) {
+    const [sheet] = wb.sheets
+    switchTotals(sheet!, sheet!.tables[0]!)
+    assert.deepEqual(
+      [0, 1, 2].map(c => sheet!.getCell(5, c)?.input ?? null),
+      ['My total', '=MAX(B3:B5)', null],
+    )
+    switchTotals(sheet!, sheet!.tables[0]!)
+  }
+})
+
+test('no shortcut takes the style of a table away', () => {
+  const app = appWithRows('Item|Price', 'Pen|2')
+  app.doCreateTable(rect('A1:B2'), true, 'TableStyleLight9')
+  app.selectCell(1, 0)
+  const press = (key: string, shift = false): void => {
+    const command = gridShortcut({ key, shift, ctrl: true, alt: false })
+    if (typeof command === 'function') command(app, { key, shift, ctrl: true, alt: false })
+  }
+  press('t')
+  press('l')
+  press('t', true)
+  assert.deepEqual([app.sheet.tables[0]!.style, app.sheet.tables[0]!.totals], ['TableStyleLight9', true])
 })

@@ -12,13 +12,14 @@ import {
   type XmlAttributes,
   type XmlNode,
 } from '../../../core/xml.ts'
+import { calculatedFormula } from '../../../edit/continuing.ts'
+import { parse as parseFormula, print } from '../../../parser/index.ts'
 import { uniqueColumnNames } from '../../../tables/index.ts'
-import type { Table, TableColumn, TableQuery } from '../../../types.ts'
-import type { Sheet } from '../../../workbook/sheet.ts'
+import type { Node, Table, TableColumn, TableQuery } from '../../../types.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml, sortFrom, sortStateXml, withoutButton } from '../filter-columns.ts'
 import { filterWriting } from '../filters.ts'
-import { toExcelFormula } from '../formula.ts'
+import { parseFileFormula, toExcelFormula } from '../formula.ts'
 import { MAIN } from '../namespaces.ts'
 import { isOn, type TableExtras } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
@@ -53,7 +54,17 @@ function formatsOf({ attrs }: XmlNode, st: StyleTables): Pick<TableColumn, 'dxfs
   return found.length > 0 ? { dxfs: Object.fromEntries(found) } : {}
 }
 
-function columnOf(element: XmlNode, st: StyleTables): TableColumn {
+/** What a person typed into a total row that is hidden now. */
+function ownTotalOf(element: XmlNode): Pick<TableColumn, 'ownTotal'> {
+  const text = kid(element, 'totalsRowFormula')?.text
+  try {
+    return text ? { ownTotal: `=${print(parseFileFormula(text))}` } : {}
+  } catch {
+    return {}
+  }
+}
+
+function columnOf(element: XmlNode, st: StyleTables, totals: boolean): TableColumn {
   const { attrs, children } = element
   const total = attrs.get('totalsRowFunction') ?? 'none'
   const label = attrs.get('totalsRowLabel')
@@ -62,14 +73,15 @@ function columnOf(element: XmlNode, st: StyleTables): TableColumn {
     total: TOTALS.has(total) ? total : 'none',
     ...(label !== undefined && { label: unx(label) }),
     ...(children.some(({ name }) => name === 'calculatedColumnFormula') && { calc: true }),
+    ...(!totals && ownTotalOf(element)),
     ...formatsOf(element, st),
   }
 }
 
 /** As many columns as the table is wide. */
-function columnsOf(root: XmlNode, width: number, st: StyleTables): TableColumn[] {
+function columnsOf(root: XmlNode, width: number, st: StyleTables, totals: boolean): TableColumn[] {
   const elements = kids(kid(root, 'tableColumns'), 'tableColumn').slice(0, width)
-  const columns = elements.map(element => columnOf(element, st))
+  const columns = elements.map(element => columnOf(element, st, totals))
   while (columns.length < width) columns.push({ name: `Column${columns.length + 1}`, total: 'none' })
   const names = uniqueColumnNames(columns.map(({ name }) => name))
   return columns.map((column, i) => ({ ...column, name: names[i]! }))
@@ -86,12 +98,13 @@ function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Tabl
   const look = kid(root, 'tableStyleInfo')?.attrs
   const filter = kid(root, 'autoFilter')
   const sort = sortFrom(kid(root, 'sortState'))
+  const totals = Number(attrs.get('totalsRowCount') ?? 0) > 0
   const table: Table = {
     name: attrs.get('displayName') ?? attrs.get('name') ?? `Table${place}`,
     ...range,
     header: attrs.get('headerRowCount') !== '0',
-    totals: Number(attrs.get('totalsRowCount') ?? 0) > 0,
-    columns: columnsOf(root, range.c2 - range.c1 + 1, st),
+    totals,
+    columns: columnsOf(root, range.c2 - range.c1 + 1, st, totals),
     style: look?.get('name') ?? null,
     bandRows: !look?.has('showRowStripes') || isOn(look.get('showRowStripes')),
     bandCols: isOn(look?.get('showColumnStripes')),
@@ -128,15 +141,37 @@ function read(sheet: SheetReading): void {
 
 // ---- writing ----
 
-/** The formula of a cell as files have it; empty when there is none. */
-function formulaAt({ out }: SheetWriting, sheet: Sheet, r: number, c: number): string {
-  const tree = sheet.getCell(r, c)?.f
-  if (!tree) return ''
+/** A formula as files have it; empty without one. */
+function formulaText({ out, sheet }: SheetWriting, formula: () => Node | null | undefined): string {
   try {
-    return toExcelFormula(tree, out.namesFor(sheet))
+    const tree = formula()
+    return tree ? toExcelFormula(tree, out.namesFor(sheet)) : ''
   } catch {
     return ''
   }
+}
+const formulaAt = (writing: SheetWriting, r: number, c: number): string =>
+  formulaText(writing, () => writing.sheet.getCell(r, c)?.f)
+
+/** What a part says of the total row below one column. */
+interface ColumnTotal {
+  label?: string | undefined
+  fn?: string | undefined
+  formula?: string | undefined
+}
+
+/** What stands there: something else than the column's record says may have been typed since. */
+function shownTotal(writing: SheetWriting, { r2 }: Table, { total, label }: TableColumn, c: number): ColumnTotal {
+  const formula = formulaAt(writing, r2, c)
+  if (!formula) return label !== undefined && writing.sheet.getValue(r2, c) === label ? { label } : {}
+  return TOTALS.has(total) && /^SUBTOTAL\(\d+,/.test(formula) ? { fn: total } : { fn: 'custom', formula }
+}
+
+/** What comes back with a total row that is hidden. */
+function hiddenTotal(writing: SheetWriting, { total, label, ownTotal }: TableColumn): ColumnTotal {
+  const formula = ownTotal?.startsWith('=') ? formulaText(writing, () => parseFormula(ownTotal)) : ''
+  if (formula) return { fn: 'custom', formula }
+  return TOTALS.has(total) ? { fn: total } : { label }
 }
 
 /** The attributes of formats, with their numbers in the file that is written. */
@@ -149,27 +184,22 @@ const formatNumbers = ({ out }: SheetWriting, dxfs: TableColumn['dxfs'], most: n
   )
 
 function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: number, field?: string | null): string {
-  const { sheet } = writing
-  const { name, total, label, calc } = column
+  const { name, calc } = column
   const c = table.c1 + i
-  const formula = calc ? formulaAt(writing, sheet, table.r1 + Number(table.header), c) : ''
-  const totalFormula = table.totals ? formulaAt(writing, sheet, table.r2, c) : ''
-  // What the part says of the total row must be what stands there: something else may have been typed since.
-  const hasTotal = totalFormula !== ''
-  const isLabelled = table.totals && !hasTotal && label !== undefined && sheet.getValue(table.r2, c) === label
-  const isCustom = hasTotal && !(TOTALS.has(total) && /^SUBTOTAL\(\d+,/.test(totalFormula))
+  const own = calc ? formulaText(writing, () => calculatedFormula(writing.sheet, table, i)) : ''
+  const { label, fn, formula } = table.totals ? shownTotal(writing, table, column, c) : hiddenTotal(writing, column)
   return tag(
     'tableColumn',
     {
       id: String(i + 1),
       name: markedText(name),
       queryTableFieldId: field ?? undefined,
-      totalsRowLabel: isLabelled ? markedText(label) : undefined,
-      totalsRowFunction: hasTotal ? (isCustom ? 'custom' : total) : undefined,
+      totalsRowLabel: label === undefined ? undefined : markedText(label),
+      totalsRowFunction: fn,
       ...formatNumbers(writing, column.dxfs, 3),
     },
-    (formula && tag('calculatedColumnFormula', {}, escText(formula))) +
-      (isCustom ? tag('totalsRowFormula', {}, escText(totalFormula)) : ''),
+    (own && tag('calculatedColumnFormula', {}, escText(own))) +
+      (formula ? tag('totalsRowFormula', {}, escText(formula)) : ''),
   )
 }
 
@@ -179,6 +209,7 @@ function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQ
   const criteria = filterColumnsXml(table, filterWriting(writing, data))
   const filter = header && table.showFilter ? tag('autoFilter', { ref: encodeRange(data) }, criteria) : ''
   const flag = (on: boolean): string => (on ? '1' : '0')
+  const hadTotals = columns.some(({ total, label, ownTotal }) => total !== 'none' || (label ?? ownTotal) !== undefined)
   const inner = columns.map((column, i) => columnXml(writing, table, column, i, query?.fields[i]?.[1])).join('')
   const look = tag('tableStyleInfo', {
     name: style ?? undefined,
@@ -200,7 +231,7 @@ function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQ
         tableType: query ? 'queryTable' : undefined,
         headerRowCount: header ? undefined : '0',
         totalsRowCount: totals ? '1' : undefined,
-        totalsRowShown: totals ? undefined : '0',
+        totalsRowShown: totals || hadTotals ? undefined : '0',
         ...formatNumbers(writing, table.dxfs, FORMATS.length),
       },
       filter + sortStateXml(data) + tag('tableColumns', { count: String(columns.length) }, inner) + look,
