@@ -239,6 +239,10 @@ export interface PdfRequest {
 export interface PrintRequest {
   html: string | readonly string[]
   landscape?: boolean
+  /** The paper of its pages; "Letter" when missing. */
+  pageSize?: PaperName
+  /** What the printer calls the job. */
+  name?: string
   copies?: number
   duplex?: 'simplex' | 'longEdge' | 'shortEdge'
   collate?: boolean
@@ -249,6 +253,8 @@ export interface PrintRequest {
 export interface PrinterEntry {
   name: string
   displayName: string
+  /** Takes the documents that name no printer. */
+  isDefault?: boolean
 }
 
 // ---- Updates
@@ -370,7 +376,8 @@ export interface Requests {
   printPdf(request: PdfRequest): Promise<Done | Failure | { ok: false }>
   /** Answers once the print dialog and the job have ended. */
   print(request: PrintRequest): Promise<{ ok: boolean; reason?: string }>
-  printers(): Promise<PrinterEntry[]>
+  /** Null where the system's own dialog asks for printer, copies and sides. */
+  printers(): Promise<PrinterEntry[] | null>
 
   updateCheck(): Promise<UpdateState>
   updateState(): Promise<UpdateState>

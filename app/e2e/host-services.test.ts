@@ -35,7 +35,7 @@ const WINDOWS = [
 ] as const
 const programs = fakePrograms({
   'xdg-open': `case "$1" in *refused*) exit 3;; esac`,
-  lpstat: 'echo Office; echo "Second floor"',
+  lpstat: `if [ "$1" = -d ]; then echo "Systemstandardziel: Office"; else echo Office; echo Floor2; fi`,
   lp: `if [ "$2" = Broken ]; then echo "lp: The printer is gone." >&2; exit 1; fi
     for file; do :; done; cp "$file" '${folder}/printed.pdf'`,
   'powershell.exe': `case $DICTATION_CULTURE in
@@ -166,17 +166,19 @@ test('documents become PDF files', async () => {
 })
 
 test('printing asks first and hands the wishes to the printer', onLinux, async () => {
-  const printers = ['Office', 'Second floor'].map(name => ({ name, displayName: name }))
+  const printers = ['Office', 'Floor2'].map(name => ({ name, displayName: name, isDefault: name === 'Office' }))
   assert.deepEqual(await call('printers'), printers)
-  const request = { html: 'Sales', copies: 2, duplex: 'longEdge', collate: false, deviceName: 'Second floor' }
+  const wanted = { copies: 2, duplex: 'longEdge', collate: false, deviceName: 'Floor2' }
+  const request = { html: 'Sales', name: 'Plan.xlsx', pageSize: 'A3', ...wanted }
   assert.deepEqual(await call('print', request), { ok: false, reason: 'Printing was cancelled.' })
-  assert.deepEqual(questions, ['Print 2 copies of this document on "Second floor"?'])
+  assert.deepEqual(questions, ['Print 2 copies of this document on "Floor2"?'])
   assert.deepEqual(programs.calls('lp'), [])
 
   agree = true
   assert.deepEqual(await call('print', request), OK)
-  const wishes = ['-d', 'Second floor', '-n', '2', '-o', 'collate=false', '-o', 'sides=two-sided-long-edge', '--']
-  assert.deepEqual(programs.calls('lp')[0]?.slice(0, -1), wishes)
+  const wishes =
+    '-d Floor2 -t Plan.xlsx -n 2 -o media=iso_a3_297x420mm -o collate=false -o sides=two-sided-long-edge --'
+  assert.equal(programs.calls('lp')[0]?.slice(0, -1).join(' '), wishes)
   assert.match(readFileSync(join(folder, 'printed.pdf'), 'latin1'), /^%PDF/)
   assert.ok(!existsSync(programs.calls('lp')[0]?.at(-1) ?? ''))
   const broken = await call('print', { html: 'Sales', deviceName: 'Broken' })

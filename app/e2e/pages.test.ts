@@ -244,6 +244,45 @@ test('the Print view shows the pages and changes their setup', async () => {
   assert.equal(await page.evaluate(() => document.activeElement?.getAttribute('aria-label')), 'Scaling')
   assert.equal(await sheet.getAttribute('aria-label'), 'Page 1 of 1')
   assert.equal(await page.evaluate(() => app.undo.undos.at(-1)?.label), 'Page Setup')
+  // The first letter alone chooses A3.
+  await page.getByLabel('Paper').focus()
+  await page.keyboard.type('A4')
+  assert.equal(await page.evaluate(() => app.pageSetup().paper), 'A4')
+})
+
+test('the Print view offers the printers that are there, or leaves all that to the system', async () => {
+  const page = await freshPage()
+  const office = { name: 'Office', displayName: 'Office' }
+  const cases: [object[] | null, string[], string | undefined][] = [
+    [[{ ...office, isDefault: true }], ['Default printer', 'Office'], ''],
+    [[office, { name: 'Floor2', displayName: 'Floor 2' }], ['Office', 'Floor 2'], 'Office'],
+    [[], ['No printer found'], ''],
+    [null, [], undefined],
+  ]
+  for (const [printers, names, wanted] of cases) {
+    await page.evaluate(printers => {
+      app.wb.setInput(app.sheet, 0, 0, 'x')
+      const asked: unknown[] = []
+      Object.assign(app.api, {
+        info: async () => ({ platform: 'linux' }),
+        printers: async () => printers,
+        print: async (request: object) => ({ ok: asked.push(request) > 0 }),
+      })
+      Object.assign(window, { asked })
+      app.backstage.close()
+      app.backstage.open('print')
+    }, printers)
+    await settle(page)
+    assert.deepEqual(await page.getByLabel('Printer').locator('option').allTextContents(), names)
+    assert.equal(await page.getByLabel('Copies').count(), printers ? 1 : 0)
+    await page.getByRole('button', { name: 'Print', exact: true }).last().click()
+    await page.waitForFunction(() => Reflect.get(window, 'asked').length === 1)
+    await settle(page)
+    if (wanted !== undefined)
+      assert.equal(await page.evaluate(() => Reflect.get(window, 'asked')[0].deviceName), wanted)
+    assert.equal(await page.getByText('was sent to the printer').count(), printers ? 1 : 0)
+    await page.clock.runFor(20_000)
+  }
 })
 
 test('headers are typed on the page', async () => {

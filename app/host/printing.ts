@@ -9,21 +9,23 @@ import { reasonOf, writeWhole } from './write-file.ts'
 
 const MM = 1 / 25.4
 
-/** Width and height in inches. */
-const PAPERS: Record<PaperName, [number, number]> = {
-  Letter: [8.5, 11],
-  Legal: [8.5, 14],
-  Tabloid: [11, 17],
-  Executive: [7.25, 10.5],
-  A3: [297 * MM, 420 * MM],
-  A4: [210 * MM, 297 * MM],
-  A5: [148 * MM, 210 * MM],
-  B5: [176 * MM, 250 * MM],
+/** Width and height in inches, and what printers call it. */
+const PAPERS: Record<PaperName, [width: number, height: number, media: string]> = {
+  Letter: [8.5, 11, 'na_letter_8.5x11in'],
+  Legal: [8.5, 14, 'na_legal_8.5x14in'],
+  Tabloid: [11, 17, 'na_ledger_11x17in'],
+  Executive: [7.25, 10.5, 'na_executive_7.25x10.5in'],
+  A3: [297 * MM, 420 * MM, 'iso_a3_297x420mm'],
+  A4: [210 * MM, 297 * MM, 'iso_a4_210x297mm'],
+  A5: [148 * MM, 210 * MM, 'iso_a5_148x210mm'],
+  B5: [176 * MM, 250 * MM, 'iso_b5_176x250mm'],
 }
 
+const paperOf = (name: PaperName | undefined) => PAPERS[name ?? 'Letter'] ?? PAPERS.Letter
+
 /** Paper for a document; a page size that the document names itself comes first. */
-function paper(name: PaperName = 'Letter', landscape = false): Paper {
-  const [width, height] = PAPERS[name] ?? PAPERS.Letter
+function paper(name: PaperName | undefined, landscape = false): Paper {
+  const [width, height] = paperOf(name)
   return { width, height, landscape }
 }
 
@@ -33,7 +35,9 @@ const SIDES = {
   shortEdge: 'two-sided-short-edge',
 } as const
 
-const jobOf = ({ deviceName, copies, duplex, collate }: PrintRequest): PrintJob => ({
+const jobOf = ({ name, pageSize, deviceName, copies, duplex, collate }: PrintRequest): PrintJob => ({
+  name: name || 'Quintabel',
+  media: paperOf(pageSize)[2],
   printer: deviceName ?? '',
   copies: Math.max(1, Math.round(copies ?? 1) || 1),
   collate: collate !== false,
@@ -61,11 +65,14 @@ export function printing(host: Host): Handlers {
     request: PrintRequest,
   ): Promise<{ ok: boolean; reason?: string }> => {
     const job = jobOf(request)
+    if (!job.printer && (await listPrinters().catch(() => null))?.length === 0) {
+      return { ok: false, reason: 'This computer has no printer.' }
+    }
     const question = { message: questionFor(job), yes: 'Print', no: 'Cancel', isHarmless: true, parent: view }
     if (!(await host.dialogs.confirm(question))) {
       return { ok: false, reason: 'Printing was cancelled.' }
     }
-    const pdf = await host.desktop.pdf(request.html, paper('Letter', request.landscape))
+    const pdf = await host.desktop.pdf(request.html, paper(request.pageSize, request.landscape))
     const folder = await mkdtemp(join(tmpdir(), 'quintabel-print-'))
     try {
       const path = join(folder, 'document.pdf')
@@ -95,8 +102,9 @@ export function printing(host: Host): Handlers {
       return { ok: true }
     },
     async printers() {
-      const names = await listPrinters().catch(() => [])
-      return names.map(name => ({ name, displayName: name }))
+      if (!CAN_PRINT_FILES) return null
+      const printers = await listPrinters().catch(() => [])
+      return printers.map(({ name, isDefault }) => ({ name, displayName: name, isDefault }))
     },
   }
 }

@@ -1,4 +1,5 @@
 // Print: the settings of printer and paper beside the pages as they will come out.
+import type { PrinterEntry } from '../../../../bridge.ts'
 import type { PageSetup, PageSetupChange } from '../../../engine/workbook/page-setup.ts'
 import type { App } from '../../app.ts'
 import { iconButton } from '../../widgets/buttons.ts'
@@ -13,6 +14,9 @@ import { action } from './parts.ts'
 
 /** What the user chose last for the printer, as long as the window is open. */
 const chosen: Required<PrintSettings> = { copies: 1, duplex: 'simplex', collate: true, deviceName: '' }
+
+/** The system's own dialog asks for printer, copies and sides, and says nothing of how it went. */
+let systemAsks = false
 
 const SIDES = [
   ['simplex', 'Print One Sided'],
@@ -41,26 +45,54 @@ function choice(
   onPick: (value: string) => void,
 ): HTMLElement {
   const list = sel(options, value)
-  list.addEventListener('change', () => onPick(list.value))
+  list.addEventListener('change', () => {
+    // What was set elsewhere can't be chosen again.
+    for (const option of [...list.options]) if (option.value === '') option.remove()
+    onPick(list.value)
+  })
   return labelled(label, list)
 }
 
 // ---- settings ----
 
-function printerList(app: App): HTMLElement {
-  const list = sel([['', 'Default printer']], '')
-  list.addEventListener('change', () => {
-    chosen.deviceName = list.value
+const NO_PRINTER = 'No printer found'
+
+/** The settings of the printer. They go where the system's own dialog asks for them. */
+function printerSettings(app: App, printButton: HTMLElement): HTMLElement[] {
+  const copies = num(chosen.copies, { min: 1, max: 999 })
+  copies.addEventListener('change', () => {
+    chosen.copies = Math.min(999, Math.max(1, Math.round(Number(copies.value)) || 1))
+    copies.value = String(chosen.copies)
   })
-  void app.api.printers().then(
-    printers => {
-      for (const { name, displayName } of printers) list.append(new Option(displayName || name, name))
-      if (printers.some(({ name }) => name === chosen.deviceName)) list.value = chosen.deviceName
-      else chosen.deviceName = ''
-    },
-    () => {},
-  )
-  return labelled('Printer', list)
+  const [collated, collate] = chk('Collated', chosen.collate)
+  collate.addEventListener('change', () => {
+    chosen.collate = collate.checked
+  })
+  const sides = choice('Sides', SIDES, chosen.duplex, value => {
+    chosen.duplex = value as typeof chosen.duplex
+  })
+  const printer = sel([['', 'Default printer']], '')
+  printer.addEventListener('change', () => {
+    chosen.deviceName = printer.value
+  })
+  const copiesSetting = labelled('Copies', copies)
+  const printerSetting = labelled('Printer', printer)
+
+  const show = (printers: PrinterEntry[] | null): void => {
+    systemAsks = printers === null
+    if (!printers) {
+      for (const element of [copiesSetting, printerSetting, sides, collated]) element.remove()
+      return
+    }
+    const entries = printers.map(({ name, displayName }) => new Option(displayName || name, name))
+    if (printers.length === 0) entries.push(new Option(NO_PRINTER, ''))
+    else if (printers.some(({ isDefault }) => isDefault)) entries.unshift(new Option('Default printer', ''))
+    printer.replaceChildren(...entries)
+    if (printers.some(({ name }) => name === chosen.deviceName)) printer.value = chosen.deviceName
+    chosen.deviceName = printer.value
+  }
+  void app.api.printers().then(show, () => {})
+  return [el('div', { class: 'printNow' }, printButton, copiesSetting), printerSetting, sides, collated]
 }
 
 function marginsChoice(setup: PageSetup, change: (change: PageSetupChange) => void): HTMLElement {
@@ -86,22 +118,14 @@ function scalingChoice({ fitWide, fitTall, scale }: PageSetup, change: (change: 
   })
 }
 
-function settingsPane(view: Backstage, printButton: HTMLElement): HTMLElement {
+function settingsPane(view: Backstage, printButton: HTMLElement, showPages: () => void): HTMLElement {
   const { app } = view
   const setup = app.pageSetup()
+  // The lists stay: people type names in them, letter by letter.
   const change = (change: PageSetupChange): void => {
     app.setPageSetup(change)
-    view.refresh()
+    showPages()
   }
-  const copies = num(chosen.copies, { min: 1, max: 999 })
-  copies.addEventListener('change', () => {
-    chosen.copies = Math.min(999, Math.max(1, Math.round(Number(copies.value)) || 1))
-    copies.value = String(chosen.copies)
-  })
-  const [collated, collate] = chk('Collated', chosen.collate)
-  collate.addEventListener('change', () => {
-    chosen.collate = collate.checked
-  })
   const papers = PAPERS.map(([name, size]) => [name, `${name} (${size})`] as const)
   const orientations = [
     ['portrait', 'Portrait Orientation'],
@@ -110,12 +134,7 @@ function settingsPane(view: Backstage, printButton: HTMLElement): HTMLElement {
   return el(
     'div',
     { class: 'printSettings' },
-    el('div', { class: 'printNow' }, printButton, labelled('Copies', copies)),
-    printerList(app),
-    choice('Sides', SIDES, chosen.duplex, value => {
-      chosen.duplex = value as typeof chosen.duplex
-    }),
-    collated,
+    ...printerSettings(app, printButton),
     el('h2', null, 'Page'),
     choice('Orientation', orientations, setup.landscape ? 'landscape' : 'portrait', value =>
       change({ landscape: value === 'landscape' }),
@@ -201,6 +220,7 @@ async function print(view: Backstage, button: HTMLButtonElement): Promise<void> 
   })
   button.disabled = false
   button.textContent = label
+  if (reason === null && systemAsks) return
   if (reason === null) {
     toast(`"${name}" was sent to the printer.`)
     // People may have gone on to something else meanwhile.
@@ -220,12 +240,18 @@ export function printPage(view: Backstage): HTMLElement {
     },
     () => {},
   )
-  const { element, step } = preview(view)
+  let pages = preview(view)
+  const showPages = (): void => {
+    const before = pages.element
+    pages = preview(view)
+    before.replaceWith(pages.element)
+  }
   const turn = (event: KeyboardEvent): void => {
     const by = event.key === 'PageDown' ? 1 : event.key === 'PageUp' ? -1 : 0
     if (by === 0) return
     event.preventDefault()
-    step(by)
+    pages.step(by)
   }
-  return el('div', { class: 'printColumns', onKeydown: turn }, settingsPane(view, button), element)
+  const settings = settingsPane(view, button, showPages)
+  return el('div', { class: 'printColumns', onKeydown: turn }, settings, pages.element)
 }

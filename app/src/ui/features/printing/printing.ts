@@ -173,7 +173,9 @@ const operations = {
     if (!layout) return this.whyNoPages(app.sheet)
     try {
       const html = await documents(this, app.sheet, PAGES_AT_ONCE, progress)
-      const { ok, reason } = await app.api.print({ html, landscape: layout.setup.landscape, ...settings })
+      const { landscape, paper } = layout.setup
+      const pageSize = isPaper(paper) ? paper : 'Letter'
+      const { ok, reason } = await app.api.print({ html, landscape, pageSize, name: app.fileName, ...settings })
       return ok ? null : (reason ?? 'The document could not be printed.')
     } catch (failure) {
       return messageOf(failure)
