@@ -412,7 +412,8 @@ export interface HostOnlyRequests {
   clipWriteImage(dataUrl: string): Promise<boolean>
   /** Pictures of the other open windows (a list), or of the screen this window is on (one picture). */
   screenSources(options?: { kind?: 'windows' | 'screen' }): Promise<WindowPicture[] | ScreenPicture | Failure>
-  openEmbedded(file: { name?: string; base64: string }): Promise<Done | Failure>
+  /** Opens a copy of a file; one that is `secret` is gone with the window. */
+  openEmbedded(file: { name?: string; base64: string; secret?: boolean }): Promise<Done | Failure>
   openLinked(path: string): Promise<Done | Failure>
 
   thesaurus(word: string): Promise<{ senses: WordSense[] } | Failure>

@@ -7,11 +7,12 @@ import { dirname, join } from 'node:path/posix'
 /** For each part of the program, the parts and packages it may import. */
 const MAY_IMPORT: Record<string, RegExp> = {
   'app/src/engine/': /^(app\/src\/engine\/)/,
-  'app/src/ui/': /^(app\/src\/(ui|engine)\/|app\/bridge\.ts$|package:@fontsource\/)/,
+  'app/src/ui/': /^(app\/src\/(ui|engine)\/|app\/(bridge|runnable)\.ts$|package:@fontsource\/)/,
   'app/toolkit/': /^(app\/toolkit\/|package:node:)/,
-  'app/host/': /^(app\/(host|toolkit)\/|app\/bridge\.ts$|package\.json$|package:node:|package:esbuild$)/,
+  'app/host/': /^(app\/(host|toolkit)\/|app\/(bridge|runnable)\.ts$|package\.json$|package:node:|package:esbuild$)/,
   'app/main.ts': /^(app\/(host|toolkit)\/|app\/bridge\.ts$|package:node:)/,
   'app/bridge.ts': /^$/,
+  'app/runnable.ts': /^$/,
 }
 
 /** The floors of the window, the lowest first. */

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { after, beforeEach, test } from 'node:test'
 import { clipboard } from '../host/clipboard.ts'
@@ -149,6 +149,15 @@ test('files kept in a workbook open as copies', onLinux, async () => {
   assert.match(copy, /quintabel-embedded-\w+\/plan_a_\.pdf$/)
   assert.equal(readFileSync(copy, 'utf8'), 'hello')
   assert.ok('error' in Object(await call('openEmbedded', { name: 'refused', base64 })))
+
+  // What a password protects goes with its window.
+  const third = await host.openWindow()
+  await inPage(third, `api.openEmbedded({ name: 'secret.txt', base64: '${base64}', secret: true })`)
+  const secret = programs.calls('xdg-open').at(-1)?.[0] ?? ''
+  assert.ok(existsSync(secret))
+  await third.close()
+  await until('the copy is gone', () => !existsSync(dirname(secret)))
+  assert.ok(existsSync(copy))
 
   const before = programs.calls('xdg-open').length
   assert.deepEqual(await call('openEmbedded', { name: 'setup.exe', base64 }), OK)

@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
-import { isRunnableName, removeOldCopies, safeFileName } from './shell.ts'
+import { removeOldCopies, safeFileName } from './shell.ts'
 
 test('names of embedded files fit every system and keep their extension', () => {
   const cases: [string | undefined, string][] = [
@@ -20,22 +20,13 @@ test('names of embedded files fit every system and keep their extension', () => 
   for (const [name, safe] of cases) assert.equal(safeFileName(name), safe)
 })
 
-test('programs are known by their names, however written', () => {
-  for (const name of ['Setup.EXE', 'a.pdf.lnk', 'C:\\x\\run.bat', '/x/run.sh', 'evil.exe. .', 'page.url', 'x.app']) {
-    assert.ok(isRunnableName(name), name)
-  }
-  for (const name of ['a.pdf', 'exe', 'report.exe.docx', 'photo.jpg', 'data.csv', '/opt/app/readme']) {
-    assert.ok(!isRunnableName(name), name)
-  }
-})
-
-test('copies of files that were opened long ago go', async () => {
+test('copies of files that were opened long ago go, and those of encrypted workbooks', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quintabel-shell-'))
   after(() => rmSync(folder, { recursive: true, force: true }))
-  for (const name of ['quintabel-embedded-old', 'quintabel-embedded-new', 'else']) {
+  for (const name of ['quintabel-embedded-old', 'quintabel-embedded-new', 'quintabel-embedded-secret-new', 'else']) {
     mkdirSync(join(folder, name))
     writeFileSync(join(folder, name, 'report.pdf'), '')
-    if (name !== 'quintabel-embedded-new') utimesSync(join(folder, name), 0, 0)
+    if (!name.endsWith('-new')) utimesSync(join(folder, name), 0, 0)
   }
   await removeOldCopies(folder)
   assert.deepEqual(readdirSync(folder).sort(), ['else', 'quintabel-embedded-new'])

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { dirname, extname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Done, Failure } from '../bridge.ts'
+import { isRunnableName } from '../runnable.ts'
 import { openWithSystem, showInFolder } from '../toolkit/index.ts'
 import { plainAddress } from './address.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
@@ -14,6 +15,8 @@ const MAX_NAME = 120
 
 /** Begins the names of the folders in which files of workbooks are opened. */
 const COPIES = 'quintabel-embedded-'
+/** Those of encrypted workbooks: nobody else may find there what a password protects. */
+const SECRET_COPIES = `${COPIES}secret-`
 /** Milliseconds after which nobody needs such a copy any more. */
 const COPY_LASTS = 86_400_000
 
@@ -21,23 +24,7 @@ const RUNS = 'This can run a program on your computer:'
 const ELSEWHERE = 'This is on another computer:'
 const GONE = { error: 'The file is not there any more.' }
 
-/** Extensions of what some system runs when it is opened: programs, scripts, installers, shortcuts, settings. */
-const RUNNABLE = new Set(
-  `app appimage application appref-ms bash bat chm cmd com command cpl csh deb desktop diagcab dll dmg exe fish
-  gadget hlp hta inf ins isp jar js jse jsp ksh library-ms lnk mjs msc msi msix msixbundle msp mst pif pkg pl ppkg
-  ps1 ps1xml ps2 psc1 psd1 psm1 py pyc pyw pyz pyzw rb reg rpm run scf scpt scr sct search-ms settingcontent-ms sh
-  shb shs terminal theme themepack tool url vb vbe vbs webloc website workflow ws wsc wsf wsh xbap zsh`.split(/\s+/),
-)
-
 const isNetworkPath = (path: string): boolean => /^[\\/]{2}/.test(path)
-
-/** Whether the name is that of something that runs. Dots and blanks at the end of a name mean nothing to Windows. */
-export const isRunnableName = (name: string): boolean =>
-  RUNNABLE.has(
-    extname(name.replace(/[. ]+$/, ''))
-      .slice(1)
-      .toLowerCase(),
-  )
 
 /** Whether a file marked as a program is one, which some systems run whatever its name says. */
 async function isMarkedProgram(path: string): Promise<boolean> {
@@ -86,16 +73,21 @@ async function hand(target: string): Promise<Done | Failure> {
   return refusal === null ? { ok: true } : { error: refusal }
 }
 
-/** Deletes the copies of files of workbooks that were opened long ago: other programs may have needed them. */
+/**
+ * Deletes the copies of files of workbooks that earlier starts left: those of encrypted ones, and those that were opened
+ * long ago. Other programs may still need the rest.
+ */
 export async function removeOldCopies(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => [])
   for (const path of names.filter(name => name.startsWith(COPIES)).map(name => join(folder, name))) {
     const since = await stat(path).catch(() => null)
-    if (since && since.mtimeMs < Date.now() - COPY_LASTS) {
-      await rm(path, { recursive: true, force: true }).catch(() => {})
-    }
+    const isOld = since !== null && since.mtimeMs < Date.now() - COPY_LASTS
+    if (isOld || path.includes(SECRET_COPIES)) await removeCopy(path)
   }
 }
+
+/** Another program may hold a copy open. Then the next start tries again. */
+const removeCopy = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true }).catch(() => {})
 
 /** Opening links, linked files and files kept inside workbooks. */
 export function shell(host: Host): Handlers {
@@ -141,12 +133,14 @@ export function shell(host: Host): Handlers {
     async openLinked(window, path) {
       return (await openPath(window, fullPath(window, path))) ?? GONE
     },
-    async openEmbedded(window, { name, base64 }) {
+    async openEmbedded(window, { name, base64, secret = false }) {
       const safe = safeFileName(name)
       if (isRunnableName(safe) && !(await agrees(window, safe, RUNS))) return { ok: true }
       try {
         // A folder of its own, which no other user of the computer can look into or replace.
-        const path = join(await mkdtemp(join(tmpdir(), COPIES)), safe)
+        const folder = await mkdtemp(join(tmpdir(), secret ? SECRET_COPIES : COPIES))
+        if (secret) window.onEnd(() => void removeCopy(folder))
+        const path = join(folder, safe)
         // Nobody reads the copy again: who changes it is asked for another name.
         await writeFile(path, base64, { encoding: 'base64', mode: 0o444 })
         return await hand(path)

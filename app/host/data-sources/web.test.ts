@@ -78,7 +78,9 @@ test('every failure is a sentence', async () => {
     [`${site}/breaks`, { error: `Quintabel couldn't reach 127.0.0.1:${port} (UND_ERR_SOCKET).` }],
     [
       `https://127.0.0.1:${port}/`,
-      { error: `127.0.0.1:${port} has a security certificate problem, so Quintabel didn't read it.` },
+      {
+        error: `127.0.0.1:${port} has no secure connection. To read it without one, begin the address with http://.`,
+      },
     ],
     [
       `http://${nobody}/`,

@@ -32,6 +32,10 @@ function sentenceFor(failure: unknown, host: string): string {
     return `Quintabel couldn't find ${host}. Check the address, and that this PC is online.`
   }
   if (code === 'ECONNREFUSED') return `${host} refused the connection.`
+  // Whatever answers there doesn't encrypt.
+  if (code === 'ERR_SSL_PACKET_LENGTH_TOO_LONG' || code === 'ERR_SSL_WRONG_VERSION_NUMBER') {
+    return `${host} has no secure connection. To read it without one, begin the address with http://.`
+  }
   if (/CERT|SSL|TLS|UNABLE_TO_VERIFY/.test(code)) {
     return `${host} has a security certificate problem, so Quintabel didn't read it.`
   }

@@ -357,6 +357,10 @@ test('what other programs get', async () => {
   const cell = /<td[^>]*>50%<\/td>/.exec(clipboard.html ?? '')?.[0]
   const style = 'font-weight:bold;background:#ff0000;font-family:Arialbackgroundurlhttpexamplecomb;font-size:11pt'
   assert.equal(cell, `<td style="${style}">50%</td>`)
+
+  app.wb.setInput(app.sheet, 0, 0, 'Main Street 1\nLondon')
+  await app.copy()
+  assert.match(clipboard.html ?? '', />Main Street 1<br>London<\/td>/)
 })
 
 test('a far-off format does not make a copy larger', async () => {

@@ -59,6 +59,9 @@ function cssOf({ bold, italic, color, fill, hAlign, font = 'Calibri', size = 11 
 /** Cells of larger areas go without formats, which would take many times the room of their text. */
 const MOST_FORMATTED = 300_000
 
+/** Other spreadsheets would go on in the next row after a line break. */
+const ONE_CELL = '<style>br{mso-data-placement:same-cell}</style>'
+
 /** The displayed values of a rectangle; rows that a filter hides are left out. */
 export function copiedText(sheet: Sheet, area: Rect): { text: string; html: string } {
   const hasHtml = areaOf(area) <= MOST_FORMATTED
@@ -78,11 +81,11 @@ export function copiedText(sheet: Sheet, area: Rect): { text: string; html: stri
         css = esc(cssOf(style))
         attributes.set(style, css)
       }
-      cells += `<td style="${css}">${esc(text)}</td>`
+      cells += `<td style="${css}">${esc(text).replaceAll('\n', '<br>')}</td>`
     }
     lines.push(`${fields.join('\t')}\r\n`)
     if (hasHtml) rows.push(`<tr>${cells}</tr>`)
   }
-  const html = hasHtml ? `<table style="border-collapse:collapse">${rows.join('')}</table>` : ''
+  const html = hasHtml ? `${ONE_CELL}<table style="border-collapse:collapse">${rows.join('')}</table>` : ''
   return { text: lines.join(''), html }
 }

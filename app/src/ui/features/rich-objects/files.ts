@@ -5,7 +5,9 @@ import type { App } from '../../app.ts'
 import { button, chk, complain, group, inp, remark, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 
-const NOTE = 'The file goes into the workbook and shows as an icon. Double-click it to open it with its own program.'
+const OPENS = 'shows as an icon. Double-click it to open it with its own program.'
+const NOTE = `The file goes into the workbook and ${OPENS}`
+const LINK_NOTE = `The file stays where it is and ${OPENS} Whoever gets the workbook needs the file, too.`
 const GONE = 'The file is not there any more.'
 
 export const files = {
@@ -15,6 +17,10 @@ export const files = {
     let picked: PickedFile | null = null
     const path = inp('', { readonly: true, placeholder: 'No file chosen', 'aria-label': 'File' })
     const [linkLine, link] = chk('Link to file (keep only where the file is, instead of a copy)')
+    const note = remark(NOTE)
+    link.addEventListener('change', () => {
+      note.textContent = link.checked ? LINK_NOTE : NOTE
+    })
     const browse = async (): Promise<void> => {
       const answer = await this.api.pickAnyFile?.({ title: 'Browse' })
       if (!answer) return
@@ -37,7 +43,7 @@ export const files = {
         ),
         linkLine,
       ),
-      remark(NOTE),
+      note,
     )
     const check = async (): Promise<boolean> => {
       if (!picked) return complain(path, 'Choose a file with Browse first.')
@@ -63,7 +69,8 @@ export const files = {
       // The host asks before it looks at a path on another computer, so nothing looks before it.
       if (path && api.openLinked) await tell(await api.openLinked(path), missing)
       else await dialogs.alert(missing)
-    } else if (api.openEmbedded) await tell(await api.openEmbedded({ name, base64: base64 ?? '' }))
-    else await dialogs.alert('Opening embedded files works in the Quintabel app.')
+    } else if (api.openEmbedded) {
+      await tell(await api.openEmbedded({ name, base64: base64 ?? '', secret: this.filePassword !== null }))
+    } else await dialogs.alert('Opening embedded files works in the Quintabel app.')
   },
 }

@@ -108,11 +108,14 @@ export const screenshots = {
       ),
     )
     const caption = windows.length > 0 ? 'Available Windows' : 'No other windows are open.'
+    const { platform } = await this.api.info()
+    const limit = platform !== 'win32' && 'This system keeps the windows of other programs to itself.'
     const menu = el(
       'div',
       { class: 'windowTiles' },
       el('div', { class: 'muted' }, caption),
       tiles,
+      limit && el('div', { class: 'muted' }, limit),
       el('button', { type: 'button', class: 'menuItem', onClick: clip }, 'Screen Clipping'),
     )
     showMenuBelow(menu, anchor)

@@ -1,5 +1,7 @@
 // Links of cells: places in the workbook, addresses on the web, and files. A workbook can come from
 // anywhere, so whatever is not an ordinary address is opened only after a question, and programs never.
+
+import { isRunnableName } from '../../../../runnable.ts'
 import { evaluate } from '../../../engine/evaluate/index.ts'
 import { deref } from '../../../engine/evaluate/services.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -20,29 +22,12 @@ export function linkOfFormula(cell: Cell): string | null {
 /** Addresses that only show a page or begin a message. */
 const HARMLESS = /^(?:https?|mailto):/i
 
-/** Kinds of files that run as programs, here or on another system. */
-const PROGRAMS = new Set(
-  (
-    'action app appimage application appref-ms bat bin chm cmd com command cpl csh deb desktop diagcab dll dmg exe ' +
-    'gadget hta inf ins iso jar jnlp js jse ksh lnk mde msc msi msix msp mst osx out pif pkg pl ps1 psc1 psd1 psm1 ' +
-    'py pyw rb reg rpm run scf scpt scr sct settingcontent-ms sh sys terminal tool url vb vbe vbs vhd vhdx webloc ' +
-    'workflow ws wsc wsf wsh zsh'
-  ).split(' '),
-)
-
-/** Whether a path names a program. Windows leaves out blanks and points at the end; "a.exe:b" is a.exe, too. */
-function isProgram(path: string): boolean {
-  const name = decode(path).split(/[\\/]/).at(-1)!
-  const extension = /\.([^.:]+?)[\s.]*(?::.*)?$/.exec(name)?.[1]
-  return extension !== undefined && PROGRAMS.has(extension.toLowerCase())
-}
-
 /** Whether opening a target could start a program: a file of such a kind, or an address only programs answer to. */
 function runsProgram(target: string): boolean {
   const scheme = /^([a-z][a-z\d+.-]+):/i.exec(target)?.[1]?.toLowerCase()
   if (scheme !== undefined && scheme !== 'file') return true
   // Behind "?" and "#" stands no file in an address, but part of the name in a path.
-  return isProgram(target) || isProgram(target.split(/[?#]/)[0]!)
+  return [target, target.split(/[?#]/)[0]!].some(path => isRunnableName(decode(path)))
 }
 
 function decode(text: string): string {
