@@ -1,7 +1,6 @@
 // Builds the workbook of an .xls file from its stream of records: what the whole workbook has first, then one sheet
 // after the other, then what needs calculated cells.
 import { XLError } from '../../core/index.ts'
-import type { Warnings } from '../../core/warnings.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { defaultTheme } from '../../styles/themes.ts'
 import { RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
@@ -9,8 +8,9 @@ import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
 import { internStyle } from '../../workbook/style.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from '../package/array-areas.ts'
+import { tieDrawings } from '../package/drawing/tying.ts'
 import { bindObject } from '../package/kept/object.ts'
-import { built, hideOthers, renameUnusable, tieDrawings } from '../package/read.ts'
+import { built, hideOthers, renameUnusable } from '../package/read.ts'
 import type { ReadingOptions } from '../package/reading.ts'
 import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
 import { EXCEL_95, UNKNOWN_FILE, XlsError } from './errors.ts'
@@ -75,7 +75,7 @@ export async function readStream(
   )
   await progress?.({ phase: 'calc' })
   const wb = await built(data, progress)
-  finishSheets(wb, sheets, globals.warnings)
+  finishSheets(wb, sheets, globals)
   renameUnusable(wb, globals.remarks)
   wb.kept = keptLinks(globals.books)
   const styles = namedStylesOf(globals)
@@ -142,13 +142,13 @@ const linksOf = ({ books }: Globals, sheets: readonly SheetReading[]): LinkRecor
     }))
 
 /** Does what needs calculated sheets. */
-function finishSheets(wb: Workbook, sheets: readonly SheetReading[], warnings: Warnings): void {
+function finishSheets(wb: Workbook, sheets: readonly SheetReading[], globals: Globals): void {
   for (const [i, reading] of sheets.entries()) {
     const { cells } = reading
     const sheet = wb.sheets[i]!
     fitArrays(sheet, cells.arrays)
     if (reading.hidesOthers) hideOthers(sheet, reading.shownRows)
-    tieDrawings(wb, sheet, warnings)
+    tieDrawings(sheet, globals)
     for (const object of objectsOf(sheet)) bindObject(object)
     for (const { r, c, saved } of cells.doubtful) {
       // Functions that are younger than the format stand there as an error.

@@ -4,21 +4,17 @@ import { MAX_ROWS } from '../../core/index.ts'
 import { pause, utf8Part } from '../../core/platform.ts'
 import { Warnings } from '../../core/warnings.ts'
 import { kid, parse, type XmlNode } from '../../core/xml.ts'
-import type { Chart, OwnValues } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
 import { takeMacros } from '../../macros/project/read.ts'
-import type { SheetRef } from '../../types.ts'
-import { cellShapes } from '../../workbook/cell-text.ts'
 import { labelFromProps } from '../../workbook/labels.ts'
-import { isRecord } from '../../workbook/plain-data.ts'
 import { deserializing, RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from './array-areas.ts'
-import { cellsOfText, type NamedRef } from './drawing/chart-references.ts'
+import { tieDrawings } from './drawing/tying.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
@@ -242,18 +238,14 @@ function readMacros(wb: Workbook, { getBin, warnings }: PackageReading, rels: Re
 // ---- what only the whole workbook knows ----
 
 /** Ties the parts of the workbook together once all sheets are there. */
-function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], { warnings, remarks }: PackageReading): void {
+function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], book: PackageReading): void {
   for (const [i, { arrays, shownRows }] of sheets.entries()) {
     const sheet = wb.sheets[i]!
     if (arrays.length > 0) fitArrays(sheet, arrays)
     if (shownRows) hideOthers(sheet, shownRows)
   }
   for (const sheet of wb.sheets) {
-    const series = countSeries(sheet, true)
-    const own = countOwn(sheet)
-    tieDrawings(wb, sheet, warnings)
-    if (countSeries(sheet, true) < series) remarks.add(NOT_SHOWN)
-    if (countOwn(sheet) > own) remarks.add(AS_SAVED)
+    tieDrawings(sheet, book)
     for (const chart of sheet.charts) bindChart(sheet, chart)
     for (const object of objectsOf(sheet)) bindObject(object)
     for (const { header, columns, r1, c1 } of sheet.tables) {
@@ -292,86 +284,4 @@ export function hideOthers(sheet: Sheet, { runs }: RowSet): void {
   }
   if (from < MAX_ROWS) sheet.hiddenRows.add(from, MAX_ROWS - 1)
   sheet.wb.rowsHiddenChanged(sheet)
-}
-
-const NO_CELLS = 'Charts and sparklines over the cells of other workbooks were left out.'
-
-const NOT_SHOWN = 'Some charts show cells of other workbooks, which are missing here. The file keeps them.'
-
-const AS_SAVED = 'Some charts show cells of other workbooks, with the values that were saved last.'
-
-/** How many series charts show, and whether those of files that keep their charts count. */
-const countSeries = ({ charts }: Sheet, isKept: boolean): number =>
-  charts.reduce((count, { series, kept }) => count + (isKept === (kept !== undefined) ? series.length : 0), 0)
-/** How many series show values of their own instead of cells. */
-const countOwn = ({ charts }: Sheet): number =>
-  charts.reduce((count, { series }) => count + series.filter(({ ownVal }) => ownVal !== undefined).length, 0)
-/** How many things on a sheet show cells and would be lost without them: series of charts, and sparklines. */
-const countDrawn = (sheet: Sheet): number => countSeries(sheet, false) + sheet.sparklines.length
-
-/** Ties what shows cells to its sheets; what shows cells of other workbooks is left out, with a word. */
-export function tieDrawings(wb: Workbook, sheet: Sheet, warnings: Warnings): void {
-  const drawn = countDrawn(sheet)
-  resolveReferences(wb, sheet)
-  if (countDrawn(sheet) < drawn) warnings.add(NO_CELLS)
-}
-
-/**
- * Charts and sparklines were read before all sheets had their numbers: they name sheets. What shows cells of a
- * sheet that is not there shows nothing.
- */
-function resolveReferences(wb: Workbook, owner: Sheet): void {
-  const resolve = (ref: unknown): boolean => {
-    if (!isRecord(ref) || !('sheetName' in ref)) return true
-    if (typeof ref.lookup === 'string') {
-      const found = cellsOfText(owner, ref.lookup)
-      for (const field of ['lookup', 'sheetName']) Reflect.deleteProperty(ref, field)
-      Object.assign(ref, found)
-      return found !== null
-    }
-    const name = typeof ref.sheetName === 'string' ? ref.sheetName : ''
-    Reflect.deleteProperty(ref, 'sheetName')
-    const sheet = name ? wb.getSheet(name) : owner
-    Object.assign(ref, { s: sheet && sheet !== owner ? sheet.uid : null })
-    return sheet !== null
-  }
-  /** Cells of a series; those of other workbooks have the values that were saved. */
-  const resolvedData = (ref: SheetRef | null | undefined): { ref: SheetRef | null; saved?: OwnValues } => {
-    const saved = isRecord(ref) ? (ref as Partial<NamedRef>).saved : undefined
-    if (saved) Reflect.deleteProperty(ref!, 'saved')
-    if (resolve(ref)) return { ref: ref ?? null }
-    return saved ? { ref: null, saved } : { ref: null }
-  }
-  /** A title whose sheet is not there keeps its last text. */
-  const resolvedTitle = (title: Chart['title']): string | SheetRef | null => {
-    if (!isRecord(title)) return title ?? null
-    const { shown } = title
-    Reflect.deleteProperty(title, 'shown')
-    return resolve(title) ? title : typeof shown === 'string' ? shown : null
-  }
-  for (const chart of owner.charts) {
-    chart.title = resolvedTitle(chart.title)
-    for (const axis of ['x', 'y'] as const) {
-      const title = resolvedTitle(chart.axisTitles?.[axis])
-      if (title !== null) chart.axisTitles = { ...chart.axisTitles, [axis]: title }
-    }
-    chart.series = chart.series.filter(series => {
-      for (const bars of series.errorBars ?? []) {
-        for (const side of ['plus', 'minus'] as const) if (!resolve(bars[side])) bars[side] = null
-      }
-      const name = resolvedTitle(series.name as Chart['title'])
-      series.name = typeof name === 'string' ? { text: name } : name
-      const [cat, val] = [resolvedData(series.cat), resolvedData(series.val)]
-      series.cat = cat.ref
-      series.val = val.ref
-      if (cat.saved) series.ownCat = cat.saved
-      if (val.saved) series.ownVal = val.saved
-      return series.val !== null || series.ownVal !== undefined
-    })
-  }
-  owner.charts = owner.charts.filter(({ series, kept }) => kept || series.length > 0)
-  for (const sparkline of owner.sparklines) if (!resolve(sparkline.dates)) delete sparkline.dates
-  owner.sparklines = owner.sparklines.filter(({ src }) => resolve(src))
-  for (const shape of cellShapes(objectsOf(owner)))
-    if (!resolve(shape.textCell)) Reflect.deleteProperty(shape, 'textCell')
 }

@@ -7,7 +7,7 @@ import type { Rect, SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { decodeRange, splitAreas, splitSheet } from '../references.ts'
 
-/** A reference that names its sheet, which becomes the sheet's number when all sheets are there. */
+/** A reference as it is read: it names its sheet, which has a number only when all sheets are there (`keptRef`). */
 export type NamedRef = SheetRef & {
   sheetName: string
   /** What a title showed when it was saved; it stays where there is no such sheet. */
@@ -97,4 +97,16 @@ export function cellsOfText(home: Sheet, text: string): SheetRef | null {
     for (let r = area!.r1; r <= area!.r2; r++) for (let c = area!.c1; c <= area!.c2; c++) cells.push([r, c])
   }
   return { ...ref, cells }
+}
+
+/** Whether something that shows cells still names their sheet, as it was read. */
+export const isNamed = (ref: object): ref is NamedRef => 'sheetName' in ref
+
+/** A reference as the workbook keeps it, seen from a sheet; null when its cells are not there. */
+export function keptRef<T extends object>(home: Sheet, ref: T): T | SheetRef | null {
+  if (!isNamed(ref)) return ref
+  const { sheetName, lookup, shown, saved, ...cells } = ref
+  if (lookup !== undefined) return cellsOfText(home, lookup)
+  const sheet = sheetName ? home.wb.getSheet(sheetName) : home
+  return sheet && { ...cells, s: sheet === home ? null : sheet.uid }
 }

@@ -61,7 +61,7 @@ test('links and sparklines say all they said in the file until they are changed'
   wb.insertRows(sheet!, 0, 1)
   wb.renameSheet(sheet!, 'Q 1')
   const saved = (await savedParts(wb)).get(SHEET)!
-  assert.match(saved, /<hyperlink ref="C2" location="'Q 1'!B9" tooltip="Down there" display="More"\/>/)
+  assert.match(saved, /<hyperlink ref="C2" location="'Q 1'!B10" tooltip="Down there" display="More"\/>/)
   assert.match(saved, /<hyperlink ref="A2:A3" r:id="rId1" tooltip="Our shop" display="Shop"\/>/)
   const moved = lines.replace('Sheet1!A5:C5', "'Q 1'!A6:C6").replace('Sheet1!A1:C1', "'Q 1'!A2:C2").replace('D1', 'D2')
   assert.ok(saved.includes(head + moved), saved)
