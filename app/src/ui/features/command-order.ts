@@ -15,7 +15,7 @@ const ORDER = `
   clearContents clearComments clearLinks sortAZ sortZA customSort filter clearFilter reapply advancedFilter find
   replace goto gotoSpecial selFormulas selNotes selCF selConstants selValidation selObjects selPane analyzeData
   sensitivity dictate pivotTable recPivot pvRefresh pvSlicer pvTimeline pvSource pvFieldList pvClear pvDelete
-  pvSettings pvSubtotals pvGrand pvLayout pvStyles table tblStyles tblResize tblConvert tblRemoveDup tblSlicer
+  pvSettings pvSubtotals pvGrand pvLayout pvStyles table tblStyles tblInsertRows tblDeleteRows tblResize tblConvert tblRemoveDup tblSlicer
   tblHeader tblTotals tblBandRows tblFirstCol tblLastCol tblBandCols tblFilterBtn pictures shapes icons models3d
   smartArt screenshot getAddins myAddins solver dataAnalysis recCharts chartColumn chartLine chartPie chartChangeType
   chartSwitch chartSelectData chartElements chartColors chartFormat chartDelete chartPicture chartHierarchy

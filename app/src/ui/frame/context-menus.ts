@@ -37,6 +37,9 @@ function tableEntry(app: App): MenuLine {
     label: 'Table',
     icon: 'table',
     offers: [
+      'tblInsertRows',
+      'tblDeleteRows',
+      '-',
       { command: 'tblTotals', icon: '', checked: table.totals },
       { command: 'tblResize', label: 'Resize Table...' },
       { label: 'Table Design', icon: 'table', does: call('openTableDesign') },

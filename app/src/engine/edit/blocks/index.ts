@@ -12,6 +12,6 @@ export {
   readBlock,
   sizeOf,
 } from './paste.ts'
-export { closeRows, shiftCells, tablesWouldMeet } from './shift-cells.ts'
+export { closeRows, shiftCells, tablesWouldMeet, tornTable } from './shift-cells.ts'
 export { tableInWay } from './tables.ts'
 export { readColumns, readValues, wipe, writeValues } from './values.ts'

@@ -3,7 +3,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { Rect } from '../../types.ts'
+import type { Rect, Table } from '../../types.ts'
 import { followInFormulas, followInRecords } from '../../workbook/following.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Shift } from '../../workbook/shift.ts'
@@ -31,6 +31,15 @@ export function tablesWouldMeet(sheet: Sheet, area: Rect, direction: 'down' | 'r
   const shift = shiftOf(sheet, area, direction, insert)
   const tables = sheet.tables.flatMap(table => shift.rect(table) ?? [])
   return tables.some((table, i) => tables.slice(i + 1).some(other => overlaps(table, other)))
+}
+
+/** A table of which `shiftCells` would move some columns or rows only, so that its records were torn apart. */
+export function tornTable(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right'): Table | undefined {
+  return sheet.tables.find(table =>
+    direction === 'down'
+      ? table.r2 >= r1 && table.c1 <= c2 && table.c2 >= c1 && (table.c1 < c1 || table.c2 > c2)
+      : table.c2 >= c1 && table.r1 <= r2 && table.r2 >= r1 && (table.r1 < r1 || table.r2 > r2),
+  )
 }
 
 /**

@@ -1,5 +1,6 @@
 // The small dialogs about cells, rows and columns: how to insert and delete, and which size in characters and
 // points.
+import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, radio, stack } from '../../widgets/dialogs.ts'
 import { settingOf } from '../../window/undo/index.ts'
@@ -27,15 +28,47 @@ async function askSize(
   return answer === null ? null : Number.parseFloat(answer)
 }
 
-/** Asks which of some things to do, the second being chosen at first; null when cancelled. */
-async function askWhich(dialogs: Dialogs, title: string, labels: readonly string[]): Promise<number | null> {
-  const options = labels.map((label, i) => radio('whichCells', label, i === 1, String(i)))
+/** One thing to do with the selected cells, and how the dialog calls it. */
+type Choice = readonly [label: string, run: (app: App) => void]
+
+/** Asks which of some things to do and does it; one of them is chosen at first. */
+async function askWhich(dialogs: Dialogs, title: string, choices: readonly Choice[], first: number): Promise<void> {
+  const options = choices.map(([label], i) => radio('whichCells', label, i === first, String(i)))
   // Arrow keys choose at once.
   for (const [, button] of options) button.autofocus = button.checked
   const body = stack(options.map(([label]) => label))
-  if (!(await dialogs.form(title, body, { width: 260 }))) return null
-  return options.findIndex(([, button]) => button.checked)
+  if (!(await dialogs.form(title, body, { width: 260 }))) return
+  choices[options.findIndex(([, button]) => button.checked)]?.[1](dialogs.app)
 }
+
+const shift =
+  (direction: 'down' | 'right', insert: boolean) =>
+  (app: App): void =>
+    app.shiftCells(app.clipRange(app.range), direction, insert)
+
+const INSERT: readonly Choice[] = [
+  ['Shift cells right', shift('right', true)],
+  ['Shift cells down', shift('down', true)],
+  ['Entire row', app => app.insertRows()],
+  ['Entire column', app => app.insertCols()],
+]
+const DELETE: readonly Choice[] = [
+  ['Shift cells left', shift('right', false)],
+  ['Shift cells up', shift('down', false)],
+  ['Entire row', app => app.deleteRows()],
+  ['Entire column', app => app.deleteCols()],
+]
+/** In a table records stay whole. */
+const INSERT_IN_TABLE: readonly Choice[] = [
+  ['Table row', app => app.insertTableRows()],
+  ['Table column', app => app.insertTableCols()],
+  ...INSERT.slice(2),
+]
+const DELETE_IN_TABLE: readonly Choice[] = [
+  ['Table row', app => app.deleteTableRows()],
+  ['Table column', app => app.deleteTableCols()],
+  ...DELETE.slice(2),
+]
 
 const operations = {
   /** Inserts what is selected as whole rows or columns; for other ranges asks how. */
@@ -43,25 +76,15 @@ const operations = {
     const { app } = this
     if (app.isWholeRow(app.range)) app.insertRows()
     else if (app.isWholeCol(app.range)) app.insertCols()
-    else {
-      const choices = ['Shift cells right', 'Shift cells down', 'Entire row', 'Entire column']
-      const choice = await askWhich(this, 'Insert', choices)
-      if (choice === 2) app.insertRows()
-      else if (choice === 3) app.insertCols()
-      else if (choice !== null) app.shiftCells(app.clipRange(app.range), choice === 0 ? 'right' : 'down', true)
-    }
+    else if (app.isInRecords()) await askWhich(this, 'Insert', INSERT_IN_TABLE, 0)
+    else await askWhich(this, 'Insert', INSERT, 1)
   },
   async deleteCells(this: Dialogs): Promise<void> {
     const { app } = this
     if (app.isWholeRow(app.range)) app.deleteRows()
     else if (app.isWholeCol(app.range)) app.deleteCols()
-    else {
-      const choices = ['Shift cells left', 'Shift cells up', 'Entire row', 'Entire column']
-      const choice = await askWhich(this, 'Delete', choices)
-      if (choice === 2) app.deleteRows()
-      else if (choice === 3) app.deleteCols()
-      else if (choice !== null) app.shiftCells(app.clipRange(app.range), choice === 0 ? 'right' : 'down', false)
-    }
+    else if (app.isInRecords()) await askWhich(this, 'Delete', DELETE_IN_TABLE, 0)
+    else await askWhich(this, 'Delete', DELETE, 1)
   },
 
   async rowHeight(this: Dialogs): Promise<void> {

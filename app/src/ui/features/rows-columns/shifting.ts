@@ -1,7 +1,14 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { contains, movedBy, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { moveBlock, pasteBlock, shiftCells, tableInWay, tablesWouldMeet } from '../../../engine/edit/blocks/index.ts'
+import {
+  moveBlock,
+  pasteBlock,
+  shiftCells,
+  tableInWay,
+  tablesWouldMeet,
+  tornTable,
+} from '../../../engine/edit/blocks/index.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -12,6 +19,9 @@ import { OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
+
+const partOf = (table: string): string =>
+  `These cells can't be moved, because only a part of the table ${table} would go along. Select cells in the table to insert or delete its rows and columns.`
 
 const operations = {
   /**
@@ -35,6 +45,11 @@ const operations = {
     }
     if (tablesWouldMeet(sheet, area, direction, insert)) {
       void this.dialogs.alert(TABLES_MEET)
+      return
+    }
+    const torn = tornTable(sheet, area, direction)
+    if (torn) {
+      void this.dialogs.alert(partOf(torn.name))
       return
     }
     const by = insert ? size : -size

@@ -30,6 +30,20 @@ export const commands: readonly CommandRow[] = [
     does: app => app.formatAsTableMenu(app.ribbon.lastAnchor),
     enabled: inTable,
   },
+  {
+    id: 'tblInsertRows',
+    label: 'Insert Table Rows',
+    icon: 'insertCells',
+    does: call('insertTableRows'),
+    enabled: inTable,
+  },
+  {
+    id: 'tblDeleteRows',
+    label: 'Delete Table Rows',
+    icon: 'deleteCells',
+    does: call('deleteTableRows'),
+    enabled: inTable,
+  },
   { id: 'tblResize', label: 'Resize Table', icon: 'resize', does: call('resizeTableUI'), enabled: inTable },
   { id: 'tblConvert', label: 'Convert to Range', icon: 'convert', does: call('convertTableToRange'), enabled: inTable },
   {

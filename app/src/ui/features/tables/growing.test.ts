@@ -7,7 +7,7 @@ import type { Rect } from '../../../engine/types.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { SheetData } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
-import { headlessApp } from '../../testing/headless.ts'
+import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
 
 /** A table of three records on the first sheet, and on both sheets one of each kind of thing that reads it. */
@@ -200,3 +200,61 @@ for (const [name, totals, last, grow] of WAYS) {
     }
   })
 }
+
+test('records of a table come and go whole, beside what stands there', () => {
+  const app = appWithRows('Name|Owes|Twice||x', 'Ann|10|||1', 'Bob|20|||2', 'Cem|30|||3', '|', 'below|5')
+  app.doCreateTable(rect('A1:C4'), true, null)
+  type(app, 'C2', '=[@Owes]*2')
+  const rows = (): string[] => inputsOf(app, 'A1:E7')
+  const before = rows()
+  app.selectCell(2, 0)
+  assert.ok(app.isInRecords())
+  app.deleteTableRows()
+  assert.deepEqual(rows().slice(1), [
+    'Ann|10|=[@Owes]*2||1',
+    'Cem|30|=[@Owes]*2||2',
+    '||||3',
+    'below|5|||',
+    '||||',
+    '||||',
+  ])
+  app.doUndo()
+  assert.deepEqual(rows(), before)
+  app.setSelection(rect('B3:B4'))
+  app.insertTableRows()
+  assert.deepEqual(app.range, rect('B3:B4'))
+  const blank = '||=[@Owes]*2|'
+  assert.deepEqual(rows().slice(2, 6), [`${blank}|2`, `${blank}|3`, 'Bob|20|=[@Owes]*2||', 'Cem|30|=[@Owes]*2||'])
+  app.doUndo()
+  // A filter hides one in between.
+  app.setFilterCriteria(0, { values: ['Ann', 'Cem'] })
+  app.setSelection(rect('A2:A4'))
+  app.deleteTableRows()
+  assert.deepEqual(inputsOf(app, 'A2:B3'), ['Bob|20', '|'])
+  // Cells beside the table and a part of it can't move together.
+  app.doUndo()
+  app.shiftCells(rect('C2:D2'), 'down', true)
+  assert.match(messagesOf(app).at(-1)!, /only a part of the table Table1/)
+})
+
+test('a running balance goes on over an inserted and after a deleted record', () => {
+  const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5')
+  app.doCreateTable(rect('A1:B5'), true, null)
+  app.selectCell(3, 0)
+  app.insertRows()
+  type(app, 'A4', '10')
+  assert.deepEqual(inputsOf(app, 'B2:B6'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6'])
+  assert.equal(app.sheet.getValue(5, 1), 21)
+  app.selectCell(3, 0)
+  app.deleteTableRows()
+  assert.deepEqual(inputsOf(app, 'B2:B5'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'])
+})
+
+test('a new record gets the formula of its column, also where the one above was typed over', () => {
+  const app = appWithRows('Qty|Twice', '1|', '2|', '3|')
+  app.doCreateTable(rect('A1:B4'), true, null)
+  type(app, 'B2', '=[@Qty]*2')
+  type(app, 'B4', '99')
+  type(app, 'A5', '4')
+  assert.deepEqual(inputsOf(app, 'B4:B5'), ['99', '=[@Qty]*2'])
+})

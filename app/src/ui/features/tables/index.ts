@@ -30,6 +30,7 @@ import { tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
 import { installTableGrowing } from './growing.ts'
 import { createTable, parseRange, scopeFor } from './making.ts'
+import { installTableRecords } from './records.ts'
 
 export { parseRange } from './making.ts'
 
@@ -287,4 +288,5 @@ export function installTables(app: typeof App): void {
   extend(app, operations)
   installTableGallery(app)
   installTableGrowing(app)
+  installTableRecords(app)
 }

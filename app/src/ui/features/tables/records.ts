@@ -1,0 +1,136 @@
+// Whole records and columns of the table that is selected: inserted and deleted without touching what stands beside it.
+import { areaOf, contains, sharedPart } from '../../../engine/core/rects.ts'
+import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../../engine/edit/tables/records.ts'
+import { besideRecord } from '../../../engine/edit/tables/typing.ts'
+import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
+import type { Rect, Table } from '../../../engine/types.ts'
+import { recordsOf } from '../../../engine/workbook/table-size.ts'
+import type { App } from '../../app.ts'
+import { extend, wrap } from '../../compose.ts'
+import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+
+/** The table that holds the whole selection. */
+const tableAround = ({ sheet, sel, range }: App): Table | undefined =>
+  sel.ranges.length === 1 ? sheet.tables.find(table => contains(table, range)) : undefined
+
+/** Everything from a row or column of a table on moves. */
+const movingFrom = ({ sheet }: App, rect: Rect): Scope => ({
+  ...WORKBOOK,
+  changes: cellsOf(sheet, [rect]).changes ?? [],
+})
+
+/** Runs of rows in a rectangle that no filter hides, the last one first. */
+function shownRuns({ sheet }: App, { r1, r2 }: Rect): [first: number, last: number][] {
+  const runs: [number, number][] = []
+  for (let r = r1; r <= r2; r++) {
+    if (sheet.isRowFiltered(r)) continue
+    const run = runs.at(-1)
+    if (run?.[1] === r - 1) run[1] = r
+    else runs.push([r, r])
+  }
+  return runs.reverse()
+}
+
+const operations = {
+  /** Whether the selection lies in one table, so that its records and columns come and go as a whole. */
+  isInRecords(this: App): boolean {
+    return tableAround(this) !== undefined
+  },
+  /** Inserts as many records as rows are selected, above them; on headings above the first one. */
+  insertTableRows(this: App): void {
+    const { sheet, range, sel } = this
+    const table = tableAround(this)
+    if (!table) return
+    const count = range.r2 - range.r1 + 1
+    const r = Math.min(Math.max(range.r1, dataR1(table)), dataR2(table) + 1)
+    const insert = (): true => {
+      insertRecords(sheet, table, r, count)
+      this.computeFilteredRows(sheet)
+      return true
+    }
+    const repeat = (): void => this.insertTableRows()
+    if (!this.act('Insert Table Rows', movingFrom(this, { ...table, r1: r }), insert, repeat)) return
+    this.setSelection({ ...range, r1: r, r2: r + count - 1 }, { r, c: sel.active.c })
+  },
+  /** Deletes the records that are selected, but for those that a filter hides. */
+  deleteTableRows(this: App): void {
+    const { sheet, range, sel } = this
+    const table = tableAround(this)
+    const [records] = table ? sharedPart(recordsOf(table), range) : []
+    if (!table || !records) return
+    const remove = (): true => {
+      for (const [first, last] of shownRuns(this, records)) removeRecords(sheet, table, first, last)
+      this.computeFilteredRows(sheet)
+      return true
+    }
+    const repeat = (): void => this.deleteTableRows()
+    if (!this.act('Delete Table Rows', movingFrom(this, { ...table, r1: records.r1 }), remove, repeat)) return
+    this.selectCell(Math.min(records.r1, table.r2), sel.active.c)
+  },
+  /** Inserts as many columns as are selected, to the left of them. */
+  insertTableCols(this: App): void {
+    const { sheet, range } = this
+    const table = tableAround(this)
+    if (!table) return
+    const insert = (): true => {
+      for (let c = range.c1; c <= range.c2; c++) insertColumn(sheet, table, range.c1 - table.c1)
+      return true
+    }
+    const repeat = (): void => this.insertTableCols()
+    if (this.act('Insert Table Columns', movingFrom(this, { ...table, c1: range.c1 }), insert, repeat)) {
+      this.setSelection(range)
+    }
+  },
+  deleteTableCols(this: App): void {
+    const { sheet, range } = this
+    const table = tableAround(this)
+    if (!table) return
+    const remove = (): true => {
+      for (let c = range.c1; c <= range.c2; c++) removeColumn(sheet, table, range.c1 - table.c1)
+      this.computeFilteredRows(sheet)
+      return true
+    }
+    const repeat = (): void => this.deleteTableCols()
+    if (this.act('Delete Table Columns', movingFrom(this, { ...table, c1: range.c1 }), remove, repeat)) {
+      this.selectCell(range.r1, Math.min(range.c1, table.c2))
+    }
+  },
+}
+type TableRecords = typeof operations
+declare module '../../app.ts' {
+  interface App extends TableRecords {}
+}
+
+/** Tab in the last cell of the last record begins a new one; false where it only goes on. */
+function beginsRecord(app: App): boolean {
+  const { sheet, sel, range } = app
+  const { r, c } = sel.active
+  const table = sel.ranges.length === 1 && areaOf(range) === 1 ? tableAround(app) : undefined
+  if (!table || c !== table.c2 || r !== dataR2(table) || sheet.protection) return false
+  // Where the row below is blank, an entry there begins the record.
+  if (besideRecord(sheet, sel.active, 1)) return false
+  const at = { r: r + 1, c: table.c1 }
+  const insert = (): true => {
+    insertRecords(sheet, table, at.r)
+    app.computeFilteredRows(sheet)
+    return true
+  }
+  if (app.act('Insert Table Rows', WORKBOOK, insert)) {
+    app.selectCell(at.r, at.c)
+    app.grid.scrollIntoView(at.r, at.c)
+  }
+  return true
+}
+
+export function installTableRecords(app: typeof App): void {
+  extend(app, operations)
+  wrap(
+    app,
+    'moveActive',
+    previous =>
+      function (dr, dc, extending = false, tabMode = false) {
+        if (tabMode && dc > 0 && !extending && beginsRecord(this)) return
+        previous.call(this, dr, dc, extending, tabMode)
+      },
+  )
+}
