@@ -72,6 +72,10 @@ export function without(rect: Rect, hole: Rect): Rect[] {
   return parts.filter(part => part.r1 <= part.r2 && part.c1 <= part.c2)
 }
 
+/** The parts of some rectangles outside of others. */
+export const withoutAll = (rects: readonly Rect[], holes: readonly Rect[]): Rect[] =>
+  holes.reduce<Rect[]>((left, hole) => left.flatMap(rect => without(rect, hole)), [...rects])
+
 /** The cells that two rectangles share, as a list of one rectangle or none. */
 export const sharedPart = (a: Rect, b: Rect): Rect[] =>
   overlaps(a, b)

@@ -1,5 +1,8 @@
 // Charts and objects follow the cells under them: when rows and columns get other sizes, are hidden, come or go, each
 // drawing moves and is sized as its record says.
+import { contains } from '../core/rects.ts'
+import type { Rect } from '../types.ts'
+import { isRecord } from '../workbook/plain-data.ts'
 import type { Shift } from '../workbook/shift.ts'
 import { type Anchored, frameOf, isSideways } from './covered.ts'
 import { anchorIn, type SheetPlaces } from './places.ts'
@@ -38,6 +41,40 @@ export function spanOf(places: SheetPlaces, drawn: Drawn): CellSpan {
   const { x, y, w, h } = covered
   const [c1, r1] = [cols.startAt(x), rows.startAt(y)]
   return { r1, c1, r2: h > 0 ? rows.endAt(y + h) : r1, c2: w > 0 ? cols.endAt(x + w) : c1 }
+}
+
+/** A drawing may reach out of the cells that it belongs to by this part of a row or column. */
+const REACH = 0.1
+
+/** The rows and columns that a drawing lies in, but for those that it hardly touches. */
+function cellsUnder(places: SheetPlaces, drawn: Drawn): Rect {
+  const { r1, c1, r2, c2 } = spanOf(places, drawn)
+  const [top, left] = [Math.floor(r1 + REACH), Math.floor(c1 + REACH)]
+  return {
+    r1: top,
+    c1: left,
+    r2: Math.max(top, Math.ceil(r2 - REACH) - 1),
+    c2: Math.max(left, Math.ceil(c2 - REACH) - 1),
+  }
+}
+
+/** Whether a drawing lies within a rectangle of cells. */
+export const liesWithin = (places: SheetPlaces, drawn: Drawn, rect: Rect): boolean =>
+  isPlaced(drawn) && contains(rect, cellsUnder(places, drawn))
+
+/** Kinds that may belong to a row. Others show, or change, what their cells hold. */
+const BELONGS: ReadonlySet<string> = new Set(['pic', 'icon', 'ink', 'shape'])
+const isMap = ({ rich }: Drawn): boolean => isRecord(rich) && rich.type === 'map'
+
+/**
+ * The cells under a drawing that belongs to its row, as the photo of an item does: it lies within this one row, and
+ * refers to no cells. Null for all others.
+ */
+export function cellsInRow(places: SheetPlaces, drawn: Drawn): Rect | null {
+  if (!BELONGS.has(String(drawn.kind)) || placementOf(drawn) === 'absolute') return null
+  if (!isPlaced(drawn) || drawn.textCell || isMap(drawn)) return null
+  const under = cellsUnder(places, drawn)
+  return under.r1 === under.r2 ? under : null
 }
 
 /** Whether an edge lies in a hidden row or column. */

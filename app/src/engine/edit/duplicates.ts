@@ -1,10 +1,11 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
-import { foldCase, isErr, KC, KR, MAX_ROWS } from '../core/index.ts'
-import { holdsCell } from '../core/rects.ts'
+import { foldCase, isErr, MAX_ROWS } from '../core/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { clearBeside } from './blocks/beside.ts'
+import { movePictures, withPicturesBeside } from './blocks/drawings.ts'
 import { clearCell, closeRows } from './blocks/index.ts'
 import { lastTotal } from './lists.ts'
 import { Moves, rearrange } from './sort/rearrange.ts'
@@ -86,11 +87,9 @@ export function removeRepeatedRows(
   const { kept, removed } = repeatedRows(sheet, block, cols)
   if (removed.size > 0) {
     for (const cell of cellsIn(sheet, block)) if (removed.has(cell.r)) clearCell(cell)
-    for (const entries of [sheet.comments, sheet.links]) {
-      for (const key of [...entries.keys()]) {
-        if (removed.has(KR(key)) && holdsCell(block, KR(key), KC(key))) entries.delete(key)
-      }
-    }
+    for (const r of removed) clearBeside(sheet, { ...block, r1: r, r2: r })
+    const list = withPicturesBeside(sheet, block)
+    movePictures(sheet, list, ({ r1: r }) => (removed.has(r) ? null : { dr: 0, dc: 0 }))
     const places = kept.map((_, i) => block.r1 + i)
     rearrange(sheet, block, new Moves(places, kept), true)
     closeEnd(sheet, block, removed.size)

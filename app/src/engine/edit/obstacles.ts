@@ -3,6 +3,7 @@
 
 import { contains, overlaps } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
+import { resultsOf } from '../workbook/moves.ts'
 import { shownRects } from '../workbook/pivot-records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
@@ -76,6 +77,15 @@ function isPivotOutput(change: Change): boolean {
   return 'rect' in change && cutsPivot(change.sheet, change.type, change.rect)
 }
 
+/** Whether a change writes into some results of a data table: they are filled together, and go only together. */
+const tearsResults = (change: Change): boolean =>
+  change.type === 'contents' &&
+  change.sheet.dataTables.some(table => {
+    const results = resultsOf(table)
+    const { rects } = change
+    return rects.some(rect => overlaps(rect, results)) && !rects.some(rect => contains(rect, results))
+  })
+
 function isLocked(change: Change): boolean {
   if (change.type === 'sheets') return false
   const { protection } = change.sheet
@@ -93,6 +103,8 @@ const OBSTACLES = {
   structure: (wb: Workbook, change: Change): boolean => change.type === 'sheets' && isStructureProtected(wb),
   /** Cells show a pivot table, which only that table changes; formats and the like are free. */
   pivot: (_: Workbook, change: Change): boolean => isPivotOutput(change),
+  /** Cells are some of the results of a data table. */
+  result: (_: Workbook, change: Change): boolean => tearsResults(change),
   /** Cells or objects of a protected sheet are locked. */
   locked: (_: Workbook, change: Change): boolean => isLocked(change),
 }

@@ -20,7 +20,7 @@ export const hasRoomForRows = (sheet: Sheet, count = 1): boolean =>
 export const hasRoomForCols = (sheet: Sheet, count = 1): boolean =>
   !isFilled(sheet, { r1: 0, c1: MAX_COLS - count, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 })
 
-/** Whether anything shows in a rectangle, cells of another one apart. */
+/** Whether anything stands in a rectangle, cells of another one apart. */
 export function showsData(sheet: Sheet, area: Rect, own?: Rect): boolean {
   let found = false
   sheet.eachValue(area, (_value, r, c) => {
@@ -29,3 +29,7 @@ export function showsData(sheet: Sheet, area: Rect, own?: Rect): boolean {
   })
   return found
 }
+
+/** Whether anything stands in hidden columns of a rectangle, cells of another one apart. */
+export const hidesData = (sheet: Sheet, area: Rect, own?: Rect): boolean =>
+  [...sheet.hiddenCols].some(c => c >= area.c1 && c <= area.c2 && showsData(sheet, { ...area, c1: c, c2: c }, own))

@@ -23,6 +23,8 @@ export {
   moveNameAst,
   renameSheetInAst,
   shiftAst,
+  type Transposed,
+  transposeAst,
 } from './rewrite.ts'
 export { isSameDown } from './same.ts'
 export { escapeName } from './structured-reference.ts'

@@ -1,7 +1,7 @@
 // Rewrites the references of a formula when it is copied, when rows and columns come and go, and when
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
 import { isSameName, MAX_COLS, MAX_ROWS, remembering } from '../core/index.ts'
-import type { Node, RefNode } from '../types.ts'
+import type { Node, Rect, RefNode } from '../types.ts'
 import { withSheets } from './kept-sheets.ts'
 import { type Axis, LineEdit } from './line-edit.ts'
 import { deletedRef } from './references.ts'
@@ -27,6 +27,40 @@ export function shiftAst(tree: Node, dr: number, dc: number): Node {
     if (r1 === ref.r1 && r2 === ref.r2 && c1 === ref.c1 && c2 === ref.c2) return ref
     const shifted = { ...ref, r1, c1, r2, c2 }
     return onSheet(r1, c1) && onSheet(r2, c2) ? shifted : deleted(shifted)
+  })
+}
+
+/** A block of cells that is copied with rows for columns, and where its first cell comes to. */
+export interface Transposed {
+  readonly block: Readonly<Rect>
+  readonly r: number
+  readonly c: number
+}
+
+/**
+ * The tree as it reads when its formula is copied from one cell to another with rows for columns. References to cells that
+ * come along mean their copies; others count as many rows as they counted columns. Absolute ones stay, and so do mixed
+ * ones to cells elsewhere.
+ */
+export function transposeAst(
+  tree: Node,
+  { block, r, c }: Transposed,
+  from: { r: number; c: number },
+  to: { r: number; c: number },
+): Node {
+  const isInside = ({ r1, c1, r2, c2 }: RefNode): boolean =>
+    [r1, r2].every(row => row >= block.r1 && row <= block.r2) &&
+    [c1, c2].every(col => col >= block.c1 && col <= block.c2)
+  return mapRefs(tree, ref => {
+    const { r1, c1, r2, c2, ar1, ac1, ar2, ac2, kind, sheet } = ref
+    const fixed = [ar1, ac1, ar2, ac2]
+    if (ref.deleted || kind === 'cols' || kind === 'rows' || fixed.every(Boolean)) return ref
+    const comesAlong = sheet === undefined && isInside(ref)
+    if (!comesAlong && fixed.some(Boolean)) return ref
+    const [down, right] = comesAlong ? [r - block.c1, c - block.r1] : [to.r - from.c, to.c - from.r]
+    const swapped = { r1: c1 + down, c1: r1 + right, r2: c2 + down, c2: r2 + right }
+    const now = { ...ref, ...swapped, ar1: ac1, ac1: ar1, ar2: ac2, ac2: ar2 }
+    return onSheet(now.r1, now.c1) && onSheet(now.r2, now.c2) ? now : deleted(now)
   })
 }
 

@@ -37,19 +37,28 @@ const open = (): Promise<Workbook> =>
   })
 const values = (wb: Workbook) => [0, 1, 2, 3, 4].map(r => wb.sheets[0]!.getValue(r, 0))
 
-test('cells that show one cell of another workbook are read again, unless something was typed there', async () => {
+test('formulas that read another workbook are worked out again, unless something was typed there', async () => {
   const wb = await open()
   const source = new Workbook()
   const [prices] = source.sheets
   source.renameSheet(prices!, 'Prices')
   source.setInput(prices!, 2, 1, "'007")
   const [first] = linksOf(wb)
-  assert.equal(updateLinkedCells(wb, first!, source), 2)
-  assert.deepEqual(values(wb), ['007', 2, 3, '', 70])
+  source.setInput(prices!, 0, 0, '30')
+  source.setInput(prices!, 1, 0, '12')
+  // The sum, the name in A6 and the blank cell, too.
+  assert.deepEqual(updateLinkedCells(wb, first!, source), { updated: 4, all: 4, missing: [] })
+  assert.deepEqual(values(wb), ['007', 42, 3, 0, 70])
+  assert.equal(wb.sheets[0]!.getValue(5, 0), 60)
   assert.equal(wb.sheets[0]!.getCell(0, 0)?.input, '=[1]Prices!$B$3')
   wb.setInput(wb.sheets[0]!, 0, 0, 'mine')
-  assert.equal(updateLinkedCells(wb, first!, source), 1)
-  assert.equal(values(wb)[0], 'mine')
+  const copy = wb.copySheet(wb.sheets[0]!)
+  source.setInput(prices!, 0, 0, '40')
+  assert.deepEqual(updateLinkedCells(wb, first!, source), { updated: 6, all: 6, missing: [] })
+  assert.deepEqual([values(wb)[0], values(wb)[1], copy.getValue(1, 0), copy.getValue(5, 0)], ['mine', 52, 52, 80])
+  source.renameSheet(prices!, 'New')
+  assert.deepEqual(updateLinkedCells(wb, first!, source), { updated: 0, all: 6, missing: ['Prices'] })
+  assert.equal(values(wb)[1], 52)
 })
 
 test('the file remembers what the other workbook holds now', async () => {

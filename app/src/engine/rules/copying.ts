@@ -1,6 +1,6 @@
 // Rules that travel with copied cells: drop-down lists and other limits, and conditional formats. They are read
 // together with the cells, since pasting may write over what they came from.
-import { joined, movedBy, overlaps, sharedPart, WHOLE_SHEET, without } from '../core/rects.ts'
+import { joined, movedBy, overlaps, sharedPart, WHOLE_SHEET, withoutAll } from '../core/rects.ts'
 import { moveNameAst } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import { type BlockMove, seenFrom } from '../workbook/movement.ts'
@@ -113,13 +113,14 @@ export function pasteConditions(
     else added.set(before, [...(added.get(before) ?? []), conditionFor(joined(places), rule, from)])
   }
   const kept = sheet.condFormats.flatMap(rule => {
-    const moreCells = more.get(rule) ?? []
+    const coming = more.get(rule) ?? []
     const others = added.get(rule) ?? []
-    if (moreCells.length === 0 && !rule.ranges.some(range => cleared.some(area => overlaps(range, area)))) {
+    if (coming.length === 0 && !rule.ranges.some(range => cleared.some(area => overlaps(range, area)))) {
       return [...others, rule]
     }
-    const stays = cleared.reduce((ranges, area) => ranges.flatMap(range => without(range, area)), rule.ranges)
-    return giveRanges(rule, [...stays, ...moreCells]) ? [...others, rule] : others
+    // Where the rule is and comes to again, nothing changes.
+    const stays = withoutAll(rule.ranges, withoutAll(cleared, coming))
+    return giveRanges(rule, [...stays, ...withoutAll(coming, stays)]) ? [...others, rule] : others
   })
   sheet.condFormats = [...(added.get(null) ?? []), ...kept]
 }
@@ -137,6 +138,12 @@ export function pasteValidations(
     const { range: _, ...rest } = rule
     validate(sheet, joined(placesIn(place, copied.rect, parts)), rest, from)
   }
+}
+
+/** Gives an area all rules of copied cells. */
+export function pasteRules(copied: CopiedRules, sheet: Sheet, place: PastePlace): void {
+  pasteConditions(copied, sheet, place)
+  pasteValidations(copied, sheet, place)
 }
 
 /** Rules that go with moved cells: what they refer to are the cells that they referred to before. */

@@ -1,12 +1,13 @@
 // What a change of a sheet does to its charts and objects beside what it says itself: they follow the cells under them,
 // and lines follow the objects that they hold on to. It is part of the change, so undo takes it back too.
 import { frameOf } from '../drawing/covered.ts'
-import { followCells } from '../drawing/follow-cells.ts'
+import { cellsInRow, followCells } from '../drawing/follow-cells.ts'
 import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/places.ts'
-import type { Chart, DrawingObject } from '../drawing/records.ts'
+import type { Chart, DrawingObject, Drawn } from '../drawing/records.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { giveFrame, placementOf } from '../drawing/shape/placement.ts'
 import { followed, type Located, locate, tiedLines } from '../drawing/ties.ts'
+import type { Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Shift } from '../workbook/shift.ts'
 import { fieldsOf, type SideData } from './side-data.ts'
@@ -18,20 +19,44 @@ function locateAll(objects: readonly DrawingObject[], places: SheetPlaces): Loca
 }
 
 /**
+ * Pictures keep their proportions when cells get other sizes. One that was put into a row goes with it from now on, so that
+ * it is hidden, too, when a filter hides the row. True when there was any.
+ */
+function settleInRows(sheet: Sheet, before: readonly DrawingObject[]): boolean {
+  const known = new Map(before.map(o => [o.id, o]))
+  const places = placesOf(sheet)
+  const isNew = (o: DrawingObject): boolean => {
+    if (o.kind !== 'pic' || o.placement !== 'oneCell' || !cellsInRow(places, o)) return false
+    const was = known.get(o.id)
+    return !was || (was.placement === 'oneCell' && !cellsInRow(places, was))
+  }
+  const settled = objectsOf(sheet).filter(isNew)
+  for (const o of settled) o.placement = 'twoCell'
+  return settled.length > 0
+}
+
+/**
  * Has the charts and objects of a sheet follow a change; true when there was anything to do. `before` and `now` are its
  * data before and after the change, `shifts` the rows and columns that came or went.
  */
 export function followChange(sheet: Sheet, before: SideData, now: SideData, shifts: readonly Shift[]): boolean {
   const cellsMoved = shifts.length > 0 || SIZE_FIELDS.some(field => before[field] !== now[field])
   if (!cellsMoved && before.objects === now.objects) return false
+  const settled = !cellsMoved && settleInRows(sheet, before.objects as DrawingObject[])
   const objects = objectsOf(sheet)
   const drawn = cellsMoved ? [...sheet.charts, ...objects] : []
   const lines = tiedLines(objects)
-  if (drawn.length === 0 && lines.length === 0) return false
+  if (drawn.length === 0 && lines.length === 0) return settled
 
   const places = { before: placesOf(fieldsOf(before, SIZE_FIELDS)), now: placesOf(sheet) }
   const [chartsBefore, objectsBefore] = [before.charts, before.objects] as [Chart[], DrawingObject[]]
   const known = new Map([...chartsBefore, ...objectsBefore].map(one => [one.id, one]))
+  const isGone = (one: Drawn): boolean => {
+    const was = known.get(one.id)
+    const under = was && cellsInRow(places.before, was)
+    return under ? shifts.reduce<Rect | null>((at, shift) => at && shift.rect(at), under) === null : false
+  }
+  if (shifts.length > 0 && objects.some(isGone)) sheet.objects = objects.filter(o => !isGone(o))
   for (const one of drawn) {
     const was = known.get(one.id)
     if (was) followCells(one, was, places, shifts)

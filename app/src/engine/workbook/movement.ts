@@ -169,6 +169,43 @@ export function seenFrom(tree: Node, from: Sheet, to: Sheet): Node {
   })
 }
 
+/**
+ * Cells that stay while something which refers to them goes to another sheet: there it has to name theirs. Only what goes
+ * follows it.
+ */
+export class NewHome implements Movement {
+  readonly wb: Workbook
+  readonly sheet: Sheet
+  readonly to: Sheet
+  readonly home: Sheet
+
+  constructor(sheet: Sheet, home: Sheet) {
+    this.wb = sheet.wb
+    this.sheet = sheet
+    this.to = sheet
+    this.home = home
+  }
+  takes(): boolean {
+    return true
+  }
+  cell(r: number, c: number): Place {
+    return { r, c }
+  }
+  rect({ r1, c1, r2, c2 }: Readonly<Rect>): Rect {
+    return { r1, c1, r2, c2 }
+  }
+  formula(tree: Node): Node {
+    return seenFrom(tree, this.sheet, this.home)
+  }
+  name(tree: Node): Node {
+    return tree
+  }
+}
+
+/** Whether a reference to moved cells has to name their sheet now. */
+export const mustNameSheet = (movement: Movement): boolean =>
+  movement.to !== movement.sheet || movement instanceof NewHome
+
 const isReference = (data: unknown): data is SheetRef => isRect(data)
 
 /**
@@ -182,6 +219,6 @@ export function followReference(ref: unknown, movement: Movement, own: Sheet): v
   const now = movement.rect(ref)
   if (!now) return
   Object.assign(ref, now)
-  if (to !== sheet) ref.s = to.uid
+  if (mustNameSheet(movement)) ref.s = to.uid
   if (cells && cells.length > 0) ref.cells = cells.map(({ r, c }) => [r, c])
 }

@@ -278,6 +278,9 @@ export function solver(model: ForeignRecord | null, movement: Movement, own: She
   return model
 }
 
+/** The cells of a data table that it fills. */
+export const resultsOf = ({ r1, c1, r2, c2 }: Rect): Rect => ({ r1: r1 + 1, c1: c1 + 1, r2, c2 })
+
 /** Data tables with their input cells, without those that lost one of these or have too little left. */
 export const dataTables = (list: DataTable[], movement: Movement): DataTable[] =>
   list.flatMap(table => {

@@ -2,7 +2,7 @@
 // control reads and writes, cells behind a map.
 import type { DrawingObject, KindsWithoutCells } from '../drawing/records.ts'
 import { moveMaps } from './map-reference.ts'
-import { followReference, type Movement } from './movement.ts'
+import { followReference, type Movement, mustNameSheet } from './movement.ts'
 import { mapControlCells } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -21,7 +21,7 @@ function followMap(o: DrawingObject, movement: Movement, own: Sheet): void {
   moveMaps([o], ({ sheet: name, rect }) => {
     if ((name ?? own.name) !== sheet.name || !movement.takes(rect)) return null
     const now = movement.rect(rect)
-    return now && { sheet: to === sheet ? name : to.name, rect: now }
+    return now && { sheet: mustNameSheet(movement) ? to.name : name, rect: now }
   })
 }
 

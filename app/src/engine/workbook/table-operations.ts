@@ -237,15 +237,19 @@ export function removeTable(wb: Workbook, sheet: Sheet, table: Table): void {
 
 // ---- copied sheets ----
 
+/** The name of a copied table: its own with another number, unless that would be a cell. */
+export function nameOfCopy(wb: Workbook, name: string): string {
+  const freeName = freeNames(wb)
+  const copy = freeName(name.replace(/\d+$/, ''))
+  return tableNameError(copy) ? freeName(`${name}_`) : copy
+}
+
 /** Gives the tables of a copied sheet names of their own, and has what is on that sheet follow. */
 export function renameCopiedTables(wb: Workbook, sheet: Sheet): void {
   if (sheet.tables.length === 0) return
   const renamed = new Map<string, string>()
-  const freeName = freeNames(wb)
   for (const table of sheet.tables) {
-    // The table's own name with another number, unless that would be a cell.
-    const copy = freeName(table.name.replace(/\d+$/, ''))
-    const name = tableNameError(copy) ? freeName(`${table.name}_`) : copy
+    const name = nameOfCopy(wb, table.name)
     renamed.set(table.name.toLowerCase(), name)
     table.name = name
   }

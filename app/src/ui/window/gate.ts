@@ -9,6 +9,8 @@ import { extend } from '../compose.ts'
 import { drawingsOf, type Scope, SHEETS } from './undo/scope.ts'
 
 const PIVOT = "You can't change this part of a PivotTable. To change what it shows, use the PivotTable Fields list."
+const RESULT =
+  "You can't change part of a data table. Change the values and formulas at its edge, or select all its results to delete them."
 const STRUCTURE =
   "The workbook is protected, so sheets can't be added, deleted, renamed, moved, copied, hidden or unhidden. To change that, click Review → Protect Workbook and type the password if there is one."
 
@@ -17,6 +19,7 @@ const TELL: { readonly [name in Obstacle | 'readOnly']: (app: App) => void } = {
   readOnly: app => app.readOnlyNudge(),
   structure: app => void app.dialogs.alert(STRUCTURE),
   pivot: app => app.pivotWarning(),
+  result: app => void app.dialogs.alert(RESULT),
   locked: app => app.protectedWarning(),
 }
 

@@ -3,13 +3,12 @@
 import { isErr } from '../../core/index.ts'
 import { readValues, writeValues } from '../../edit/blocks/values.ts'
 import type { CellValue, Rect } from '../../types.ts'
+import { resultsOf } from '../../workbook/moves.ts'
 import type { DataTable } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type TrialCell, Trials } from '../../workbook/trials.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 
-/** The cells of the results. */
-const resultsOf = ({ r1, c1, r2, c2 }: Rect): Rect => ({ r1: r1 + 1, c1: c1 + 1, r2, c2 })
 /** The values and formulas at the edge, the first row and the first column. */
 const edgeOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): { top: CellValue[]; left: CellValue[] } => ({
   top: readValues(sheet, { r1, c1, r2: r1, c2 }),
@@ -53,8 +52,8 @@ function compute(sheet: Sheet, { r1, c1, r2, c2, row, col }: DataTable): CellVal
 interface Filled {
   /** What the edge said when the table was filled last. */
   edge: string
-  /** All results that were written, the latest first: undo may bring any of them back. */
-  results: (readonly CellValue[])[]
+  /** All results that were written, row by row as texts, the latest first: undo may bring any of them back. */
+  results: (readonly (readonly string[])[])[]
   /** Milliseconds that it took. */
   ms: number
 }
@@ -84,21 +83,48 @@ const edgeText = (sheet: Sheet, table: DataTable): string => {
   return [...top, ...left].map(textOf).join('\n')
 }
 
+/** Values of a table's results as texts, row by row. */
+function rowsOf({ c1, c2 }: Rect, values: readonly CellValue[]): string[][] {
+  const texts = values.map(textOf)
+  const width = c2 - c1
+  return Array.from({ length: texts.length / width }, (_, r) => texts.slice(r * width, (r + 1) * width))
+}
+
 function remember(sheet: Sheet, table: DataTable, results: readonly CellValue[], ms: number): void {
   const tables = tablesOf(sheet.wb)
   const key = keyOf(sheet, table)
   const earlier = tables.get(key)?.results ?? []
-  tables.set(key, { edge: edgeText(sheet, table), results: [results, ...earlier].slice(0, MOST_KEPT), ms })
+  tables.set(key, {
+    edge: edgeText(sheet, table),
+    results: [rowsOf(table, results), ...earlier].slice(0, MOST_KEPT),
+    ms,
+  })
 }
 
-/** Whether the results of a table are as they were written, some of them deleted perhaps. */
+const BLANK = textOf(null)
+const isWritten = (now: readonly string[], row: readonly string[]): boolean =>
+  now.every((text, i) => text === BLANK || text === row[i])
+
+/**
+ * Whether the results of a table are as they were written, in rows of any order, some of them deleted perhaps. Rows and
+ * columns that came or went since were no change of the results.
+ */
 function isUntouched(sheet: Sheet, table: DataTable): boolean {
   const filled = tablesOf(sheet.wb).get(keyOf(sheet, table))
   if (!filled) return true
-  const now = readValues(sheet, resultsOf(table))
-  return filled.results.some(results =>
-    now.every((value, i) => value === null || textOf(value) === textOf(results[i] ?? null)),
-  )
+  const now = rowsOf(table, readValues(sheet, resultsOf(table)))
+  const isAlike = (rows: readonly (readonly string[])[]): boolean =>
+    rows.length === now.length && rows[0]?.length === now[0]?.length
+  if (!isAlike(filled.results[0]!)) return true
+  // Who deletes all of them deletes the table.
+  if (now.every(row => row.every(text => text === BLANK))) return false
+  return filled.results
+    .filter(isAlike)
+    .some(
+      rows =>
+        now.every((row, r) => isWritten(row, rows[r]!)) ||
+        now.map(String).sort().join() === rows.map(String).sort().join(),
+    )
 }
 
 // ---- filling ----

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { parseAddr } from '../../core/index.ts'
+import { obstacleTo } from '../../edit/obstacles.ts'
 import { Workbook } from '../../index.ts'
 import type { DataTable } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -49,6 +50,35 @@ test('a data table follows what its formulas read, wherever it moves', () => {
   type(sheet, 'A4', '2')
   followDataTables(sheet.wb, 1000)
   assert.deepEqual(valuesOf(sheet, 'D3', 'E4'), [6, 16])
+})
+
+test('rows and columns that are inserted in a data table belong to it', () => {
+  const { sheet } = product()
+  const { wb } = sheet
+  wb.insertRows(sheet, 2, 1)
+  followDataTables(wb, 1000)
+  type(sheet, 'C3', '10')
+  followDataTables(wb, 1000)
+  wb.insertCols(sheet, 4, 1)
+  type(sheet, 'E1', '3')
+  type(sheet, 'A4', '20')
+  followDataTables(wb, 1000)
+  assert.deepEqual(
+    valuesOf(sheet, 'D2', 'E2', 'F2', 'D3', 'E3', 'F3', 'D4', 'F4'),
+    [60, 180, 120, 200, 600, 400, 80, 160],
+  )
+  wb.deleteRows(sheet, 2, 1)
+  followDataTables(wb, 1000)
+  assert.deepEqual([sheet.dataTables.length, ...valuesOf(sheet, 'D2', 'E3')], [1, 60, 240])
+})
+
+test('parts of its results can only be changed together', () => {
+  const { sheet } = product()
+  const refused = (r1: number, r2: number): boolean =>
+    obstacleTo(sheet.wb, [{ type: 'contents', sheet, rects: [{ r1, c1: 3, r2, c2: 4 }] }]) === 'result'
+  assert.deepEqual([refused(0, 0), refused(1, 1), refused(1, 2)], [false, true, false])
+  for (const address of RESULTS) type(sheet, address, '')
+  assert.equal(refreshDataTables(sheet.wb), false)
 })
 
 test('results that are deleted come back, and typing over one ends the table', () => {

@@ -1,12 +1,13 @@
 // What stands in cells beside their contents and formats: notes, links and sparklines. Wherever cells are moved, copied,
 // filled or deleted, these go with them.
 import { KC, KEY, KR } from '../../core/index.ts'
-import { areaOf, holdsCell, holdsKey, WHOLE_SHEET } from '../../core/rects.ts'
+import { areaOf, contains, holdsCell, holdsKey, movedBy, WHOLE_SHEET } from '../../core/rects.ts'
 import type { Rect, SheetRef } from '../../types.ts'
 import { seenFrom } from '../../workbook/movement.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { CellNote, SparklineRecord } from '../../workbook/records.ts'
 import { linkThrough } from '../../workbook/rule-formulas.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
 /** Notes and links by the keys of their cells. */
@@ -72,4 +73,45 @@ export function besideSeenFrom({ notes, links, sparklines }: Beside, from: Sheet
       ...(sparkline.dates && { dates: named(sparkline.dates) }),
     })),
   }
+}
+
+/** What a copied sparkline reads: the cells that are beside it there as the others are here. Null off the sheet. */
+function besideCopy(ref: SheetRef, from: Sheet, to: Sheet, dr: number, dc: number): SheetRef | null {
+  const area = movedBy(ref, dr, dc)
+  if (!contains(WHOLE_SHEET, area)) return null
+  const cells = ref.cells?.map(([r, c]): [number, number] => [r + dr, c + dc])
+  const { s } = ref
+  return { ...area, ...(cells && { cells }), ...(s != null && { s: s === from.uid ? to.uid : s }) }
+}
+
+/**
+ * Copies of the sparklines of a block, as they stand where it is copied to. Each reads the cells beside it, as a formula
+ * would; the days that several have in common stay the same unless they come along.
+ */
+export function copiedSparklines(
+  sparklines: readonly SparklineRecord[],
+  { sheet: from, rect }: { sheet: Sheet; rect: Rect },
+  to: Sheet,
+  at: CellPos,
+  transposed: boolean,
+): SparklineRecord[] {
+  const [dr, dc] = [at.r - rect.r1, at.c - rect.c1]
+  const turned = ({ r1, c1, r2, c2 }: Rect): Rect => ({
+    r1: at.r + c1 - rect.c1,
+    c1: at.c + r1 - rect.r1,
+    r2: at.r + c2 - rect.c1,
+    c2: at.c + r2 - rect.r1,
+  })
+  const isAlong = (ref: SheetRef): boolean => (ref.s ?? from.uid) === from.uid && contains(rect, ref)
+  const readBy = (ref: SheetRef): SheetRef | null => {
+    if (!transposed) return besideCopy(ref, from, to, dr, dc)
+    return isAlong(ref) && !ref.cells ? { ...turned(ref), s: to.uid } : null
+  }
+  return sparklines.flatMap(({ r, c, src, dates, ...look }) => {
+    const place = transposed ? turned({ r1: r, c1: c, r2: r, c2: c }) : { r1: r + dr, c1: c + dc }
+    const now = readBy(src)
+    const days = dates && (isAlong(dates) ? readBy(dates) : { ...dates, s: dates.s ?? from.uid })
+    if (!now || !holdsCell(WHOLE_SHEET, place.r1, place.c1)) return []
+    return [{ ...copyOf(look), r: place.r1, c: place.c1, src: now, ...(days && { dates: days }) }]
+  })
 }

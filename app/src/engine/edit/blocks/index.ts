@@ -1,5 +1,6 @@
 // Moving and copying blocks of cells within a workbook. None of this knows the window.
 export { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
+export { putLines, readLines } from './lines.ts'
 export { addMerges, blocksToMerge, losesValues, mayMerge, mergeBlocks, unmergeWhere } from './merges.ts'
 export { clearCell, moveBlock, moveContents } from './move.ts'
 export {
@@ -10,6 +11,7 @@ export {
   pasteBlock,
   pasteInto,
   readBlock,
+  shownParts,
   sizeOf,
 } from './paste.ts'
 export { closeRows, shiftCells, tablesWouldMeet, tornTable } from './shift-cells.ts'

@@ -11,7 +11,7 @@ import { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { keysIn } from './beside.ts'
 import { type Contents, readCell } from './contents.ts'
-import type { Block } from './paste.ts'
+import { type Block, readAround } from './paste.ts'
 
 /** Larger blocks are not kept. */
 export const MOST_KEPT = 200_000
@@ -24,6 +24,7 @@ export class KeptBlock {
   private readonly others: readonly Contents[]
   private readonly merges: readonly Rect[]
   private readonly rules: CopiedRules
+  private readonly around: ReturnType<typeof readAround>
   private readonly rowStyles: ReadonlyMap<number, Style>
   private readonly colStyles: ReadonlyMap<number, Style>
   private readonly allStyle: Style | undefined
@@ -37,6 +38,7 @@ export class KeptBlock {
     this.others = [...new Set(beside)].map(key => readCell(sheet, KR(key), KC(key), isRead))
     this.merges = sheet.merges.filter(area => contains(rect, area)).map(area => ({ ...area }))
     this.rules = readRules(sheet, rect)
+    this.around = readAround(sheet, rect)
     this.rowStyles = new Map([...sheet.rowStyles].filter(([r]) => r >= rect.r1 && r <= rect.r2))
     this.colStyles = new Map([...sheet.colStyles].filter(([c]) => c >= rect.c1 && c <= rect.c2))
     this.allStyle = sheet.allStyle
@@ -54,7 +56,7 @@ export class KeptBlock {
 
   /** The block as it is pasted. */
   get block(): Block {
-    const { rect, sheet, merges, rules } = this
+    const { rect, sheet, merges, rules, around } = this
     const found = new Map<number, Contents>()
     if (this.allStyle || this.rowStyles.size + this.colStyles.size > 0) {
       for (let r = rect.r1; r <= rect.r2; r++) {
@@ -74,7 +76,7 @@ export class KeptBlock {
       }
     }
     for (const cell of this.others) found.set(KEY(cell.r, cell.c), cell)
-    return { sheet, rect, cells: [...found.values()], merges, colWidths: new Map(), rules }
+    return { sheet, rect, cells: [...found.values()], merges, colWidths: new Map(), rules, ...around }
   }
 }
 

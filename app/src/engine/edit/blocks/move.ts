@@ -1,6 +1,6 @@
 // Moving a block of cells to another place on its sheet, or to another sheet. Whatever refers to the cells follows them,
 // and what was moved reads what it read before.
-import { contains, holdsCell, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
+import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { moveRules, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Criteria, Node, Rect } from '../../types.ts'
@@ -14,6 +14,8 @@ import { moveCriteria } from '../../workbook/table-shift.ts'
 import { refilter } from '../filter/refilter.ts'
 import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
 import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { drawingsIn, moveDrawings } from './drawings.ts'
+import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
 import { readBlock } from './paste.ts'
 import { movedOutOfRow, moveTables, tablesIn } from './tables.ts'
@@ -142,17 +144,29 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   }
   const movement = new BlockMove(from, rect, to, at)
   const rules = readRules(from, rect)
+  const lines = readLines(from, rect)
+  const drawings = drawingsIn(from, rect)
   const { filter } = from
   const hides = [...tablesIn(from, rect), ...(filter && movement.takes(filter) ? [filter] : [])].some(isActive)
   const tables = moveTables(movement)
   const written: Written = (tree, r, c) => movedOutOfRow(tree, r, c, movement, tables)
   if (from === to) carryCells(from, rect, movement.dr, movement.dc, written)
   else carryOver(movement, written)
+  moveLines(lines, movement)
+  moveDrawings(drawings, movement)
   followCells(movement, rect)
   moveRules(rules, movement)
   if (from !== to) moveFilter(movement)
   if (tables.length > 0) from.wb.tablesChanged()
   if (hides) for (const sheet of new Set([from, to])) refilter(sheet)
+}
+
+/** Gives whole rows and columns the form that they had where they were. */
+function moveLines(lines: CopiedLines, { sheet, to, block, target }: BlockMove): void {
+  if (!lines.rows && !lines.cols) return
+  clearLines(sheet, block)
+  const [there] = sharedPart(target, WHOLE_SHEET)
+  if (there) putLines(lines, to, there)
 }
 
 /** Takes the filter of a list along that goes to another sheet, unless that one has its own. */

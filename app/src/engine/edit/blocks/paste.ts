@@ -1,15 +1,23 @@
 // Pasting cells that were copied in this program. A block is read as a whole before anything is written, so
 // that it may be pasted over itself, and any number of times.
 import { addr, ERR, KC, KEY, KR, MAX_COLS, MAX_ROWS, parseInput, quoteSheet } from '../../core/index.ts'
-import { areaAt, areaOf, contains, holdsKey, movedBy, overlaps } from '../../core/rects.ts'
-import { parse } from '../../parser/index.ts'
+import { areaAt, areaOf, contains, holdsCell, holdsKey, movedBy, overlaps } from '../../core/rects.ts'
+import { parse, shiftAst, transposeAst } from '../../parser/index.ts'
 import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { CellValue, Rect } from '../../types.ts'
+import type { CellValue, Rect, Table } from '../../types.ts'
+import { BlockMove, seenFrom } from '../../workbook/movement.ts'
+import { copyOf } from '../../workbook/plain-data.ts'
+import type { SparklineRecord } from '../../workbook/records.ts'
+import { linkThrough } from '../../workbook/rule-formulas.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
+import { besideIn, copiedSparklines, keysIn } from './beside.ts'
 import { type Contents, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
+import { copiedWithTables, pasteTables, tablesIn } from './tables.ts'
 
 export type PasteMode =
   | 'all'
@@ -36,6 +44,8 @@ export interface PasteOptions {
 
 /** What pasting in a mode takes from a cell. */
 interface Taken {
+  /** All that belongs to it: its note, link and sparkline, the table around it, and drawings that lie on it. */
+  whole?: true
   /** Rules for what may be typed. */
   validations?: true
   content?: 'input' | 'value'
@@ -43,7 +53,7 @@ interface Taken {
   format?: 'all' | 'number'
 }
 const MODES: { readonly [mode in PasteMode]: Taken } = {
-  all: { content: 'input', format: 'all', validations: true },
+  all: { whole: true, content: 'input', format: 'all', validations: true },
   formulas: { content: 'input' },
   values: { content: 'value' },
   formats: { format: 'all' },
@@ -54,7 +64,7 @@ const MODES: { readonly [mode in PasteMode]: Taken } = {
   formulasNumFmt: { content: 'input', format: 'number' },
   valuesNumFmt: { content: 'value', format: 'number' },
   valuesSrcFmt: { content: 'value', format: 'all' },
-  transpose: { content: 'input', format: 'all', validations: true },
+  transpose: { whole: true, content: 'input', format: 'all', validations: true },
   link: {},
 }
 
@@ -80,6 +90,10 @@ export interface Block {
   readonly merges: readonly Rect[]
   readonly colWidths: ReadonlyMap<number, number>
   readonly rules: CopiedRules
+  readonly sparklines: readonly SparklineRecord[]
+  /** Those that lie in it with all their cells. */
+  readonly tables: readonly Table[]
+  readonly drawings: CopiedDrawings
 }
 
 /** Blank cells of larger rectangles are left out, whatever format their rows and columns give them. */
@@ -107,9 +121,7 @@ function formattedKeys(sheet: Sheet, rect: Rect): number[] {
 
 /** Reads a rectangle, rows that a filter hides among the rest. */
 export function readBlock(sheet: Sheet, rect: Rect): Block {
-  const beside = [sheet.spillCells, sheet.comments, sheet.links].flatMap(map =>
-    [...map.keys()].filter(key => holdsKey(rect, key)),
-  )
+  const beside = [sheet.spillCells, sheet.comments, sheet.links].flatMap(map => keysIn(map, rect))
   const isRead = (key: number): boolean => holdsKey(rect, key)
   return {
     sheet,
@@ -120,15 +132,23 @@ export function readBlock(sheet: Sheet, rect: Rect): Block {
     merges: sheet.merges.filter(area => contains(rect, area)),
     colWidths: new Map(sheet.colWidths),
     rules: readRules(sheet, rect),
+    ...readAround(sheet, rect),
   }
 }
+
+/** What belongs to a block besides its single cells. */
+export const readAround = (sheet: Sheet, rect: Rect): Pick<Block, 'sparklines' | 'tables' | 'drawings'> => ({
+  sparklines: copyOf([...besideIn(sheet, rect).sparklines]),
+  tables: copyOf(tablesIn(sheet, rect)),
+  drawings: copyDrawings(sheet, rect),
+})
 
 /** Whether a merged area is in the way of what is pasted. One that takes a single cell shows it. */
 const isInWay = (area: Rect, target: Rect): boolean =>
   overlaps(area, target) && !(areaOf(target) === 1 && area.r1 === target.r1 && area.c1 === target.c1)
 
 /** An area without the rows that a filter hides. */
-function shownParts({ filteredRows }: Sheet, area: Rect): Rect[] {
+export function shownParts({ filteredRows }: Sheet, area: Rect): Rect[] {
   const parts: Rect[] = []
   let { r1 } = area
   for (let i = 0; i < filteredRows.runs.length; i += 2) {
@@ -158,6 +178,9 @@ class Paster {
   private readonly options: PasteOptions
   private readonly taken: Taken
   private readonly transposed: boolean
+  /** Where the block is pasted at the moment, and there the names of copied tables by those of the first ones. */
+  private place: CellPos = { r: 0, c: 0 }
+  private tables: ReadonlyMap<string, string> = new Map()
 
   constructor(block: Block, sheet: Sheet, mode: PasteMode, options: PasteOptions) {
     this.block = block
@@ -165,7 +188,7 @@ class Paster {
     this.mode = mode
     this.options = options
     this.transposed = isTransposed(mode, options)
-    this.taken = this.transposed ? { ...MODES[mode], format: 'all' } : MODES[mode]
+    this.taken = this.transposed ? MODES.transpose : MODES[mode]
   }
 
   get bringsFormats(): boolean {
@@ -183,7 +206,7 @@ class Paster {
 
   /** Pastes the block with its first cell at a position. */
   at(r0: number, c0: number): void {
-    const { sheet, block, taken, transposed, options } = this
+    const { sheet, block, transposed, options } = this
     const { r1, c1 } = block.rect
     if (this.mode === 'colWidths') {
       this.setWidths(c0)
@@ -198,6 +221,10 @@ class Paster {
     const r2 = Math.min(MAX_ROWS, r0 + size.rows) - 1
     const c2 = Math.min(MAX_COLS, c0 + size.cols) - 1
     const target = { r1: r0, c1: c0, r2, c2 }
+    this.place = { r: r0, c: c0 }
+    const isWhole = this.bringsAll(target)
+    // Before the cells: their formulas look for the table around them.
+    this.tables = isWhole && !transposed ? pasteTables(block.tables, sheet, r0 - r1, c0 - c1) : new Map()
     const blanks = options.skipBlanks || options.op ? new Set<number>() : new Set(formattedKeys(sheet, target))
     for (const from of block.cells) {
       const r = r0 + (transposed ? from.c - c1 : from.r - r1)
@@ -208,14 +235,40 @@ class Paster {
     }
     // Blank cells of the block empty what lies under them.
     for (const key of blanks) this.paste({ r: r0, c: c0, ...BLANK }, KR(key), KC(key))
+    if (isWhole) this.bringAround(target)
+  }
 
-    if (taken.format === 'all' && !transposed) {
-      const merges = block.merges.map(area => movedBy(area, r0 - r1, c0 - c1))
+  /** Whether all that belongs to the block comes to a place, and not only some of its cells. */
+  private bringsAll({ r1, r2 }: Rect): boolean {
+    const { op, skipBlanks, spareFiltered } = this.options
+    const { filteredRows } = this.sheet
+    const isSpared = spareFiltered && filteredRows.countBefore(r2 + 1) > filteredRows.countBefore(r1)
+    return this.taken.format === 'all' && this.taken.content === 'input' && !op && !skipBlanks && !isSpared
+  }
+
+  /** Brings merged areas, sparklines and drawings. */
+  private bringAround(target: Rect): void {
+    const { sheet, block, taken, transposed, place, tables } = this
+    const { r1, c1 } = block.rect
+    if (!transposed) {
+      const merges = block.merges.map(area => movedBy(area, target.r1 - r1, target.c1 - c1))
       addMerges(
         sheet,
         merges.filter(area => mayMerge(sheet, area)),
       )
     }
+    if (!taken.whole) return
+    const sparklines = copiedSparklines(
+      block.sparklines,
+      { sheet: block.sheet, rect: block.rect },
+      sheet,
+      place,
+      transposed,
+    )
+    if (sparklines.length > 0 || sheet.sparklines.some(({ r, c }) => holdsCell(target, r, c))) {
+      sheet.sparklines = [...sheet.sparklines.filter(({ r, c }) => !holdsCell(target, r, c)), ...sparklines]
+    }
+    if (!transposed) pasteDrawings(block.drawings, sheet, place, tables)
   }
 
   private isSpared(r: number): boolean {
@@ -259,8 +312,20 @@ class Paster {
       wb.setStyleObj(sheet, r, c, style ?? EMPTY_STYLE)
     } else if (taken.format === 'number' && from.style?.numFmt) wb.setStyle(sheet, r, c, { numFmt: from.style.numFmt })
     if (taken.content) this.putContent(taken.content, from, r, c)
-    if (from.note && (mode === 'all' || mode === 'notes')) sheet.comments.set(KEY(r, c), { ...from.note })
-    if (from.link && mode === 'all') sheet.links.set(KEY(r, c), from.link)
+    if (taken.whole && !options.op) {
+      putEntry(sheet.comments, KEY(r, c), from.note && { ...from.note })
+      putEntry(sheet.links, KEY(r, c), from.link && this.linkThere(from.link))
+    } else if (from.note && mode === 'notes') sheet.comments.set(KEY(r, c), { ...from.note })
+  }
+
+  /** The target of a copied link: to cells that come along it leads as to their copies. */
+  private linkThere(target: string): string {
+    const { block, sheet, place, transposed } = this
+    const movement = new BlockMove(block.sheet, block.rect, sheet, place)
+    return linkThrough(target, tree => {
+      const seen = seenFrom(tree, block.sheet, sheet)
+      return transposed ? seen : movement.formula(seen, sheet)
+    })
   }
 
   private putContent(content: NonNullable<Taken['content']>, from: Contents, r: number, c: number): void {
@@ -269,12 +334,32 @@ class Paster {
     if (options.op) {
       // Only numbers can be added to something.
       if (typeof from.value !== 'number') return
-      const own = numberIn(sheet.getValue(r, c))
-      if (own !== null) wb.setValue(sheet, r, c, OPERATIONS[options.op](own, from.value), WITHOUT_RECALC)
+      const own = sheet.getValue(r, c)
+      // Something times nothing would be 0 where no number was.
+      if (own === null && (options.op === 'mul' || options.op === 'div')) return
+      const number = numberIn(own)
+      if (number !== null) wb.setValue(sheet, r, c, OPERATIONS[options.op](number, from.value), WITHOUT_RECALC)
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
     // A spilled array is not transposed: its cells become values.
-    else writeInput(sheet, r, c, this.transposed ? { ...from, isFilled: false } : from, r - from.r, c - from.c)
+    else writeInput(sheet, r, c, this.written(from, r, c), 0, 0)
   }
+
+  /** A copied cell as it is written into another one. */
+  private written(from: Contents, r: number, c: number): Contents {
+    const { block, sheet, transposed, place, tables } = this
+    if (!from.f) return transposed ? { ...from, isFilled: false } : from
+    const tree = copiedWithTables(from.f, { sheet: block.sheet, r: from.r, c: from.c }, { sheet, r, c }, tables)
+    const f = transposed
+      ? transposeAst(tree, { block: block.rect, ...place }, from, { r, c })
+      : shiftAst(tree, r - from.r, c - from.c)
+    return { ...from, f }
+  }
+}
+
+/** Gives a cell an entry, or takes away the one that it has. */
+function putEntry<T>(entries: Map<number, T>, key: number, entry: T | undefined): void {
+  if (entry !== undefined) entries.set(key, entry)
+  else if (entries.size > 0) entries.delete(key)
 }
 
 /** Whether rows become columns. */

@@ -9,6 +9,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { Shift } from '../../workbook/shift.ts'
 import { followNewRecords } from '../../workbook/table-size.ts'
 import { clearBeside } from './beside.ts'
+import { movePictures } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
 
@@ -17,6 +18,14 @@ function removeCells(sheet: Sheet, area: Rect): void {
   for (const cell of cellsIn(sheet, area)) clearCell(cell)
   clearBeside(sheet, area)
   unmergeWhere(sheet, merged => overlaps(merged, area))
+}
+
+/** Has the pictures that belong to moving cells go with these. */
+function followWithPictures(shift: Shift, moving: Rect): void {
+  movePictures(shift.sheet, moving, ({ r1, c1 }) => {
+    const now = shift.cell(r1, c1)
+    return now && { dr: now.r - r1, dc: now.c - c1 }
+  })
 }
 
 function shiftOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right', insert: boolean): Shift {
@@ -58,6 +67,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   followInFormulas(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
   const skipped = insert ? 0 : size
   const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }
+  followWithPictures(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
   const carry = (): void => {
     if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
   }
@@ -84,6 +94,7 @@ export function closeRows(sheet: Sheet, gap: Rect, last: number): void {
   ]
   const shift = new Shift(sheet.wb, sheet, 'row', places, [c1, c2])
   removeCells(sheet, gap)
+  followWithPictures(shift, { ...gap, r2: last })
   followInFormulas(shift, { ...gap, r2: last })
   if (last > r2) carryCells(sheet, { r1: r2 + 1, c1, r2: last, c2 }, -count, 0)
   followInRecords(shift)

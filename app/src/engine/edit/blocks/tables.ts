@@ -1,14 +1,15 @@
 // Tables that go along with moved or copied cells, and formulas that read their own row of a table which doesn't.
 import { isErr } from '../../core/index.ts'
-import { contains, movedBy, overlaps, sameRect } from '../../core/rects.ts'
+import { contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../core/rects.ts'
 import { mapSrefs } from '../../parser/index.ts'
-import { dataR1, dataR2, resolveSref } from '../../tables/index.ts'
-import type { Node, Rect, Table } from '../../types.ts'
+import { colIndex, dataR1, dataR2, resolveSref, tableAt } from '../../tables/index.ts'
+import type { Node, Rect, SrefNode, Table } from '../../types.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { columnsOf } from '../../workbook/moves.ts'
+import { copyOf } from '../../workbook/plain-data.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { removeTable } from '../../workbook/table-operations.ts'
+import { nameOfCopy, removeTable } from '../../workbook/table-operations.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
 
 /** The tables that lie in a rectangle with all their cells. */
@@ -25,6 +26,25 @@ export function tableInWay(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos
 /** Turns the tables that a block covers into plain cells: others come to their place. */
 export function dissolveCovered(sheet: Sheet, area: Rect, but: readonly Table[] = []): void {
   for (const table of tablesIn(sheet, area)) if (!but.includes(table)) removeTable(sheet.wb, sheet, table)
+}
+
+/**
+ * Makes copies of tables where their cells are copied to, each with a name of its own; where another table is, the cells
+ * come alone. Gives the names of the copies by those of the tables in small letters.
+ */
+export function pasteTables(tables: readonly Table[], sheet: Sheet, dr: number, dc: number): Map<string, string> {
+  const names = new Map<string, string>()
+  for (const table of tables) {
+    const place = movedBy(table, dr, dc)
+    if (!contains(WHOLE_SHEET, place) || sheet.tables.some(other => overlaps(other, place))) continue
+    const { sort: _, query: __, ...copy } = copyOf(table)
+    const name = nameOfCopy(sheet.wb, table.name)
+    const noButton = copy.noButton?.map(c => c + dc)
+    // All of its rows are pasted: nothing is filtered.
+    sheet.tables.push({ ...copy, ...place, name, criteria: {}, ...(noButton && { noButton }) })
+    names.set(table.name.toLowerCase(), name)
+  }
+  return names
 }
 
 /** Moves the tables that lie in a block. Comes before its cells do: their formulas look for the table around them. */
@@ -51,12 +71,12 @@ export function moveTables(movement: BlockMove): Table[] {
 export function withPlainRows(
   tree: Node,
   { sheet, r, c }: { sheet: Sheet; r: number; c: number },
-  isKept: (table: Table, area: Rect) => boolean,
+  isKept: (table: Table, area: Rect, sref: SrefNode) => boolean,
 ): Node {
   return mapSrefs(tree, sref => {
     const area = sref.items.includes('#This Row') ? resolveSref(sheet.wb, sref, sheet, r, c) : null
     const table = area && !isErr(area) && sheet.tables.find(own => contains(own, area))
-    if (!area || isErr(area) || !table || isKept(table, area)) return sref
+    if (!area || isErr(area) || !table || isKept(table, area, sref)) return sref
     const { r1, c1, r2, c2 } = area
     const kind = r1 === r2 && c1 === c2 ? 'cell' : 'range'
     return { t: 'ref', r1, c1, r2, c2, ar1: false, ac1: false, ar2: false, ac2: false, kind }
@@ -71,6 +91,35 @@ export const movedOutOfRow = (tree: Node, r: number, c: number, movement: BlockM
     const row = r + dr
     const there = { ...area, r1: row, r2: row }
     const now = movement.takes(area) ? movedBy(area, dr, movement.dc) : area
-    return to === sheet && row >= dataR1(table) && row <= dataR2(table) && sameRect(now, there)
+    return to === sheet && isDataRow(table, row) && sameRect(now, there)
   })
+}
+
+const isDataRow = (table: Table, r: number): boolean => r >= dataR1(table) && r <= dataR2(table)
+
+/**
+ * The formula of a copied cell before it is written into another one: it names the copies of tables that come along, and
+ * reads the cells beside it where no table is there whose row it could read.
+ */
+export function copiedWithTables(
+  tree: Node,
+  from: { sheet: Sheet; r: number; c: number },
+  to: { sheet: Sheet; r: number; c: number },
+  names: ReadonlyMap<string, string>,
+): Node {
+  const there = tableAt(to.sheet, to.r, to.c)
+  const named =
+    names.size === 0
+      ? tree
+      : mapSrefs(tree, sref => {
+          const table = names.get(sref.table?.toLowerCase() ?? '')
+          return table === undefined ? sref : { ...sref, table }
+        })
+  const hasColumns = (table: Table, { c1, c2 }: SrefNode): boolean =>
+    [c1, c2].every(name => name === undefined || colIndex(table, name) >= 0)
+  return withPlainRows(named, from, (table, _, sref) =>
+    sref.implicit && there
+      ? isDataRow(there, to.r) && hasColumns(there, sref)
+      : from.sheet === to.sheet && isDataRow(table, to.r),
+  )
 }

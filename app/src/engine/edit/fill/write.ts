@@ -1,9 +1,13 @@
 // Filling a rectangle from the cells at one of its edges. None of this knows the window.
 
-import { holdsCell, holdsKey, overlaps } from '../../core/rects.ts'
+import { holdsCell, holdsKey, overlaps, without } from '../../core/rects.ts'
+import { pasteRules, readRules } from '../../rules/copying.ts'
 import type { Rect, Style } from '../../types.ts'
+import type { SparklineRecord } from '../../workbook/records.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
+import { besideIn, copiedSparklines } from '../blocks/beside.ts'
+import { type Contents, putStyle, readCell, shownParts, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { seriesOf } from './continuation.ts'
 
 export interface FillOptions {
@@ -59,4 +63,34 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
       else writeInput(sheet, r, c, cell, r - cell.r, c - cell.c)
     }
   }
+  fillAround(sheet, source, target, down)
 }
+
+/** Gives the filled cells the rules and sparklines of the source. Each rule stays one. */
+function fillAround(sheet: Sheet, source: Rect, target: Rect, down: boolean): void {
+  const rules = readRules(sheet, source)
+  const { sparklines } = besideIn(sheet, source)
+  const parts = without(target, source)
+  if (parts.length === 0 || (!hasRules(sheet, target) && sparklines.length === 0)) return
+  const length = down ? source.r2 - source.r1 + 1 : source.c2 - source.c1 + 1
+  // Upward and to the left, the source is repeated from its far end.
+  const before = Math.ceil((down ? source.r1 - target.r1 : source.c1 - target.c1) / length) * length
+  const area = down ? { ...target, r1: source.r1 - before } : { ...target, c1: source.c1 - before }
+  const written = parts.flatMap(part => shownParts(sheet, part))
+  pasteRules(rules, sheet, { area, parts: written })
+  if (sparklines.length === 0) return
+  const added: SparklineRecord[] = []
+  for (let r = area.r1; r <= target.r2; r += down ? length : Infinity) {
+    for (let c = area.c1; c <= target.c2; c += down ? Infinity : length) {
+      if (r === source.r1 && c === source.c1) continue
+      added.push(...copiedSparklines(sparklines, { sheet, rect: source }, sheet, { r, c }, false))
+    }
+  }
+  const isWritten = ({ r, c }: CellPos): boolean => written.some(part => holdsCell(part, r, c))
+  sheet.sparklines = [...sheet.sparklines.filter(one => !isWritten(one)), ...added.filter(isWritten)]
+}
+
+/** Whether cells of a rectangle have any rules. */
+const hasRules = ({ condFormats, validations }: Sheet, area: Rect): boolean =>
+  condFormats.some(({ ranges }) => ranges.some(range => overlaps(range, area))) ||
+  validations.some(({ range }) => overlaps(range, area))

@@ -3,11 +3,13 @@
 // before it writes.
 import { MAX_ROWS } from '../../core/index.ts'
 import { overlaps } from '../../core/rects.ts'
+import { isSameDown } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
+import { withPlainRows } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
 import { isFilled } from '../room.ts'
@@ -125,6 +127,17 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
   return result
 }
 
+/** A formula that says what the column of its table says is written as the column's: it may have come before the table did. */
+function writeAsColumn(sheet: Sheet, table: Table, r: number, c: number): void {
+  const first = dataR1(table)
+  const own = sheet.getCell(first, c)?.f
+  const written = sheet.getCell(r, c)?.f
+  if (!own || !written) return
+  const plain = withPlainRows(own, { sheet, r: first, c }, () => false)
+  if (plain !== own && isSameDown(plain, written, r - first))
+    sheet.wb.setFormulaAst(sheet, r, c, own, { recalc: false })
+}
+
 /**
  * Has a table take in what was just written right below its records, over their end or beside them, as it stands: nothing
  * moves, because whoever writes cell by cell goes by their places. Totals stay where they are.
@@ -149,6 +162,10 @@ export function takeWritten(sheet: Sheet, area: Rect): void {
   const rows = last - r2
   continueFormats(sheet, table, rows)
   sheet.wb.resizeTable(sheet, table, { ...table, r2: last })
-  for (const { r, c, isFormula } of filled) if (isFormula) unname(table, sheet.getCell(r, c))
+  for (const { r, c, isFormula } of filled) {
+    if (!isFormula) continue
+    unname(table, sheet.getCell(r, c))
+    writeAsColumn(sheet, table, r, c)
+  }
   fillRecords(sheet, table, r2 + 1, rows)
 }

@@ -77,11 +77,19 @@ const pastes: [
     { A1: '2', C1: "'12", C2: 'Total', C3: '=1/0' },
     'A1',
     'C1:C4',
-    ['C1:C4', '24/Total/=1/0/0'],
+    ['C1:C4', '24/Total/=1/0/'],
     'all',
     { op: 'mul' },
   ],
-  ['dividing by nothing', { A1: '0' }, 'A1', 'C1', ['C1', '#DIV/0!'], 'all', { op: 'div' }],
+  [
+    'rows that become columns read their own cells',
+    { B1: '1', B2: '2', B3: '=SUM(B1:B2)', C3: '=B3/$B$1' },
+    'B1:C3',
+    'E5',
+    ['E5:G6', '1 2 =SUM(E5:F5)/  =G5/$B$1'],
+    'transpose',
+  ],
+  ['dividing by nothing', { A1: '0', C1: '5' }, 'A1', 'C1', ['C1', '#DIV/0!'], 'all', { op: 'div' }],
 ]
 test('what is pasted', async () => {
   for (const [what, cells, from, to, [area, expected], mode, options] of pastes) {

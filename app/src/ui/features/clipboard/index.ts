@@ -3,20 +3,23 @@
 // another program has copied something since, and its text is pasted.
 import type { ClipContent } from '../../../../bridge.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { areaAt, areaOf, contains, movedBy, overlaps, sameRect } from '../../../engine/core/rects.ts'
+import { areaAt, areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
   isTransposed,
   moveBlock,
   type PasteMode,
   type PasteOptions,
   pasteInto,
+  putLines,
   readBlock,
+  readLines,
   sizeOf,
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { parseDelimited } from '../../../engine/files/text/delimited.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
 import { followers } from '../../../engine/workbook/structure.ts'
@@ -26,6 +29,7 @@ import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
+import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
@@ -35,6 +39,9 @@ import { copiedText } from './copied-text.ts'
 interface ClipRecord {
   uid: number
   range: Rect
+  /** Whole rows, or whole columns, were selected; `range` is their used part. */
+  areRows?: boolean
+  areCols?: boolean
   cut: boolean
   /** The moving border is drawn around the range. */
   active: boolean
@@ -56,12 +63,23 @@ export function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
   return !app.refusesChange(cellsOf(sheet, [area]))
 }
 
+/** What was copied, whole rows and columns as far as they go where there is room for them. */
+function wholeOf({ range, areRows, areCols }: ClipRecord, { r, c }: CellPos): Rect {
+  const [down, across] = [areCols && r === 0, areRows && c === 0]
+  return {
+    r1: down ? 0 : range.r1,
+    c1: across ? 0 : range.c1,
+    r2: down ? MAX_ROWS - 1 : range.r2,
+    c2: across ? MAX_COLS - 1 : range.c2,
+  }
+}
+
 /** Moves what was cut to the active cell. */
 function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const { sheet } = app
-  const { range } = clip
-  const { rows, cols } = sizeOf(range, false)
   const { r, c } = app.sel.active
+  const range = wholeOf(clip, { r, c })
+  const { rows, cols } = sizeOf(range, false)
   const target = areaAt({ r, c }, rows, cols)
   if (!canPasteInto(app, sheet, target) || !canPasteInto(app, source, range)) return
   if (tableInWay(source, range, sheet, { r, c })) {
@@ -91,7 +109,7 @@ const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'valida
 const timesIn = (selected: number, own: number): number => (selected % own === 0 ? selected / own : 1)
 
 /** Pastes what was copied at the current range, again and again where it is larger. */
-function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): void {
+function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): unknown {
   const { sheet, range } = app
   const block = readBlock(source, clip.range)
   const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
@@ -104,10 +122,14 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(selected.rows, rows)
   const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(selected.cols, cols)
   const area = areaAt({ r: range.r1, c: range.c1 }, rows * down, cols * across)
-  if (!canPasteInto(app, sheet, area)) return
+  if (!canPasteInto(app, sheet, area)) return undefined
+  // Protection keeps sizes as they are.
+  const comesWhole = mode === 'all' && Object.keys(options).length === 0 && !sheet.protection
+  const lines = comesWhole ? readLines(source, wholeOf(clip, { r: area.r1, c: area.c1 })) : null
   const hidden = spareFiltered || KEEP_VALUES.has(mode) ? 0 : hiddenRecords(sheet, area)
 
   const write = (place: Rect): Rect => {
+    if (lines) putLines(lines, sheet, sameRect(lines.area, WHOLE_SHEET) ? WHOLE_SHEET : place)
     pasteInto(block, sheet, place, mode, { ...options, spareFiltered })
     fitRows(app, sheet, place)
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
@@ -115,14 +137,18 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   }
   const again = (): void => void app.paste(mode, options)
   const isInPlace = source === sheet && sameRect(clip.range, area)
-  const bringsRecords = !isInPlace && !options.op && !KEEP_VALUES.has(mode)
-  const pasted = bringsRecords
-    ? app.writeRecords('Paste', sheet, area, write, { repeat: again })
-    : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
-  if (!pasted) return
-  app.setSelection(pasted)
-  if (mode !== 'colWidths') tellHidden(source, clip.range)
-  tellReplaced(hidden)
+  // A whole table that is copied is another table, and no records of the one above.
+  const bringsRecords = !isInPlace && !options.op && !KEEP_VALUES.has(mode) && block.tables.length === 0
+  const paste = (): void => {
+    const pasted = bringsRecords
+      ? app.writeRecords('Paste', sheet, area, write, { repeat: again })
+      : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
+    if (!pasted) return
+    app.setSelection(pasted)
+    if (mode !== 'colWidths') tellHidden(source, clip.range)
+    tellReplaced(hidden)
+  }
+  return KEEP_VALUES.has(mode) ? paste() : replacing(app, sheet, area, undefined, paste)
 }
 
 const rowsThatWere = (hidden: number): string =>
@@ -157,16 +183,16 @@ const swapped = (records: readonly (readonly string[])[]): string[][] =>
   (records[0] ?? []).map((_, c) => records.map(record => record[c] ?? ''))
 
 /** Types the fields of a tab-separated text into cells. */
-function pasteText(app: App, text: string, mode: PasteMode, options: PasteOptions): void {
+function pasteText(app: App, text: string, mode: PasteMode, options: PasteOptions): unknown {
   const { sheet } = app
   const { active } = app.sel
   const records = parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
-  if (records.length === 0) return
+  if (records.length === 0) return undefined
   const fields = isTransposed(mode, options) ? swapped(records) : records
   const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)
   const all = areaAt(active, fields.length, cols)
   const area = { ...all, r2: Math.min(all.r2, MAX_ROWS - 1), c2: Math.min(all.c2, MAX_COLS - 1) }
-  if (!canPasteInto(app, sheet, area)) return
+  if (!canPasteInto(app, sheet, area)) return undefined
   const hidden = hiddenRecords(sheet, area)
   const write = (place: Rect): Rect => {
     const columns = columnsOf(sheet, { r: place.r1, c: place.c1 }, fields)
@@ -182,10 +208,12 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
     widenForNumbers(app, sheet, place)
     return place
   }
-  const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
-  if (!pasted) return
-  app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
-  tellReplaced(hidden)
+  return replacing(app, sheet, area, undefined, () => {
+    const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
+    if (!pasted) return
+    app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
+    tellReplaced(hidden)
+  })
 }
 
 /** Finds copied cells again after a block of the active sheet has moved; those that it took apart are pasted as text. */
@@ -237,7 +265,8 @@ const operations = {
     const { sheet } = this
     const range = this.clipRange(this.range)
     const content = this.copyText(range)
-    this.clip = { uid: sheet.uid, range, cut, active: true, text: content.text }
+    const [areRows, areCols] = [this.isWholeRow(this.range), this.isWholeCol(this.range)]
+    this.clip = { uid: sheet.uid, range, areRows, areCols, cut, active: true, text: content.text }
     copied.set(this.wb, this.clip)
     this.clipFromCells(sheet, range, content.text)
     this.grid.invalidate()
@@ -276,8 +305,9 @@ const operations = {
     }
     const cells = Math.min(areaOf(clip.range), source.cells.size)
     await whileCovered(this, PASTING, cells, () => {
-      if (clip.cut) pasteCut(this, clip, source)
-      else pasteCopy(this, clip, source, mode, options)
+      if (!clip.cut) return pasteCopy(this, clip, source, mode, options)
+      pasteCut(this, clip, source)
+      return undefined
     })
   },
 }

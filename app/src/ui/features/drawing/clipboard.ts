@@ -5,6 +5,8 @@ import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/pla
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
 import { newId } from '../../../engine/edit/objects/adding.ts'
+import { NewHome } from '../../../engine/workbook/movement.ts'
+import { followInObjects } from '../../../engine/workbook/object-moves.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -12,8 +14,8 @@ import type { Point } from '../../sheet/grid/index.ts'
 import { addAll } from './objects.ts'
 import { placeOf } from './scene.ts'
 
-/** A copied object with its place on its sheet, in pixels at 100% zoom. */
-type CopiedObject = DrawingObject & { _abs?: Point }
+/** A copied object with its place on its sheet, in pixels at 100% zoom, and the number of that sheet. */
+type CopiedObject = DrawingObject & { _abs?: Point; _sheet?: number }
 
 const state: { objClip: readonly CopiedObject[]; objClipFresh: boolean; objClipText: Promise<string> } = {
   objClip: [],
@@ -26,11 +28,15 @@ const APART = 16
 
 /** Fresh records of copied objects, without their old place. */
 function revived(copies: readonly CopiedObject[], app: App, placeFor: (o: CopiedObject) => Point): DrawingObject[] {
-  const { sheet } = app
+  const { sheet, wb } = app
   const fresh = copies.map(copied => {
     const { x, y } = placeFor(copied)
-    const { _abs, ...rest } = copyOf(copied)
-    return { ...(rest as DrawingObject), anchor: anchorAt(sheet, x, y) }
+    const { _abs, _sheet, ...rest } = copyOf(copied)
+    const o = { ...(rest as DrawingObject), anchor: anchorAt(sheet, x, y) }
+    const from = _sheet === undefined ? null : wb.sheetByUid(_sheet)
+    // A control goes on working with the cells that it is tied to, wherever it comes.
+    if (from && from !== sheet) followInObjects([o], new NewHome(from, sheet), from)
+    return o
   })
   renew(fresh, newId)
   return fresh
@@ -58,7 +64,7 @@ const operations = {
     const { sheet } = this
     this.objClip = selected.map(o => {
       const { x, y } = placeOf(sheet, o)
-      return { ...copyOf(o), _abs: { x, y } }
+      return { ...copyOf(o), _abs: { x, y }, _sheet: sheet.uid }
     })
     this.objClipFresh = true
     this.chartClipFresh = false

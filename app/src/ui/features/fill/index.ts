@@ -14,6 +14,7 @@ import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { fitRows, MOST_FITTED } from '../../sheet/fitting/rows.ts'
+import { replacing } from '../../window/hidden-cells.ts'
 import { cellsIn, cellsOf } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
 import { installAutoSum } from './auto-sum.ts'
@@ -69,13 +70,16 @@ const operations = {
       c2: Math.max(source.c2, target.c2),
     }
     const area = this.clipRange(whole)
+    const from = this.clipRange(source)
     const write = (): true => {
-      fillRange(sheet, this.clipRange(source), area, { ctrl })
+      fillRange(sheet, from, area, { ctrl })
       fit(this, sheet, area)
       return true
     }
     const repeat = (): void => this.fillDrag(source, target, ctrl)
-    if (this.writeRecords('Auto Fill', sheet, area, write, { repeat })) this.setSelection(whole, this.sel.active)
+    replacing(this, sheet, area, from, () => {
+      if (this.writeRecords('Auto Fill', sheet, area, write, { repeat })) this.setSelection(whole, this.sel.active)
+    })
   },
 
   /**
@@ -100,8 +104,10 @@ const operations = {
       fillRange(sheet, source(target), target, { mode: 'copy' })
       fit(this, sheet, target)
     }
-    if (this.writeRecords('Fill', sheet, target, write, { repeat: () => this.fillDir(direction) }))
-      this.tellOthersLeft()
+    replacing(this, sheet, target, source(target), () => {
+      if (this.writeRecords('Fill', sheet, target, write, { repeat: () => this.fillDir(direction) }))
+        this.tellOthersLeft()
+    })
   },
 
   /** Fills the current range with a series, or goes beyond it to a given value. */

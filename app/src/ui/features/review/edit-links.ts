@@ -1,5 +1,11 @@
 // Edit Links: the other workbooks that this one takes values from, to read again, to find elsewhere or to forget.
-import { breakLink, linksOf, updateLinkedCells } from '../../../engine/review/book-links.ts'
+import {
+  breakLink,
+  type LinkUpdate,
+  linkedCells,
+  linksOf,
+  updateLinkedCells,
+} from '../../../engine/review/book-links.ts'
 import type { LinkRecord } from '../../../engine/workbook/records.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
@@ -12,9 +18,7 @@ import { fileNameOf } from '../files/paths.ts'
 const TITLE = 'Edit Links'
 const NOT_READ = 'Values kept from when the file was saved'
 const ABOUT =
-  'Quintabel keeps the values these cells had when the workbook was last saved in Excel. Update Values reads them again from the source workbook for cells that point straight at one cell.'
-const NONE_UPDATED =
-  'Only cells that point straight at one cell of the other workbook can be updated; the rest keep their saved values.'
+  'Quintabel keeps the values these cells had when the workbook was last saved in Excel. Update Values works them out again from the source workbook.'
 const BREAKING =
   "Breaking links keeps the values the cells show now and forgets where they came from. This can't be undone with Edit Links.\n\nBreak the link?"
 
@@ -24,6 +28,22 @@ function placeOf({ filePath }: App, target: string): string {
   const folder = isHere || !filePath ? '' : filePath.slice(0, filePath.length - fileNameOf(filePath).length)
   const path = folder + target
   return /^[a-z]:|^\\\\/i.test(path) ? path : path.replaceAll('\\', '/')
+}
+
+const cellsOf = (count: number): string => `${count} cell${count === 1 ? '' : 's'}`
+
+/** What became of the cells, for the list of links and in a sentence. */
+function outcomeOf({ updated, all, missing }: LinkUpdate, target: string): { status: string; notice: string } {
+  const time = new Date()
+  const at = `${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`
+  const file = fileNameOf(target)
+  if (updated === all) return { status: `Updated ${at}`, notice: `Updated ${cellsOf(all)} from ${file}.` }
+  const names = missing.map(name => `"${name}"`).join(', ')
+  const reason = names ? `${file} has no sheet ${names}` : "their formulas can't be worked out here"
+  return {
+    status: names ? `No sheet ${names}` : `${updated} of ${cellsOf(all)} ${at}`,
+    notice: `Updated ${updated} of ${cellsOf(all)} from ${file}. The others keep their saved values: ${reason}.`,
+  }
 }
 
 /** Whether a path from a file may be looked at: one on another computer tells that computer who asks. */
@@ -46,8 +66,12 @@ class LinkList {
   }
 
   private rows(): [number, HTMLElement][] {
-    return linksOf(this.app.wb).map(({ target, cells, status = NOT_READ }, i) => {
-      const texts = [fileNameOf(target), String(cells.length), status].map(text => el('span', null, text))
+    const { wb } = this.app
+    return linksOf(wb).map((link, i) => {
+      const { target, status = NOT_READ } = link
+      const texts = [fileNameOf(target), String(linkedCells(wb, link).length), status].map(text =>
+        el('span', null, text),
+      )
       return [i, el('span', { class: 'linkRow', title: target }, texts)]
     })
   }
@@ -100,18 +124,16 @@ class LinkList {
   /** Takes the values over from the other workbook; false when that was refused. */
   private take({ target }: LinkRecord, source: Workbook): boolean {
     const { app } = this
-    let count = 0
+    let outcome = { status: '', notice: '' }
     const isDone = app.act('Update Values', WORKBOOK, () => {
       const now = linksOf(app.wb).find(link => link.target === target)
       if (!now) return
-      count = updateLinkedCells(app.wb, now, source)
-      const time = new Date()
-      now.status = `Updated ${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`
+      outcome = outcomeOf(updateLinkedCells(app.wb, now, source), now.target)
+      now.status = outcome.status
     })
     if (!isDone) return false
     this.redraw()
-    const updated = `Updated ${count} cell${count === 1 ? '' : 's'} from ${fileNameOf(target)}.`
-    toast(count > 0 ? updated : NONE_UPDATED, 5000)
+    toast(outcome.notice, 8000)
     return true
   }
 

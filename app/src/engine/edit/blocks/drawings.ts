@@ -1,0 +1,149 @@
+// Charts and objects that lie within moved or copied cells, and go along with them.
+import { MAX_COLS } from '../../core/index.ts'
+import { contains } from '../../core/rects.ts'
+import { newChartId } from '../../drawing/chart/new-chart.ts'
+import { cellsInRow, liesWithin, placementOf } from '../../drawing/follow-cells.ts'
+import { anchorAt, heightBefore, placesOf, widthBefore } from '../../drawing/places.ts'
+import type { Chart, DrawingObject, Drawn } from '../../drawing/records.ts'
+import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
+import { renew } from '../../drawing/ties.ts'
+import type { Rect } from '../../types.ts'
+import { chartReferences } from '../../workbook/chart-references.ts'
+import { BlockMove, followReference, type Movement, NewHome } from '../../workbook/movement.ts'
+import { followInObjects } from '../../workbook/object-moves.ts'
+import { copyOf } from '../../workbook/plain-data.ts'
+import type { CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { renameSlicerTable } from '../../workbook/table-followers.ts'
+import { addObjects, freeName, newId } from '../objects/adding.ts'
+import { showsData } from '../room.ts'
+
+export interface Drawings {
+  readonly charts: readonly Chart[]
+  readonly objects: readonly DrawingObject[]
+}
+export const NO_DRAWINGS: Drawings = { charts: [], objects: [] }
+
+const isNone = ({ charts, objects }: Drawings): boolean => charts.length + objects.length === 0
+
+/** Those that lie within a rectangle and move with cells; the records are those of the sheet. */
+export function drawingsIn(sheet: Sheet, rect: Rect): Drawings {
+  // Where rows and columns lie is only found out when it matters.
+  const isNear = ({ anchor }: { anchor: CellPos }): boolean =>
+    anchor.r >= rect.r1 - 1 && anchor.r <= rect.r2 && anchor.c >= rect.c1 - 1 && anchor.c <= rect.c2
+  if (!sheet.charts.some(isNear) && !sheet.objects.some(isNear)) return NO_DRAWINGS
+  const places = placesOf(sheet)
+  const isIn = (drawn: Drawn): boolean => placementOf(drawn) !== 'absolute' && liesWithin(places, drawn, rect)
+  return { charts: sheet.charts.filter(isIn), objects: objectsOf(sheet).filter(isIn) }
+}
+
+/** Has drawings that stand on `own`, or come there, follow the cells that they refer to. */
+function follow({ charts, objects }: Drawings, movement: Movement, own: Sheet): void {
+  for (const chart of charts) for (const ref of chartReferences(chart)) followReference(ref, movement, own)
+  followInObjects(objects, movement, own)
+}
+
+/** Puts drawings over the cells that are some rows down and columns to the right of those under them. */
+function shift({ charts, objects }: Drawings, sheet: Sheet, dr: number, dc: number): void {
+  for (const drawn of [...charts, ...objects]) {
+    const { anchor, over } = drawn
+    const [r, c] = [Math.max(0, anchor.r + dr), Math.max(0, anchor.c + dc)]
+    drawn.anchor = anchorAt(sheet, widthBefore(sheet, c) + anchor.dx, heightBefore(sheet, r) + anchor.dy)
+    if (over) drawn.over = { r1: over.r1 + dr, c1: over.c1 + dc, r2: over.r2 + dr, c2: over.c2 + dc }
+  }
+}
+
+function put({ charts, objects }: Drawings, sheet: Sheet): void {
+  for (const chart of charts) {
+    chart.z = nextZ(sheet)
+    if (sheet.charts.some(({ name }) => name === chart.name)) chart.name = freeName(sheet, 'Chart')
+    sheet.charts.push(chart)
+  }
+  addObjects(sheet, objects, ({ kind }) => kind.charAt(0).toUpperCase() + kind.slice(1))
+}
+
+/** Moves drawings with the cells under them. What they refer to follows afterwards, like anything on a sheet. */
+export function moveDrawings(going: Drawings, { sheet, to, dr, dc }: BlockMove): void {
+  if (isNone(going)) return
+  shift(going, to, dr, dc)
+  if (to === sheet) return
+  follow(going, new NewHome(sheet, to), sheet)
+  sheet.charts = sheet.charts.filter(chart => !going.charts.includes(chart))
+  sheet.objects = sheet.objects.filter(o => !going.objects.includes(o as DrawingObject))
+  put(going, to)
+}
+
+/** Drawings as they were when their cells were copied. */
+export interface CopiedDrawings {
+  readonly sheet: Sheet
+  readonly rect: Rect
+  readonly drawings: Drawings
+}
+
+export const copyDrawings = (sheet: Sheet, rect: Rect): CopiedDrawings => ({
+  sheet,
+  rect,
+  drawings: copyOf(drawingsIn(sheet, rect)),
+})
+
+/**
+ * Puts copies of drawings over copied cells. They refer to the copied cells where those came along, and else to the same
+ * ones as before. Slicers come along with their tables, whose copies have the names that `tables` says.
+ */
+export function pasteDrawings(
+  { sheet, rect, drawings }: CopiedDrawings,
+  to: Sheet,
+  at: CellPos,
+  tables: ReadonlyMap<string, string>,
+): void {
+  if (isNone(drawings)) return
+  const { charts, objects } = copyOf(drawings)
+  const isBound = (o: DrawingObject): boolean => o.kind === 'slicer' || o.kind === 'timeline'
+  const tableOf = (o: DrawingObject): string | undefined =>
+    o.kind === 'slicer' ? o.src.table?.toLowerCase() : undefined
+  const coming = { charts, objects: objects.filter(o => !isBound(o) || tables.has(tableOf(o) ?? '')) }
+  for (const chart of charts) chart.id = newChartId()
+  renew(coming.objects, newId)
+  for (const o of coming.objects) {
+    const table = tableOf(o)
+    if (table !== undefined) renameSlicerTable(o, table, tables.get(table)!)
+  }
+  const movement = new BlockMove(sheet, rect, to, at)
+  if (to !== sheet) follow(coming, new NewHome(sheet, to), sheet)
+  follow(coming, movement, to)
+  shift(coming, to, movement.dr, movement.dc)
+  put(coming, to)
+}
+
+/** A list with the columns beside it in which only pictures can be: its rows have no other cells there. */
+export function withPicturesBeside(sheet: Sheet, list: Rect): Rect {
+  const { c1, c2 } = list
+  const isBlank = (c: number): boolean => c >= 0 && c < MAX_COLS && !showsData(sheet, { ...list, c1: c, c2: c })
+  return { ...list, c1: isBlank(c1 - 1) ? c1 - 1 : c1, c2: isBlank(c2 + 1) ? c2 + 1 : c2 }
+}
+
+/**
+ * Has the pictures in a block that belong to their rows go with these. `move` says how far the cells under one go, and null when
+ * they are deleted. Comes before rows change their heights. True when there are any.
+ */
+export function movePictures(
+  sheet: Sheet,
+  block: Rect,
+  move: (under: Rect) => { dr: number; dc: number } | null,
+): boolean {
+  const objects = objectsOf(sheet)
+  if (objects.length === 0) return false
+  const places = placesOf(sheet)
+  const gone = new Set<DrawingObject>()
+  const moved: (() => void)[] = []
+  for (const o of objects) {
+    const under = cellsInRow(places, o)
+    if (!under || !contains(block, under)) continue
+    const by = move(under)
+    if (by) moved.push(() => shift({ charts: [], objects: [o] }, sheet, by.dr, by.dc))
+    else gone.add(o)
+  }
+  for (const go of moved) go()
+  if (gone.size > 0) sheet.objects = objects.filter(o => !gone.has(o))
+  return moved.length + gone.size > 0
+}

@@ -1,0 +1,104 @@
+// What whole rows and columns have beside their cells: sizes, outline levels, formats, and whether they are hidden. It goes
+// along where whole ones are copied or moved, and with all cells of a sheet its usual sizes do.
+import { isWholeCol, isWholeRow } from '../../core/rects.ts'
+import type { Rect } from '../../types.ts'
+import { RowSet } from '../../workbook/row-set.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** Some rows, or columns, from the first to the last. */
+type Lines = readonly [first: number, last: number]
+
+/** What a sheet keeps by the numbers of its rows, or of its columns. */
+interface ByLine {
+  readonly maps: readonly Map<number, unknown>[]
+  readonly sets: readonly (Set<number> | RowSet)[]
+}
+const byRow = ({ rowHeights, rowLevels, rowStyles, autoRows, rowCollapsed, hiddenRows }: Sheet): ByLine => ({
+  maps: [rowHeights, rowLevels, rowStyles],
+  sets: [autoRows, rowCollapsed, hiddenRows],
+})
+const byCol = ({ colWidths, colLevels, colStyles, autoCols, colCollapsed, hiddenCols }: Sheet): ByLine => ({
+  maps: [colWidths, colLevels, colStyles],
+  sets: [autoCols, colCollapsed, hiddenCols],
+})
+
+/** The same of some rows or columns, counted from the first of them; of sets the runs. */
+interface Form {
+  readonly maps: readonly (readonly (readonly [i: number, value: unknown])[])[]
+  readonly sets: readonly (readonly Lines[])[]
+}
+
+const isIn = ([first, last]: Lines, i: number): boolean => i >= first && i <= last
+
+function runsIn(set: Set<number> | RowSet, [first, last]: Lines): Lines[] {
+  const { runs } = set instanceof RowSet ? set : new RowSet(set)
+  const found: Lines[] = []
+  for (let i = 0; i < runs.length; i += 2) {
+    const [from, to] = [Math.max(first, runs[i]!), Math.min(last, runs[i + 1]! - 1)]
+    if (from <= to) found.push([from - first, to - first])
+  }
+  return found
+}
+
+const read = ({ maps, sets }: ByLine, lines: Lines): Form => ({
+  maps: maps.map(map => [...map].flatMap(([i, value]) => (isIn(lines, i) ? [[i - lines[0], value] as const] : []))),
+  sets: sets.map(set => runsIn(set, lines)),
+})
+
+function clear({ maps, sets }: ByLine, lines: Lines): void {
+  for (const map of maps) for (const i of [...map.keys()]) if (isIn(lines, i)) map.delete(i)
+  for (const set of sets) {
+    if (set instanceof RowSet) set.delete(...lines)
+    else for (const i of [...set]) if (isIn(lines, i)) set.delete(i)
+  }
+}
+
+function put({ maps, sets }: ByLine, form: Form, at: number): void {
+  for (const [k, map] of maps.entries()) for (const [i, value] of form.maps[k]!) map.set(at + i, value)
+  for (const [k, set] of sets.entries()) {
+    for (const [first, last] of form.sets[k]!) {
+      if (set instanceof RowSet) set.add(at + first, at + last)
+      else for (let i = first; i <= last; i++) set.add(at + i)
+    }
+  }
+}
+
+/** The form of the whole rows and columns of a rectangle, as it was when it was read. */
+export interface CopiedLines {
+  readonly area: Rect
+  readonly rows: Form | null
+  readonly cols: Form | null
+  /** Of the whole sheet. */
+  readonly usual: Pick<Sheet, 'defaultColW' | 'defaultRowH' | 'allStyle' | 'summaryAbove' | 'summaryLeft'> | null
+}
+
+export function readLines(sheet: Sheet, area: Rect): CopiedLines {
+  const [areRows, areCols] = [isWholeRow(area), isWholeCol(area)]
+  const { defaultColW, defaultRowH, allStyle, summaryAbove, summaryLeft } = sheet
+  return {
+    area: { ...area },
+    rows: areRows ? read(byRow(sheet), [area.r1, area.r2]) : null,
+    cols: areCols ? read(byCol(sheet), [area.c1, area.c2]) : null,
+    usual: areRows && areCols ? { defaultColW, defaultRowH, allStyle, summaryAbove, summaryLeft } : null,
+  }
+}
+
+/** Gives whole rows and columns the form that goes by itself. */
+export function clearLines(sheet: Sheet, area: Rect): void {
+  if (isWholeRow(area)) clear(byRow(sheet), [area.r1, area.r2])
+  if (isWholeCol(area)) clear(byCol(sheet), [area.c1, area.c2])
+}
+
+/** Gives rows and columns of a sheet a copied form, again and again from one to the last. */
+export function putLines({ area, rows, cols, usual }: CopiedLines, sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
+  const fill = (lines: ByLine, form: Form | null, length: number, [first, last]: Lines): void => {
+    if (!form) return
+    clear(lines, [first, last])
+    for (let at = first; at <= last; at += length) put(lines, form, at)
+  }
+  fill(byRow(sheet), rows, area.r2 - area.r1 + 1, [r1, r2])
+  fill(byCol(sheet), cols, area.c2 - area.c1 + 1, [c1, c2])
+  if (usual) Object.assign(sheet, usual)
+  if (rows) sheet.wb.rowsHiddenChanged(sheet)
+  sheet.invalidateBounds()
+}
