@@ -41,12 +41,20 @@ export interface PageOptions {
   start?: string
   /** Runs in the page before the program; it may install the host's object as `quintabel`. */
   before?: () => void
+  /** Leaves the parts that load later for when they are asked for. */
+  isFresh?: boolean
   width?: number
   height?: number
 }
 
 /** Opens a window's page once it stands. `page.evaluate(() => app…)` reaches its application object. */
-export async function openPage({ start = '', before, width = 1400, height = 900 }: PageOptions = {}): Promise<Page> {
+export async function openPage({
+  start = '',
+  before,
+  isFresh = false,
+  width = 1400,
+  height = 900,
+}: PageOptions = {}): Promise<Page> {
   bundle ??= keptBundle(BUNDLE)
   browser ??= launch()
   const context = await (await browser).newContext({ viewport: { width, height } })
@@ -66,11 +74,14 @@ export async function openPage({ start = '', before, width = 1400, height = 900 
   await page.goto(`${ORIGIN}?${start}`)
   // What loads by itself while nothing happens would come in the middle of a test.
   if (errors.length === 0) {
-    await page.evaluate(isPlain => {
-      // On a busy computer the hint for newcomers would come in the middle of a test.
-      if (isPlain) app.settings.learnTip = true
-      return app.loadRest()
-    }, !before)
+    await page.evaluate(
+      ([isPlain, isFresh]) => {
+        // On a busy computer the hint for newcomers would come in the middle of a test.
+        if (isPlain) app.settings.learnTip = true
+        return isFresh ? undefined : app.loadRest()
+      },
+      [!before, isFresh],
+    )
   }
   if (errors.length > 0) throw new Error(`The page failed: ${errors.join('\n')}`)
   return page

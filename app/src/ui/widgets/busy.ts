@@ -1,6 +1,7 @@
 // The cover over a window that is busy with one long thing: it shows what, holds keyboard and mouse back,
 // and lets dialogs through, which may ask something in between.
 import type { App } from '../app.ts'
+import { pressKeptKeys } from './early-keys.ts'
 import { byId, el } from './index.ts'
 
 export interface Cover {
@@ -116,6 +117,7 @@ export function coverWindow(
       removeEventListener('keydown', hold, true)
       covers--
       if (isOnTop) coversOfDialogs--
+      void pressKeptKeys()
     },
   }
 }

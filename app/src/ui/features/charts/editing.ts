@@ -23,6 +23,7 @@ import { chartReferences } from '../../../engine/workbook/chart-references.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { placeForChart } from './placing.ts'
@@ -189,7 +190,7 @@ export const editing = {
   },
   /** Pastes the copied chart unless something else has been copied since: then that is pasted. */
   async pasteFreshChart(this: App): Promise<void> {
-    const { text = '' } = await this.api.clipRead().catch(() => ({ text: '' }))
+    const { text = '' } = await keysWaitFor(this.api.clipRead()).catch(() => ({ text: '' }))
     if (this.chartClipFresh && text === (await this.chartClipText)) {
       this.pasteChart()
       return

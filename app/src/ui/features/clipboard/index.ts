@@ -28,6 +28,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
@@ -290,7 +291,7 @@ const operations = {
     const { wb } = this
     await this.clipWritten.catch(() => {})
     // Without the system's clipboard, what was copied here is all there is.
-    const content: Partial<ClipContent> = await this.api.clipRead().catch(() => ({}))
+    const content: Partial<ClipContent> = await keysWaitFor(this.api.clipRead()).catch(() => ({}))
     const { text = '' } = content
     if (mode === 'all' && !this.clip?.active && (await this.pasteImageIfAny(content))) return
     // The user went on while the clipboard was read.

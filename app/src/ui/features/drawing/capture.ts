@@ -7,6 +7,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios, remark, stack } from '../../widgets/dialogs.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { drawObject } from './paint/index.ts'
 
@@ -166,7 +167,7 @@ const operations = {
       if (picture) await this.insertPictureFromSrc(picture, size, 'Paste as Picture')
       return
     }
-    const { image } = await this.api.clipRead().catch(() => ({ image: null }))
+    const { image } = await keysWaitFor(this.api.clipRead()).catch(() => ({ image: null }))
     const picture = image ?? this.lastCopiedPicture
     if (picture) await this.insertPictureFromSrc(picture, null, 'Paste as Picture')
     else await this.dialogs.alert('Copy some cells or a picture first, then use Paste as Picture.')

@@ -11,6 +11,7 @@ import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { addAll } from './objects.ts'
 import { placeOf } from './scene.ts'
 
@@ -100,7 +101,7 @@ const operations = {
   },
   /** Pastes the copied objects unless another program has copied something since: then that is pasted. */
   async pasteFreshObjs(this: App): Promise<void> {
-    const { text = '' } = await this.api.clipRead().catch(() => ({ text: '' }))
+    const { text = '' } = await keysWaitFor(this.api.clipRead()).catch(() => ({ text: '' }))
     if (text === (await this.objClipText)) {
       this.pasteObjs()
       return

@@ -1,6 +1,7 @@
 // The learning centre: lessons on practice workbooks, in a pane beside the sheet. It loads when it is first opened;
 // this is the part of it that every window has from its start.
 import type { App } from '../../app.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import type { LearningCentre } from './centre.ts'
 
 export class Learn {
@@ -17,7 +18,7 @@ export class Learn {
 
   /** The pane and what goes on in it; loads it. */
   async load(): Promise<LearningCentre> {
-    const { LearningCentre } = await import('./centre.ts')
+    const { LearningCentre } = await keysWaitFor(import('./centre.ts'))
     this.centre ??= new LearningCentre(this.app)
     return this.centre
   }

@@ -1,6 +1,7 @@
 // The program about itself: version, legal texts, and how to reach its makers.
 import { extend } from '../../compose.ts'
 import { button, Dialogs, remark, stack } from '../../widgets/dialogs.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el } from '../../widgets/index.ts'
 import { mailTo, PROGRAM } from './program.ts'
@@ -13,7 +14,7 @@ const operations = {
   ...legalDate,
 
   async about(this: Dialogs): Promise<void> {
-    const { version, runtimeVersion, platform } = await this.app.api.info()
+    const { version, runtimeVersion, platform } = await keysWaitFor(this.app.api.info())
     const link = (label: string, open: () => unknown): HTMLElement =>
       button(label, () => void open(), { class: 'link' })
     const body = el(
@@ -44,7 +45,7 @@ const operations = {
   },
 
   async contactSupport(this: Dialogs): Promise<void> {
-    const { version } = await this.app.api.info()
+    const { version } = await keysWaitFor(this.app.api.info())
     const body = stack(
       el('p', { class: 'supportAddress' }, PROGRAM.support),
       remark(

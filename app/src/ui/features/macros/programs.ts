@@ -8,6 +8,7 @@ import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-p
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 
@@ -150,7 +151,7 @@ const operations = {
   },
   /** Brings the user's own macros up to date with other windows. Call it before they are shown or edited. */
   async refreshPersonal(this: App): Promise<void> {
-    await takeStored(this).catch(() => {})
+    await keysWaitFor(takeStored(this)).catch(() => {})
   },
   /** Computes the formulas that call macro functions, if the code changed since the last time. */
   refreshUdfs(this: App): void {

@@ -25,10 +25,10 @@ import { extend, wrap } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
+import { keepKey } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { type Snapshot, WORKBOOK } from '../../window/undo/index.ts'
 import { forgetBoxes } from './asking.ts'
-import { KeptKeys } from './kept-keys.ts'
 import type { MacroProgram } from './programs.ts'
 import { type RunState, runStateOf } from './state.ts'
 
@@ -306,7 +306,7 @@ const operations = {
         busy?.close()
         const command = await this.debugPause(pause, personal)
         isPaused = false
-        busy = this.macroBusy(label, keys)
+        busy = this.macroBusy(label, isPlanned)
         return command
       },
     }
@@ -317,7 +317,6 @@ const operations = {
     })
     this.prepareDebugging(personal)
 
-    const keys = isPlanned ? new KeptKeys() : null
     let busy: Cover | null = null
     let isOver = false
     let isPaused = false
@@ -329,7 +328,7 @@ const operations = {
         control,
       )
       // Most event procedures are over by now.
-      if (!isOver && !isPaused) busy = this.macroBusy(label, keys)
+      if (!isOver && !isPaused) busy = this.macroBusy(label, isPlanned)
       result = await run
     } catch (reason) {
       failure = { reason }
@@ -352,7 +351,6 @@ const operations = {
     showWhatIsLeft(this, state)
     for (const next of state.afterwards.splice(0)) next()
     if (failure) this.macroError(failure.reason, personal)
-    keys?.release()
     return result
   },
   /** Does something once the macro that runs has ended; at once when none does. */
@@ -380,12 +378,12 @@ const operations = {
     this.refreshUI()
   },
   /** Covers the window while a macro runs. Keys are lost meanwhile, or kept for later. */
-  macroBusy(this: App, label: string, keys: KeptKeys | null = null): Cover {
+  macroBusy(this: App, label: string, keepsKeys = false): Cover {
     return coverWindow(this, `Running macro "${label}"...`, () => this.stopMacro(), COVER_AFTER, {
       button: 'Stop',
       isEndless: true,
       isBelow: true,
-      keep: keys ? event => keys.keep(event) : undefined,
+      keep: keepsKeys ? keepKey : undefined,
     })
   },
 

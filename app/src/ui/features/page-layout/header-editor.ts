@@ -3,6 +3,7 @@
 import { HEADER_CODES, headerParts, joinParts } from '../../../engine/pages/header-texts.ts'
 import type { App } from '../../app.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
 
 interface HeaderEdit {
@@ -118,12 +119,11 @@ const operations = {
     grid.setTop(zone.r1)
     grid.setLeft(zone.c1)
     grid.invalidate()
-    requestAnimationFrame(() =>
-      requestAnimationFrame(() => {
-        this.editHeaderFooter(zone, 1)
-        if (!this._hfEdit) toast('Scroll to the top of a page to type in its header.')
-      }),
-    )
+    const isPainted = new Promise<void>(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve())))
+    void keysWaitFor(isPainted).then(() => {
+      this.editHeaderFooter(zone, 1)
+      if (!this._hfEdit) toast('Scroll to the top of a page to type in its header.')
+    })
   },
   /** Has the Page Layout view lay out its pages again. */
   pagesChanged(this: App): void {

@@ -9,6 +9,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, inp, labelOf, listBox, ownKeys, remark, stack, withButtons } from '../../widgets/dialogs.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { el } from '../../widgets/index.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 
@@ -218,7 +219,7 @@ const operations = {
   /** Checks the selected cells, or all of the sheet from the active cell on. */
   async spelling(this: App): Promise<void> {
     if (this.editor.active && !this.editor.commit()) return
-    const list = await this.loadWords()
+    const list = await keysWaitFor(this.loadWords())
     const { dialogs, sheet, range } = this
     if (!list) {
       void dialogs.alert('The dictionary could not be loaded.')

@@ -3,6 +3,7 @@ import type { ArrangeMode, Bridge, HostOnlyRequests, WindowEntry } from '../../.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, group, listBox, radios, stack } from '../../widgets/dialogs.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { showMenuBelow, toast } from '../../widgets/index.ts'
 
 const ALONE = 'Open another workbook first (File > Open or New), then click View Side by Side to compare the two.'
@@ -83,7 +84,7 @@ const operations = {
       this.setPair(null)
       return
     }
-    const others = (await host.winList()).filter(({ visible, self }) => visible && !self)
+    const others = (await keysWaitFor(host.winList())).filter(({ visible, self }) => visible && !self)
     if (others.length === 0) {
       await this.dialogs.alert(ALONE)
       return
@@ -116,7 +117,7 @@ const operations = {
   async unhideWindowDialog(this: App): Promise<void> {
     const host = hostOf(this)
     if (!host) return
-    const hidden = (await host.winList()).filter(({ visible }) => !visible)
+    const hidden = (await keysWaitFor(host.winList())).filter(({ visible }) => !visible)
     if (hidden.length === 0) {
       await this.dialogs.alert('There are no hidden windows.')
       return
@@ -128,7 +129,7 @@ const operations = {
   async switchWindowsMenu(this: App, anchor: HTMLElement | null): Promise<void> {
     const host = hostOf(this)
     if (!host) return
-    const items = (await host.winList()).map((window, i) => ({
+    const items = (await keysWaitFor(host.winList())).map((window, i) => ({
       label: `${i + 1} ${nameOf(window)}${window.visible ? '' : ' (hidden)'}`,
       checked: window.self,
       run: () => void host.winFocus(window.id),

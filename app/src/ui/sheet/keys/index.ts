@@ -4,6 +4,7 @@
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { isBusy } from '../../widgets/busy.ts'
+import { catchEarlyKeys } from '../../widgets/early-keys.ts'
 import { isSurfaceOpen } from '../../widgets/surface.ts'
 import { call } from '../../window/calls.ts'
 import { takeBack } from '../editor/input-method.ts'
@@ -30,6 +31,7 @@ const operations = {
   /** Starts to listen to the keyboard; once per window. */
   bindKeys(this: App): void {
     const { canvas } = this.grid
+    catchEarlyKeys()
     addEventListener('keydown', event => this.onGlobalKey(event), true)
     canvas.addEventListener('keydown', event => this.onGridKey(event))
     canvas.addEventListener('keypress', event => {

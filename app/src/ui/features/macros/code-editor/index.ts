@@ -2,6 +2,7 @@
 import { reconcileVba } from '../../../../engine/macros/project/index.ts'
 import type { App } from '../../../app.ts'
 import { extend, wrap } from '../../../compose.ts'
+import { keysWaitFor } from '../../../widgets/early-keys.ts'
 import { hearOfWorkbooks } from '../../files/listeners.ts'
 import type { CodePlace, Vbe } from './window.ts'
 
@@ -12,7 +13,7 @@ export const editorOf = (app: App): Vbe | undefined => editors.get(app)
 
 /** The code editor of a window. */
 async function editorFor(app: App): Promise<Vbe> {
-  const { Vbe } = await import('./load.ts')
+  const { Vbe } = await keysWaitFor(import('./load.ts'))
   const editor = editors.get(app) ?? new Vbe(app)
   editors.set(app, editor)
   return editor

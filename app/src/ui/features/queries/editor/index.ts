@@ -2,6 +2,7 @@
 import type { Query } from '../../../../engine/data/query/index.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
+import { keysWaitFor } from '../../../widgets/early-keys.ts'
 import type { QueryEditor } from './window.ts'
 
 const NO_QUERIES =
@@ -23,7 +24,7 @@ const operations = {
     query: Query,
     { isNew = false, firstStep }: { isNew?: boolean; firstStep?: 'join' | 'append' } = {},
   ): Promise<QueryEditor | null> {
-    const { QueryEditor } = await import('./window.ts')
+    const { QueryEditor } = await keysWaitFor(import('./window.ts'))
     if (this._queryEditor || (this.editor.active && !this.editor.commit())) return null
     const editor = new QueryEditor(this, query, isNew)
     this._queryEditor = editor

@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPage } from '../../../e2e/page.ts'
+
+/** What is pressed, one key after the other, and what the page holds once it has come to rest. */
+const cases: [what: string, keys: string[], shown: () => unknown, expected: unknown][] = [
+  [
+    'a dialog gets its text and its Enter, the cell behind it what follows',
+    ['Control+g', 'C', '7', 'Enter', 'x', 'Enter'],
+    () => !app.dialogs.anyOpen && [app.sheet.getValue(0, 0), app.sheet.getValue(6, 2)],
+    ['Title', 'x'],
+  ],
+  [
+    'Tab goes on to the next field',
+    ['Control+h', 'o', 'n', 'Tab', 'o', 'f', 'f'],
+    () => [...document.querySelectorAll<HTMLInputElement>('.dialog input[type=text]')].map(({ value }) => value),
+    ['on', 'off'],
+  ],
+  [
+    'an editor over the window',
+    ['Alt+F11', "'", 'a'],
+    () => document.querySelector<HTMLTextAreaElement>('.vbe .codeText')?.value,
+    "'a",
+  ],
+]
+
+for (const [what, keys, shown, expected] of cases) {
+  test(`what is typed while a command loads waits for it: ${what}`, async () => {
+    const page = await openPage({ isFresh: true })
+    // The parts of the program come when all keys have been pressed.
+    const { promise: isTyped, resolve: typed } = Promise.withResolvers<void>()
+    await page.route('**/*.js', async route => {
+      await isTyped
+      await route.fallback()
+    })
+    await page.evaluate(() => {
+      app.wb.setInput(app.sheet, 0, 0, 'Title')
+      app.grid.canvas.focus()
+    })
+    for (const key of keys) await page.keyboard.press(key)
+    typed()
+    await page.waitForFunction(`JSON.stringify((${shown})()) === ${JSON.stringify(JSON.stringify(expected))}`)
+    assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 'Title')
+  })
+}

@@ -1,0 +1,95 @@
+// Keys that come too early. A person types on while a dialog is still loading, or while an event procedure runs that
+// nobody asked for. Such keys are kept, and pressed again in their order where the keyboard belongs then.
+import { pause } from '../../engine/core/platform.ts'
+import { stepOn } from './focus.ts'
+
+/** Keys that are still to be pressed again. */
+const kept: KeyboardEvent[] = []
+/** How many things keys wait for. */
+let awaited = 0
+let isPressing = false
+
+const isText = (element: Element | null): boolean =>
+  element instanceof HTMLInputElement ||
+  element instanceof HTMLTextAreaElement ||
+  !!element?.closest('[contenteditable]')
+
+/** What the browser itself does with a key in a text. */
+function typeInto(element: Element, { key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+  if (ctrlKey || altKey || metaKey) return
+  if (key.length === 1) document.execCommand('insertText', false, key)
+  else if (key === 'Enter' && element instanceof HTMLTextAreaElement) document.execCommand('insertText', false, '\n')
+  else if (key === 'Backspace') document.execCommand('delete')
+  else if (key === 'Delete') document.execCommand('forwardDelete')
+}
+
+/** Elements that Enter or the space bar presses. */
+const PRESSED: ReadonlyMap<string, string> = new Map([
+  ['Enter', 'button, a'],
+  [' ', 'button, [type=checkbox], [type=radio]'],
+])
+
+function pressAgain(event: KeyboardEvent): void {
+  const target = document.activeElement ?? document.body
+  const { key, code, ctrlKey, shiftKey, altKey, metaKey } = event
+  const modifierAltGraph = event.getModifierState('AltGraph')
+  const again = { key, code, ctrlKey, shiftKey, altKey, metaKey, modifierAltGraph, bubbles: true, cancelable: true }
+  if (!target.dispatchEvent(new KeyboardEvent('keydown', again))) return
+  const { activeElement } = document
+  const box = activeElement?.closest<HTMLElement>('[role=dialog]')
+  const pressed = PRESSED.get(key)
+  if (key === 'Tab' && box) stepOn(event, box)
+  else if (activeElement instanceof HTMLElement && pressed && activeElement.matches(pressed)) activeElement.click()
+  else if (activeElement && isText(activeElement)) typeInto(activeElement, event)
+  else if (key.length === 1) target.dispatchEvent(new KeyboardEvent('keypress', again))
+}
+
+/** Keeps a press of a key for later. */
+export function keepKey(event: KeyboardEvent): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  kept.push(event)
+}
+
+const mayPress = (): boolean => awaited === 0 && document.querySelector('.cover') === null
+
+/** Presses the keys that were kept again, once nothing holds them back. */
+export async function pressKeptKeys(): Promise<void> {
+  if (isPressing || kept.length === 0) return
+  isPressing = true
+  // Whatever the last step or key did may take another one, such as opening a dialog or closing it.
+  for (await pause(); mayPress() && kept.length > 0; await pause()) pressAgain(kept.shift()!)
+  isPressing = false
+}
+
+/**
+ * Has the keys wait for something that will take the keyboard, such as a part of the program that loads or what a dialog
+ * has to know before it opens.
+ */
+export async function keysWaitFor<T>(work: Promise<T>): Promise<T> {
+  awaited++
+  try {
+    return await work
+  } finally {
+    void letKeysGo()
+  }
+}
+
+async function letKeysGo(): Promise<void> {
+  // What was waited for goes on now, and may wait for something more.
+  await pause()
+  awaited--
+  await pressKeptKeys()
+}
+
+/** Starts to keep keys that come too early; before everybody else who listens to the keyboard. */
+export function catchEarlyKeys(): void {
+  addEventListener(
+    'keydown',
+    event => {
+      const isEarly = awaited > 0 || isPressing
+      if (isEarly && event.isTrusted && !event.isComposing && event.keyCode !== 229) keepKey(event)
+    },
+    true,
+  )
+}
