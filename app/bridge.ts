@@ -408,6 +408,8 @@ export interface Requests {
 export interface HostOnlyRequests {
   openImage(): Promise<PickedImage | Failure | null>
   pickAnyFile(options?: OpenOptions): Promise<PickedFile | Failure | null>
+  /** Ends the dialog of the system that the window waits for: it counts as cancelled. */
+  endDialog(): Promise<true>
 
   clipWriteImage(dataUrl: string): Promise<boolean>
   /** Pictures of the other open windows (a list), or of the screen this window is on (one picture). */

@@ -15,6 +15,7 @@ function install(link: Link, contents: ContentMembers): void {
     saveDialog: true,
     openImage: true,
     pickAnyFile: true,
+    endDialog: true,
     getSettings: true,
     setSettings: true,
     recoverList: true,

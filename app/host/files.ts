@@ -3,7 +3,7 @@
 import { open, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import type { FileFilter, UnreadFile } from '../bridge.ts'
-import { isThere } from '../toolkit/index.ts'
+import { endDialogOf, isThere } from '../toolkit/index.ts'
 import type { FoundFile } from './page-contents.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
 import { ChangedFile, ordinaryFile, reasonOf, writeWhole } from './write-file.ts'
@@ -135,6 +135,10 @@ export function files(host: Host): Handlers {
       })
       if (path) folder = dirname(path)
       return path
+    },
+    endDialog(window) {
+      endDialogOf(window.view)
+      return true
     },
     async writeFile(_, { path, seen }, content) {
       try {

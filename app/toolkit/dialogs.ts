@@ -142,11 +142,14 @@ export function withExtension(path: string, types: FileType[]): string {
 /** What ends the dialog that each window waits for. */
 const questions = new WeakMap<DesktopWindow, AbortController>()
 
+/** Ends the dialog of the system that a window waits for, if there is one: it counts as cancelled. */
+export const endDialogOf = (parent: DesktopWindow): void => questions.get(parent)?.abort()
+
 /** Ends the dialog that a window still waits for, and gives what ends its next one when the window goes. */
 function lastQuestionOf(parent: DesktopWindow | undefined): AbortController {
   const question = new AbortController()
   if (!parent) return question
-  questions.get(parent)?.abort()
+  endDialogOf(parent)
   questions.set(parent, question)
   void parent.ended.then(() => question.abort())
   return question

@@ -1,6 +1,6 @@
 // The desktop as the host uses it: windows, dialogs, printers and pictures.
 export { Desktop, type DesktopOptions, ORIGIN } from './desktop.ts'
-export { type Dialogs, type FileQuestion, type FileType, type Question, systemDialogs } from './dialogs.ts'
+export { type Dialogs, endDialogOf, type FileQuestion, type FileType, type Question, systemDialogs } from './dialogs.ts'
 export type { Paper } from './documents.ts'
 export { findBrowser, MISSING_BROWSER } from './find-browser.ts'
 export type { Link } from './link.ts'

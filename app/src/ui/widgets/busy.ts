@@ -21,6 +21,8 @@ export interface CoverLook {
   isEndless?: boolean
   /** Dialogs that are open already belong to the work, and stay usable. */
   isBelow?: boolean
+  /** Says what the window waits for only when it is pressed. */
+  isQuiet?: boolean
   /** Takes the keys that are held back, but for those that give up. */
   keep?: ((event: KeyboardEvent) => void) | undefined
 }
@@ -82,7 +84,7 @@ export function coverWindow(
   text: string,
   cancel?: () => void,
   after = 0,
-  { button = 'Cancel', isEndless = false, isBelow = false, keep }: CoverLook = {},
+  { button = 'Cancel', isEndless = false, isBelow = false, isQuiet = false, keep }: CoverLook = {},
 ): Cover {
   const message = el('div', { role: 'status' }, text)
   const bar = el('progress', { max: 1, value: 0 })
@@ -92,6 +94,10 @@ export function coverWindow(
     box.append(el('div', { class: 'dialogFooter' }, el('button', { type: 'button', onClick: cancel }, button)))
   const isOnTop = !isBelow && app.dialogs.anyOpen
   const cover = el('div', { class: ['cover', isOnTop && 'onTop', isEndless && 'low'].filter(Boolean).join(' ') }, box)
+  box.hidden = isQuiet
+  cover.addEventListener('pointerdown', () => {
+    box.hidden = false
+  })
   const hold = (event: KeyboardEvent): void => {
     if (areResting() || (!isOnTop && app.dialogs.anyOpen)) return
     event.preventDefault()

@@ -1,0 +1,43 @@
+// Dialogs of the system know nothing of the window that asks: it is covered from the request on until they have
+// answered. Otherwise what is typed before the dialog appears would go into the sheet.
+import type { Bridge } from '../../../../bridge.ts'
+import type { App } from '../../app.ts'
+import { coverWindow } from '../../widgets/busy.ts'
+
+const WAITING = 'Quintabel waits for your answer in another window, which may be behind this one.'
+
+/** The host, whose dialogs cover the window of an application object. */
+export function coveredByDialogs(host: Bridge, appOf: () => App): Bridge {
+  const cover = (): (() => void) =>
+    coverWindow(appOf(), WAITING, () => void host.endDialog?.(), 0, { isEndless: true, isQuiet: true }).close
+  const covering =
+    <A extends readonly unknown[], R>(ask: (...args: A) => Promise<R>) =>
+    async (...args: A): Promise<R> => {
+      const uncover = cover()
+      try {
+        return await ask(...args)
+      } finally {
+        uncover()
+      }
+    }
+  const { openDialog, saveDialog, dataPick, openImage, pickAnyFile } = host
+  const members: Partial<Bridge> = {
+    saveDialog: covering(saveDialog),
+    dataPick: covering(dataPick),
+    ...(openImage && { openImage: covering(openImage) }),
+    ...(pickAnyFile && { pickAnyFile: covering(pickAnyFile) }),
+    async openDialog(options, chosen) {
+      const uncover = cover()
+      const answered = (path: string): boolean => {
+        uncover()
+        return chosen?.(path) ?? true
+      }
+      try {
+        return await openDialog(options, answered)
+      } finally {
+        uncover()
+      }
+    },
+  }
+  return Object.create(host, Object.getOwnPropertyDescriptors(members))
+}
