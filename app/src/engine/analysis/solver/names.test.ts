@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { newModel, relText, type SolverModel } from './model.ts'
-import { noSheet, solverFromNames, solverToNames, splitRefs } from './names.ts'
+import { noSheet, solverFromNames, solverToNames, splitRefs } from './saved-model.ts'
 
 const model: SolverModel = {
   ...newModel(),

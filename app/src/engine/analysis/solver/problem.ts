@@ -7,7 +7,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { readRef, valueOfText } from '../references.ts'
 import type { Comparison } from './linear-program.ts'
 import { relText, type SolverConstraint, type SolverModel } from './model.ts'
-import { splitRefs } from './names.ts'
+import { splitRefs } from './saved-model.ts'
 
 /** A cell of a model, in the form that trial runs take. */
 export interface ModelCell {

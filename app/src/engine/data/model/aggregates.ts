@@ -1,6 +1,6 @@
 // How values are summed up. Numbers count; texts, booleans and blanks are passed by unless it says otherwise.
-import type { DaxValue } from './values.ts'
-import { cmp, isBlank, keyOf } from './values.ts'
+import type { DaxValue } from './model-values.ts'
+import { cmp, isBlank, keyOf } from './model-values.ts'
 
 type Aggregate = (values: readonly DaxValue[]) => DaxValue
 

@@ -5,12 +5,12 @@ import { DaxError } from '../../workbook/model-record.ts'
 import { checkCount } from './arguments.ts'
 import { type Filter, type FilterParts, narrow, narrowRows } from './filter.ts'
 import { Choice } from './groups.ts'
+import type { DaxValue } from './model-values.ts'
+import { truthy } from './model-values.ts'
 import { type CallNode, type ColNode, type DaxNode, innerNodes, walk, walkCols } from './parse.ts'
 import { givesRows, liftAll, liftColumn, narrowTo, restore } from './rows.ts'
 import { changed, type Env, each, type Scope } from './scope.ts'
 import type { Column, ModelTable } from './table.ts'
-import type { DaxValue } from './values.ts'
-import { truthy } from './values.ts'
 
 /** What one argument changes. */
 interface Change {

@@ -2,11 +2,11 @@
 // needed: IF may never come to it.
 
 import { DaxError } from '../../workbook/model-record.ts'
+import type { DaxValue } from './model-values.ts'
+import { cmp, isBlank, num, truthy, txt } from './model-values.ts'
 import type { ColNode, DaxNode } from './parse.ts'
 import { type Env, holds, type Scope, type Step } from './scope.ts'
 import type { Column } from './table.ts'
-import type { DaxValue } from './values.ts'
-import { cmp, isBlank, num, truthy, txt } from './values.ts'
 
 const notSingle = ({ t, c }: ColNode): DaxError =>
   new DaxError(

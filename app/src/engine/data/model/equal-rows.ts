@@ -1,10 +1,10 @@
 // Rows that are found by a value instead of one after the other. The running total of each customer looks for the
 // customer's rows once for every row: with all rows tried each time, its cost would grow with their square.
 
+import type { DaxValue } from './model-values.ts'
 import type { DaxNode } from './parse.ts'
 import type { Env, Rows, Scope } from './scope.ts'
 import type { Column } from './table.ts'
-import type { DaxValue } from './values.ts'
 
 /** Conditions that all must hold. */
 const together = (node: DaxNode): DaxNode[] =>

@@ -2,9 +2,9 @@
 
 export * from '../../workbook/model-record.ts'
 export { type Model, modelFor } from './model.ts'
+export type { DaxValue } from './model-values.ts'
 export { type DaxNode, parseDax } from './parse.ts'
 export { modelSource } from './pivot-source.ts'
 export * from './rename.ts'
 export * from './schema.ts'
 export type { ModelTable } from './table.ts'
-export type { DaxValue } from './values.ts'

@@ -2,9 +2,9 @@
 // the one side, which is the blank row behind the last one where nothing matches.
 
 import { Groups } from './groups.ts'
+import type { DaxValue } from './model-values.ts'
+import { joinKey } from './model-values.ts'
 import type { Column, ModelTable } from './table.ts'
-import type { DaxValue } from './values.ts'
-import { joinKey } from './values.ts'
 
 export class Relation {
   readonly from: Column

@@ -8,11 +8,11 @@ import { compile } from './compile.ts'
 import { Filter, VisibleRows } from './filter.ts'
 import { compileCall } from './functions.ts'
 import { Links, Relation } from './links.ts'
+import type { DaxValue } from './model-values.ts'
 import { type DaxNode, parseDax } from './parse.ts'
 import { compileRows } from './rows.ts'
 import { type Env, type Language, outside, type Rows, Scope, type Step } from './scope.ts'
 import { Column, ModelTable, TableCells } from './table.ts'
-import type { DaxValue } from './values.ts'
 
 /** Results of a measure are kept for at most this many filters. */
 const MOST_RESULTS = 200_000

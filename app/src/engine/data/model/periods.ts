@@ -1,9 +1,9 @@
 // The dates that a function such as DATESYTD stands for: some of those that a column holds, by the ones that are visible.
 import { dateToSerial, monthIndex, serialToDate } from '../../core/index.ts'
 import { DaxError } from '../../workbook/model-record.ts'
+import type { DaxValue } from './model-values.ts'
+import { isBlank, num } from './model-values.ts'
 import type { Dates } from './table.ts'
-import type { DaxValue } from './values.ts'
-import { isBlank, num } from './values.ts'
 
 /** What a period is worked out from. Dates go by their places among all dates of the column. */
 interface Period {

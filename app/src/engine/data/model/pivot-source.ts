@@ -4,9 +4,9 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { dataModel, modelField, type PivotSource, type PivotValue, pivotControls, type Reader } from '../pivot/index.ts'
 import { type Model, modelFor } from './model.ts'
+import type { DaxValue } from './model-values.ts'
 import { type Fields, ModelValues } from './pivot-values.ts'
 import type { Column, ModelTable } from './table.ts'
-import type { DaxValue } from './values.ts'
 
 const NOT_RELATED = 'Relationships between tables may be needed.'
 

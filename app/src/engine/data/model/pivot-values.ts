@@ -22,9 +22,9 @@ import { Filter, type FilterParts, narrow } from './filter.ts'
 import { columnTotal } from './functions.ts'
 import { Choice } from './groups.ts'
 import type { Model } from './model.ts'
+import type { DaxValue } from './model-values.ts'
+import { isBlank } from './model-values.ts'
 import type { Column, ModelTable } from './table.ts'
-import type { DaxValue } from './values.ts'
-import { isBlank } from './values.ts'
 
 /** The columns of the model by the names of their fields. */
 export type Fields = ReadonlyMap<string, Column>

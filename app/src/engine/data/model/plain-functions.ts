@@ -3,10 +3,10 @@ import { dateToSerial, nowSerial, round15, serialToDate } from '../../core/index
 import { formatValue } from '../../format/index.ts'
 import { roundWith } from '../../functions/math/rounding.ts'
 import { DaxError } from '../../workbook/model-record.ts'
+import type { DaxValue } from './model-values.ts'
+import { cmp, isBlank, num, truthy, txt } from './model-values.ts'
 import { movedDay } from './periods.ts'
 import type { Step } from './scope.ts'
-import type { DaxValue } from './values.ts'
-import { cmp, isBlank, num, truthy, txt } from './values.ts'
 
 type Value = DaxValue | undefined
 

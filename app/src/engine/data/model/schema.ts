@@ -12,10 +12,10 @@ import {
 import type { Workbook } from '../../workbook/workbook.ts'
 import { isFunction } from './functions.ts'
 import { modelFor } from './model.ts'
+import type { DaxValue } from './model-values.ts'
+import { isBlank, joinKey } from './model-values.ts'
 import { parseDax, walk } from './parse.ts'
 import { type Column, isUnique, type ModelTable } from './table.ts'
-import type { DaxValue } from './values.ts'
-import { isBlank, joinKey } from './values.ts'
 
 /** Takes a table out of the model, with its relationships, measures and calculated columns. Its sheet table stays. */
 export function removeFromModel(wb: Workbook, name: string): void {

@@ -5,9 +5,9 @@ import { DaxError, type Measure } from '../../workbook/model-record.ts'
 import { Filter, type FilterParts, lift, narrowRows, type VisibleRows } from './filter.ts'
 import { Choice } from './groups.ts'
 import type { Relation } from './links.ts'
+import type { DaxValue } from './model-values.ts'
 import type { ColNode, DaxNode } from './parse.ts'
 import type { Column, ModelTable } from './table.ts'
-import type { DaxValue } from './values.ts'
 
 /** Where a formula is worked out. */
 export interface Env {

@@ -7,8 +7,8 @@ import { type CalculatedColumn, DaxError } from '../../workbook/model-record.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { TableAt } from '../../workbook/table-operations.ts'
 import { Choice, Groups } from './groups.ts'
-import type { DaxValue } from './values.ts'
-import { isBlank, keyOf } from './values.ts'
+import type { DaxValue } from './model-values.ts'
+import { isBlank, keyOf } from './model-values.ts'
 import { type Numbers, numbersIn } from './vectors.ts'
 
 // ---- cells ----

@@ -1,10 +1,10 @@
 // Arithmetic over all rows at once. A formula such as Sales[Price] * Sales[Units] needs no function call for each of a
 // million rows when its columns hold nothing but numbers: then it is a few loops over lists of numbers.
 import { AGGREGATES, type AggregateName } from './aggregates.ts'
+import { compareNumbers, isBlank } from './model-values.ts'
 import type { DaxNode } from './parse.ts'
 import type { Env, Scope } from './scope.ts'
 import type { Column, ModelTable } from './table.ts'
-import { compareNumbers, isBlank } from './values.ts'
 
 /** A number for each row. Blanks are 0 here and marked with 1 among the blanks. */
 export interface Numbers {

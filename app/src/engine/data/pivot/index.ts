@@ -1,6 +1,7 @@
 // Pivot tables: their records, what they read, and the cells they show.
 
 export * from '../../workbook/pivot-records.ts'
+export * from './cell-meaning.ts'
 export { chartsOf, followPivot, moveClear, newPivotChart } from './charts.ts'
 export * from './compute.ts'
 export { writeDetails } from './details.ts'
@@ -11,7 +12,6 @@ export * from './left-out.ts'
 export * from './lifecycle.ts'
 export { dressAt } from './look.ts'
 export { placesOf } from './order.ts'
-export * from './parts.ts'
 export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
 export * from './recommended.ts'
 export {

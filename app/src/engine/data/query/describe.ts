@@ -10,7 +10,7 @@ import type {
   StepType,
 } from '../../workbook/query-records.ts'
 import { DELIMS, FILTER_OPS, JOINS, STEP_NAMES } from './labels.ts'
-import { typeLabel } from './values.ts'
+import { typeLabel } from './query-values.ts'
 
 /** The caption of a step: its own, or that of its type. */
 export const stepName = ({ type, name }: Pick<QueryStep, 'type' | 'name'>): string =>

@@ -24,9 +24,9 @@ import { followTableRows } from '../../workbook/table-size.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Work } from './environment.ts'
 import { TYPES } from './labels.ts'
+import { queryErrors } from './query-values.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
-import { queryErrors } from './values.ts'
 
 // ---- planning ----
 

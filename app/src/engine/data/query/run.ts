@@ -10,11 +10,11 @@ import {
 } from '../../workbook/query-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { finish, paced, type QueryEnv, type StepContext, type Work } from './environment.ts'
+import { isBlank, kindOf } from './query-values.ts'
 import { usedByStep } from './references.ts'
 import { loadSource } from './sources/index.ts'
 import { promote, typesOf } from './steps/columns.ts'
 import { stepWork } from './steps/index.ts'
-import { isBlank, kindOf } from './values.ts'
 
 /** What a run gives: a table, or why there is none and at which step, -1 for the source. */
 export type QueryRunResult =

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { ERR } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'
-import { convert, detectType, kindOf, shown } from './values.ts'
+import { convert, detectType, kindOf, shown } from './query-values.ts'
 
 test('texts are of the kind that they have when somebody types them, unless that would change them', () => {
   const kinds: { [kind: string]: CellValue[] } = {

@@ -7,7 +7,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { XmlMap, XmlSchemaNode } from '../../workbook/xml-map-records.ts'
 import { piecesOf } from './document.ts'
-import { listsOf, type PlacedList } from './places.ts'
+import { listsOf, type PlacedList } from './mapped-lists.ts'
 
 // ---- values as texts ----
 

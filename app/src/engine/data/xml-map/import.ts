@@ -17,7 +17,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { type XmlMap, XmlMapError } from '../../workbook/xml-map-records.ts'
 import { isCalculated } from '../query/load.ts'
 import { nodesAt, readDocument, relValue, textOfNode } from './document.ts'
-import { areaFor, listsOf, type PlacedList } from './places.ts'
+import { areaFor, listsOf, type PlacedList } from './mapped-lists.ts'
 
 // ---- values ----
 

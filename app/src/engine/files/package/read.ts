@@ -18,7 +18,7 @@ import { tieDrawings } from './drawing/tying.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
-import { partsOf } from './parts.ts'
+import { partsOf } from './opened-parts.ts'
 import { applicationOf, PROPERTY_PARTS, readAppProperties, readCoreProperties, readCustomProps } from './properties.ts'
 import {
   type BookReading,

@@ -1,6 +1,6 @@
 // Relationships: how one part of a package points to others, by ids that its elements name.
 import { HDR, parse, tag } from '../../core/xml.ts'
-import { unescapedAddress } from './parts.ts'
+import { unescapedAddress } from './opened-parts.ts'
 import type { Relationship, Relationships } from './reading.ts'
 
 const MAIN = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'

@@ -1,6 +1,6 @@
 // The workbook part lists the sheets and keeps what belongs to the whole workbook: names, protection,
 // how it calculates, and links to other workbooks. Read here; written in write.ts.
-import { solverFromNames } from '../../analysis/solver/names.ts'
+import { solverFromNames } from '../../analysis/solver/saved-model.ts'
 import { ERR } from '../../core/index.ts'
 import { kid, kids, textOf, type XmlNode } from '../../core/xml.ts'
 import { keep, parseSaved, printSaved } from '../../parser/index.ts'

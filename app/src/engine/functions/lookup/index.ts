@@ -1,5 +1,5 @@
 // Look-up and reference functions: loading this module registers them.
-import './places.ts'
+import './addresses.ts'
 import './positions.ts'
 import './references.ts'
 import './tables.ts'

@@ -18,8 +18,8 @@ import {
   VDate,
   VObject,
 } from '../language/index.ts'
+import { valueToMacro } from '../objects/function-values.ts'
 import { type ExcelOM, XRange } from '../objects/index.ts'
-import { valueToMacro } from '../objects/values.ts'
 
 // ---- values on their way ----
 

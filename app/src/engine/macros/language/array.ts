@@ -4,7 +4,7 @@ import { decimalNumber } from '../../core/index.ts'
 import { coerceTo, converting, defaultFor } from './convert.ts'
 import { fail } from './errors.ts'
 import type { Runtime } from './host.ts'
-import { EMPTY, type MacroValue, VDate } from './values.ts'
+import { EMPTY, type MacroValue, VDate } from './macro-values.ts'
 
 /** Lower and upper bound of one dimension, both included. An array without elements has [0, -1]. */
 export type Bounds = readonly [lo: number, hi: number]

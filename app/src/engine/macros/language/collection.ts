@@ -2,7 +2,7 @@
 import { given, scalar, toInt, toStr } from './convert.ts'
 import { fail, VbaError } from './errors.ts'
 import type { Runtime } from './host.ts'
-import { EMPTY, type MacroArgs, type MacroValue, VObject } from './values.ts'
+import { EMPTY, type MacroArgs, type MacroValue, VObject } from './macro-values.ts'
 
 interface Entry {
   readonly v: MacroValue

@@ -16,8 +16,8 @@ import {
 import { VArray } from './array.ts'
 import { fail } from './errors.ts'
 import type { Runtime } from './host.ts'
+import { EMPTY, type MacroValue, MISSING, NULLV, VDate, VObject } from './macro-values.ts'
 import { USER_TYPE, USER_TYPE_VALUE } from './user-type.ts'
-import { EMPTY, type MacroValue, MISSING, NULLV, VDate, VObject } from './values.ts'
 
 export { DAY_NAMES, MONTH_NAMES }
 

@@ -1,7 +1,7 @@
 // The two sides that meet while a macro runs: the host, which the object model is, gives names, objects and boxes;
 // the runtime, which the program is, is passed to every member that a macro uses.
+import type { Coroutine, MacroArgs, MacroResult, MacroValue, VObject } from './macro-values.ts'
 import type { FileTable } from './run/files.ts'
-import type { Coroutine, MacroArgs, MacroResult, MacroValue, VObject } from './values.ts'
 
 export type ModuleKind = 'std' | 'class' | 'form' | 'document'
 

@@ -4,8 +4,8 @@ import { compare, scalar, toBool, toInt, toNumber, toStr } from './convert.ts'
 import { fail } from './errors.ts'
 import type { Runtime } from './host.ts'
 import { like } from './like.ts'
+import { EMPTY, type MacroValue, NULLV, VDate, VObject } from './macro-values.ts'
 import type { BinaryOp, CompareOp } from './parse/tree.ts'
-import { EMPTY, type MacroValue, NULLV, VDate, VObject } from './values.ts'
 
 const isNull = (a: MacroValue, b: MacroValue): boolean => a === NULLV || b === NULLV
 

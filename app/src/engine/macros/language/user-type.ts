@@ -1,7 +1,7 @@
 // User-defined types (Type ... End Type). Their declarations are read, so that the rest of the module runs; their
 // variables fail when they are used.
 import { VbaError } from './errors.ts'
-import { VObject } from './values.ts'
+import { VObject } from './macro-values.ts'
 
 /** The declared type that stands for all of them. */
 export const USER_TYPE = 'type ... end type'

@@ -21,11 +21,11 @@ import {
 import { XApplication } from './application.ts'
 import { XWorksheet } from './book/worksheet.ts'
 import type { ChangeKind, Env } from './env.ts'
-import { hostOf } from './names.ts'
+import { resultToMacro } from './function-values.ts'
+import { hostOf } from './global-names.ts'
 import type { Search } from './range/finding.ts'
 import { XRange } from './range/range.ts'
 import { RowEdits } from './row-edits.ts'
-import { resultToMacro } from './values.ts'
 
 /** What a macro copied, for the pastes that follow. */
 export interface MacroClip {

@@ -5,10 +5,10 @@ import { CellContext, callFunction } from '../../evaluate/index.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
 import type { Node, Value } from '../../types.ts'
 import { EMPTY, type MacroArgs, type MacroValue, type Runtime, VObject } from '../language/index.ts'
+import { argNode, refNodes, resultToMacro } from './function-values.ts'
 import { err1004, noSuch } from './model-object.ts'
 import { XRange } from './range/range.ts'
 import type { ExcelOM } from './root.ts'
-import { argNode, refNodes, resultToMacro } from './values.ts'
 
 /** Functions whose result is a reference, which macros get as a range. */
 const GIVE_REFERENCES: ReadonlySet<string> = new Set(['INDEX', 'OFFSET', 'INDIRECT'])

@@ -6,7 +6,7 @@ import { pageElement } from '../printing/preview.ts'
 import { pagesOf } from '../printing/printing.ts'
 import { buildTemplate, TEMPLATES, type TemplateEntry } from '../templates/index.ts'
 import type { Backstage } from './index.ts'
-import { action, section, timeText } from './parts.ts'
+import { action, section, timeText } from './page-elements.ts'
 
 // ---- new workbooks ----
 

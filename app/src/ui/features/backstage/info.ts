@@ -3,7 +3,7 @@ import type { App } from '../../app.ts'
 import { el, showMenu } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import type { Backstage } from './index.ts'
-import { action, card, sizeText, timeText } from './parts.ts'
+import { action, card, sizeText, timeText } from './page-elements.ts'
 
 /** Properties that people fill in, by the names under which files keep them. */
 const PROPERTIES = [

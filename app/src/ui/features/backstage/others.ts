@@ -3,7 +3,7 @@ import type { App } from '../../app.ts'
 import { el } from '../../widgets/index.ts'
 import { mailTo, PROGRAM } from '../legal/program.ts'
 import type { Backstage } from './index.ts'
-import { action, card } from './parts.ts'
+import { action, card } from './page-elements.ts'
 
 const cards = (...children: (HTMLElement | false | null)[]): HTMLElement => el('div', { class: 'cards' }, children)
 

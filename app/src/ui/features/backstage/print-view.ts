@@ -10,7 +10,7 @@ import { MARGINS, PAPERS } from '../page/presets.ts'
 import { pageElement } from '../printing/preview.ts'
 import { type PrintSettings, pagesOf, picturesReady } from '../printing/printing.ts'
 import type { Backstage } from './index.ts'
-import { action } from './parts.ts'
+import { action } from './page-elements.ts'
 
 /** What the user chose last for the printer, as long as the window is open. */
 const chosen: Required<PrintSettings> = { copies: 1, duplex: 'simplex', collate: true, deviceName: '' }

@@ -4,7 +4,7 @@ import { remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { leftCopies, recoveredName } from '../files/closing.ts'
 import { fileMessageOf } from '../files/file-error.ts'
-import { timeText } from './parts.ts'
+import { timeText } from './page-elements.ts'
 
 const TITLE = 'Recover Unsaved Workbooks'
 

@@ -5,7 +5,7 @@ import { nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
 import type { App } from '../../app.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuLine, type MenuRow, menu, type Offer } from '../../window/commands.ts'
-import { recentFunctions } from '../entry/insert-function.ts'
+import { recentFunctions } from '../entry/insert-into-formula.ts'
 
 const CATEGORY_ICONS = new Map([
   ['Financial', 'financial'],

@@ -5,7 +5,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, field, fields, inp, labelOf, listBox, sel } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { recentFunctions } from '../entry/insert-function.ts'
+import { recentFunctions } from '../entry/insert-into-formula.ts'
 
 const RECENT = 'recent'
 const ALL = 'all'

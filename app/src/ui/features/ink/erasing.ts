@@ -5,7 +5,7 @@ import type { App } from '../../app.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { placeOf, sheetPoint } from '../drawing/scene.ts'
-import { inkAround, inkOf, isUpright, near, onSheet } from './places.ts'
+import { inkAround, inkOf, isUpright, near, onSheet } from './stroke-places.ts'
 
 /** Radius of the erasers on the canvas. */
 export const ERASER = 9

@@ -3,7 +3,7 @@ import type { App } from '../../app.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { sheetPoint } from '../drawing/scene.ts'
-import { inkOf, onSheet, paintOnSheet } from './places.ts'
+import { inkOf, onSheet, paintOnSheet } from './stroke-places.ts'
 
 const isInside = (points: readonly Point[], { x, y }: Point): boolean => {
   let inside = false

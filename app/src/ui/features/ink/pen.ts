@@ -13,8 +13,8 @@ import { labelOf } from '../drawing/objects.ts'
 import { paintOnDark } from '../drawing/paint/theme.ts'
 import { placeOf, sheetPoint } from '../drawing/scene.ts'
 import { paintStroke } from './paint.ts'
-import { inkAround, isUpright, near, onSheet, paintOnSheet } from './places.ts'
 import { edgeAt, ontoEdge } from './ruler.ts'
+import { inkAround, isUpright, near, onSheet, paintOnSheet } from './stroke-places.ts'
 
 /** Milliseconds after a line in which the next one joins it, and how near it must begin, in pixels at 100% zoom. */
 const JOIN_TIME = 1000

@@ -4,7 +4,7 @@ import type { InkObject, InkStroke } from '../../../engine/drawing/records.ts'
 import { inOrder } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
-import { inkOf } from './places.ts'
+import { inkOf } from './stroke-places.ts'
 
 /** Milliseconds for each point, and the least and most for all. */
 const POINT_TIME = 6

@@ -42,7 +42,7 @@ import { el } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { enterData } from './enter-data.ts'
 import { type NavigatorItem, navigator, type Picked, sourceDialog } from './navigator.ts'
-import { choosePlace, chooseSource, webPlace } from './places.ts'
+import { choosePlace, chooseSource, webPlace } from './outside-places.ts'
 import { Preview } from './preview.ts'
 import { wasStopped } from './running.ts'
 

@@ -10,7 +10,7 @@ import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import type { RecentSource } from '../../window/options.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 import type { QueryEditor } from './editor/window.ts'
-import { chooseSource } from './places.ts'
+import { chooseSource } from './outside-places.ts'
 
 export const PANE = 'queries'
 

@@ -10,7 +10,7 @@ import { coverWindow } from '../../widgets/busy.ts'
 import type { WaitingChange } from '../../window/act.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { readFile } from '../files/formats.ts'
-import { mayRead, webPlace } from './places.ts'
+import { mayRead, webPlace } from './outside-places.ts'
 
 /** What runs while the window is covered. */
 export interface Busy {

@@ -5,7 +5,7 @@ import { extend } from '../../compose.ts'
 import { button, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { drawingsOf } from '../../window/undo/index.ts'
-import { mayShow } from './places.ts'
+import { mayShow } from './finding-places.ts'
 
 const ALL_CLEAR =
   'No accessibility issues found. People with disabilities should not have trouble reading this workbook.'

@@ -13,7 +13,7 @@ import { extend } from '../../compose.ts'
 import { chk, inp, labelOf, num, remark, sentence, stack } from '../../widgets/dialogs.ts'
 import { el, showMenu, showMenuBelow, toast } from '../../widgets/index.ts'
 import { SHEETS, WORKBOOK } from '../../window/undo/index.ts'
-import { mayShow } from './places.ts'
+import { mayShow } from './finding-places.ts'
 
 const WRONG = 'The password you supplied is not correct.'
 const LOSES_LIST = 'Turning this off empties the list of changes.'

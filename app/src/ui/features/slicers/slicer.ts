@@ -8,7 +8,7 @@ import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import { fitted, fontAt, type SlicerStyle, shownStyle, styleOf, surround, write } from './looks.ts'
-import { checklist, funnel, ICON, isIn, MARGIN, outline, paintBack, paintCaption, TEXT } from './parts.ts'
+import { checklist, funnel, ICON, isIn, MARGIN, outline, paintBack, paintCaption, TEXT } from './slicer-frame.ts'
 import { slicerModelOf } from './state.ts'
 
 const HEAD = 30

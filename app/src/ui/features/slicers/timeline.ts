@@ -9,7 +9,7 @@ import type { App } from '../../app.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import { fitted, fontAt, shownStyle, styleOf, surround, write } from './looks.ts'
-import { funnel, ICON, isIn, MARGIN, paintBack, paintCaption } from './parts.ts'
+import { funnel, ICON, isIn, MARGIN, paintBack, paintCaption } from './slicer-frame.ts'
 import { timelineModelOf } from './state.ts'
 
 export interface LevelRow {

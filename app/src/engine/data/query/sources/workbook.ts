@@ -6,7 +6,7 @@ import type { CellValue, Rect } from '../../../types.ts'
 import { type BookPart, type ColumnType, QueryError, type QueryTable } from '../../../workbook/query-records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { isBlank, isMoment, shown, TypeFinder } from '../values.ts'
+import { isBlank, isMoment, shown, TypeFinder } from '../query-values.ts'
 import { rowsTable } from './text.ts'
 
 export interface BookItem {

@@ -8,7 +8,7 @@ import {
   type StepOf,
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { converter, isBlank, isMoment, shower, shown, TypeFinder } from '../values.ts'
+import { converter, isBlank, isMoment, shower, shown, TypeFinder } from '../query-values.ts'
 import { addColumn, eachRow, mapColumns, numberedColumns, pickColumns, placeOf, placesOf, uniqueName } from './table.ts'
 
 /** The first row becomes the names of the columns. */

@@ -10,7 +10,7 @@ import {
   type StepOf,
 } from '../../../workbook/query-records.ts'
 import type { StepContext, Work } from '../environment.ts'
-import { isBlank, isMoment, shower } from '../values.ts'
+import { isBlank, isMoment, shower } from '../query-values.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, mapColumns, mapRows, placesOf } from './table.ts'
 

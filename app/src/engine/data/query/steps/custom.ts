@@ -12,7 +12,7 @@ import {
 } from '../../../workbook/query-records.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { StepContext, Work } from '../environment.ts'
-import { converter } from '../values.ts'
+import { converter } from '../query-values.ts'
 import { addColumn, placeOf, uniqueName } from './table.ts'
 
 /** The end of a bracketed name that begins here; names may hold brackets in pairs. -1 when it never ends. */

@@ -3,7 +3,7 @@
 import { isErr, numToText } from '../../../core/index.ts'
 import type { CellValue } from '../../../types.ts'
 import type { ColumnType, FilterOp, FilterParameters } from '../../../workbook/query-records.ts'
-import { convert, isBlank, shower, shown } from '../values.ts'
+import { convert, isBlank, shower, shown } from '../query-values.ts'
 
 type Passes = (value: CellValue) => boolean
 

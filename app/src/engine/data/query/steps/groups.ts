@@ -10,7 +10,7 @@ import type {
   StepOf,
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { cmp, convert, isBlank, isMoment, kindOf } from '../values.ts'
+import { cmp, convert, isBlank, isMoment, kindOf } from '../query-values.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, placeOf, placesOf } from './table.ts'
 

@@ -10,7 +10,7 @@ import {
   type TextChange,
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { convert, isBlank, shower } from '../values.ts'
+import { convert, isBlank, shower } from '../query-values.ts'
 import { eachRow, mapColumns, mapRows, placeOf, placesOf, retyped, uniqueName } from './table.ts'
 
 // ---- replacing ----

@@ -2,8 +2,8 @@
 import { mix } from '../../../core/colors.ts'
 import { accentsOf, type MaybeColored } from '../colors.ts'
 import { MIDDLE, type Target } from '../target.ts'
-import type { Region, RegionMatch } from './names.ts'
 import { US, WORLD } from './outlines.ts'
+import type { Region, RegionMatch } from './region-names.ts'
 
 export interface MapLook {
   title?: string | undefined

@@ -7,8 +7,8 @@ import type { FormulaChange } from '../../../workbook/workbook.ts'
 import type { DrawingObject } from '../../records.ts'
 import { payloadOf } from '../payload.ts'
 import { legendLabel } from './draw.ts'
-import { matchRegions } from './names.ts'
-import { mapRows } from './values.ts'
+import { mapRows } from './map-values.ts'
+import { matchRegions } from './region-names.ts'
 
 test('maps know countries and states by the names that people use', () => {
   const cases: [names: string[], region: string, found: string[], unmatched?: string[], missing?: string[]][] = [

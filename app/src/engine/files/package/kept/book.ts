@@ -14,8 +14,8 @@ import { type Relationship, type Relationships, relationshipOf } from '../readin
 import { addressOf, NO_ADDRESS, pathOfAddress, relativeTo } from '../relationships.ts'
 import { stylesSaid } from '../styles/keep.ts'
 import { StylePools } from '../styles/pools.ts'
+import { keepPart, keepRelationships } from './carried-parts.ts'
 import { keptMetadata } from './metadata.ts'
-import { keepPart, keepRelationships } from './parts.ts'
 import { saidBy } from './said.ts'
 import { cutOut, namespacesAt } from './text.ts'
 

@@ -11,7 +11,7 @@ import { keptNote } from '../sheet/notes.ts'
 import { isLockedRange } from '../sheet/protection.ts'
 import { exactSizes } from '../sheet/sizes.ts'
 import { aboveFrozen, areasSaid } from '../sheet/view.ts'
-import { keepElement, keepPart, keepRelationships } from './parts.ts'
+import { keepElement, keepPart, keepRelationships } from './carried-parts.ts'
 import { cutOut, namespacesAt, TextEdits } from './text.ts'
 
 /** Elements that only this module reads. */

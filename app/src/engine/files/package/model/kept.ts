@@ -11,7 +11,7 @@ import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { saveFields } from '../../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { keepPart } from '../kept/parts.ts'
+import { keepPart } from '../kept/carried-parts.ts'
 import { cutOut, namespacesAt, TextEdits } from '../kept/text.ts'
 import { type BookReading, isOn, relationshipOf } from '../reading.ts'
 

@@ -11,7 +11,7 @@ import {
   type PivotDress,
 } from '../../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { keepPart } from '../kept/parts.ts'
+import { keepPart } from '../kept/carried-parts.ts'
 import type { BookReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
 import { styleFromPivot } from './mappings.ts'

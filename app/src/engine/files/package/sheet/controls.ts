@@ -15,7 +15,7 @@ import {
   readVmlControls,
 } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
-import { keepElement } from '../kept/parts.ts'
+import { keepElement } from '../kept/carried-parts.ts'
 import { XDR } from '../namespaces.ts'
 import type { RelationshipList } from '../relationships.ts'
 import { shapeNumbers, shapesIn } from './embedded.ts'

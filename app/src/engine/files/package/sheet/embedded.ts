@@ -8,7 +8,7 @@ import { isRecord } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { anchorOf, isControl, placeOf } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
-import { keepElement } from '../kept/parts.ts'
+import { keepElement } from '../kept/carried-parts.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import type { RelationshipList } from '../relationships.ts'
 

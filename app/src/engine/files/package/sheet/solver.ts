@@ -1,7 +1,7 @@
 // The Solver model of a sheet, which other programs keep among the defined names. They are read with the
 // names of the workbook.
 import { modelOf } from '../../../analysis/solver/model.ts'
-import { solverToNames } from '../../../analysis/solver/names.ts'
+import { solverToNames } from '../../../analysis/solver/saved-model.ts'
 import { inApostrophes } from '../../../core/texts.ts'
 import { esc, tag } from '../../../core/xml.ts'
 import type { SheetFeature } from '../features.ts'

@@ -4,7 +4,7 @@
 import { kid, kids, parse, tag, tagEnd, unx, type XmlNode } from '../../../core/xml.ts'
 import type { Table, TableQuery } from '../../../types.ts'
 import type { PackageWriting, SheetReading } from '../features.ts'
-import { keepPart } from '../kept/parts.ts'
+import { keepPart } from '../kept/carried-parts.ts'
 import { insideOf, TextEdits } from '../kept/text.ts'
 import { relationshipOf } from '../reading.ts'
 

@@ -1,10 +1,10 @@
 // Operators as functions over the frame. Two numbers, the usual case, are handled on the spot; everything else goes to
 // `combine`. Each operator has a function of its own because the platform makes small functions with one purpose fast.
+import type { MacroValue } from '../macro-values.ts'
 import { combine } from '../operators.ts'
 import type { BinaryOp } from '../parse/tree.ts'
 import type { Frame } from '../run/frame.ts'
 import type { VbaProgram } from '../run/program.ts'
-import type { MacroValue } from '../values.ts'
 import { type Operand, read } from './body.ts'
 
 type Run = (f: Frame) => MacroValue

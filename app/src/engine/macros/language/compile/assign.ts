@@ -2,13 +2,13 @@
 import { VArray } from '../array.ts'
 import { coerceTo, defaultFor, scalar, toInt } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
+import { Deferred, type MacroValue, VObject } from '../macro-values.ts'
 import type { Expression, ExpressionNode, Statement } from '../parse/tree.ts'
 import { bind, values } from '../run/bind.ts'
 import { type Frame, UNSET, type Variable } from '../run/frame.ts'
 import { anyWriterOf, VInstance } from '../run/instance.ts'
 import { assignInstance } from '../run/members.ts'
 import type { ProcedureEntry } from '../run/module.ts'
-import { Deferred, type MacroValue, VObject } from '../values.ts'
 import { type Body, literal, local, type Operand, read, readAll } from './body.ts'
 import { argumentList } from './calls.ts'
 import {
@@ -23,8 +23,8 @@ import {
   unbracketed,
   variableOperand,
 } from './expressions.ts'
-import type { Meaning } from './names.ts'
 import { storeLocal } from './quick.ts'
+import type { Meaning } from './resolved-names.ts'
 
 /** The value as Let stores it: an object's default value, an array of its own. */
 function letValue(b: Body, v: MacroValue): MacroValue {

@@ -3,12 +3,12 @@
 //
 // Expressions are functions over the frame that never wait. Whatever may wait or runs macro code (a procedure, a member
 // of an object) becomes a step of its own before the step that uses it, and leaves its result in the frame.
+import type { MacroValue } from '../macro-values.ts'
 import type { BinaryOp } from '../parse/tree.ts'
 import type { Code, Frame, Place, Step, Variable } from '../run/frame.ts'
 import type { ModuleCode } from '../run/module.ts'
 import type { VbaProgram } from '../run/program.ts'
-import type { MacroValue } from '../values.ts'
-import type { Names } from './names.ts'
+import type { Names } from './resolved-names.ts'
 
 const LITERAL = -2
 

@@ -2,16 +2,16 @@
 import { errorOfForeign, fail, VbaError } from '../errors.ts'
 import { VBCONST } from '../functions/constants.ts'
 import type { BuiltinFunction } from '../functions/registry.ts'
+import { Deferred, EMPTY, type MacroValue, MISSING } from '../macro-values.ts'
 import type { Expression, ExpressionNode } from '../parse/tree.ts'
 import { type Argument, type ArgumentList, bind, values } from '../run/bind.ts'
 import type { Frame } from '../run/frame.ts'
 import { VInstance } from '../run/instance.ts'
 import { callInstance, make } from '../run/members.ts'
 import type { ModuleCode, ProcedureEntry } from '../run/module.ts'
-import { Deferred, EMPTY, type MacroValue, MISSING } from '../values.ts'
 import { type Body, computed, kept, literal, type Operand, read, readAll, variable } from './body.ts'
 import { expr, indexInto, isPlain, keep, list, objectIn, refuse, unwrapped } from './expressions.ts'
-import type { Meaning } from './names.ts'
+import type { Meaning } from './resolved-names.ts'
 
 const isGiven = (e: ExpressionNode): boolean => e.type !== 'named'
 

@@ -3,16 +3,16 @@
 import { VArray } from '../array.ts'
 import { scalar } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
+import { EMPTY, type MacroArgs, type MacroValue, MISSING, VDate, VObject } from '../macro-values.ts'
 import { negate, not } from '../operators.ts'
 import type { Expression, ExpressionNode } from '../parse/tree.ts'
 import { ElementRef, type Frame, Slot, UNSET, type Variable } from '../run/frame.ts'
 import { VInstance } from '../run/instance.ts'
 import { make } from '../run/members.ts'
-import { EMPTY, type MacroArgs, type MacroValue, MISSING, VDate, VObject } from '../values.ts'
 import { binary } from './arithmetic.ts'
 import { type Body, computed, kept, literal, local, Operand, operated, read, readAll, variable } from './body.ts'
 import { callBuiltin, callMember, callName, makeObject, readGlobal } from './calls.ts'
-import type { LocalName, Meaning } from './names.ts'
+import type { LocalName, Meaning } from './resolved-names.ts'
 
 /** Brackets may stand around any name, as in [_First]; what the project doesn't declare is for the object model. */
 export function unbracketed(b: Body, e: ExpressionNode): ExpressionNode {

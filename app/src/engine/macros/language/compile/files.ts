@@ -1,9 +1,9 @@
 // Statements that read and write files.
 import { toInt, toStr } from '../convert.ts'
 import { VbaError } from '../errors.ts'
+import type { MacroValue } from '../macro-values.ts'
 import type { ExpressionNode, StatementNode } from '../parse/tree.ts'
 import type { Frame } from '../run/frame.ts'
-import type { MacroValue } from '../values.ts'
 import { assign } from './assign.ts'
 import { type Body, kept, type Operand, read, readAll } from './body.ts'
 import { expr, keep, list } from './expressions.ts'

@@ -1,8 +1,8 @@
 // The text of Debug.Print and Print #.
 import { scalar, toNumber, toStr } from '../convert.ts'
+import { type MacroValue, NULLV, VObject } from '../macro-values.ts'
 import type { PrintItem } from '../parse/tree.ts'
 import type { Frame } from '../run/frame.ts'
-import { type MacroValue, NULLV, VObject } from '../values.ts'
 import { type Body, read } from './body.ts'
 import { list } from './expressions.ts'
 

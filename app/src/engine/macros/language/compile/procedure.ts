@@ -3,7 +3,7 @@ import type { Procedure } from '../run/frame.ts'
 import type { ProcedureEntry } from '../run/module.ts'
 import type { VbaProgram } from '../run/program.ts'
 import { Body } from './body.ts'
-import { Names } from './names.ts'
+import { Names } from './resolved-names.ts'
 import { block } from './statements.ts'
 
 /** `stepped` code asks the debugger before every statement. */

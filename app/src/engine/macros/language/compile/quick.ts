@@ -2,11 +2,11 @@
 // of the variable, take the short way; everything else goes to the general one. `s = s + i` and `If a < b` are one step
 // each.
 import { isTrue } from '../convert.ts'
+import type { MacroValue } from '../macro-values.ts'
 import { combine, holds } from '../operators.ts'
 import type { CompareOp } from '../parse/tree.ts'
 import type { Frame, Step, Variable } from '../run/frame.ts'
 import type { VbaProgram } from '../run/program.ts'
-import type { MacroValue } from '../values.ts'
 import { type Body, type Operand, read, type Target } from './body.ts'
 
 /** The numbers that a variable of a type holds without being converted; any number when it takes fractions. */

@@ -1,9 +1,9 @@
 // Statements become steps. Each has a place for errors: where it stands, and where On Error Resume Next goes on.
 import { EndSignal, VbaError } from '../errors.ts'
+import { VObject } from '../macro-values.ts'
 import type { Statement, StatementNode } from '../parse/tree.ts'
 import { pauseStep } from '../run/debug.ts'
 import type { Place } from '../run/frame.ts'
-import { VObject } from '../values.ts'
 import { assign, erase, redim } from './assign.ts'
 import { type Body, type Operand, read, type Target } from './body.ts'
 import { callBuiltin, callMember, callName, readGlobal } from './calls.ts'

@@ -3,7 +3,7 @@
 import { VbaError, VbaSyntax } from '../errors.ts'
 import type { ExpressionNode } from '../parse/tree.ts'
 import type { VbaProgram } from '../run/program.ts'
-import { Names } from './names.ts'
+import { Names } from './resolved-names.ts'
 
 type NameNode = Extract<ExpressionNode, { readonly type: 'name' }>
 

@@ -1,5 +1,5 @@
 // The language's named constants, by lower-case name.
-import type { MacroValue } from '../values.ts'
+import type { MacroValue } from '../macro-values.ts'
 
 /** Names that count on from a first value. */
 const counted = (first: number, names: string): [string, number][] =>

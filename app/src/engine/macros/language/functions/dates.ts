@@ -3,7 +3,7 @@ import { DAY_NAMES, dateToSerial, MONTH_NAMES, nowSerial, SECONDS_A_DAY, serialT
 import { given, splitDate, toBool, toDate, toInt, toStr } from '../convert.ts'
 import { fail } from '../errors.ts'
 import type { Runtime } from '../host.ts'
-import { type MacroValue, VDate } from '../values.ts'
+import { type MacroValue, VDate } from '../macro-values.ts'
 import { type Arguments, def } from './registry.ts'
 import { intOr } from './text.ts'
 

@@ -3,7 +3,7 @@
 import { formatValue } from '../../../format/index.ts'
 import { dateLiteral, fmtDate, given, isNumeric, numStr, scalar, toDate, toNumber, toStr } from '../convert.ts'
 import type { Runtime } from '../host.ts'
-import { EMPTY, type MacroValue, NULLV, VDate } from '../values.ts'
+import { EMPTY, type MacroValue, NULLV, VDate } from '../macro-values.ts'
 import { datePart } from './dates.ts'
 import { def } from './registry.ts'
 import { intOr } from './text.ts'

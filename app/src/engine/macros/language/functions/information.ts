@@ -4,7 +4,7 @@ import { VArray } from '../array.ts'
 import { dateLiteral, given, isNumeric, isTrue, scalar, toInt, typeName } from '../convert.ts'
 import { fail } from '../errors.ts'
 import type { Runtime } from '../host.ts'
-import { EMPTY, type MacroValue, MISSING, NULLV, VDate, VObject } from '../values.ts'
+import { EMPTY, type MacroValue, MISSING, NULLV, VDate, VObject } from '../macro-values.ts'
 import { type Arguments, def } from './registry.ts'
 import { arrayIn, intOr } from './text.ts'
 

@@ -13,7 +13,7 @@ import {
   toStr,
 } from '../convert.ts'
 import { fail } from '../errors.ts'
-import { VDate } from '../values.ts'
+import { VDate } from '../macro-values.ts'
 import { def } from './registry.ts'
 import { intOr } from './text.ts'
 

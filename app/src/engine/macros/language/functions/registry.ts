@@ -1,6 +1,6 @@
 // The register of built-in functions. Each file of this folder fills in a group of them.
 import type { Runtime } from '../host.ts'
-import type { Deferred, MacroValue } from '../values.ts'
+import type { Deferred, MacroValue } from '../macro-values.ts'
 
 /** What the caller gave, in the order of the parameters; places that were left out hold MISSING or nothing. */
 export type Arguments = readonly (MacroValue | undefined)[]

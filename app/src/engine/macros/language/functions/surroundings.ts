@@ -3,7 +3,7 @@ import { nowSerial } from '../../../core/index.ts'
 import { given, toInt, toStr } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { FileReply, Runtime } from '../host.ts'
-import { EMPTY, type MacroValue, MISSING, VDate, VObject, waitFor } from '../values.ts'
+import { EMPTY, type MacroValue, MISSING, VDate, VObject, waitFor } from '../macro-values.ts'
 import { def } from './registry.ts'
 import { intOr } from './text.ts'
 

@@ -3,7 +3,7 @@ import { VArray } from '../array.ts'
 import { compareTexts, given, numStr, scalar, toBool, toInt, toNumber, toStr } from '../convert.ts'
 import { fail } from '../errors.ts'
 import type { Runtime } from '../host.ts'
-import { type MacroValue, NULLV } from '../values.ts'
+import { type MacroValue, NULLV } from '../macro-values.ts'
 import { type Arguments, def } from './registry.ts'
 
 export const intOr = (v: MacroValue | undefined, absent: number, rt: Runtime): number =>

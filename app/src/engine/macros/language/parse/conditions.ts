@@ -2,8 +2,8 @@
 // is cut into tokens, so that all others keep their numbers.
 import { toBool } from '../convert.ts'
 import { VbaError, VbaSyntax } from '../errors.ts'
+import { EMPTY, type MacroValue } from '../macro-values.ts'
 import { combine, negate } from '../operators.ts'
-import { EMPTY, type MacroValue } from '../values.ts'
 import { expression } from './expressions.ts'
 import { Reader } from './reader.ts'
 import type { ExpressionNode } from './tree.ts'

@@ -1,6 +1,6 @@
 // Expressions and argument lists. Binary operators are read by how tightly they bind; all of them group to the left.
 
-import { EMPTY, NULLV } from '../values.ts'
+import { EMPTY, NULLV } from '../macro-values.ts'
 import type { Reader } from './reader.ts'
 import type { BinaryOp, ExpressionNode } from './tree.ts'
 

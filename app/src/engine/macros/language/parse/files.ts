@@ -1,5 +1,5 @@
 // Statements that read and write files.
-import { EMPTY } from '../values.ts'
+import { EMPTY } from '../macro-values.ts'
 import { expression, postfix } from './expressions.ts'
 import type { Reader } from './reader.ts'
 import type { ExpressionNode, FileMode, PrintItem, StatementBody } from './tree.ts'

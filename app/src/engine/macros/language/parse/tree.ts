@@ -1,5 +1,5 @@
 // The syntax tree of a module. Nodes are told apart by `type`; names are in lower case unless a comment says otherwise.
-import type { MacroValue } from '../values.ts'
+import type { MacroValue } from '../macro-values.ts'
 
 export interface ModuleAst {
   readonly name: string

@@ -3,7 +3,7 @@
 import { VArray } from '../array.ts'
 import { coerceTo, converting, toNumber, toStr } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
-import { EMPTY, type MacroValue, NULLV, VDate, VObject } from '../values.ts'
+import { EMPTY, type MacroValue, NULLV, VDate, VObject } from '../macro-values.ts'
 
 interface Layout {
   readonly size: number

@@ -3,7 +3,7 @@ import { VArray } from '../array.ts'
 import { coerceTo } from '../convert.ts'
 import { VbaError } from '../errors.ts'
 import type { ArgumentItem, Runtime } from '../host.ts'
-import { type MacroArgs, type MacroValue, MISSING } from '../values.ts'
+import { type MacroArgs, type MacroValue, MISSING } from '../macro-values.ts'
 import { ConvertedRef, type Frame, OutsideRef, type Parameter, type Procedure, Slot, type Variable } from './frame.ts'
 import { type ModuleState, newSlot } from './module.ts'
 

@@ -2,9 +2,9 @@
 import { scalar, toInt, toNumber } from '../convert.ts'
 import { VbaError } from '../errors.ts'
 import { FN } from '../functions/index.ts'
+import { Deferred, type MacroValue, VDate } from '../macro-values.ts'
 import { combine, negate, not } from '../operators.ts'
 import type { DeclaredVariable, ExpressionNode } from '../parse/tree.ts'
-import { Deferred, type MacroValue, VDate } from '../values.ts'
 import { initialValue, type ModuleCode } from './module.ts'
 import type { VbaProgram } from './program.ts'
 

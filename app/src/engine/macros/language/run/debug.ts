@@ -1,12 +1,12 @@
 // Pauses before statements, and what can be asked and done while a procedure stands still.
 import { Body, read } from '../compile/body.ts'
 import { expr } from '../compile/expressions.ts'
-import { Names } from '../compile/names.ts'
+import { Names } from '../compile/resolved-names.ts'
 import { block } from '../compile/statements.ts'
 import { StopSignal, VbaError } from '../errors.ts'
+import type { Coroutine, PausedFrame } from '../macro-values.ts'
 import { parseModule } from '../parse/module.ts'
 import type { StatementNode } from '../parse/tree.ts'
-import type { Coroutine, PausedFrame } from '../values.ts'
 import { Frame, LEAVE, Run, Slot, type Step, UNSET } from './frame.ts'
 import type { VbaProgram } from './program.ts'
 

@@ -1,7 +1,7 @@
 // Drive running macro code: with pauses for the window, or in one go for a function in a cell. Code hands over at
 // regular places; nothing here is needed for it to run, only for it to wait, breathe and stop.
 import { StopSignal, VbaError } from '../errors.ts'
-import { type Coroutine, Deferred, type Pause, TICK } from '../values.ts'
+import { type Coroutine, Deferred, type Pause, TICK } from '../macro-values.ts'
 
 export type DebugCommand = 'continue' | 'into' | 'over' | 'out' | 'stop'
 

@@ -3,7 +3,7 @@ import { given, toInt, toStr } from '../convert.ts'
 import { VbaError } from '../errors.ts'
 import { errorText } from '../functions/error-texts.ts'
 import type { ErrorRecord, Runtime } from '../host.ts'
-import { EMPTY, type MacroArgs, type MacroValue, VObject } from '../values.ts'
+import { EMPTY, type MacroArgs, type MacroValue, VObject } from '../macro-values.ts'
 
 const noProperty = (): VbaError => new VbaError(438, 'Err has no such property.')
 

@@ -5,8 +5,8 @@ import { VArray } from '../array.ts'
 import { fmtDate, toInt, toStr } from '../convert.ts'
 import { fail, VbaError } from '../errors.ts'
 import type { FileReply } from '../host.ts'
+import { type MacroValue, VDate } from '../macro-values.ts'
 import type { FileMode } from '../parse/tree.ts'
-import { type MacroValue, VDate } from '../values.ts'
 import { BinaryReader, binaryOf } from './binary.ts'
 
 type FileStep = (step: string, ...args: readonly (string | number | null)[]) => FileReply

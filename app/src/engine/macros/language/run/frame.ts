@@ -3,8 +3,8 @@
 import type { VArray } from '../array.ts'
 import { coerceTo } from '../convert.ts'
 import type { ProcedureHandle, Runtime } from '../host.ts'
+import { type Coroutine, type Handover, type MacroValue, type PausedFrame, Special } from '../macro-values.ts'
 import type { ProcedureNode } from '../parse/tree.ts'
-import { type Coroutine, type Handover, type MacroValue, type PausedFrame, Special } from '../values.ts'
 import type { ModuleCode, ModuleState } from './module.ts'
 
 /** Held by a variable that was never declared, until something is stored in it. */

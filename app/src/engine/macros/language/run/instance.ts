@@ -3,7 +3,7 @@
 
 import { VbaError } from '../errors.ts'
 import type { Runtime } from '../host.ts'
-import { type MacroArgs, type MacroResult, type MacroValue, VObject } from '../values.ts'
+import { type MacroArgs, type MacroResult, type MacroValue, VObject } from '../macro-values.ts'
 import { type ModuleCode, ModuleState, type ProcedureEntry } from './module.ts'
 
 export class VInstance extends VObject {

@@ -11,7 +11,7 @@ import {
   type MacroValue,
   TICK,
   type VObject,
-} from '../values.ts'
+} from '../macro-values.ts'
 import { STEPS_A_TICK } from './drivers.ts'
 import { Frame, LEAVE, type Place, type Procedure, Run, type Variable } from './frame.ts'
 import type { ModuleState } from './module.ts'

@@ -3,8 +3,8 @@
 import { VArray } from '../array.ts'
 import { converting, defaultFor } from '../convert.ts'
 import type { ModuleKind, ProcedureHandle, RunningModule } from '../host.ts'
+import { type MacroValue, VObject } from '../macro-values.ts'
 import type { ExpressionNode, ModuleAst, ProcedureNode } from '../parse/tree.ts'
-import { type MacroValue, VObject } from '../values.ts'
 import { NumberSlot, type Procedure, Slot, type Variable } from './frame.ts'
 
 /** What is known about a variable from its declaration. */

@@ -295,7 +295,7 @@ test('an endless loop can be stopped, whatever it does about errors', async () =
   assert.throws(() => runSync(p.run('Main')), /The function ran too long/)
   assert.equal(
     await runAsync(program('Function F(): End: F = 1: End Function').run('F')),
-    (await import('../values.ts')).EMPTY,
+    (await import('../macro-values.ts')).EMPTY,
   )
 })
 

@@ -1,7 +1,7 @@
 // A macro project that can run: its modules, what their names mean, and the ways in. It lives as long as the project is
 // unchanged, and module-level variables live with it.
-import type { Meaning } from '../compile/names.ts'
 import { compileProcedure } from '../compile/procedure.ts'
+import type { Meaning } from '../compile/resolved-names.ts'
 import { isSimpleType } from '../convert.ts'
 import { VbaError, VbaSyntax } from '../errors.ts'
 import { FN, VBCONST } from '../functions/index.ts'
@@ -15,10 +15,10 @@ import type {
   RunningModule,
   Runtime,
 } from '../host.ts'
+import type { Coroutine, MacroArgs, MacroResult, MacroValue, PausedFrame, VObject } from '../macro-values.ts'
 import { declaredNames } from '../parse/broken.ts'
 import { parseModule } from '../parse/module.ts'
 import { USER_TYPE } from '../user-type.ts'
-import type { Coroutine, MacroArgs, MacroResult, MacroValue, PausedFrame, VObject } from '../values.ts'
 import { type ArgumentList, bind, NO_ARGUMENTS, outsideArgument, valueArgument } from './bind.ts'
 import { constantOf, initialValues } from './constants.ts'
 import { type DebugRecord, evaluateIn, executeIn } from './debug.ts'

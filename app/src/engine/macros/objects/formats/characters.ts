@@ -6,7 +6,7 @@ import { type MacroArgs, type MacroResult, type Runtime, toStr } from '../../lan
 import type { PatchOf } from '../cells.ts'
 import { arg, type Members, ModelObject, members, num, str } from '../model-object.ts'
 import type { XRange } from '../range/range.ts'
-import { readRange, writeRange } from '../range/values.ts'
+import { readRange, writeRange } from '../range/range-values.ts'
 import { XFont } from './font.ts'
 import type { StyleTarget } from './target.ts'
 

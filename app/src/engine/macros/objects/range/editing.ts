@@ -35,7 +35,7 @@ import {
   unsupported,
 } from '../model-object.ts'
 import type { XRange } from './range.ts'
-import { clearInputs } from './values.ts'
+import { clearInputs } from './range-values.ts'
 
 // ---- selecting ----
 

@@ -23,9 +23,9 @@ import { EDITING } from './editing.ts'
 import { FINDING } from './finding.ts'
 import { LISTS } from './lists.ts'
 import { LOOK } from './look.ts'
-import { PLACES } from './places.ts'
+import { readRange, VALUES, writeRange } from './range-values.ts'
+import { PLACES } from './related-ranges.ts'
 import { SHIFTING } from './shifting.ts'
-import { readRange, VALUES, writeRange } from './values.ts'
 
 /** What the items of a range are: cells, whole rows of it, or whole columns of it. */
 export type RangeMode = 'cells' | 'rows' | 'cols'

@@ -35,7 +35,7 @@ import { XAutoFilter } from '../records/auto-filter.ts'
 import { XSort } from '../records/sorting.ts'
 import type { ExcelOM } from '../root.ts'
 import { SheetObject } from '../sheet-object.ts'
-import { bodyOf, livingTable, part, XListColumns, XListRows } from './parts.ts'
+import { bodyOf, livingTable, part, XListColumns, XListRows } from './rows-and-columns.ts'
 
 // ---- one table ----
 

@@ -2,7 +2,7 @@
 import { ERR, Matrix } from '../../core/index.ts'
 import { def, numberIfGiven, str, takes } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
-import { isTooHard, type Match, type Regex, regexOf } from './regex/index.ts'
+import { isTooHard, type Match, type Regex, regexOf } from './index.ts'
 
 const IGNORE_CASE = '(?i)'
 

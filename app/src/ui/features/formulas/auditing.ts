@@ -1,20 +1,20 @@
 // Looking into formulas: arrows to what a cell reads and to what reads it, cells with errors, and values that
 // break their rules. Nothing of it changes the workbook.
-import { addr, isErr, numToText } from '../../engine/core/index.ts'
-import { hidesFormula } from '../../engine/edit/locked.ts'
-import { mapRefs, moveNameAst, someNode } from '../../engine/parser/index.ts'
-import { accepts, type KnownLists } from '../../engine/rules/validation.ts'
-import type { Node, SheetRect } from '../../engine/types.ts'
-import type { Cell } from '../../engine/workbook/cell.ts'
-import { type DefinedName, getName } from '../../engine/workbook/names.ts'
-import { readersOf } from '../../engine/workbook/readers.ts'
-import type { CellPos } from '../../engine/workbook/selection.ts'
-import type { Sheet } from '../../engine/workbook/sheet.ts'
-import type { Workbook } from '../../engine/workbook/workbook.ts'
-import type { App } from '../app.ts'
-import { extend } from '../compose.ts'
-import type { TraceArrow } from '../sheet/grid/auditing.ts'
-import { toast } from '../widgets/index.ts'
+import { addr, isErr, numToText } from '../../../engine/core/index.ts'
+import { hidesFormula } from '../../../engine/edit/locked.ts'
+import { mapRefs, moveNameAst, someNode } from '../../../engine/parser/index.ts'
+import { accepts, type KnownLists } from '../../../engine/rules/validation.ts'
+import type { Node, SheetRect } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
+import { type DefinedName, getName } from '../../../engine/workbook/names.ts'
+import { readersOf } from '../../../engine/workbook/readers.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import type { TraceArrow } from '../../sheet/grid/auditing.ts'
+import { toast } from '../../widgets/index.ts'
 
 const NO_PRECEDENTS =
   'The active cell does not contain a formula that refers to another cell, or the cells it refers to are empty.'
@@ -141,7 +141,7 @@ const operations = {
   },
 }
 type Auditing = typeof operations
-declare module '../app.ts' {
+declare module '../../app.ts' {
   interface App extends Auditing {}
 }
 

@@ -1,10 +1,10 @@
 // Writing and removing the notes of cells.
-import { KC, KEY, KR } from '../../engine/core/index.ts'
-import type { App } from '../app.ts'
-import { extend } from '../compose.ts'
-import { toast } from '../widgets/index.ts'
-import { cellsOf } from '../window/undo/index.ts'
-import { clearKeys } from './clear.ts'
+import { KC, KEY, KR } from '../../../engine/core/index.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
+import { cellsOf } from '../../window/undo/index.ts'
+import { clearKeys } from '../clear.ts'
 
 const state: {
   /** Every note of the sheet is shown. */
@@ -69,7 +69,7 @@ const operations = {
   },
 }
 type Notes = typeof operations
-declare module '../app.ts' {
+declare module '../../app.ts' {
   interface App extends Notes {}
 }
 

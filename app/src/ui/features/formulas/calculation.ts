@@ -1,10 +1,10 @@
 // Calculating on demand, the calculation mode, and formulas shown in place of their values. None of it is an
 // undo step: no input changes.
-import { pause } from '../../engine/core/platform.ts'
-import type { Workbook } from '../../engine/index.ts'
-import type { Sheet } from '../../engine/workbook/sheet.ts'
-import type { App } from '../app.ts'
-import { extend } from '../compose.ts'
+import { pause } from '../../../engine/core/platform.ts'
+import type { Workbook } from '../../../engine/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
 
 /** "semi" calculates like "auto"; only data tables wait. */
 type CalcMode = 'auto' | 'semi' | 'manual'
@@ -70,7 +70,7 @@ const operations = {
   },
 }
 type Calculation = typeof operations
-declare module '../app.ts' {
+declare module '../../app.ts' {
   interface App extends Calculation {}
 }
 

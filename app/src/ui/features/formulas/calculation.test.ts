@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { headlessApp } from '../testing/headless.ts'
-import { appWithRows } from '../testing/sheet-fixture.ts'
-import { cellsOf } from '../window/undo/index.ts'
+import { headlessApp } from '../../testing/headless.ts'
+import { appWithRows } from '../../testing/sheet-fixture.ts'
+import { cellsOf } from '../../window/undo/index.ts'
 
 test('in manual mode formulas wait until they are asked for', () => {
   const app = appWithRows('1|=A1+1')

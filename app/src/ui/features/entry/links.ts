@@ -1,7 +1,7 @@
 // The dialog for the link of the active cell: to a page or file, to a place in this workbook, or to a person.
-import { KEY, toStr } from '../../engine/core/index.ts'
-import { extend } from '../compose.ts'
-import { Dialogs, field, fields, inp, refPicker, sel, textIn } from '../widgets/dialogs.ts'
+import { KEY, toStr } from '../../../engine/core/index.ts'
+import { extend } from '../../compose.ts'
+import { Dialogs, field, fields, inp, refPicker, sel, textIn } from '../../widgets/dialogs.ts'
 
 const KINDS = [
   ['web', 'Existing File or Web Page'],
@@ -88,7 +88,7 @@ const operations = {
   },
 }
 type LinkDialog = typeof operations
-declare module '../widgets/dialogs.ts' {
+declare module '../../widgets/dialogs.ts' {
   interface Dialogs extends LinkDialog {}
 }
 

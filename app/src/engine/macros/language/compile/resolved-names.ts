@@ -3,12 +3,12 @@
 import { coerceTo, converting, defaultFor, toInt } from '../convert.ts'
 import type { VbaSyntax } from '../errors.ts'
 import type { BuiltinFunction } from '../functions/registry.ts'
+import { EMPTY, type MacroValue, MISSING } from '../macro-values.ts'
 import type { DeclaredVariable, ExpressionNode, ProcedureNode, StatementNode } from '../parse/tree.ts'
 import { constantValue } from '../run/constants.ts'
 import { type Local, type Parameter, UNSET } from '../run/frame.ts'
 import { type Declared, initialValue, type ModuleCode, type ProcedureEntry } from '../run/module.ts'
 import type { VbaProgram } from '../run/program.ts'
-import { EMPTY, type MacroValue, MISSING } from '../values.ts'
 
 /** A variable of the procedure itself. */
 export interface LocalName {

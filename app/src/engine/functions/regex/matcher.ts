@@ -1,7 +1,7 @@
 // Runs a regular expression over a text. The matcher tries the ways to match in the usual order and
 // remembers which steps led nowhere at which place of the text, so that no way is tried twice: the
 // time grows with the text, where plain backtracking can double with every character.
-import { foldCase } from '../../../core/index.ts'
+import { foldCase } from '../../core/index.ts'
 import type { Program } from './program.ts'
 
 /** Thrown when an expression takes more steps than a formula may. */

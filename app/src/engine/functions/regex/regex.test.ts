@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { growth } from '../../../../../../bench/measure.ts'
+import { growth } from '../../../../../bench/measure.ts'
 import { platformFind, steadyFind } from './find.ts'
 import { regexOf } from './index.ts'
 import { compile } from './program.ts'
