@@ -81,7 +81,7 @@ export function formatCategory(code: string | null | undefined): string {
   if (code.includes('%')) return 'Percentage'
   if (/e[+-]/i.test(code)) return 'Scientific'
   if (FRACTION.test(code)) return 'Fraction'
-  if (code.includes('$')) return code.includes('*') ? 'Accounting' : 'Currency'
+  if (/[$€£¥]|"CHF/.test(code)) return code.includes('*') ? 'Accounting' : 'Currency'
   return 'Custom'
 }
 

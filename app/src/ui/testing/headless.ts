@@ -15,9 +15,11 @@ import { wrapText } from '../sheet/grid/wrap.ts'
 import type { Cover } from '../widgets/busy.ts'
 import { Dialogs } from '../widgets/dialogs.ts'
 import { notices } from '../widgets/index.ts'
+import { messageBars } from '../widgets/message-bars.ts'
 
 installAll(App)
 notices.show = () => null
+Object.assign(messageBars, { show() {}, hide() {} })
 
 /** An object of a class that was never constructed: its members are those given and those of the class. */
 function bare<T extends object>(type: { prototype: T }, members: object): T {

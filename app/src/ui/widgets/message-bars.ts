@@ -11,20 +11,20 @@ export interface MessageBar {
   button?: string
   /** What the button does once the bar is gone. */
   run?: () => void
+  /** Milliseconds after which the bar goes by itself. */
+  ms?: number
 }
 
-/** Removes the bar with an id, when there is one. */
-export const hideMessageBar = (id: string): void => findMarked('bar', id)?.remove()
-
-/** Shows a bar, in the place of an earlier one with the same id. */
-export function showMessageBar(id: string, { title, text, button, run }: MessageBar): void {
-  hideMessageBar(id)
-  const act = (): void => {
+/** Puts bars on the page and takes them off. Tests without a page replace it. */
+export const messageBars = {
+  hide: (id: string): void => findMarked('bar', id)?.remove(),
+  show(id: string, { title, text, button, run, ms }: MessageBar): void {
     hideMessageBar(id)
-    run?.()
-  }
-  byId('messageBars').append(
-    el(
+    const act = (): void => {
+      hideMessageBar(id)
+      run?.()
+    }
+    const bar = el(
       'div',
       { class: 'messageBar', role: 'status', ...mark('bar', id) },
       el('span', { html: icon('info') }),
@@ -32,9 +32,17 @@ export function showMessageBar(id: string, { title, text, button, run }: Message
       el('span', { class: 'messageText' }, text),
       button && el('button', { type: 'button', onClick: act }, button),
       el('button', { type: 'button', title: 'Close', html: icon('close'), onClick: () => hideMessageBar(id) }),
-    ),
-  )
+    )
+    byId('messageBars').append(bar)
+    if (ms !== undefined) setTimeout(() => bar.remove(), ms)
+  },
 }
+
+/** Removes the bar with an id, when there is one. */
+export const hideMessageBar = (id: string): void => messageBars.hide(id)
+
+/** Shows a bar, in the place of an earlier one with the same id. */
+export const showMessageBar = (id: string, bar: MessageBar): void => messageBars.show(id, bar)
 
 /** Has the bar with an id, when it shows, catch the eye. */
 export function flashMessageBar(id: string): void {

@@ -6,6 +6,8 @@ import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
+import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
 
@@ -36,6 +38,8 @@ test('what is stored for a typed text', () => {
     ["='Plan (old'!A1", "='Plan (old'!A1"],
     ['="open', null],
     ['=1+', null],
+    ['＝ＳＵＭ（Ｄ１：Ｄ３）＋"１"', '=SUM(D1:D3)+"１"'],
+    ['＝Ａ社−５', '=Ａ社-5'],
     ['+(49) 30', '+(49) 30', '@'],
     ['=== x', '=== x', '@'],
     ['-None-', '-None-', 'General', { picked: true }],
@@ -269,4 +273,70 @@ test('a table is told of an entry and how its formula read before', () => {
   app.tableAfterEdit = plan => void plans.push([plan.prev, sheet.getValue(2, 1)])
   type(app, 2, 1, '=A3*3')
   assert.deepEqual(plans, [['A2*2', 6]])
+})
+
+test('among texts that look like it, an entry is one of them', () => {
+  const results = ['0-0', '4-0', '2-1', '10-2']
+  const cases: [before: string[], typed: string, stored: string | number][] = [
+    [[], '2-1', 'date'],
+    [results.slice(0, 2), '2-1', '2-1'],
+    [["'5/8"], '3/4', '3/4'],
+    [['0-0'], '3/14/2027', 'date'],
+    [["'0815"], '0816', '0816'],
+    [["'0815", "'4711"], '4712', '4712'],
+    [["'0815", "'4711"], '12', 12],
+    [["'04109"], '80331', 80_331],
+    [["'123", "'456"], '789', 789],
+    [["'1;2", "'2"], '2', '2'],
+    [[], '0815', 815],
+  ]
+  for (const [before, typed, stored] of cases) {
+    const app = headlessApp()
+    for (const [r, text] of before.entries()) app.wb.setInput(app.sheet, r, 0, text)
+    type(app, before.length, 0, typed)
+    const value = app.sheet.getValue(before.length, 0)
+    assert.equal(stored === 'date' ? typeof value : value, stored === 'date' ? 'number' : stored, typed)
+  }
+  const app = headlessApp()
+  app.wb.setInput(app.sheet, 0, 0, "'2-3")
+  type(app, 0, 0, '2-1')
+  assert.equal(app.sheet.getValue(0, 0), '2-1')
+  app.wb.setStyle(app.sheet, 1, 0, { numFmt: 'd-mmm' })
+  type(app, 1, 0, '2-1')
+  assert.equal(typeof app.sheet.getValue(1, 0), 'number')
+})
+
+test('who writes numbers and dates as in another country is told once how to type them here', () => {
+  const shown: string[] = []
+  const { show } = notices
+  notices.show = text => {
+    shown.push(text)
+    return null
+  }
+  const app = headlessApp()
+  const entries = ['3,5', '2,75', 'Smith, 5', '1,2,3', '13/4/2027', '13.4.2027', '12/31/2026', '1,000']
+  for (const [r, text] of entries.entries()) type(app, r, 0, text)
+  notices.show = show
+  assert.deepEqual(
+    shown.map(text => /type (\S+)\.$/.exec(text)?.[1]),
+    ['3.5', '4/13/2027'],
+  )
+})
+
+test('a result that became a date can be taken back to what was typed', () => {
+  const app = headlessApp()
+  const bars: MessageBar[] = []
+  const { show } = messageBars
+  messageBars.show = (_, bar) => void bars.push(bar)
+  for (const [r, text] of ['3/14', '2-1', '3-2'].entries()) type(app, 0, r, text)
+  messageBars.show = show
+  assert.deepEqual(
+    bars.map(({ button }) => button),
+    ['Keep 2-1'],
+  )
+  bars[0]!.run?.()
+  assert.equal(app.sheet.getValue(0, 1), '2-1')
+  assert.equal(app.sheet.getStyle(0, 1).numFmt, undefined)
+  app.doUndo()
+  assert.equal(typeof app.sheet.getValue(0, 1), 'number')
 })

@@ -6,6 +6,7 @@ import { holdsCell } from '../../../engine/core/rects.ts'
 import { continueFormats } from '../../../engine/edit/continuing.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
+import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst, someNode } from '../../../engine/parser/index.ts'
@@ -25,6 +26,7 @@ import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
 import { leftOut } from './left-out.ts'
+import { tellReading } from './reading-notices.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 
 export type { EntryRule }
@@ -165,7 +167,10 @@ const operations = {
     const original = editor.originalOf(home)
 
     const takenAsText = keepsText(sheet, r, c) || options.picked === true
-    const text = takenAsText || typed === original ? typed : meantText(typed)
+    const rule = ruleAt(sheet, r, c)
+    const meant = takenAsText || typed === original ? typed : meantText(typed)
+    const isBeside = !takenAsText && typed !== original && !rule && isTextBeside(sheet, r, c, meant)
+    const text = isBeside ? `'${meant}` : meant
     const isPlain = !options.fillSelection && !options.array
     // What came from a file may be more than people can type.
     const isAsBefore = editor.isUnchanged(home, text, options)
@@ -173,7 +178,6 @@ const operations = {
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
     if (this.refusesChange(cellsOf(sheet, targets))) return false
-    const rule = ruleAt(sheet, r, c)
     if (rule && text !== '' && !this.checkValidation(rule, text, home)) return false
     if (isAsBefore) return true
 
@@ -198,6 +202,7 @@ const operations = {
       saidLast.set(this, missing)
       toast(`${missing} Click a total and press F2 to change what it adds up.`, 8000)
     }
+    if (isPlain && !takenAsText) tellReading(this, home, text)
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()
     return true

@@ -1,5 +1,7 @@
 // What a typed text is meant to be, before anything is stored: a formula that was begun with a sign, one
 // whose last parentheses were left out, or the address of a page or of a person.
+import { inOrdinarySigns, numberOfText, parseDate } from '../../../engine/core/index.ts'
+import { withPoint } from '../../../engine/core/text-signs.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
 import { parse } from '../../../engine/parser/index.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
@@ -23,9 +25,17 @@ function closeParentheses(formula: string): string {
   return quote || open <= 0 ? formula : formula + ')'.repeat(open)
 }
 
+/** A formula with signs of Japanese input methods in ordinary ones; texts, sheet names and Japanese names stay. */
+const inFormulaSigns = (formula: string): string =>
+  formula.replace(/"[^"]*"|'[^']*'|[\p{L}\p{M}\p{N}_.]+|./gsu, part => {
+    if (/^["']/.test(part)) return part
+    const ordinary = part === '−' ? '-' : inOrdinarySigns(part)
+    return /^[ -~]*$/.test(ordinary) ? ordinary : part
+  })
+
 /** The text that is stored for a typed one. */
 export function meantText(typed: string): string {
-  const text = withEqualSign(typed)
+  const text = withEqualSign(/^[=＝]/.test(typed) ? inFormulaSigns(typed) : typed)
   return isFormulaText(text) ? closeParentheses(text) : text
 }
 
@@ -44,4 +54,26 @@ export function linkFor(text: string): string | null {
   if (/^[\w.+-]+@[\w-]+\.[\w.]+$/.test(text)) return `mailto:${text}`
   if (/^https?:\/\/\S*$/i.test(text)) return text
   return /^www\.\S*$/i.test(text) ? `http://${text}` : null
+}
+
+const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|\d\d)$/
+
+/** How to type what stayed a text, because it was written in the way of another country. */
+interface TypingHint {
+  kind: 'decimalComma' | 'dayFirst'
+  text: string
+}
+
+/** Says how to type a number with a decimal comma, or a date that can only have the day first; null for all others. */
+export function howToType(text: string): TypingHint | null {
+  if (numberOfText(text) !== null) return null
+  const pointed = withPoint(text)
+  if (pointed !== null && numberOfText(pointed) !== null) {
+    const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
+    return { kind: 'decimalComma', text: hint }
+  }
+  const [, day, , month, year] = DAY_FIRST.exec(text) ?? []
+  const date = day ? `${month}/${day}/${year}` : ''
+  if (parseDate(date) === null) return null
+  return { kind: 'dayFirst', text: `"${text}" is a text. Dates begin with the month: type ${date}.` }
 }

@@ -1,5 +1,5 @@
 // What the keys of the cell editor do. Keys that are not listed here edit the text as in any text box.
-import { ARROWS, pressOf } from '../keys/press.ts'
+import { ARROWS, isDecimalKey, pressOf } from '../keys/press.ts'
 import type { Editor } from './index.ts'
 
 type Action = () => void
@@ -78,6 +78,7 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
     case 'F4':
       return () => editor.toggleAbsolute(box)
   }
+  if (isDecimalKey(event) && !ctrl && !event.altKey) return () => editor.replaceSelection(box, '.')
   const press = pressOf(event)
   if (press.ctrl && press.key === 'z') return () => editor.stepHistory(shiftKey ? 1 : -1)
   if (press.ctrl && press.key === 'y') return () => editor.stepHistory(1)

@@ -39,11 +39,15 @@ export function pressOf(event: KeyboardEvent): Press {
   return { key: key === ' ' ? 'Space' : key.length === 1 ? key.toLowerCase() : key, ctrl, shift, alt: event.altKey }
 }
 
+/** Whether a press is the decimal key of the number pad, which gives a comma on many keyboards: numbers have a point here. */
+export const isDecimalKey = ({ code, key }: KeyboardEvent): boolean => code === 'NumpadDecimal' && key === ','
+
 /** The character that a press on the grid types into the active cell, or null. */
-export const typedCharacter = (event: KeyboardEvent): string | null =>
-  [...event.key].length === 1 && (isThirdLevel(event) || !(event.ctrlKey || event.metaKey || event.altKey))
-    ? event.key
-    : null
+export function typedCharacter(event: KeyboardEvent): string | null {
+  if ([...event.key].length !== 1) return null
+  if (!isThirdLevel(event) && (event.ctrlKey || event.metaKey || event.altKey)) return null
+  return isDecimalKey(event) ? '.' : event.key
+}
 
 /** Rows and columns that an arrow key goes. */
 export const ARROWS: ReadonlyMap<string, readonly [dr: number, dc: number]> = new Map([

@@ -56,6 +56,9 @@ export function withNegatives(base: string, negative: NumberOptions['negative'])
   return [base, `${base};[Red]${base}`, `${base}_);(${base})`, `${base}_);[Red](${base})`][negative]!
 }
 
+/** A sign as it stands in a code: letters would be places for hours and the like. */
+const inCode = (symbol: string): string => (/[A-Z]/.test(symbol) ? `"${symbol}"` : symbol)
+
 function accounting(symbol: string, digits: string, marks: string): string {
   const sign = symbol === '' ? '' : `"${symbol}"`
   return `_(${sign}* ${digits}_);_(${sign}* (${digits});_(${sign}* "-"${marks}_);_(@_)`
@@ -68,7 +71,7 @@ export function codeOf(category: Category, { decimals, separator, symbol }: Numb
     case 'Number':
       return `${separator ? '#,##0' : '0'}${places}`
     case 'Currency':
-      return `${symbol}#,##0${places}`
+      return `${inCode(symbol)}#,##0${places}`
     case 'Accounting':
       return accounting(symbol, `#,##0${places}`, '?'.repeat(decimals))
     case 'Percentage':
@@ -82,7 +85,7 @@ export function codeOf(category: Category, { decimals, separator, symbol }: Numb
 
 /** The options that the fields start with for a code. */
 export function optionsOf(category: Category, code: string): NumberOptions {
-  const sign = ['$', '€', '£', '¥'].find(one => code.includes(one))
+  const sign = ['$', '€', '£', '¥', 'CHF '].find(one => code.includes(one))
   return {
     decimals: /\.(0+)/.exec(code)?.[1]?.length ?? 2,
     separator: code.includes('#,##0'),
@@ -97,7 +100,7 @@ export function firstCode(category: Category, code: string): string | null {
     case 'Number':
       return '0.00'
     case 'Currency':
-      return /[$€£¥]/.test(code) ? null : '$#,##0.00'
+      return /[$€£¥]|CHF/.test(code) ? null : '$#,##0.00'
     case 'Accounting':
       return CURRENCY
     case 'Percentage':

@@ -1,0 +1,62 @@
+// What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
+// is no day in February, and below the codes 0815 and 4711 the entry 4712 is no number.
+import type { Sheet } from '../../workbook/sheet.ts'
+import { ListedColumns } from './columns.ts'
+
+/** A result or a range. */
+const PAIR = /^\d{1,3}([-/])\d{1,3}$/
+/** Codes, and lists of them. */
+const NAMES = /^\d+(?:\s*[;,|/+&]\s*\d+)*$/
+
+/** Rows above that are looked at. */
+const ROWS_ABOVE = 20
+
+const BESIDE = [
+  [0, 0],
+  [-1, 0],
+  [1, 0],
+  [0, -1],
+  [0, 1],
+] as const
+
+function isPairBeside(sheet: Sheet, r: number, c: number, sign: string): boolean {
+  return BESIDE.some(([dr, dc]) => {
+    if (r + dr < 0 || c + dc < 0) return false
+    const value = sheet.getValue(r + dr, c + dc)
+    return typeof value === 'string' && PAIR.exec(value)?.[1] === sign
+  })
+}
+
+/** The texts right above a cell, the nearest first. */
+function namesAbove(sheet: Sheet, r: number, c: number): string[] {
+  const names: string[] = []
+  for (let row = r - 1; row >= Math.max(0, r - ROWS_ABOVE); row--) {
+    const value = sheet.getValue(row, c)
+    if (typeof value !== 'string' || !NAMES.test(value)) break
+    names.push(value)
+  }
+  return names
+}
+
+function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean {
+  const own = sheet.getValue(r, c)
+  const above = namesAbove(sheet, r, c)
+  const isCode = text.length > 1 && text.startsWith('0')
+  if (isCode) return above.length > 0 || (typeof own === 'string' && NAMES.test(own))
+  // A single text may be a postcode above a number of people.
+  const isLikeOne = above.some(name => name.length === text.length || !/^\d+$/.test(name))
+  if (above.length < 2 || !isLikeOne) return false
+  const column = new ListedColumns()
+  for (const name of above) column.add(0, name)
+  return column.isText(0, text)
+}
+
+/** Whether an entry typed into a cell stays a text because of what stands there and around it. */
+export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string): boolean {
+  const text = entry.trim()
+  const { numFmt = 'General' } = sheet.getStyle(r, c)
+  if (numFmt !== 'General') return false
+  const sign = PAIR.exec(text)?.[1]
+  if (sign) return isPairBeside(sheet, r, c, sign)
+  return /^\d+$/.test(text) && isNameBeside(sheet, r, c, text)
+}

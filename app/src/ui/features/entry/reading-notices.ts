@@ -1,0 +1,50 @@
+// What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
+// window: who has read it knows.
+import { formatValue } from '../../../engine/format/index.ts'
+import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { App } from '../../app.ts'
+import { toast } from '../../widgets/index.ts'
+import { showMessageBar } from '../../widgets/message-bars.ts'
+import { howToType } from './typed-text.ts'
+
+const BAR = 'typedDate'
+/** Milliseconds that the notices stay. */
+const READING_TIME = 10_000
+const DECIDING_TIME = 30_000
+
+/** A result such as 2-1, which is a day as well. */
+const RESULT = /^\d{1,2}-\d{1,2}$/
+
+/** The notices that each window has shown. */
+const told = new WeakMap<App, Set<string>>()
+
+function isFirst(app: App, notice: string): boolean {
+  const known = told.get(app) ?? new Set()
+  told.set(app, known)
+  return !known.has(notice) && !!known.add(notice)
+}
+
+/** Offers to make a text of a result that has become a date. */
+function offerText(app: App, { uid, r, c }: CellAt, typed: string, date: number): void {
+  const keep = (): void => {
+    const sheet = app.wb.sheetByUid(uid)
+    if (!sheet || sheet.getValue(r, c) !== date) return
+    app.act('Typing', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
+      sheet.wb.setStyle(sheet, r, c, { numFmt: null })
+      sheet.wb.setValue(sheet, r, c, typed)
+    })
+    app.grid.canvas.focus()
+  }
+  const text = `"${typed}" was taken as a date, ${formatValue(date, 'mmmm d, yyyy').text}.`
+  showMessageBar(BAR, { title: 'DATE', text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
+}
+
+/** Tells how the text that was typed into a cell was read, where that may surprise. */
+export function tellReading(app: App, home: CellAt, typed: string): void {
+  const value = app.wb.sheetByUid(home.uid)?.getValue(home.r, home.c)
+  const text = typed.trim()
+  if (typeof value === 'string' && value === typed) {
+    const hint = howToType(text)
+    if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
+  } else if (typeof value === 'number' && RESULT.test(text) && isFirst(app, BAR)) offerText(app, home, text, value)
+}
