@@ -20,18 +20,34 @@ function atPlaces(text: string, breaks: readonly number[]): string[] {
   return ends.map((end, i) => text.slice(i === 0 ? 0 : ends[i - 1], Math.max(end, ends[i - 1] ?? 0)).trim())
 }
 
+/** A text between quotation marks, in which a doubled one stands for itself. */
+const QUOTED = /"((?:[^"]|"")*)"/y
+
 function atSeparators(text: string, separators: ReadonlySet<string>, consecutive: boolean): string[] {
-  const fields = ['']
-  let quoted = false
-  for (const ch of text) {
-    if (ch === '"') quoted = !quoted
-    else if (!quoted && separators.has(ch)) fields.push('')
-    else fields[fields.length - 1] += ch
+  const fields: string[] = []
+  const isEnd = (at: number): boolean => at >= text.length || separators.has(text[at]!)
+  // Columns that are aligned with blanks begin with some.
+  let at = consecutive && separators.has(' ') ? text.length - text.trimStart().length : 0
+  for (;;) {
+    QUOTED.lastIndex = at
+    const quoted = QUOTED.exec(text)
+    let end = at
+    if (quoted && isEnd(QUOTED.lastIndex)) {
+      end = QUOTED.lastIndex
+      fields.push(quoted[1]!.replaceAll('""', '"'))
+    } else {
+      while (!isEnd(end)) end++
+      fields.push(text.slice(at, end))
+    }
+    if (end >= text.length) return fields
+    at = end + 1
+    if (!consecutive) continue
+    while (at < text.length && isEnd(at)) at++
+    if (at >= text.length) return fields
   }
-  return consecutive ? fields.filter((field, i) => i === 0 || field !== '') : fields
 }
 
-/** The fields of a text; quotes keep separators in a field, and are dropped. */
+/** The fields of a text. Quotation marks around a whole field keep separators in it, and are dropped. */
 export function splitText(text: string, options: SplitOptions): string[] {
   if (options.fixed) return atPlaces(text, options.breaks ?? [])
   const { tab, comma, semicolon, space, other, consecutive = false } = options

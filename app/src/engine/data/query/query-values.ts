@@ -45,13 +45,8 @@ const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d:\d\d)/
 /** Thousands between signs that part nothing else, such as 1'234.50. */
 const PARTED = /^[-+]?\d{1,3}(?:['’\u00a0\u202f]\d{3})+(?:\.\d+)?$/
 
-/** Some programs write a minus behind amounts; behind a whole number it may mean something else. */
-const MINUS_BEHIND = /^([\d,]*\.\d\d+)-$/
-
 /** A text as it is typed here, where it writes a date or number in a way of other countries that can't be mistaken. */
 function asTyped(text: string): string {
-  const minus = MINUS_BEHIND.exec(text)
-  if (minus) return `-${minus[1]}`
   if (PARTED.test(text)) return text.replace(/[^\d.+-]/g, '')
   return text.replace(
     DOTTED_DATE,
@@ -97,10 +92,6 @@ const numberKind = (value: number): Kind => (Number.isInteger(value) ? 'whole' :
 
 const DIGITS = /^[+-]?\d+$/
 
-/** A comma that parts no thousands. Typed percentages and amounts pass over it, which makes 12,5% of a file ten times as much. */
-const ODD_COMMA = /\d,(?!\d{3}(?!\d))\d/
-const isMisread = (text: string, fmt: string | null): boolean => !/[dyh]/.test(fmt ?? '') && ODD_COMMA.test(text)
-
 /** What the number format that typing would give says about a value. */
 function kindByFormat(value: number, fmt: string): Kind {
   const hasHours = fmt.includes('h')
@@ -111,7 +102,7 @@ function kindByFormat(value: number, fmt: string): Kind {
   // Longer than a day is no time of day.
   if (hasHours) return value < 1 ? 'time' : 'text'
   if (fmt.includes('%')) return 'percent'
-  return fmt.includes('$') ? 'currency' : numberKind(value)
+  return /[$€£¥]|CHF/.test(fmt) ? 'currency' : numberKind(value)
 }
 
 function kindOfText(text: string): Kind | null {
@@ -134,7 +125,7 @@ function kindOfText(text: string): Kind | null {
   }
   const { value, fmt } = parseInput(typed)
   if (typeof value === 'boolean') return 'bool'
-  if (typeof value !== 'number' || isMisread(typed, fmt)) return 'text'
+  if (typeof value !== 'number') return 'text'
   return fmt === null ? numberKind(value) : kindByFormat(value, fmt)
 }
 
@@ -225,7 +216,6 @@ function readNumber(text: string): CellValue {
     const bare = trimmed.replace(CURRENCY, '')
     return bare === trimmed || bare === '' ? ERR.VALUE : readNumber(bare)
   }
-  if (isMisread(trimmed, fmt)) return ERR.VALUE
   return fmt !== null && /[dy]/.test(fmt) && kindByFormat(value, fmt) === 'text' ? ERR.VALUE : value
 }
 const readTime = (text: string): CellValue => parseTime(text)?.v ?? readNumber(text)

@@ -1,4 +1,6 @@
 // Reading delimited text into sheets: what it says is typed into the cells, but for what its columns tell to be text.
+
+import { delimitedRecords } from '../../core/delimited.ts'
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
@@ -7,7 +9,6 @@ import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Workbook } from '../../workbook/workbook.ts'
-import { delimitedRecords } from './delimited.ts'
 
 /** Rows whose fields decide the widths of columns. */
 const MEASURED_ROWS = 200

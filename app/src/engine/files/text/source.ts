@@ -1,7 +1,8 @@
 // The text that a file held when it was opened, line by line. What nobody has changed since is written as it stands
 // there: its quotes, its line ends, how many fields a line has, and numbers and dates as somebody wrote them.
+
+import { DelimitedText, quotedField } from '../../core/delimited.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
-import { DelimitedText, quotedField } from './delimited.ts'
 
 /** A file's text and the signs that it was read with. */
 export interface TextSource {

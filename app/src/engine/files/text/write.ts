@@ -1,4 +1,6 @@
 // Writing what a sheet shows as delimited text.
+
+import { toDelimited } from '../../core/delimited.ts'
 import { numToText, parseInput } from '../../core/index.ts'
 import { type TextSigns, withComma } from '../../core/text-signs.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
@@ -7,7 +9,6 @@ import { bindTableNames } from '../../tables/index.ts'
 import type { CellValue } from '../../types.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { toDelimited } from './delimited.ts'
 import { SourceLines, type TextSource } from './source.ts'
 
 /** In larger areas, rows end at their last value and the text ends at the last row with one. */
@@ -32,8 +33,8 @@ function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
 
 /** Whether a cell has the formula that a field of a file says. */
 function hasFormula(sheet: Sheet, r: number, c: number, field: string): boolean {
-  const cell = isFormulaText(field) && sheet.getCell(r, c)
-  if (!cell || !cell.formula) return false
+  const cell = isFormulaText(field) ? sheet.getCell(r, c) : undefined
+  if (!cell?.formula) return false
   try {
     return `=${print(bindTableNames(parse(field), sheet.wb, sheet))}` === cell.input
   } catch {

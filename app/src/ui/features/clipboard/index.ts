@@ -2,6 +2,7 @@
 // same time. As long as that text is still there, pasting brings formulas, formats and notes along; otherwise
 // another program has copied something since, and its text is pasted.
 import type { ClipContent } from '../../../../bridge.ts'
+import { parseDelimited } from '../../../engine/core/delimited.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaAt, areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
@@ -17,7 +18,6 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
-import { parseDelimited } from '../../../engine/files/text/delimited.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'

@@ -1,6 +1,6 @@
 // The dialogs of Text to Columns and Remove Duplicates.
 import { parseAddr, toStr } from '../../../engine/core/index.ts'
-import type { SplitOptions } from '../../../engine/edit/split-text.ts'
+import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import { extend } from '../../compose.ts'
 import {
   absoluteText,
@@ -82,11 +82,21 @@ const operations = {
     const first = Array.from({ length: Math.min(MOST_SHOWN, g.r2 - g.r1 + 1) }, (_, i) =>
       String(toStr(sheet.getValue(g.r1 + i, g.c1))),
     )
-    const body = stack(
-      ways.element,
-      fields(field('Destination:', destination)),
-      group('Data preview', el('pre', { class: 'splitPreview' }, first.join('\n'))),
-    )
+    const preview = el('div', { class: 'splitPreview' })
+    const show = (): void => {
+      const options = ways.read()
+      const rows = first.map(text => splitText(text, options).map(part => el('td', null, part)))
+      preview.replaceChildren(
+        el(
+          'table',
+          null,
+          rows.map(cells => el('tr', null, cells)),
+        ),
+      )
+    }
+    ways.element.addEventListener('input', show)
+    show()
+    const body = stack(ways.element, fields(field('Destination:', destination)), group('Data preview', preview))
     const address = (): string => destinationBox.value.replaceAll('$', '').trim()
     const check = (): boolean =>
       address() === '' ||

@@ -2,6 +2,7 @@
 import { MAX_COLS, MAX_ROWS, numToText, parseAddr } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
+import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
@@ -24,16 +25,6 @@ const hasMerges = ({ merges }: Sheet, area: Rect): boolean => merges.some(merge 
 const plural = (count: number): string => (count === 1 ? '' : 's')
 const textOf = (value: CellValue): string =>
   value === null ? '' : typeof value === 'number' ? numToText(value) : String(value)
-
-/** Writes a field as if it were typed; what looks like a formula and is none stays text. */
-function typeField(sheet: Sheet, r: number, c: number, field: string): void {
-  const { wb } = sheet
-  try {
-    wb.setInput(sheet, r, c, field, { recalc: false })
-  } catch {
-    wb.setValue(sheet, r, c, field, { recalc: false })
-  }
-}
 
 const operations = {
   /** Takes rows out of a block of the active sheet whose values in some columns repeat an earlier row. */
@@ -75,8 +66,9 @@ const operations = {
     // The question took its time.
     if (this.sheet !== sheet) return
     this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
+      const columns = columnsOf(sheet, { r, c }, rows)
       for (const [i, fields] of rows.entries()) {
-        for (const [j, field] of fields.entries()) typeField(sheet, r + i, c + j, field)
+        for (const [j, field] of fields.entries()) storeListed(sheet, r + i, c + j, field, columns.isText(j, field))
       }
       widenForNumbers(this, sheet, target)
     })

@@ -1,4 +1,6 @@
 // The Enter Data dialog: a small table typed or pasted as text, one row a line.
+
+import { toDelimited } from '../../../engine/core/delimited.ts'
 import { inQuotes } from '../../../engine/core/texts.ts'
 import {
   detectDelimiter,
@@ -9,7 +11,6 @@ import {
   type QuerySource,
   type SourceOf,
 } from '../../../engine/data/query/index.ts'
-import { toDelimited } from '../../../engine/files/text/delimited.ts'
 import { uniqueColumnNames } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
 import { chk, complain, field, fields, inp, ownKeys, stack } from '../../widgets/dialogs.ts'

@@ -50,12 +50,21 @@ test('delimited text falls into rows, however it is quoted', () => {
     ['a,b,', [['a', 'b', '']]],
     ['a,"b ""x"", c\r\nd",e\r\nf', [['a', 'b "x", c\r\nd', 'e'], ['f']]],
     ['a\rb\n\nc\n', [['a'], ['b'], [''], ['c']]],
-    ['5" x,"y"z,""\n', [['5" x', 'yz', '']]],
-    ['"never closed,\n1', [['never closed,\n1']]],
+    ['5" x,"y"z,""\n', [['5" x', '"y"z', '']]],
+    ['"never closed,\n1', [['"never closed', ''], ['1']]],
     ['""', [['']]],
     ['', []],
   ]
   for (const [text, rows] of cases) assert.deepEqual(parseCsv(text), rows, text)
+})
+
+test('columns that are aligned with blanks stay together', () => {
+  const { rows } = finish(textTable('  1.00   12.3\n 10.00    9.8\n100.00   -1.2\n', ' '))
+  assert.deepEqual(rows, [
+    ['1.00', '12.3'],
+    ['10.00', '9.8'],
+    ['100.00', '-1.2'],
+  ])
 })
 
 test('numbers with decimal commas become numbers; texts with commas stay', () => {

@@ -1,6 +1,6 @@
-// Text files: what their bytes say, and delimited text as rows of fields. Files of a million lines are read in
-// slices, line by line; only lines with quotes are looked at more closely.
+// Text files: what their bytes say, and delimited text as rows of fields. Files of a million lines are read in slices.
 
+import { DelimitedText } from '../../../core/delimited.ts'
 import { textIn } from '../../../core/platform.ts'
 import type { CellValue } from '../../../types.ts'
 import type { QueryTable } from '../../../workbook/query-records.ts'
@@ -96,70 +96,12 @@ export function detectDelimiter(text: string): string {
 
 const ROWS_AT_ONCE = 4096
 
-/** Finds a character again and again: looks only when the last place found was passed. */
-class Finder {
-  readonly #text: string
-  readonly #sign: string
-  #place = -1
-  constructor(text: string, sign: string) {
-    this.#text = text
-    this.#sign = sign
-  }
-  /** The first place from `at` on; the end of the text when there is none. */
-  from(at: number): number {
-    if (this.#place < at) {
-      const place = this.#text.indexOf(this.#sign, at)
-      this.#place = place < 0 ? this.#text.length : place
-    }
-    return this.#place
-  }
-}
-
-/** The rows of a delimited text, each a list of its fields. */
+/** The rows of a delimited text, each a list of its fields. Columns that are aligned with blanks have several between them. */
 function* csvRows(text: string, delimiter = ','): Work<string[][]> {
-  const { length } = text
   const rows: string[][] = []
-  const lineFeeds = new Finder(text, '\n')
-  const returns = new Finder(text, '\r')
-  const quotes = new Finder(text, '"')
-  const delimiters = new Finder(text, delimiter)
-  let at = 0
-
-  /** The text between quotes from here on, and what follows up to the end of the field. */
-  const quoted = (): string => {
-    let field = ''
-    for (at++; ; at++) {
-      const close = quotes.from(at)
-      field += text.slice(at, close)
-      at = close + 1
-      if (text[at] !== '"') return field
-      field += '"'
-    }
-  }
-  const plain = (): string => {
-    const start = at
-    at = Math.min(delimiters.from(at), lineFeeds.from(at), returns.from(at))
-    return text.slice(start, at)
-  }
-  /** A row with quotes, field by field. */
-  const quotedRow = (): string[] => {
-    const row: string[] = []
-    for (;;) {
-      row.push(text[at] === '"' ? quoted() + plain() : plain())
-      if (at >= length || !text.startsWith(delimiter, at)) break
-      at += delimiter.length
-    }
-    at += text.startsWith('\r\n', at) ? 2 : 1
-    return row
-  }
-
-  while (at < length) {
-    const end = Math.min(lineFeeds.from(at), returns.from(at))
-    if (quotes.from(at) < end) rows.push(quotedRow())
-    else {
-      rows.push(text.slice(at, end).split(delimiter))
-      at = end + (text.charCodeAt(end) === 13 && text.charCodeAt(end + 1) === 10 ? 2 : 1)
-    }
+  const reader = new DelimitedText(text, delimiter)
+  for (let row = reader.next(); row; row = reader.next()) {
+    rows.push(delimiter === ' ' ? row.filter(field => field !== '') : row)
     if (rows.length % ROWS_AT_ONCE === 0) yield
   }
   return rows

@@ -1,5 +1,6 @@
 // Numbers and dates of text files as people write them in other countries: 1.234,5 and 31/12/2024. The whole column, or
 // the whole file, tells what a single field doesn't.
+import { wholeYear } from '../../../core/index.ts'
 import { decimalOf, withPoint } from '../../../core/text-signs.ts'
 import type { CellValue } from '../../../types.ts'
 import type { QueryRow, QueryTable } from '../../../workbook/query-records.ts'
@@ -82,19 +83,12 @@ export function* setPoints(rows: readonly CellValue[][], delimiter: string): Wor
 
 const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=\d\d.\d\d.)\d\d)(?: (\d\d:\d\d(?::\d\d)?))?$/
 
-/** Years of two digits up to this are of this century. */
-const LAST_SHORT_YEAR = 29
-const wholeYear = (year: string): string => {
-  if (year.length > 2) return year
-  return (Number(year) > LAST_SHORT_YEAR ? '19' : '20') + year
-}
-
 /** A date such as 31/12/2024 as 2024-12-31; null for any other text. */
 function dayFirstDate(field: string): string | null {
   const parts = DAY_FIRST.exec(field.trim())
   if (!parts) return null
   const [, day = '', , month = '', year = '', time] = parts
-  const iso = `${wholeYear(year)}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time ? ` ${time}` : ''}`
+  const iso = `${year.length > 2 ? year : wholeYear(Number(year))}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time ? ` ${time}` : ''}`
   return parseIso(iso) && iso
 }
 
