@@ -6,6 +6,7 @@ import { formatValue } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { finder, type SearchedText } from './pattern.ts'
+import { searchedText } from './replace.ts'
 
 export type LookIn = 'formulas' | 'values' | 'notes'
 
@@ -28,10 +29,11 @@ function* textsOf(sheet: Sheet, lookIn: LookIn): Generator<readonly [r: number, 
     for (const [key, { text }] of sheet.comments) yield [KR(key), KC(key), text]
     return
   }
-  for (const { r, c, input, hasInput } of sheet.cells.values()) {
-    if (!hasInput) continue
-    const text = lookIn === 'formulas' ? input : formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt).text
-    yield [r, c, text ?? '']
+  for (const cell of sheet.cells.values()) {
+    if (!cell.hasInput) continue
+    const { r, c } = cell
+    const shown = (): string => formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt).text
+    yield [r, c, lookIn === 'formulas' ? searchedText(cell) : shown()]
   }
 }
 

@@ -7,10 +7,10 @@ import { complain, Dialogs, field, fields, inp, refPicker } from '../../widgets/
 
 const INCOMPLETE = 'Enter a cell, a number to reach, and the cell to change.'
 
-/** A number as the grid reads it, or the one that a text such as "12.5 units" begins with; NaN without any. */
+/** A number as a cell would read it; NaN for what is none as a whole, and for 1/2, which is a day there. */
 function numberIn(text: string): number {
-  const { value } = parseInput(text)
-  return typeof value === 'number' ? value : Number.parseFloat(text)
+  const { value, fmt } = parseInput(text)
+  return typeof value === 'number' && fmt !== 'd-mmm' ? value : Number.NaN
 }
 
 /** Whether a cell is computed, be it by the formula of another one. */
@@ -37,7 +37,8 @@ const operations = {
       const changing = app.parseRefText(changingBox.value)
       const wanted = numberIn(goal.value)
       if (!target) return complain(targetBox, INCOMPLETE)
-      if (Number.isNaN(wanted)) return complain(goal, INCOMPLETE)
+      if (goal.value.trim() === '') return complain(goal, INCOMPLETE)
+      if (Number.isNaN(wanted)) return complain(goal, `"${goal.value.trim()}" is not a number. Type it like 1,234.5.`)
       if (!changing) return complain(changingBox, INCOMPLETE)
       if (!isComputed(target)) return complain(targetBox, 'Cell must contain a formula.')
       if (isComputed(changing)) return complain(changingBox, 'Cell must contain a value.')

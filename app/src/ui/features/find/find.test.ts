@@ -97,3 +97,25 @@ test('Go To Special selects cells by what they are', () => {
   // A walk over all of these cells would not end before the memory does.
   assert.match(selected({ kind: 'blanks' }).slice(0, 20), /^17179869178: D1 E1/)
 })
+
+test('what Replace leaves of a text is a number only where it means one', () => {
+  const cases: [before: string[], what: string, after: (string | number)[]][] = [
+    [['04109 Leipzig', '80331 Leipzig'], ' Leipzig', ['04109', '80331']],
+    [['Room 3-4', 'Room 5'], 'Room ', ['3-4', 5]],
+    [['No. 007'], 'No. ', ['007']],
+    [['12 kg', '3.5 kg'], ' kg', [12, 3.5]],
+    [['#=1+1'], '#', [2]],
+    [["'007x"], 'x', ['007']],
+    [["'=A1 x"], ' x', ['=A1']],
+  ]
+  for (const [before, what, after] of cases) {
+    const app = appWithRows(...before)
+    app.replaceAll({ what, with: '', within: 'sheet', lookIn: 'values' })
+    assert.deepEqual(
+      after.map((_, r) => app.sheet.getValue(r, 0)),
+      after,
+    )
+  }
+  const app = appWithRows("'007")
+  assert.equal(places(app, { what: '007', matchEntire: true, lookIn: 'formulas' }), 'A1')
+})

@@ -1,8 +1,8 @@
 // Finding and replacing texts in the selection, the sheet or the whole workbook.
 import { type CellSearch, cellsHolding, comparePlaces, type Hit } from '../../../engine/edit/find/cells.ts'
 import { finder } from '../../../engine/edit/find/pattern.ts'
+import { replaceIn } from '../../../engine/edit/find/replace.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
-import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -26,19 +26,14 @@ export function searchedAreas(app: App, { within }: Pick<FindOptions, 'within'>)
   return within === 'sheet' && isBlock ? ranges.map(range => app.clipRange(range)) : null
 }
 
-/** Writes a hit's text with its replacements; false when that makes no formula or the cell may not be changed. */
-function replaceAt({ sheet, r, c }: Hit, options: FindOptions): boolean {
-  const input = sheet.getCell(r, c)?.input
-  const changes = [{ type: 'contents', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }] as const
-  if (typeof input !== 'string' || obstacleTo(sheet.wb, changes)) return false
-  const words = wordsAt(sheet, r, c)
-  try {
-    sheet.wb.setInput(sheet, r, c, finder(options).replace(input, options.with ?? ''), { recalc: false })
-    keepWords(sheet, r, c, words)
-    return true
-  } catch {
-    return false
-  }
+/** Replaces the text in those of some cells that may be changed; gives how many have changed. */
+function replaceAt(hits: readonly Hit[], options: FindOptions): number {
+  const cells = hits.flatMap(({ sheet, r, c }) => {
+    const changes = [{ type: 'contents', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }] as const
+    const cell = sheet.getCell(r, c)
+    return cell && !obstacleTo(sheet.wb, changes) ? [cell] : []
+  })
+  return replaceIn(cells, text => finder(options).replace(text, options.with ?? ''))
 }
 
 const operations = {
@@ -84,8 +79,10 @@ const operations = {
     const { r, c } = this.sel.active
     const hit = this.findAll(inFormulas).find(each => each.sheet === sheet && each.r === r && each.c === c)
     if (hit) {
-      this.act('Replace', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () =>
-        replaceAt(hit, inFormulas),
+      this.act(
+        'Replace',
+        { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] },
+        () => replaceAt([hit], inFormulas) > 0,
       )
     }
     return this.findNext(inFormulas)
@@ -98,7 +95,7 @@ const operations = {
     const { sheet } = this
     // Cells that may not be changed are passed over one by one, so the step itself is not refused for them.
     const scope: Scope = options.within === 'workbook' ? WORKBOOK : { type: 'sheet', sheet, changes: [] }
-    const replace = (): number | false => hits.filter(hit => replaceAt(hit, inFormulas)).length || false
+    const replace = (): number | false => replaceAt(hits, inFormulas) || false
     return this.act('Replace All', scope, replace, () => void this.replaceAll(options)) || 0
   },
 }

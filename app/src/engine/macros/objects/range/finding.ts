@@ -3,6 +3,7 @@
 import { lowerBound } from '../../../core/filled-rows.ts'
 import { isErr, KC, KEY, KR, MAX_ROWS } from '../../../core/index.ts'
 import { finder } from '../../../edit/find/pattern.ts'
+import { replaceIn, searchedText } from '../../../edit/find/replace.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
 import type { CellValue, Rect } from '../../../types.ts'
 import { filledEdge } from '../../../workbook/region.ts'
@@ -238,24 +239,13 @@ function replace(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   })
   om.fresh()
   if (what === '') return by === '' ? true : fillEmpty(range, by)
-  let changed = false
-  for (const area of range.areas) {
-    for (const [r, c] of [...filledCells(sheet, area, false, false, null)]) {
+  const cells = range.areas.flatMap(area =>
+    [...filledCells(sheet, area, false, false, null)].flatMap(([r, c]) => {
       const cell = sheet.getCell(r, c)
-      if (!cell?.hasInput) continue
-      const isText = !cell.formula && typeof cell.value === 'string'
-      const before = isText ? String(cell.value) : (cell.input ?? '')
-      if (!test(before)) continue
-      const after = replaced(before, by)
-      try {
-        sheet.wb.setInput(sheet, r, c, after, { recalc: false })
-        changed = true
-      } catch {
-        // A formula that would not be one stays as it was.
-      }
-    }
-  }
-  if (!changed) return true
+      return cell?.hasInput && test(searchedText(cell)) ? [cell] : []
+    }),
+  )
+  if (replaceIn(cells, text => replaced(text, by)) === 0) return true
   return range.wrote() ?? true
 }
 
