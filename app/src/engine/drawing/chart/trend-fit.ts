@@ -61,7 +61,14 @@ function factorText(factor: number, reach: number, spread: number): string {
   return generalNumber(Number(factor.toPrecision(digits)), Math.max(11, digits + 2))
 }
 
-const POWERS = ['', 'x', 'x²', 'x³', 'x⁴', 'x⁵', 'x⁶']
+/** The signs of an exponent and their raised forms. */
+const SIGNS = '0123456789-+.Ex'
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁻⁺·ᴱˣ'
+
+/** An exponent as it stands behind its base. */
+const raised = (exponent: string): string => exponent.replace(/./g, sign => RAISED[SIGNS.indexOf(sign)] ?? sign)
+
+const POWERS = ['', 'x', ...['2', '3', '4', '5', '6'].map(order => `x${raised(order)}`)]
 
 /** Terms that are smaller than the largest by this much are what rounding left of zero. */
 const ROUNDING = 1e-12
@@ -137,11 +144,11 @@ export function fitTrend(trend: Trend, allX: Float64Array, allY: Float64Array): 
   const { spread } = spreadOf(y)
   switch (kind) {
     case 'exponential': {
-      const equation = [`y = ${exponentialText(constant)}e^(${factorText(slope, reach, spread)}x)`]
+      const equation = [`y = ${exponentialText(constant)}e${raised(`${factorText(slope, reach, spread)}x`)}`]
       return { at: v => Math.exp(line.at(v)), equation, rSquared }
     }
     case 'power': {
-      const equation = [`y = ${exponentialText(constant)}x^${factorText(slope, reach, spread)}`]
+      const equation = [`y = ${exponentialText(constant)}x${raised(factorText(slope, reach, spread))}`]
       return { at: v => (v > 0 ? Math.exp(line.at(Math.log(v))) : Number.NaN), equation, rSquared }
     }
     case 'logarithmic': {

@@ -23,10 +23,10 @@ test('points on a curve have that curve as their trend line, near zero and far f
     [{ kind: 'linear', intercept: 0 }, near, x => 4 * x, 'y = 4x'],
     [{ kind: 'polynomial', order: 3 }, near, x => x ** 3 - 2 * x + 1, 'y = x³ - 2x + 1'],
     [{ kind: 'polynomial', order: 2 }, dates, x => (x - 45_010) ** 2, 'y = x² - 90020x + 2025900100'],
-    [{ kind: 'exponential' }, near, x => 3 * Math.exp(0.25 * x), 'y = 3e^(0.25x)'],
-    [{ kind: 'exponential' }, dates, x => Math.exp(0.02 * (x - 45_000)), 'y = 1.3645E-391e^(0.02x)'],
+    [{ kind: 'exponential' }, near, x => 3 * Math.exp(0.25 * x), 'y = 3e⁰·²⁵ˣ'],
+    [{ kind: 'exponential' }, dates, x => Math.exp(0.02 * (x - 45_000)), 'y = 1.3645E-391e⁰·⁰²ˣ'],
     [{ kind: 'logarithmic' }, near, x => 2 * Math.log(x) + 1, 'y = 2 ln(x) + 1'],
-    [{ kind: 'power' }, near, x => 2 * x ** 1.5, 'y = 2x^1.5'],
+    [{ kind: 'power' }, near, x => 2 * x ** 1.5, 'y = 2x¹·⁵'],
   ]
   for (const [trend, xs, f, equation] of cases) {
     const fit = fitOf(trend, xs, xs.map(f))!

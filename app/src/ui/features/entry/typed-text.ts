@@ -3,7 +3,8 @@
 import { inOrdinarySigns, numberOfText, parseDate } from '../../../engine/core/index.ts'
 import { withPoint } from '../../../engine/core/text-signs.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
-import { parse } from '../../../engine/parser/index.ts'
+import { parse, print, someNode } from '../../../engine/parser/index.ts'
+import type { Node } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 
 /** "+A1" and "-SUM(…)" begin formulas, as on a calculator; "+5" is a number. */
@@ -39,11 +40,30 @@ export function meantText(typed: string): string {
   return isFormulaText(text) ? closeParentheses(text) : text
 }
 
+/** The names that LET and LAMBDA give. */
+function namesGiven(node: Node): readonly Node[] {
+  if (node.t !== 'fn') return []
+  if (node.name === 'LET') return node.args.filter((_, i) => i % 2 === 0 && i < node.args.length - 1)
+  return node.name === 'LAMBDA' ? node.args.slice(0, -1) : []
+}
+
+/** The first of these names that is a cell, such as x1, as it is written in the formula; null without one. */
+function cellAsName(formula: string): string | null {
+  let found: string | undefined
+  const isCell = (name: Node): boolean => name.t === 'ref' && /^[A-Z]+\d+$/.test(print(name))
+  someNode(parse(formula), node => {
+    const cell = namesGiven(node).find(isCell)
+    found = cell && new RegExp(`\\b${print(cell)}\\b`, 'i').exec(formula)?.[0]
+    return found !== undefined
+  })
+  return found ?? null
+}
+
 /** What is wrong with a formula, or null. */
 export function mistakeIn(formula: string): string | null {
   try {
-    parse(formula)
-    return null
+    const cell = cellAsName(formula)
+    return cell && `${cell} is a cell, so it can't be a name. Take another one, such as ${cell.replace(/(?=\d)/, '_')}.`
   } catch (failure) {
     return messageOf(failure)
   }
