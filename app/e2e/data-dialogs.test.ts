@@ -176,6 +176,9 @@ const cases: DialogCases = {
     },
     async fillIn(dialog, page) {
       await dialog.getByLabel('To value:').fill('1,000 units')
+      await press(page, 'OK')
+      assert.match(String(await dialog.getByRole('alert').textContent()), /^"1,000 units" is not a number/)
+      await dialog.getByLabel('To value:').fill('$1,000')
       for (const computed of ['B1', 'A3']) {
         await dialog.getByLabel('By changing cell:').fill(computed)
         await press(page, 'OK')
