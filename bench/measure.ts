@@ -25,9 +25,12 @@ export function best(run: () => void): number {
   return least
 }
 
-/** How much longer eight times the work takes: 8 when it grows evenly, 64 when it grows with its square. */
-export const growth = (run: (size: number) => void, size: number): number =>
-  best(() => run(8 * size)) / best(() => run(size))
+/**
+ * Whether work grows evenly with its size. Thirty-two times the work then takes some 32 times as long, also on a busy
+ * computer; work that grows with the square of its size takes a thousand times as long.
+ */
+export const growsEvenly = (run: (size: number) => void, size: number): boolean =>
+  best(() => run(size)) / best(() => run(size / 32)) < 250
 
 /** Prints a measured ratio beside the most it may be; a worse one makes the benchmark fail. */
 export function expect(what: string, ratio: number, most: number, unit = '×'): void {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { growth } from '../../../../bench/measure.ts'
+import { growsEvenly } from '../../../../bench/measure.ts'
 import { esc, escText, HDR, kid, kids, parse, tag, textOf, unescapeXml, unx, type XmlNode } from './xml.ts'
 
 /** An element in short: name{attributes}[text|children]. */
@@ -64,5 +64,9 @@ test('elements are written with the attributes that say something', () => {
 })
 
 test('a long tag without attributes takes no longer than its length', () => {
-  for (const part of ['x', 'x ']) assert.ok(growth(size => parse(`<a ${part.repeat(size)}/>`), 100_000) < 32, part)
+  for (const part of ['x', 'x '])
+    assert.ok(
+      growsEvenly(size => parse(`<a ${part.repeat(size)}/>`), 1_000_000),
+      part,
+    )
 })

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { growth } from '../../../../bench/measure.ts'
+import { growsEvenly } from '../../../../bench/measure.ts'
 import { KEY } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
@@ -256,7 +256,7 @@ function crowded(many: number): Workbook {
 }
 
 test('records that are made to hold a window up load at once', () => {
-  assert.ok(growth(crowded, 2_500) < 32)
+  assert.ok(growsEvenly(crowded, 32_000))
   const many = 20_000
   const sheet = crowded(many).sheets[0]!
   assert.equal(formatValue(sheet.getValue(1, 0), sheet.getStyle(1, 0).numFmt).text, '7')

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { growth } from '../../../../../bench/measure.ts'
+import { growsEvenly } from '../../../../../bench/measure.ts'
 import { finder, type SearchedText } from './pattern.ts'
 
 const CASES: readonly (readonly [SearchedText | string, text: string, replaced: string | null])[] = [
@@ -38,5 +38,5 @@ test('no pattern makes a long text slow', () => {
     assert.equal(finder({ what: 'a*b*c*d' }).test(text), false)
     assert.equal(finder({ what: 'a*a*a*a*b' }).replace(`${text}\n${text}b`, '#'), `${text}\n#`)
   }
-  assert.ok(growth(search, 50_000) < 32)
+  assert.ok(growsEvenly(search, 320_000))
 })

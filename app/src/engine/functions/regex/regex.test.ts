@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { growth } from '../../../../../bench/measure.ts'
+import { growsEvenly } from '../../../../../bench/measure.ts'
 import { platformFind, steadyFind } from './find.ts'
 import { regexOf } from './index.ts'
 import { compile } from './program.ts'
@@ -111,5 +111,5 @@ test('no expression freezes on a long text', () => {
       assert.equal(regexOf(pattern, false)!.first(long + end) !== null, found, pattern)
     assert.equal(regexOf('a(a*b)?', false)!.all(long).length, size)
   }
-  assert.ok(growth(search, 4_000) < 32)
+  assert.ok(growsEvenly(search, 32_000))
 })
