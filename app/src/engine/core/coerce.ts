@@ -2,6 +2,8 @@
 // stand: sorting, comparison operators and look-ups share it.
 import type { Value } from '../types.ts'
 import { numToText } from './numbers.ts'
+import { compareNumbers } from './same-numbers.ts'
+import { compareTexts, isSameText } from './text-order.ts'
 import { numberOfText } from './typed-input.ts'
 import { ERR, isErr, XLError } from './values.ts'
 
@@ -46,18 +48,24 @@ const order = <T extends number | string>(a: T, b: T): number => (a < b ? -1 : a
 /** What a blank counts as beside another value. */
 const blankBeside = (other: Value): Value => (typeof other === 'string' ? '' : typeof other === 'boolean' ? false : 0)
 
-/** -1, 0 or 1. Texts compare without regard to letter case; a blank takes the other side's kind. */
+/** Whether two values are equal: numbers but for rounding errors, texts in any letter case, a blank with 0 and "". */
+export function areEqual(a: Value, b: Value): boolean {
+  if (a === b) return true
+  return typeof a === 'string' && typeof b === 'string' ? isSameText(a, b) : compareValues(a, b) === 0
+}
+
+/** -1, 0 or 1: the order of the Sort command. A blank takes the other side's kind. */
 export function compareValues(a: Value, b: Value): number {
-  if (typeof a === 'number' && typeof b === 'number') return order(a, b)
+  if (typeof a === 'number' && typeof b === 'number') return compareNumbers(a, b)
   const blankA = a === null || a === undefined
   const blankB = b === null || b === undefined
   if (blankA && blankB) return 0
   if (blankA) a = blankBeside(b)
   else if (blankB) b = blankBeside(a)
-  if (typeof a === 'string' && typeof b === 'string') return a === b ? 0 : order(a.toLowerCase(), b.toLowerCase())
+  if (typeof a === 'string' && typeof b === 'string') return compareTexts(a, b)
   const rankA = typeRank(a)
   const rankB = typeRank(b)
   if (rankA !== rankB) return order(rankA, rankB)
   if (isErr(a) && isErr(b)) return order(a.code, b.code)
-  return rankA === 5 ? 0 : order(Number(a), Number(b))
+  return rankA === 5 ? 0 : compareNumbers(Number(a), Number(b))
 }

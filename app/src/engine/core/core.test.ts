@@ -3,17 +3,24 @@ import { test } from 'node:test'
 import type { Value } from '../types.ts'
 import {
   colToName,
+  compareNumbers,
+  compareTexts,
   compareValues,
+  compareWithCase,
   datedInput,
   dateToSerial,
   ERR,
+  hasTwoKeys,
   nameToCol,
+  numberKey,
   numToText,
   parseAddr,
   parseInput,
   quoteSheet,
+  SameNumbers,
   serialToDate,
   toNum,
+  wholeBelow,
 } from './index.ts'
 
 test('typed text is read as a person means it', () => {
@@ -189,6 +196,53 @@ test('values of all kinds stand in one order', () => {
   assert.deepEqual([toNum('  '), toNum('TRUE'), toNum(true), toNum('50%')], [ERR.VALUE, ERR.VALUE, 1, 0.5])
   // A cell keeps so many digits as a text; formulas still count with them.
   assert.equal(toNum('340123450000000018'), 34012345 * 1e10)
+})
+
+test('texts stand as in a dictionary, and small letters first where nothing else differs', () => {
+  const inOrder = [
+    '_x',
+    '9',
+    'a b',
+    'a-b',
+    'ab',
+    'apfel',
+    'Apfel',
+    'Äpfel',
+    'birne',
+    'Birne',
+    'Nüsse',
+    'ny',
+    'Öl',
+    'Orangen',
+    'z',
+  ]
+  assert.deepEqual(inOrder.toReversed().sort(compareWithCase), inOrder)
+  // The quick comparison of plain letters agrees with the slow one.
+  const signs = [...'aAbZz09 .-äé\u0301\u00ad']
+  const texts = signs.flatMap(a => signs.flatMap(b => [a + b, `${a}${b}a`, `${b}z${a}`]))
+  const { compare } = new Intl.Collator(undefined, { sensitivity: 'accent' })
+  for (const [i, a] of texts.entries()) {
+    const b = texts[(i * 7919) % texts.length]!
+    const order = compare(a, b)
+    if (order !== 0) assert.equal(compareTexts(a, b), Math.sign(order), JSON.stringify([a, b]))
+  }
+  assert.notEqual(compareTexts('re\u00adsume', 'resume'), 0)
+})
+
+test('numbers that differ by rounding errors only are the same, also where they are filed', () => {
+  const same = new SameNumbers()
+  for (let second = 1; second < 86_400; second += 7) {
+    const time = second / 86_400
+    const noisy = time * (1 + 3e-15)
+    assert.equal(compareNumbers(time, noisy), 0)
+    assert.equal(same.of(time), same.of(noisy))
+    if (!hasTwoKeys(time)) assert.equal(numberKey(time), numberKey(noisy))
+    assert.equal(compareNumbers(time, time + 1e-9), -1)
+  }
+  assert.deepEqual([7.999999999999999, 7.9999999999, -0.5].map(wholeBelow), [8, 7, -1])
+  // Long numbers are codes.
+  assert.equal(compareNumbers(123456789012345, 123456789012346), -1)
+  assert.notEqual(same.of(4006381333931001), same.of(4006381333931002))
 })
 
 test('addresses and sheet names read back', () => {

@@ -16,6 +16,32 @@ export function round15(n: number): number {
   return Number.isFinite(n) ? Number(n.toPrecision(15)) : n
 }
 
+/** Times are smaller than this, and sums of money below it are exact to more than a cent anyway. */
+const MOST_TIME = 1e7
+const SECONDS = 86_400
+/** The part of a number that a few operations leave as noise. */
+const NOISE = 2e-15
+/** Smaller numbers have fewer digits. */
+const SMALLEST = 1e-300
+
+/**
+ * The sum or difference n of two numbers, the larger one of a size, without what binary fractions leave: 0.1+0.2 is
+ * 0.3, and 16:00 less 8:00 is 8:00 to the last digit, with days before them, too.
+ */
+export function withoutNoise(n: number, size: number): number {
+  const own = Math.abs(n)
+  if (own >= MOST_TIME) return round15(n)
+  if (Number.isInteger(n) || own < SMALLEST) return n
+  if (size < MOST_TIME && own < size) {
+    // What stood before the point has taken digits from the fraction: a whole second within these is meant.
+    const time = Math.round(n * SECONDS) / SECONDS
+    if (Math.abs(time - n) <= size * 2 * Number.EPSILON) return time
+  }
+  // Thirds of a day have digits without end, and keep them all.
+  const short = Number(n.toPrecision(13))
+  return Math.abs(short - n) <= own * NOISE ? short : n
+}
+
 /** The canonical text of a number: General display, formula constants, concatenation. */
 export function numToText(n: number): string {
   if (n === 0) return '0'

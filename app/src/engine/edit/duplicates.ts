@@ -1,5 +1,5 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
-import { foldCase, isErr, MAX_ROWS } from '../core/index.ts'
+import { foldCase, isErr, MAX_ROWS, SameNumbers } from '../core/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect } from '../types.ts'
@@ -15,13 +15,14 @@ class Alike {
   /** By the texts as they are and with small letters, which saves changing most of them. */
   private readonly texts = new Map<string, number>()
   private readonly others = new Map<CellValue, number>()
+  private readonly numbers = new SameNumbers()
   size = 0
 
   /** Texts are alike in any letter case; everything else only when kind and value are the same. */
   of(value: CellValue): number {
     if (typeof value === 'string') return this.ofText(value)
     // Two errors are alike when they read the same.
-    const key = isErr(value) ? value.code : value
+    const key = isErr(value) ? value.code : typeof value === 'number' ? this.numbers.of(value) : value
     let number = this.others.get(key)
     if (number === undefined) this.others.set(key, (number = this.size++))
     return number

@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { Matrix } from '../core/index.ts'
 import { Workbook } from '../index.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { columnValues } from './filter/values.ts'
 import { detectHeader, listAt, listBottom, recordsAt } from './lists.ts'
+import { sortedRows } from './sort/order.ts'
 
 /** A sheet with rows of inputs from A1 on, fields separated by "|"; those in stars are bold. */
 function sheetOf(rows: readonly string[]): Sheet {
@@ -62,4 +65,41 @@ test('a list grows with its records, not over a total', () => {
   sheet.wb.defineName('Prices', '=$B$2:$B$4')
   assert.equal(listBottom(sheet, { r1: 0, c1: 0, r2: 2, c2: 1 }), 3)
   assert.equal(listBottom(sheet, { r1: 0, c1: 0, r2: 4, c2: 1 }), 4)
+})
+
+test('commands, formulas and filters put words in one order', () => {
+  const goods = 'Äpfel Birnen Butter Käse Nüsse Öl Orangen Pfirsich Übersee-Tee Wein Zander'.split(' ')
+  const sheet = sheetOf(['Goods|Price', ...goods.map((name, i) => `${name}|${i}`).toSorted()])
+  const { wb } = sheet
+  const rows = goods.map((_, i) => i + 1)
+  const sorted = sortedRows(sheet, rows, [{ col: 0 }], false)
+  assert.deepEqual(
+    sorted.map(r => sheet.getValue(r, 0)),
+    goods,
+  )
+  const list = { r1: 0, c1: 0, r2: goods.length, c2: 1 }
+  wb.batch(() =>
+    sorted
+      .map(r => sheet.getValue(r, 1))
+      .forEach((price, i) => {
+        wb.setValue(sheet, i + 1, 0, goods[i]!)
+        wb.setValue(sheet, i + 1, 1, price)
+      }),
+  )
+  const valueFor = (formula: string): unknown => {
+    const { result } = wb.setInput(sheet, 0, 5, formula)
+    return result instanceof Matrix ? result.flat() : result
+  }
+  assert.deepEqual(
+    goods.map(name => valueFor(`=VLOOKUP("${name}",A2:B12,2)`)),
+    goods.map((_, i) => i),
+  )
+  const shuffled = goods.toSorted().toReversed()
+  wb.batch(() => shuffled.forEach((name, i) => void wb.setValue(sheet, i + 1, 0, name)))
+  assert.deepEqual(valueFor('=SORT(A2:A12)'), goods)
+  assert.deepEqual(valueFor('=SORTBY(A2:A12,A2:A12,-1)'), goods.toReversed())
+  assert.deepEqual(valueFor('=TAKE(GROUPBY(A2:A12,B2:B12,SUM,0,0),,1)'), goods)
+  assert.deepEqual(valueFor('=COUNTIF(A2:A12,"<Orangen")'), 6)
+  assert.deepEqual(valueFor('=AND("Öl"<"Orangen","Öl">"OK","Ol"<>"Öl")'), true)
+  assert.deepEqual(columnValues(sheet, { ...list, criteria: {} }, 0).texts, goods)
 })

@@ -1,14 +1,22 @@
 // The operators of formulas, on single values and element by element on arrays.
-import { compareValues, ERR, isErr, Lambda, Matrix, RangeRef, round15, toNum, toStr } from '../core/index.ts'
+import {
+  areEqual,
+  compareValues,
+  ERR,
+  isErr,
+  isSameNumber,
+  Lambda,
+  Matrix,
+  RangeRef,
+  toNum,
+  toStr,
+  withoutNoise,
+} from '../core/index.ts'
 import type { BinaryOp, EvalContext, Value } from '../types.ts'
 import { deref1, liftN } from './args.ts'
 
 const compare = (op: BinaryOp, order: number): boolean => {
   switch (op) {
-    case '=':
-      return order === 0
-    case '<>':
-      return order !== 0
     case '<':
       return order < 0
     case '>':
@@ -30,11 +38,10 @@ const ROUNDING_ERROR = 4e-14
 function add(x: number, y: number): Value {
   const n = x + y
   if (!Number.isFinite(n)) return ERR.NUM
-  const size = Math.abs(n)
   if (n === 0) return 0
-  const isTiny = size < ROUNDING_ERROR * Math.max(Math.abs(x), Math.abs(y))
-  if (isTiny && !(Number.isInteger(x) && Number.isInteger(y))) return 0
-  return size >= 1e-300 ? round15(n) : n
+  const size = Math.max(Math.abs(x), Math.abs(y))
+  if (Math.abs(n) < ROUNDING_ERROR * size && !(Number.isInteger(x) && Number.isInteger(y))) return 0
+  return withoutNoise(n, size)
 }
 
 function calculate(op: BinaryOp, x: number, y: number): Value {
@@ -69,6 +76,7 @@ export function arith(op: BinaryOp, a: Value, b: Value): Value {
     const y = toNum(b)
     return typeof y === 'number' ? calculate(op, x, y) : y
   }
+  if (op === '=' || op === '<>') return areEqual(a, b) === (op === '=')
   return compare(op, compareValues(a, b))
 }
 
@@ -81,7 +89,7 @@ const SMALL = 32
 const differ = (a: number, b: number): boolean => a < 128 && b < 128 && (a | SMALL) !== (b | SMALL)
 
 function isEqual(a: Value, b: Value): Value {
-  if (typeof a === 'number' && typeof b === 'number') return a === b
+  if (typeof a === 'number' && typeof b === 'number') return isSameNumber(a, b)
   if (typeof a === 'string' && typeof b === 'string' && a !== '' && b !== '' && differAtEnds(a, b)) return false
   return arith('=', a, b)
 }

@@ -1,6 +1,6 @@
 // What a filter shows of one column: the one test behind AutoFilters, the filter buttons of tables
 // and slicers.
-import { decimalNumber, toNum } from '../core/index.ts'
+import { compareNumbers, compareTexts, decimalNumber, isSameNumber, toNum } from '../core/index.ts'
 import { formatValue } from '../format/index.ts'
 import { colorsShown } from '../rules/shown-color.ts'
 import type { CellValue, CustomCriterion, FilterCriterion } from '../types.ts'
@@ -56,12 +56,12 @@ function topTest({ sorted }: ColumnNumbers, top: NonNullable<FilterCriterion['to
 /** A cell as custom comparisons see it. */
 type Comparison = (value: CellValue, text: string) => boolean
 
-/** Comparisons by order, on numbers and on texts. */
-const ORDER = new Map<string, <T extends number | string>(a: T, b: T) => boolean>([
-  ['gt', (a, b) => a > b],
-  ['ge', (a, b) => a >= b],
-  ['lt', (a, b) => a < b],
-  ['le', (a, b) => a <= b],
+/** Comparisons, by the order of a value and the limit. */
+const ORDER = new Map<string, (order: number) => boolean>([
+  ['gt', order => order > 0],
+  ['ge', order => order >= 0],
+  ['lt', order => order < 0],
+  ['le', order => order <= 0],
 ])
 
 /** Comparisons by text; the operators that begin with "not" are their opposites. */
@@ -76,20 +76,20 @@ function equals(written: string): Comparison {
   const lower = written.toLowerCase()
   const pattern = /[*?]/.test(written) ? wildcardRegex(written) : null
   return (value, text) => {
-    if (number !== null && typeof value === 'number') return value === number
+    if (number !== null && typeof value === 'number') return isSameNumber(value, number)
     return text === lower || (pattern?.test(text) ?? false)
   }
 }
 
 function comparison(operator: string | null | undefined, written: string): Comparison {
   const lower = written.toLowerCase()
-  const order = ORDER.get(operator ?? '')
-  if (order) {
+  const holds = ORDER.get(operator ?? '')
+  if (holds) {
     // Numbers may be written as in a cell: dates, percentages and amounts of money too.
     const limit = written.trim() === '' ? 0 : toNum(written)
     return (value, text) => {
-      if (typeof value === 'number') return typeof limit === 'number' && order(value, limit)
-      return text !== '' && order(text, lower)
+      if (typeof value === 'number') return typeof limit === 'number' && holds(compareNumbers(value, limit))
+      return text !== '' && holds(compareTexts(text, lower))
     }
   }
   if (operator === 'eq') return equals(written)

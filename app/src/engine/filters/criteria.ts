@@ -1,5 +1,16 @@
 // Criteria of COUNTIF and similar functions: a value, or a text such as >=10, <> or a*.
-import { ERR, ERROR_CODES, foldCase, isErr, toNum } from '../core/index.ts'
+import {
+  compareNumbers,
+  compareTexts,
+  ERR,
+  ERROR_CODES,
+  foldCase,
+  hasTwoKeys,
+  isErr,
+  isSameNumber,
+  numberKey,
+  toNum,
+} from '../core/index.ts'
 import { deref1 } from '../evaluate/services.ts'
 import type { Value } from '../types.ts'
 import { plainText, wildcardRegex } from './wildcard.ts'
@@ -9,11 +20,12 @@ export type Test = (v: Value) => boolean
 
 const isBlank = (v: Value) => v === null || v === undefined
 
-const COMPARE = new Map<string, <T extends number | string>(a: T, b: T) => boolean>([
-  ['<', (a, b) => a < b],
-  ['>', (a, b) => a > b],
-  ['<=', (a, b) => a <= b],
-  ['>=', (a, b) => a >= b],
+/** Comparisons, by the order of a value and the criterion's. */
+const COMPARE = new Map<string, (order: number) => boolean>([
+  ['<', order => order < 0],
+  ['>', order => order > 0],
+  ['<=', order => order <= 0],
+  ['>=', order => order >= 0],
 ])
 
 /** The number that a text stands for, when it stands for one. */
@@ -31,17 +43,15 @@ function readOperator(criterion: string): [operator: string, operand: string] {
 }
 
 function numberTest(operator: string, operand: string, n: number): Test {
-  const compare = COMPARE.get(operator)
-  if (compare) return v => typeof v === 'number' && compare(v, n)
-  return operator === '=' ? v => v === n || v === operand : v => v !== n
+  const holds = COMPARE.get(operator)
+  if (holds) return v => typeof v === 'number' && holds(compareNumbers(v, n))
+  const isSame: Test = v => typeof v === 'number' && isSameNumber(v, n)
+  return operator === '=' ? v => isSame(v) || v === operand : v => !isSame(v)
 }
 
 function textTest(operator: string, operand: string): Test {
-  const compare = COMPARE.get(operator)
-  if (compare) {
-    const limit = operand.toLowerCase()
-    return v => typeof v === 'string' && compare(v.toLowerCase(), limit)
-  }
+  const holds = COMPARE.get(operator)
+  if (holds) return v => typeof v === 'string' && holds(compareTexts(v, operand))
   const pattern = wildcardRegex(operand)
   const matches: Test = v => typeof v === 'string' && pattern.test(v)
   return operator === '=' ? matches : v => !matches(v)
@@ -72,7 +82,8 @@ function written(criterion: string): Test {
 export function makeCriteria(criteria: Value): Test {
   const wanted = deref1(criteria)
   if (typeof wanted === 'number') {
-    return v => v === wanted || (typeof v === 'string' && numberIn(v) === wanted)
+    const isSame = (n: number | null): boolean => n !== null && isSameNumber(n, wanted)
+    return v => (typeof v === 'number' ? isSame(v) : typeof v === 'string' && isSame(numberIn(v)))
   }
   if (typeof wanted === 'boolean' || isErr(wanted)) return v => v === wanted
   return typeof wanted === 'string' || isBlank(wanted) ? written(String(wanted ?? '')) : v => v === ERR.VALUE
@@ -85,18 +96,22 @@ export function makeCriteria(criteria: Value): Test {
  */
 export function criterionKey(criteria: Value): number | string | null {
   const wanted = deref1(criteria)
-  if (typeof wanted === 'number') return wanted
+  if (typeof wanted === 'number') return soleKey(wanted)
   if (typeof wanted !== 'string') return null
   const [operator, operand] = readOperator(wanted)
   if (operator !== '=' || operand === '') return null
   const word = operand.toUpperCase()
   if (ERROR_CODES.has(word) || word === 'TRUE' || word === 'FALSE') return null
   const plain = numberIn(operand) ?? plainText(operand)
-  return typeof plain === 'string' ? valueKey(plain) : plain
+  return typeof plain === 'number' ? soleKey(plain) : valueKey(plain)
 }
+
+/** The key of all numbers that are the same as one; null when they have two. */
+const soleKey = (n: number): number | null => (hasTwoKeys(n) ? null : numberKey(n))
 
 /** The key of a cell value in an index that criteria are looked up in; null for values no such criterion accepts. */
 export function valueKey(v: Value): number | string | null {
-  if (typeof v === 'number') return v
-  return typeof v === 'string' ? (numberIn(v) ?? foldCase(v)) : null
+  const n = typeof v === 'string' ? numberIn(v) : v
+  if (typeof n === 'number') return numberKey(n)
+  return typeof v === 'string' ? foldCase(v) : null
 }

@@ -1,6 +1,6 @@
 // Data validation: whether a rule lets a typed text into a cell, and what its list offers. Formulas of a
 // rule are written for the first cell of its range, and see the sheet as it will be with the new entry.
-import { isErr, Matrix, parseInput, RangeRef, toStr } from '../core/index.ts'
+import { compareNumbers, isErr, Matrix, parseInput, RangeRef, toStr } from '../core/index.ts'
 import { restoreCells, saveCells } from '../snapshot/cells.ts'
 import type { CellValue } from '../types.ts'
 import { literalValue } from '../workbook/input.ts'
@@ -46,15 +46,18 @@ function limitAt(place: RuleAtCell, limit: number | string | undefined): CellVal
   return evalRel(place.sheet, limit, baseOf(place), place.at) ?? limit
 }
 
+const isBetween = (value: number, first: number, second: number): boolean =>
+  compareNumbers(value, first) >= 0 && compareNumbers(value, second) <= 0
+
 const COMPARISONS: ReadonlyMap<string, (value: number, first: number, second: number) => boolean> = new Map([
-  ['between', (value: number, first: number, second: number) => value >= first && value <= second],
-  ['notBetween', (value: number, first: number, second: number) => !(value >= first && value <= second)],
-  ['eq', (value: number, first: number) => value === first],
-  ['ne', (value: number, first: number) => value !== first],
-  ['gt', (value: number, first: number) => value > first],
-  ['lt', (value: number, first: number) => value < first],
-  ['ge', (value: number, first: number) => value >= first],
-  ['le', (value: number, first: number) => value <= first],
+  ['between', isBetween],
+  ['notBetween', (value: number, first: number, second: number) => !isBetween(value, first, second)],
+  ['eq', (value: number, first: number) => compareNumbers(value, first) === 0],
+  ['ne', (value: number, first: number) => compareNumbers(value, first) !== 0],
+  ['gt', (value: number, first: number) => compareNumbers(value, first) > 0],
+  ['lt', (value: number, first: number) => compareNumbers(value, first) < 0],
+  ['ge', (value: number, first: number) => compareNumbers(value, first) >= 0],
+  ['le', (value: number, first: number) => compareNumbers(value, first) <= 0],
 ])
 
 /** Whether a number keeps to the limits of a rule. A missing limit is 0; one that is no number is never kept to. */

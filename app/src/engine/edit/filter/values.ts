@@ -16,13 +16,6 @@ export interface ColumnValues {
 interface Entry {
   text: string
   value: CellValue
-  /** In small letters. */
-  lower: string
-}
-
-function compareEntries(a: Entry, b: Entry): number {
-  if (typeof a.value !== 'string' || typeof b.value !== 'string') return compareValues(a.value, b.value)
-  return a.lower < b.lower ? -1 : a.lower > b.lower ? 1 : 0
 }
 
 /** The values of a column in the rows that the filter's other columns let through. */
@@ -33,9 +26,9 @@ export function columnValues(sheet: Sheet, target: FilterTarget, c: number): Col
     const value = sheet.getValue(r, c)
     const text = value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
     if (text === '') hasBlanks = true
-    else if (!entries.has(text)) entries.set(text, { text, value, lower: String(value).toLowerCase() })
+    else if (!entries.has(text)) entries.set(text, { text, value })
   }
-  const sorted = [...entries.values()].sort(compareEntries)
+  const sorted = [...entries.values()].sort((a, b) => compareValues(a.value, b.value))
   return {
     texts: sorted.map(({ text }) => text),
     hasBlanks,

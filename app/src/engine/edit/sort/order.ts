@@ -1,6 +1,6 @@
 // The order of rows and columns under the keys of a sort. What they are compared by is read once, before
 // anything moves.
-import { compareValues, isBlank, isErr, toStr } from '../../core/index.ts'
+import { compareTexts, compareValues, compareWithCase, isBlank, isErr, toStr } from '../../core/index.ts'
 import { colorsShown } from '../../rules/shown-color.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -24,15 +24,13 @@ type Comparison = (a: number, b: number) => number
 
 /** Blanks come last in both directions. */
 function byValue(values: readonly CellValue[], direction: number, caseSensitive: boolean): Comparison {
-  const compareTexts = caseSensitive
-    ? (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0)
-    : new Intl.Collator(undefined, { sensitivity: 'base' }).compare
+  const compare = caseSensitive ? compareWithCase : compareTexts
   const blanks = values.map(isBlank)
   return (i, j) => {
     if (blanks[i] || blanks[j]) return Number(blanks[i]) - Number(blanks[j])
     const a = values[i]!
     const b = values[j]!
-    if (typeof a === 'string' && typeof b === 'string') return compareTexts(a, b) * direction
+    if (typeof a === 'string' && typeof b === 'string') return compare(a, b) * direction
     return isErr(a) && isErr(b) ? 0 : compareValues(a, b) * direction
   }
 }

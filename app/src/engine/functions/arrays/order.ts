@@ -1,6 +1,6 @@
 // SORT, SORTBY, UNIQUE and FILTER: rows put in order, told apart and picked out. With by_col the same
 // happens to columns: the array is turned before and after.
-import { compareValues, ERR, isErr, Matrix, toBool, toNum } from '../../core/index.ts'
+import { compareValues, ERR, isErr, Matrix, SameNumbers, toBool, toNum } from '../../core/index.ts'
 import { def, deref, deref1, plainNumber, sizeOf, toMatrices, toMatrix } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { flag, turned } from './shape.ts'
@@ -37,9 +37,6 @@ function sortRows(rows: readonly Row[], keys: readonly SortKey[]): Value[][] {
   return order.map(i => [...rows[i]!])
 }
 
-/** A key's values as sorting compares them fastest: texts in lower case once, not at every comparison. */
-const sortable = (v: Value): Value => (typeof v === 'string' ? v.toLowerCase() : v)
-
 const numbersOr1 = (v: Value): number[] => (v === undefined ? [1] : toMatrix(v).flat().map(plainNumber))
 
 def(
@@ -53,7 +50,7 @@ def(
     const orders = numbersOr1(order)
     if (!indexes.every(k => k >= 1 && k <= cols)) return ERR.VALUE
     const keys = indexes.map((k, i) => ({
-      values: data.map(row => sortable(row[k - 1])),
+      values: data.map(row => row[k - 1]),
       descending: (orders[i] ?? orders[0]!) < 0,
     }))
     const sorted = new Matrix(sortRows(data, keys))
@@ -73,15 +70,12 @@ def(
       if (column.rows * column.cols !== data.length) return isErr(lists[i]) ? lists[i] : ERR.VALUE
       const order = by[i * 2 + 1]
       const direction = order === undefined ? 1 : toNum(deref1(order))
-      keys.push({ values: column.flat().map(sortable), descending: typeof direction === 'number' && direction < 0 })
+      keys.push({ values: column.flat(), descending: typeof direction === 'number' && direction < 0 })
     }
     return new Matrix(sortRows(data, keys))
   },
   { min: 2 },
 )
-
-/** What two values share exactly when UNIQUE takes them for the same. */
-const identity = (v: Value): Value => (typeof v === 'string' ? v.toLowerCase() : v === undefined ? null : v)
 
 /** Numbers the rows of an array so that equal rows have the same number. */
 function numberRows(rows: readonly Row[]): number[] {
@@ -90,6 +84,12 @@ function numberRows(rows: readonly Row[]): number[] {
   const width = rows[0]?.length ?? 0
   for (let c = 0; c < width; c++) {
     const known = new Map<number, Map<Value, number>>()
+    const same = new SameNumbers()
+    /** What two values share exactly when they are the same. */
+    const identity = (v: Value): Value => {
+      if (typeof v === 'number') return same.of(v)
+      return typeof v === 'string' ? v.toLowerCase() : v === undefined ? null : v
+    }
     let next = 0
     numbers = numbers.map((number, r) => {
       let values = known.get(number)

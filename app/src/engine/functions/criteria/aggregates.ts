@@ -3,7 +3,7 @@
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
 import { def, finite } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
-import { meanOf } from '../stats/sums.ts'
+import { isNothing, meanOf } from '../stats/sums.ts'
 import {
   type Area,
   areaSize,
@@ -112,7 +112,9 @@ def(
 
 /** What one value comes to that stands beside each of some places. */
 function repeated(v: Value, places: number): Summary {
-  return typeof v === 'number' && places > 0 ? { ...withNumber(NOTHING, v), sum: v * places, count: places } : NOTHING
+  return typeof v === 'number' && places > 0
+    ? { ...withNumber(NOTHING, v), sum: v * places, size: Math.abs(v * places), count: places }
+    : NOTHING
 }
 
 /** What the numbers beside the places come to where all conditions hold, or the first error there. */
@@ -132,7 +134,7 @@ function summaryWhere(conditions: readonly Condition[], values: Value): Summary 
 }
 
 type Answer = (summary: Summary) => Value
-const sum: Answer = summary => finite(summary.sum + summary.rest)
+const sum: Answer = summary => (isNothing(summary) ? 0 : finite(summary.sum + summary.rest))
 
 /** Computes a result from the values beside the places where pairs hold: without values, from the first range itself. */
 function answerFor(pairs: readonly Value[], values: Value, answer: Answer): Value {

@@ -3,10 +3,10 @@
 import { isErr, type XLError } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { CachedCells } from '../../workbook/column-cache.ts'
-import { type ExactSum, roundedOff } from '../stats/sums.ts'
+import { plusNumber, type SizedSum } from '../stats/sums.ts'
 
 /** No digits of the sum are lost, so it is the same in any order of adding. */
-export interface Summary extends ExactSum {
+export interface Summary extends SizedSum {
   count: number
   /** Infinite without any number. */
   min: number
@@ -16,21 +16,16 @@ export interface Summary extends ExactSum {
 export const NOTHING: Summary = {
   sum: 0,
   rest: 0,
+  size: 0,
   count: 0,
   min: Number.POSITIVE_INFINITY,
   max: Number.NEGATIVE_INFINITY,
 }
 
 /** A summary with one more number in it. */
-export function withNumber({ sum, rest, count, min, max }: Summary, n: number): Summary {
-  const next = sum + n
-  return {
-    sum: next,
-    rest: rest + roundedOff(sum, n, next),
-    count: count + 1,
-    min: Math.min(min, n),
-    max: Math.max(max, n),
-  }
+export function withNumber(before: Summary, n: number): Summary {
+  const { sum, rest, size } = plusNumber(before, n)
+  return { sum, rest, size, count: before.count + 1, min: Math.min(before.min, n), max: Math.max(before.max, n) }
 }
 
 /** What the values come to that `each` passes on until one is an error; that error, if there is one. */
@@ -68,12 +63,20 @@ interface RunningSummary {
   failed: boolean
 }
 
-const fields = ({ sum, rest, count, min, max }: Summary) => [sum, rest, count, min, max] as const
+const fields = ({ sum, rest, size, count, min, max }: Summary) => [sum, rest, size, count, min, max] as const
 const FIELDS = fields(NOTHING).length
 
 function summaryAt(steps: readonly number[], n: number): Summary {
   const at = n * FIELDS
-  return { sum: steps[at]!, rest: steps[at + 1]!, count: steps[at + 2]!, min: steps[at + 3]!, max: steps[at + 4]! }
+  const [sum, rest, size, count, min, max] = steps.slice(at, at + FIELDS) as [
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+  ]
+  return { sum, rest, size, count, min, max }
 }
 
 /** What the numbers of a column come to beside some rows, counted from row r1; null where an error is among them. */

@@ -1,5 +1,5 @@
 // Rows that share their keys, the order in which groups are shown, and what a function makes of them.
-import { compareValues, ERR, isErr, Lambda, Matrix } from '../../core/index.ts'
+import { compareValues, ERR, isErr, Lambda, Matrix, SameNumbers } from '../../core/index.ts'
 import { deref, invokeLambda } from '../../evaluate/index.ts'
 import type { EvalContext, Value } from '../../types.ts'
 import { isEmpty, type SortKey } from './options.ts'
@@ -11,21 +11,26 @@ export interface Group {
 }
 
 /** A text that two keys share when they belong together: letter case does not matter, the kind of value does. */
-function identity(v: Value): string {
+function identity(v: Value, same: SameNumbers): string {
   if (isEmpty(v)) return ''
+  if (typeof v === 'number') return String(same.of(v))
   if (typeof v === 'string') return `t${v.toLowerCase()}`
   return isErr(v) ? `e${v.code}` : `${typeof v} ${v}`
 }
 
 /** Whether two keys belong to one group. */
-export const sameKey = (a: Value, b: Value): boolean => identity(a) === identity(b)
+export function sameKey(a: Value, b: Value): boolean {
+  const same = new SameNumbers()
+  return identity(a, same) === identity(b, same)
+}
 
 /** Groups rows by the keys that stand in their places in `keys`, in order of first appearance. */
 export function groupRows(keys: readonly (readonly Value[])[], rows: readonly number[]): Group[] {
   const groups = new Map<string, Group>()
+  const same = new SameNumbers()
   for (const row of rows) {
     const own = keys[row]!
-    const id = own.length === 1 ? identity(own[0]) : JSON.stringify(own.map(identity))
+    const id = own.length === 1 ? identity(own[0], same) : JSON.stringify(own.map(v => identity(v, same)))
     const group = groups.get(id)
     if (group) group.rows.push(row)
     else groups.set(id, { keys: own, rows: [row] })

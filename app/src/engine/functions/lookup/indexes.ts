@@ -1,6 +1,6 @@
 // What look-ups work out once from a long list of values: where each value stands, the nearest
 // number above each place, the numbers in order. Lists grow at their end, and their indexes with them.
-import { remembering, typeRank } from '../../core/index.ts'
+import { hasTwoKeys, numberKey, remembering, typeRank } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 
 type Values = readonly CellValue[]
@@ -25,23 +25,26 @@ export class Positions<K> {
   }
 }
 
-const sameLetters = (v: CellValue): CellValue => (typeof v === 'string' ? v.toLowerCase() : v)
+/** What a value is filed under, with all that a look-up takes for the same. */
+const keyOf = (v: CellValue): CellValue =>
+  typeof v === 'number' ? numberKey(v) : typeof v === 'string' ? v.toLowerCase() : v
 
 const positionIndex = perList(() => ({ searches: 0, known: 0, positions: new Positions<CellValue>() }))
 /** Searches of a list after which it is indexed; a few are faster without. */
 const SEARCHES_UNINDEXED = 2
 
 /**
- * Ascending positions of the values equal to one, letter case ignored; null as long as looking at
- * each value is faster.
+ * Ascending positions that hold every value equal to one, letter case ignored, and perhaps numbers close to it; null as
+ * long as looking at each value is faster.
  */
 export function positionsOf(values: Values, value: CellValue): readonly number[] | null {
+  if (typeof value === 'number' && hasTwoKeys(value)) return null
   const index = positionIndex(values)
   if (++index.searches <= SEARCHES_UNINDEXED) return null
   for (; index.known < values.length; index.known++) {
-    index.positions.add(sameLetters(values[index.known]!), index.known)
+    index.positions.add(keyOf(values[index.known]!), index.known)
   }
-  return index.positions.of(sameLetters(value))
+  return index.positions.of(keyOf(value))
 }
 
 const kindIndex = perList((): number[][] => [])

@@ -2,7 +2,7 @@
 // indexes of long lists only make a search faster: they never change what it finds.
 
 import { lowerBound } from '../../core/filled-rows.ts'
-import { compareValues, typeRank } from '../../core/index.ts'
+import { compareValues, isSameNumber, isSameText, typeRank } from '../../core/index.ts'
 import { wildcardRegex } from '../../filters/index.ts'
 import type { CellValue } from '../../types.ts'
 import { latestOfKind, positionsOf, sortedNumbers } from './indexes.ts'
@@ -15,8 +15,8 @@ const patternIn = (value: CellValue): string | null => (typeof value === 'string
 
 /** Whether two values are equal for a look-up: the same kind and value, letter case ignored. */
 function equal(a: CellValue, b: CellValue): boolean {
-  if (a === b) return true
-  return typeof a === 'string' && typeof b === 'string' && a.toLowerCase() === b.toLowerCase()
+  if (typeof a === 'number' && typeof b === 'number') return isSameNumber(a, b)
+  return typeof a === 'string' && typeof b === 'string' ? isSameText(a, b) : a === b
 }
 
 /** First (or last) position of the line that a test accepts. */
@@ -31,9 +31,12 @@ function find(line: Line, value: CellValue, backward = false): number {
   const { values, from, to, shared } = line
   const positions = shared ? positionsOf(values, value) : null
   if (!positions) return scan(line, v => equal(v, value), backward)
-  const i = backward ? lowerBound(positions, to) - 1 : lowerBound(positions, from)
-  const at = positions[i]
-  return at !== undefined && at >= from && at < to ? at - from : NOWHERE
+  const step = backward ? -1 : 1
+  for (let i = backward ? lowerBound(positions, to) - 1 : lowerBound(positions, from); ; i += step) {
+    const at = positions[i]
+    if (at === undefined || at < from || at >= to) return NOWHERE
+    if (equal(values[at]!, value)) return at - from
+  }
 }
 
 /** First text that fits a pattern. */

@@ -1,5 +1,5 @@
 // Functions of one or two numbers: powers, logarithms and trigonometry.
-import { ERR, type XLError } from '../../core/index.ts'
+import { ERR, wholeBelow, type XLError } from '../../core/index.ts'
 import { def, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 
 type OneNumber = (x: number) => number | XLError
@@ -41,7 +41,7 @@ const ONE_NUMBER: Record<string, OneNumber> = {
   EXP: Math.exp,
   LN: within(positive, Math.log),
   LOG10: within(positive, Math.log10),
-  INT: Math.floor,
+  INT: wholeBelow,
   DEGREES: x => (x * 180) / Math.PI,
   RADIANS: x => (x * Math.PI) / 180,
   EVEN: evenOrOdd(0),

@@ -1,6 +1,6 @@
 // Rounding, remainders and quotients. Binary fractions must not show: 1.005 is stored a little below
 // 1.005 and still rounds to 1.01, so products and quotients are reduced to 15 digits before the cut.
-import { ERR, round15 } from '../../core/index.ts'
+import { ERR, round15, withoutNoise } from '../../core/index.ts'
 import { def, ofNumbers, REQUIRED } from '../../evaluate/services.ts'
 
 /** Without the noise of binary fractions; numbers too large for decimals keep every digit. */
@@ -120,7 +120,7 @@ function remainder(x: number, y: number): number {
   const hair = Math.abs(x) * 1e-15
   const goesInto = Math.abs(quotient) < COARSE_QUOTIENT && Number.isInteger(round15(quotient))
   if (goesInto && (Math.abs(left) <= hair || Math.abs(y - left) <= hair)) return 0
-  return round15(left)
+  return withoutNoise(left, Math.max(Math.abs(x), Math.abs(y)))
 }
 def(
   'MOD',

@@ -1,5 +1,5 @@
 // Places in an ordered list: the k-th largest, percentiles, and the rank of a number.
-import { countPassing, ERR, isErr, round15, toNum, type XLError } from '../../core/index.ts'
+import { compareNumbers, countPassing, ERR, isErr, round15, toNum, type XLError } from '../../core/index.ts'
 import { def, finite, lift1, num, numbersOf } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { sorted } from './remembered.ts'
@@ -66,8 +66,8 @@ function ranking(names: string, rank: (better: number, equal: number) => number)
     const ascending = num(order)
     if (isErr(ascending)) return ascending
     const ordered = sorted(list)
-    const smaller = countPassing(ordered, other => other < x)
-    const notLarger = countPassing(ordered, other => other <= x)
+    const smaller = countPassing(ordered, other => compareNumbers(other, x) < 0)
+    const notLarger = countPassing(ordered, other => compareNumbers(other, x) <= 0)
     if (smaller === notLarger) return ERR.NA
     return rank(ascending === 0 ? ordered.length - notLarger : smaller, notLarger - smaller)
   }

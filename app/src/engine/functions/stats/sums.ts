@@ -13,6 +13,34 @@ export const NOTHING: ExactSum = { sum: 0, rest: 0 }
 export const roundedOff = (a: number, b: number, sum: number): number =>
   Math.abs(a) >= Math.abs(b) ? a - sum + b : b - sum + a
 
+/** A sum with what its numbers come to without their signs. */
+export interface SizedSum extends ExactSum {
+  size: number
+}
+
+/** A sum is nothing when it is smaller than this part of all that went into it: 0.1, 0.2 and -0.3 leave such a rest. */
+const LEFT_OVER = 1e-15
+
+/** Whether a sum is 0 but for what its numbers miss as binary fractions. */
+export function isNothing({ sum, rest, size }: SizedSum): boolean {
+  return Math.abs(Number.isFinite(rest) ? sum + rest : sum) <= size * LEFT_OVER
+}
+
+/** Adds a number to a sum. */
+export function include(total: SizedSum, n: number): void {
+  const { sum } = total
+  total.sum = sum + n
+  total.rest += roundedOff(sum, n, total.sum)
+  total.size += Math.abs(n)
+}
+
+/** A sum with one more number in it. */
+export function plusNumber({ sum, rest, size }: SizedSum, n: number): SizedSum {
+  const total = { sum, rest, size }
+  include(total, n)
+  return total
+}
+
 /** Adds term(x, i) of list[from] up to list[to], that one left out, to a sum. */
 function addTerms(
   { sum, rest }: ExactSum,

@@ -22,7 +22,8 @@ test('values of all kinds have one order, and blanks come last in both direction
     [mixed, {}, [3, 12, 'A', 'a', 'b', false, true, ERR.NA, null, '']],
     [mixed, { dir: -1 }, [ERR.NA, true, false, 'b', 'A', 'a', 12, 3, null, '']],
     [['a', 'B', 'A'], {}, ['a', 'A', 'B']],
-    [['a', 'B', 'A'], {}, ['A', 'B', 'a'], true],
+    // Letter case only decides between words that are the same otherwise.
+    [['Birne', 'A', 'birne', 'a', 'Äpfel', 'apfel'], {}, ['a', 'A', 'apfel', 'Äpfel', 'birne', 'Birne'], true],
     [['Zoe', 'Émile', 'Eve'], {}, ['Émile', 'Eve', 'Zoe']],
     [['high', 5, 'LOW', null, 'medium'], { list: ['low', 'medium', 'high'] }, ['LOW', 'medium', 'high', 5, null]],
   ]
