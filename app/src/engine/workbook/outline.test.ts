@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { changeLevels, clearOutline, foldOutline, outlineGroups } from './outline.ts'
 import type { Sheet } from './sheet.ts'
+import { deleteRows, insertRows } from './structure.ts'
 import { Workbook } from './workbook.ts'
 
 const newSheet = (): Sheet => new Workbook().sheets[0]!
@@ -45,4 +46,21 @@ test('what is taken out of a folded group stays hidden, and a group with a new e
   foldOutline(sheet, 'row', () => true)
   clearOutline(sheet)
   assert.deepEqual([[...sheet.hiddenRows], groupsOf(sheet), sheet.rowCollapsed.size], [[3], [], 0])
+})
+
+test('folded groups stay folded when a row comes or goes beside them', () => {
+  const sheet = newSheet()
+  changeLevels(sheet, 'row', 1, 3, 1)
+  changeLevels(sheet, 'row', 5, 7, 1)
+  foldOutline(sheet, 'row', () => true)
+  insertRows(sheet.wb, sheet, 4, 1)
+  assert.deepEqual(groupsOf(sheet), ['1: 1-3, 4 +', '1: 6-8, 9 +'])
+  deleteRows(sheet.wb, sheet, 9, 1)
+  assert.deepEqual(groupsOf(sheet), ['1: 1-3, 4 +', '1: 6-8, 9 +'])
+  deleteRows(sheet.wb, sheet, 4, 2)
+  assert.deepEqual(groupsOf(sheet), ['1: 1-6, 7 +'])
+  sheet.summaryAbove = true
+  foldOutline(sheet, 'row', () => true)
+  insertRows(sheet.wb, sheet, 1, 2)
+  assert.deepEqual([groupsOf(sheet), [...sheet.rowCollapsed]], [['1: 3-8, 2 +'], [2]])
 })

@@ -108,6 +108,31 @@ export function foldOutline(
   sheet.colCollapsed = marks
 }
 
+/**
+ * Remembers which groups are folded. What is returned marks them again after rows or columns came or went: another line
+ * may sum them up now. It is told where each line is, null for one that is gone.
+ */
+export function keepFolded(sheet: Sheet, axis: OutlineAxis): (placeOf: (index: number) => number | null) => void {
+  const folded = outlineGroups(sheet, axis).filter(({ collapsed }) => collapsed)
+  return placeOf => {
+    const marks = axis === 'row' ? sheet.rowCollapsed : sheet.colCollapsed
+    for (const { summary } of folded) marks.delete(placeOf(summary) ?? -1)
+    const groups = folded.length > 0 ? outlineGroups(sheet, axis) : []
+    // Both are in order.
+    let at = 0
+    for (const { level, a, b } of folded) {
+      let line: number | null = null
+      for (let i = a; i <= b && line === null; i++) line = placeOf(i)
+      if (line === null) continue
+      while (at < groups.length && (groups[at]!.level < level || (groups[at]!.level === level && groups[at]!.b < line)))
+        at++
+      const group = groups[at]
+      if (group?.level === level && group.summary >= 0 && areHidden(sheet, axis, group.a, group.b))
+        marks.add(group.summary)
+    }
+  }
+}
+
 /** Marks the groups as folded whose rows or columns are all hidden, after those were hidden by other means. */
 export function markHidden(sheet: Sheet): void {
   for (const axis of ['row', 'col'] as const) {

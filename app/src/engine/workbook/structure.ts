@@ -5,6 +5,7 @@ import { followInBook } from './book-fields.ts'
 import { clearFormula } from './input.ts'
 import { moveFormulas } from './move-formulas.ts'
 import { rewriteNames } from './names.ts'
+import { keepFolded } from './outline.ts'
 import type { Sheet } from './sheet.ts'
 import { followInSheets } from './sheet-fields.ts'
 import { Shift } from './shift.ts'
@@ -61,6 +62,7 @@ export function deleteEachRow(wb: Workbook, sheet: Sheet, rows: readonly number[
 function shiftStructure(shift: Shift): void {
   const { wb, sheet } = shift
   if (shift.places.every(({ count }) => count === 0)) return
+  const foldAgain = keepFolded(sheet, shift.axis)
   const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
   const growTables = followNewRecords(shift)
   moveFormulas(shift)
@@ -70,6 +72,7 @@ function shiftStructure(shift: Shift): void {
   wb.indexStale = true
   // Tables among them, before formulas: references without a table's name look for their table then.
   followInSheets(shift)
+  foldAgain(i => shift.index(i))
   followInBook(shift)
   for (const follow of followers) follow(shift)
   rewriteNames(wb, (tree, { sheet: home }) => shift.name(tree, home))
