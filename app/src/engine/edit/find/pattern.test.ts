@@ -20,6 +20,8 @@ const CASES: readonly (readonly [SearchedText | string, text: string, replaced: 
   [{ what: 'a*', matchEntire: true }, 'ab\nc', null],
   [{ what: 'a*a', matchEntire: true }, 'a', null],
   ['İ', 'aİb', 'a#b'],
+  ['Total sum', 'The total\u00a0sum of total sums', 'The # of #s'],
+  ['\u00a0', 'a b\u00a0c', 'a b#c'],
   ['$1', 'cost $1.50', 'cost #.50'],
 ]
 

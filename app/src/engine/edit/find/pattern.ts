@@ -85,8 +85,16 @@ export interface Finder {
   replace(text: string, by: string): string
 }
 
+/** Blanks at which no line breaks. They come from letters and web pages, and nobody can tell them from others. */
+const OTHER_BLANKS = /[\u00a0\u2007\u202f]/g
+
 export function finder({ what, matchCase = false, matchEntire = false }: SearchedText): Finder {
-  const fold = (text: string): string => (matchCase ? text : foldCase(text))
+  // Who searches for such a blank itself means no other.
+  const hasBlank = what.includes(' ') && what.search(OTHER_BLANKS) < 0
+  const fold = (text: string): string => {
+    const own = hasBlank ? text.replace(OTHER_BLANKS, ' ') : text
+    return matchCase ? own : foldCase(own)
+  }
   const wanted = fold(what)
   const isPattern = /[*?~]/.test(what)
   const pieces = isPattern ? piecesOf(wanted) : [wanted.split('')]
