@@ -89,7 +89,10 @@ class ModelWindow {
     const model = modelFor(this.app.wb)
     const { names } = model
     if (last.table === null || !names.includes(last.table)) last.table = names[0] ?? null
+    const pressed = [...this.tools.children].findIndex(tool => tool === document.activeElement)
     this.tools.replaceChildren(...this.toolsFor(names, last.table))
+    const again = this.tools.children[pressed]
+    if (again instanceof HTMLElement) again.focus()
     this.body.replaceChildren(...this.partsFor(model, last.table))
   }
   private partsFor(model: Model, name: string | null): HTMLElement[] {

@@ -64,6 +64,8 @@ const roles = ['defaultButton', 'cancelButton'] as const
 
 const GRID = 6
 const SMALLEST = 12
+/** Pixels that controls keep from each other when they are placed by themselves. */
+const GAP = 12
 /** The height of the titles above pages. */
 const TITLES = 20
 const LEAST_FORM = { w: 120, h: 80 } as const
@@ -162,6 +164,16 @@ export class FormDesign {
     if (type === 'multipage') this.setPages(made, ['Page1', 'Page2'])
     if (type === 'frame') this.gather(made)
     return made
+  }
+  /** Adds a control where the form has room, below the others as far as it goes. */
+  addBeside(type: string): Designed {
+    const { w, h } = TOOLBOX.get(type)!
+    const isFree = (x: number, y: number): boolean =>
+      this.controls.every(c => x >= c.x + c.w || x + w <= c.x || y >= c.y + c.h || y + h <= c.y)
+    for (let x = GAP; x + w <= this.w; x += GAP) {
+      for (let y = GAP; y + h <= this.h; y += GAP) if (isFree(x, y)) return this.add(type, x, y)
+    }
+    return this.add(type, GAP, GAP)
   }
   /** Removes a control with all that it holds. */
   remove(c: Designed): void {

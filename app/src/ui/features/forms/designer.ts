@@ -136,7 +136,8 @@ class Designer {
           class: 'tool',
           title: name,
           'aria-pressed': String(type === tool),
-          onClick: () => this.setTool(type),
+          // A key presses it without the mouse, and the form has no place that is pressed next.
+          onClick: ({ detail }: MouseEvent) => (detail === 0 && type !== null ? this.place(type) : this.setTool(type)),
         },
         el('span', { class: 'controlGlyph' }, glyph),
         name,
@@ -147,6 +148,13 @@ class Designer {
       ...[...TOOLBOX].map(([type, { glyph, typeName }]) => button(type, glyph, typeName)),
     )
     this.surface.classList.toggle('drawing', tool !== null)
+  }
+  /** Puts a control on the form and gives it the keyboard. */
+  private place(type: string): void {
+    if (!this.design) return
+    this.selected = this.design.addBeside(type).name
+    this.changed()
+    this.element.focus({ preventScroll: true })
   }
 
   /** Draws the form and its controls as they are now. */
