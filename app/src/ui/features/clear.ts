@@ -10,6 +10,7 @@ import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
+import { lowerRows } from '../sheet/fitting/rows.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -46,6 +47,7 @@ const operations = {
         clearInputs(sheet, area)
         clearLinks(sheet, area)
       }
+      lowerRows(this, sheet, this.sel.ranges)
     }
     this.act('Clear', this.selScope(), clear, () => this.clearContents())
   },
@@ -73,6 +75,7 @@ const operations = {
         clearLinks(sheet, range)
         clearRules(sheet, range)
       }
+      lowerRows(this, sheet, this.sel.ranges)
     }
     this.act('Clear All', this.selScope(), clear, () => this.clearAll())
   },

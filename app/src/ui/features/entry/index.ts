@@ -21,7 +21,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
-import { MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
+import { fitRow, MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
@@ -150,7 +150,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   for (const target of targets) {
     const { r1, r2 } = target
     widenColumns(app, sheet, target)
-    for (let row = r1; row <= Math.min(r2, r1 + MOST_FITTED - 1); row++) app.autofitRowIfNeeded(sheet, row)
+    for (let row = r1; row <= Math.min(r2, r1 + MOST_FITTED - 1); row++) fitRow(app, sheet, row)
   }
 }
 
@@ -249,15 +249,6 @@ const operations = {
   /** Pixels at 100% zoom that a row's contents need; whoever measures many rows gives the `columnsToMeasure`. */
   measureRowHeight(this: App, sheet: Sheet, row: number, columns?: readonly number[]): number {
     return measureRow(this, sheet, row, columns)
-  },
-  /** Makes a row higher when its contents need it, unless the user has set its height. */
-  autofitRowIfNeeded(this: App, sheet: Sheet, row: number): void {
-    const height = sheet.rowHeights.get(row)
-    if (height !== undefined && !sheet.autoRows.has(row)) return
-    const needed = this.measureRowHeight(sheet, row)
-    if (needed <= (height ?? sheet.defaultRowH)) return
-    sheet.rowHeights.set(row, needed)
-    sheet.autoRows.add(row)
   },
 }
 type EntryOperations = typeof operations

@@ -83,22 +83,32 @@ export function measureRow(app: App, sheet: Sheet, r: number, columns: Iterable<
 /** At most this many rows of a changed range are fitted to their contents. */
 export const MOST_FITTED = 501
 
+/** Makes a row as high as its contents need, unless somebody has set its height. */
+export function fitRow(app: App, sheet: Sheet, r: number, columns?: readonly number[]): void {
+  const isAutomatic = sheet.autoRows.has(r)
+  if (sheet.rowHeights.has(r) && !isAutomatic) return
+  const needed = measureRow(app, sheet, r, columns)
+  if (needed !== sheet.defaultRowH) {
+    sheet.rowHeights.set(r, needed)
+    sheet.autoRows.add(r)
+  } else if (isAutomatic) {
+    sheet.rowHeights.delete(r)
+    sheet.autoRows.delete(r)
+  }
+}
+
 /** Makes the automatic rows of a range as high as their contents need. */
 export function fitRows(app: App, sheet: Sheet, range: Rect): void {
   const { r1, r2 } = app.clipRange(range)
   const columns = r2 > r1 ? columnsToMeasure(sheet) : undefined
-  for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) {
-    const isAutomatic = sheet.autoRows.has(r)
-    if (sheet.rowHeights.has(r) && !isAutomatic) continue
-    const needed = measureRow(app, sheet, r, columns)
-    if (needed !== sheet.defaultRowH) {
-      sheet.rowHeights.set(r, needed)
-      sheet.autoRows.add(r)
-    } else if (isAutomatic) {
-      sheet.rowHeights.delete(r)
-      sheet.autoRows.delete(r)
-    }
-  }
+  for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) fitRow(app, sheet, r, columns)
+}
+
+/** Has rows that were higher for what stood in them get lower, after cells of some ranges were cleared. */
+export function lowerRows(app: App, sheet: Sheet, ranges: readonly Rect[]): void {
+  const rows = [...sheet.autoRows].filter(r => ranges.some(({ r1, r2 }) => r >= r1 && r <= r2)).slice(0, MOST_FITTED)
+  const columns = rows.length > 1 ? columnsToMeasure(sheet) : undefined
+  for (const r of rows) fitRow(app, sheet, r, columns)
 }
 
 /** In a new workbook, at most this many stored cells are looked at and this many rows measured per sheet. */
