@@ -180,13 +180,24 @@ export function refPicker(
     }
     box.focus()
   }
-  // While the caret is in the box, a press on the cells behind the dialog points at them.
+  // While the caret is in the box, a press on the cells behind the dialog points at them, and one on a sheet's tab leads to
+  // the cells there.
   const pressBehind = (event: MouseEvent): void => {
     const [front, behind] = document.elementsFromPoint(event.clientX, event.clientY)
-    if (event.button !== 0 || behind !== app.grid.canvas || !front?.contains(box)) return
+    const isTab = behind?.closest('#sheetTabs [role=tab]') != null
+    if (event.button !== 0 || !(behind === app.grid.canvas || isTab) || !front?.contains(box)) return
     event.preventDefault()
-    void pick(event)
+    void pick(isTab ? undefined : event)
+    if (isTab) behind?.dispatchEvent(new MouseEvent('mousedown', event))
   }
+  // The "=" that stands there already is one that people type, too.
+  const dropSecondSign = (): void => {
+    if (!box.value.startsWith('==')) return
+    const caret = Math.max(1, (box.selectionStart ?? 1) - 1)
+    box.value = box.value.slice(1)
+    box.setSelectionRange(caret, caret)
+  }
+  if (options.formula) box.addEventListener('input', dropSecondSign)
   box.addEventListener('focus', () => addEventListener('mousedown', pressBehind))
   box.addEventListener('blur', () => removeEventListener('mousedown', pressBehind))
   // Tab passes it by: whoever types a reference goes on to the next field.
