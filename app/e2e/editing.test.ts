@@ -100,15 +100,19 @@ test('clicks, drags and arrow keys write references into a formula', async () =>
     [() => click('E5'), '=SUM(E5'],
     [type(','), '=SUM(E5,'],
     [() => drag('F6', 'G9'), '=SUM(E5,F6:G9'],
-    ['F4', '=SUM(E5,F6:$G$9'],
-    [type('+'), '=SUM(E5,F6:$G$9+'],
-    ['ArrowDown', '=SUM(E5,F6:$G$9+A21'],
-    ['ArrowRight', '=SUM(E5,F6:$G$9+B21'],
-    ['Shift+ArrowDown', '=SUM(E5,F6:$G$9+B21:B22'],
-    [type('+'), '=SUM(E5,F6:$G$9+B21:B22+'],
-    [() => click('B12'), '=SUM(E5,F6:$G$9+B21:B22+B12:C13'],
-    [() => dragHeaders('column', 'F3', 'D3'), '=SUM(E5,F6:$G$9+B21:B22+D:F'],
-    [() => dragHeaders('row', 'B2', 'B2'), '=SUM(E5,F6:$G$9+B21:B22+2:2'],
+    ['F4', '=SUM(E5,$F$6:$G$9'],
+    ['F4', '=SUM(E5,F$6:G$9'],
+    ['F4', '=SUM(E5,$F6:$G9'],
+    ['F4', '=SUM(E5,F6:G9'],
+    ['F4', '=SUM(E5,$F$6:$G$9'],
+    [type('+'), '=SUM(E5,$F$6:$G$9+'],
+    ['ArrowDown', '=SUM(E5,$F$6:$G$9+A21'],
+    ['ArrowRight', '=SUM(E5,$F$6:$G$9+B21'],
+    ['Shift+ArrowDown', '=SUM(E5,$F$6:$G$9+B21:B22'],
+    [type('+'), '=SUM(E5,$F$6:$G$9+B21:B22+'],
+    [() => click('B12'), '=SUM(E5,$F$6:$G$9+B21:B22+B12:C13'],
+    [() => dragHeaders('column', 'F3', 'D3'), '=SUM(E5,$F$6:$G$9+B21:B22+D:F'],
+    [() => dragHeaders('row', 'B2', 'B2'), '=SUM(E5,$F$6:$G$9+B21:B22+2:2'],
   ])
   const refs = await page.evaluate(() => app.editor.refs?.map(({ r1, c1 }) => [r1, c1]))
   assert.deepEqual(refs, [
@@ -119,6 +123,22 @@ test('clicks, drags and arrow keys write references into a formula', async () =>
   ])
   await page.keyboard.press('Escape')
   assert.equal(await text(), null)
+})
+
+test('Ctrl+click points at one more cell', async () => {
+  const ctrlClick = (address: string) => async () => {
+    await page.keyboard.down('Control')
+    await click(address)
+    await page.keyboard.up('Control')
+  }
+  await edit('A20', '=SUM(')
+  await follow([
+    [ctrlClick('B2'), '=SUM(B2'],
+    [ctrlClick('D4'), '=SUM(B2,D4'],
+    [shiftClick('E6'), '=SUM(B2,D4:E6'],
+    ['Control+z', '=SUM(B2'],
+    [() => page.keyboard.press('Escape'), null],
+  ])
 })
 
 test('Ctrl with arrow keys points at the edge of the data, and what was pointed at can be undone', async () => {

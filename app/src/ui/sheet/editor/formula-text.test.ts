@@ -22,6 +22,8 @@ test('F4 moves the "$" signs of the address at the caret', () => {
     ['=A1|', '=$A$1|', '=A$1|', '=$A1|', '=A1|'],
     ['=SUM(B2:C3|)', '=SUM(B2:$C$3|)'],
     ['=|ab12+C3', '=$ab$12|+C3'],
+    ['=SUM(B:D|)', '=SUM($B:$D|)', '=SUM(B:D|)'],
+    ['=SUM(2:4|)', '=SUM($2:$4|)'],
   ]) {
     for (const [i, next] of steps.slice(1).entries()) {
       const [text, caret] = at(next)
@@ -42,6 +44,9 @@ test('F4 moves the "$" signs of all selected addresses', () => {
     ['=SUM(|B2:$B$8|,C3)', '=SUM(|$B$2:$B$8|,C3)'],
     ['=|SUM($B$2:B8)|+C3', '=SUM(|B$2:B$8|)+C3'],
     ['=A1|+|A2', null],
+    ["=SUM(|Sheet2!A1:A4|)+'Q1 A2'!B2", "=SUM(Sheet2!|$A$1:$A$4|)+'Q1 A2'!B2"],
+    ["=|'Q1 A2'!B2|", "='Q1 A2'!|$B$2|"],
+    ['=|LOG10(2)|', null],
   ] as const) {
     const { text, start, end } = selected(before)
     assert.deepEqual(cycleAbsolute(text, start, end), after && selected(after), before)

@@ -86,6 +86,31 @@ const NEXT_FORM = new Map([
   ['col', ['', '']],
 ])
 
+/** Addresses of cells, but not what looks like one in the name of a function or a sheet. */
+const CELLS = /(?<![\p{L}\p{N}_.])(\$?)([A-Za-z]{1,3})(\$?)(\d+)(?![\p{L}\p{N}_.(!])(?![^']*'!)/gu
+/** Whole columns and rows: A:C, 1:4. */
+const LINES = /(?<![\p{L}\p{N}_.$])(?:\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}|\$?\d+:\$?\d+)(?![\p{L}\p{N}_.(!])/gu
+
+/** Whether a match is at the caret, or reaches into what is selected. */
+const isMeant = (m: RegExpExecArray, start: number, end: number): boolean => {
+  const behind = m.index + m[0].length
+  return start === end ? behind >= start && m.index <= start : behind > start && m.index < end
+}
+
+/** The same for whole columns or rows, which have both their "$" signs or none. */
+function cycleLines(text: string, start: number, end: number): EditedText | null {
+  const found = [...text.matchAll(LINES)].find(m => isMeant(m, start, end))
+  if (!found) return null
+  const [lines] = found
+  const written = lines.includes('$') ? lines.replaceAll('$', '') : `$${lines.replace(':', ':$')}`
+  const caret = found.index + written.length
+  return {
+    text: text.slice(0, found.index) + written + text.slice(found.index + lines.length),
+    start: start === end ? caret : found.index,
+    end: caret,
+  }
+}
+
 /** The name or address of a formula of which a part is selected; anything else stays selected as it is. */
 export function wordAround(text: string, start: number, end: number): { start: number; end: number } {
   // Windows selects the blanks behind a word too.
@@ -106,17 +131,16 @@ export function cycleAbsolute(text: string, start: number, end = start): EditedT
   let written = ''
   let at = 0
   let first = start
-  for (const m of text.matchAll(/(\$?)([A-Za-z]{1,3})(\$?)(\d+)/g)) {
-    const behind = m.index + m[0].length
-    if (isCaret ? behind < start || m.index > start : behind <= start || m.index >= end) continue
+  for (const m of text.matchAll(CELLS)) {
+    if (!isMeant(m, start, end)) continue
     const [, col, letters, row, digits] = m
     if (!next) first = m.index
     next ??= NEXT_FORM.get(col ? (row ? '$$' : 'col') : row ? 'row' : '')!
     written += `${text.slice(at, m.index)}${next[0]}${letters}${next[1]}${digits}`
-    at = behind
+    at = m.index + m[0].length
     if (isCaret) break
   }
-  if (!next) return null
+  if (!next) return cycleLines(text, start, end)
   const caret = written.length
   return { text: written + text.slice(at), start: isCaret ? caret : first, end: caret }
 }

@@ -58,6 +58,13 @@ const operations = {
     app.grid.invalidate()
   },
 
+  /** Has the next reference stand beside the one pointed at, not in its place. */
+  keepPoint(this: Editor): void {
+    const { point, input } = this
+    if (!point) return
+    input.setRangeText(',', point.end, point.end, 'end')
+    this.point = null
+  },
   /** A cell is pressed; extending goes on from the corner pointed at first. */
   pointStart(this: Editor, r: number, c: number, extending: boolean): void {
     if (extending && this.point) {

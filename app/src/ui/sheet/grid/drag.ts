@@ -28,6 +28,8 @@ interface Started {
 export interface FillDrag extends Started {
   type: 'fill'
   src: Rect
+  /** Where it was pressed; null once the mouse has moved far enough to mean it. */
+  from: Point | null
   target: (Rect & { shrink?: boolean }) | null
 }
 /** Moves the selected cells, or copies them. */

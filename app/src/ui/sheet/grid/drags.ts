@@ -15,6 +15,8 @@ const SMALLEST_PANE = 12
 const SCROLL_PACE = 50
 /** Pixels from the canvas's edge that count as beyond it. */
 const SCROLL_EDGE = 4
+/** Pixels that the fill handle is pulled at least: whoever clicks a cell beside it moves the mouse a little, too. */
+const LEAST_PULL = 5
 
 /** What dragging the fill handle to a cell would fill; rows win over columns, and inside the source it shrinks. */
 export function fillTarget(src: Rect, r: number, c: number): FillDrag['target'] {
@@ -124,6 +126,10 @@ const operations = {
       default:
         app.objDragMove(drag, p, event)
         return
+    }
+    if (drag.type === 'fill' && drag.from) {
+      if (Math.hypot(p.x - drag.from.x, p.y - drag.from.y) < LEAST_PULL) return
+      drag.from = null
     }
     clearTimeout(scrollTimer)
     if (this.autoScroll(p)) {

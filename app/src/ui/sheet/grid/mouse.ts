@@ -178,6 +178,7 @@ const operations = {
     }
     if (isPointable(hit) && editor.canPoint()) {
       event.preventDefault()
+      if (ctrlOf(event)) editor.keepPoint()
       this.drag = pressCells(editor, hit, event.shiftKey)
       return
     }
@@ -192,7 +193,7 @@ const operations = {
       return
     }
     if (app.objMouseDown(p, event)) return
-    if (app.selChart) app.selectChart(null)
+    app.selectDrawings([])
     this.drag = this.pressSheet(hit, p, event)
   },
 
@@ -233,7 +234,7 @@ const operations = {
           else app.openValidationList()
           return null
         }
-        if (hit.fillHandle) return { type: 'fill', src, target: null }
+        if (hit.fillHandle) return { type: 'fill', src, from: p, target: null }
         if (hit.onEdge) return { type: 'move', src, r0: r, c0: c, copy: ctrl, target: null }
         if (!ctrl || !app.linkAt(r, c)) return select()
         app.followLink(r, c)
