@@ -35,7 +35,8 @@ test('the keyboard alone makes a pivot table, ticks its fields and filters it', 
   await page.keyboard.type('pivottable')
   await press('Enter Enter F6 Tab Space Tab Tab Space')
   assert.equal(await fields(page), ' |  | Region | Sales')
-  await press('F6')
+  // By the sheet tabs and the status bar to the ribbon.
+  await press('F6 F6 F6')
   assert.equal(await page.evaluate(() => document.activeElement?.textContent), 'Home')
   await press('F6')
 

@@ -37,6 +37,7 @@ import { installSheetTabs } from './frame/sheet-tabs/index.ts'
 import { installAnchors } from './sheet/anchors.ts'
 import { installHover } from './sheet/hover/index.ts'
 import { installKeys } from './sheet/keys/index.ts'
+import { installKeyTarget } from './sheet/keys/target.ts'
 import { installSelection } from './sheet/selection/index.ts'
 import { installPanes } from './widgets/panes.ts'
 import { installOptions } from './window/options.ts'
@@ -56,6 +57,7 @@ const SHELL: readonly Installer[] = [
   installSelection,
   installGoTo,
   installKeys,
+  installKeyTarget,
   installChrome,
   installSheetTabs,
   installContextMenus,

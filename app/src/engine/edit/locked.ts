@@ -12,6 +12,7 @@ const unlocked = (style: Style | undefined): boolean => style?.locked === false
 function showsLocked(sheet: Sheet, rect: Rect): boolean {
   const { r1, c1, r2, c2 } = rect
   if (!unlocked(sheet.getStyle(r1, c1))) return true
+  if (r1 === r2 && c1 === c2) return false
   // Cells with a format of their own hide that of their row, column or sheet.
   const ownInRow = new Map<number, number>()
   const ownInCol = new Map<number, number>()

@@ -23,6 +23,8 @@ export interface Selection {
   anchor: CellPos
   /** Moving end of the last extension, from which the keyboard goes on. */
   cursor?: CellPos | undefined
+  /** The column, or the row, in which the keyboard came into a merged area, and in which it goes on. */
+  lane?: { r: number } | { c: number } | undefined
 }
 
 /** The selection a sheet starts with: A1, or the merged area there. */

@@ -23,6 +23,7 @@ function nameOfRange(app: App): string | undefined {
 }
 
 function nameBoxText(app: App): string {
+  if (app.hasSelectedDrawing()) return app.selectionName()
   const { r1, c1, r2, c2 } = app.range
   if (app.grid.drag && (r1 !== r2 || c1 !== c2)) return `${r2 - r1 + 1}R x ${c2 - c1 + 1}C`
   const { r, c } = app.sel.active
@@ -64,7 +65,7 @@ function buildNameBox(app: App): void {
   })
 }
 
-/** Shows where the selection is, unless an address is being typed. */
+/** Shows where the selection is, or which chart or object it is, unless an address is being typed. */
 export function showAddress(app: App): void {
   const input = byId<HTMLInputElement>('nameBoxInput')
   if (document.activeElement === input) return
@@ -74,8 +75,9 @@ export function showAddress(app: App): void {
 
 // ---- text ----
 
-/** What the bar shows of the active cell, and whether it belongs to another cell's formula. */
-function cellText(app: App): { text: string; spilled: boolean } {
+/** What the bar shows of what is selected, and whether it belongs to another cell's formula. */
+function shownText(app: App): { text: string; spilled: boolean } {
+  if (app.hasSelectedDrawing()) return { text: app.drawingText()?.text ?? '', spilled: false }
   const { sheet, editor } = app
   const { r, c } = app.sel.active
   const cell = sheet.getCell(r, c)
@@ -85,11 +87,11 @@ function cellText(app: App): { text: string; spilled: boolean } {
   return owner ? { text: owner.input ?? '', spilled: true } : { text: editor.editText(r, c), spilled: false }
 }
 
-/** Shows the text of the active cell, unless it is being edited. */
-export function showCellText(app: App): void {
+/** Shows the text of the active cell, or that of the selected drawing, unless it is being edited. */
+export function showSelectedText(app: App): void {
   if (app.editor.active) return
   const { fx } = app.editor
-  const { text, spilled } = cellText(app)
+  const { text, spilled } = shownText(app)
   if (fx.value !== text) fx.value = text
   fx.classList.toggle('muted', spilled)
 }

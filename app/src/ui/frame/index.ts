@@ -5,7 +5,7 @@ import type { App, ViewMode } from '../app.ts'
 import { extend } from '../compose.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { byId, choiceMade } from '../widgets/index.ts'
-import { buildFormulaBar, showAddress, showCellText, toggleExpanded } from './formula-bar.ts'
+import { buildFormulaBar, showAddress, showSelectedText, toggleExpanded } from './formula-bar.ts'
 import { saySelection } from './spoken-cell.ts'
 import { buildStatusBar, updateCalcBadge, updateStatistics, updateView } from './status-bar.ts'
 import { buildTellMe } from './tell-me.ts'
@@ -20,6 +20,14 @@ const buttons: {
 /** The browser's own menu offers to load the page again; only fields of text keep it, for spelling and pasting. */
 function refuseBrowserMenu(event: MouseEvent): void {
   if (!(event.target instanceof Element && event.target.closest('input, textarea'))) event.preventDefault()
+}
+
+/** The wheel over a number in which the caret stands would change it. */
+const ignoreWheel = (event: Event): void => event.preventDefault()
+function keepNumber({ target }: Event): void {
+  if (target instanceof HTMLInputElement && target.type === 'number') {
+    target.addEventListener('wheel', ignoreWheel, { passive: false })
+  }
 }
 
 const BARS = '#titleBar, #ribbonTabs, #ribbon, #formulaBar, #sheetBar, #statusBar'
@@ -65,6 +73,7 @@ const operations = {
     choiceMade.focusOn = opener => focusAfterMenu(this, opener)
     addEventListener('contextmenu', refuseBrowserMenu)
     addEventListener('mousedown', keepFocus)
+    addEventListener('focusin', keepNumber)
   },
   /** Rebuilds the user's buttons of the Quick Access Toolbar. */
   renderQat(this: App): void {
@@ -83,8 +92,7 @@ const operations = {
     this.applyThemeToUI()
     this.renderWatch()
     if (!this.capturing) this.renderSelPane()
-    showAddress(this)
-    showCellText(this)
+    this.showSelected()
     saySelection(this)
     this.updateStatus()
     this.renderSheetTabs()
@@ -95,6 +103,11 @@ const operations = {
     updateView(this)
     this.ribbon.update()
     this.grid.invalidate()
+  },
+  /** Shows in the formula bar what is selected. */
+  showSelected(this: App): void {
+    showAddress(this)
+    showSelectedText(this)
   },
   /** Shows the file's name in the window's title. */
   updateTitle(this: App): void {

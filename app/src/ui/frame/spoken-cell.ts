@@ -36,7 +36,7 @@ export function saySelection(app: App): void {
   const { canvas } = app.grid
   clearTimeout(waiting)
   waiting = setTimeout(() => {
-    if (!region || document.activeElement !== canvas || app.editor.active) return
+    if (!region || document.activeElement !== canvas || app.keyTarget() !== 'cells') return
     const words = selectionInWords(app)
     if (region.textContent !== words) region.textContent = words
   }, REST)

@@ -4,7 +4,7 @@ import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
 import { closeBox } from './buttons.ts'
 import { firstStop } from './focus.ts'
-import { $$, byId, el } from './index.ts'
+import { $, $$, byId, el } from './index.ts'
 import { setMark } from './marks.ts'
 
 interface SidePane {
@@ -36,6 +36,12 @@ export function leaveWithEscape(app: App, pane: HTMLElement): void {
 }
 
 const panes = new Map<string, SidePane>()
+
+/** A part of the window that the keyboard goes to as a whole. */
+interface Area {
+  parts: readonly HTMLElement[]
+  enter(): void
+}
 
 const operations = {
   /** Opens a pane; the one of the same name or group closes. */
@@ -72,18 +78,20 @@ const operations = {
   isPaneOpen(this: App, id: string): boolean {
     return panes.has(id)
   },
-  /** Takes the keyboard from the cells into the open panes, one after the other, on to the ribbon and back. */
+  /** Takes the keyboard from the cells into the open panes, one after the other, on to the bars around and back. */
   nextArea(this: App, step: 1 | -1 = 1): void {
     const { grid, editor, ribbon } = this
     if (editor.active) return
     const open = [...[...panes.values()].map(({ element }) => element), ...$$('.floatingPanel')]
-    const inRibbon =
-      byId('ribbonTabs').contains(document.activeElement) || byId('ribbon').contains(document.activeElement)
-    const at = inRibbon ? open.length + 1 : open.findIndex(pane => pane.contains(document.activeElement)) + 1
-    const next = (at + step + open.length + 2) % (open.length + 2)
-    if (next === 0) grid.canvas.focus()
-    else if (next > open.length) ribbon.focusTabs()
-    else firstStop(open[next - 1]!)?.focus()
+    const areas: Area[] = [
+      { parts: [grid.canvas], enter: () => grid.canvas.focus() },
+      ...open.map(pane => ({ parts: [pane], enter: () => firstStop(pane)?.focus() })),
+      { parts: [byId('sheetBar')], enter: () => $('#sheetTabs [aria-selected=true]')?.focus() },
+      { parts: [byId('statusBar')], enter: () => $('#statusBar button')?.focus() },
+      { parts: [byId('ribbonTabs'), byId('ribbon')], enter: () => ribbon.focusTabs() },
+    ]
+    const at = areas.findIndex(({ parts }) => parts.some(part => part.contains(document.activeElement)))
+    areas[(Math.max(0, at) + step + areas.length) % areas.length]!.enter()
   },
 }
 type Panes = typeof operations

@@ -3,6 +3,7 @@
 import type { App } from '../app.ts'
 import type { Dialogs } from '../widgets/dialogs.ts'
 import { runNamed } from './lasting.ts'
+import { isOnCells } from './on-cells.ts'
 
 type OperationOf<T> = { [K in keyof T]: T[K] extends (...args: never) => unknown ? K : never }[keyof T] & string
 type ArgumentsOf<T> = T extends (...args: infer A) => unknown ? A : never
@@ -45,9 +46,11 @@ const BESIDE_EDITS: ReadonlySet<string> = new Set<OperationOf<Dialogs>>([
 
 /**
  * Does what a call says. Operations that wait tell of their own failures. An open edit is stored before a dialog
- * reads the cells; one that can't be stored keeps the dialog away.
+ * reads the cells; one that can't be stored keeps the dialog away, and so does a selected chart or object when the call is
+ * about selected cells.
  */
 export function perform(app: App, call: Call): void {
+  if (isOnCells(call.of, call.name) && app.refusesCells()) return
   const isAboutCells = call.of === 'dialogs' && !BESIDE_EDITS.has(call.name)
   if (isAboutCells && app.editor.active && !app.editor.commit()) return
   const owner = call.of === 'window' ? app : app[call.of]

@@ -23,7 +23,6 @@ import { chartReferences } from '../../../engine/workbook/chart-references.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { placeForChart } from './placing.ts'
@@ -187,16 +186,6 @@ export const editing = {
   /** Inserts the copied chart at the active cell, or a little beside the selected chart. */
   pasteChart(this: App): void {
     if (this.chartClip) paste(this, this.chartClip, () => this.pasteChart())
-  },
-  /** Pastes the copied chart unless something else has been copied since: then that is pasted. */
-  async pasteFreshChart(this: App): Promise<void> {
-    const { text = '' } = await keysWaitFor(this.api.clipRead()).catch(() => ({ text: '' }))
-    if (this.chartClipFresh && text === (await this.chartClipText)) {
-      this.pasteChart()
-      return
-    }
-    this.chartClipFresh = false
-    await this.paste()
   },
   /** Puts a copy of the selected chart beside it; what was copied before stays copied. */
   duplicateChart(this: App): void {

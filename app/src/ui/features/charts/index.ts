@@ -31,7 +31,7 @@ const selection: {
 /** Shows the ribbon's tab for charts while one is selected, and goes back to the one before. */
 function showChartTab(app: App): void {
   if (app.selChart !== null) app.ribbon.openTab('chartDesign')
-  app.ribbon.update()
+  else app.ribbon.update()
 }
 
 let followsFonts = false
@@ -62,7 +62,7 @@ const operations = {
       this.chartPart = null
       showChartTab(this)
     }
-    this.grid.invalidate()
+    this.refreshUI()
     this.placeChartTools()
   },
   /** Runs a change of the selected chart as one step, unless the chart is gone. */

@@ -1,9 +1,8 @@
 // Keys while a chart is selected.
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
-import { ARROWS, finder, pressOf, run, typedCharacter } from '../../sheet/keys/press.ts'
+import { ARROWS, finder, pressOf, run } from '../../sheet/keys/press.ts'
 import { call, dialog } from '../../window/calls.ts'
-import { titlePartOf } from './title-typing.ts'
 
 /** Pixels that an arrow key moves a chart, and with Ctrl. */
 const STEP = 8
@@ -13,11 +12,10 @@ const shortcut = finder([
   ['Delete', call('deleteInChart')],
   ['Backspace', call('deleteInChart')],
   ['Escape', call('leaveChart')],
-  ['Ctrl+c', call('copyChart')],
-  ['Ctrl+x', call('copyChart', true)],
-  ['Ctrl+v', call('pasteFreshChart')],
   ['Ctrl+d', call('duplicateChart')],
   ['Enter', dialog('formatChart')],
+  ['Ctrl+1', dialog('formatChart')],
+  ['F2', call('typeChartTitle')],
   ['Tab', call('selectNextPart', 1)],
   ['Shift+Tab', call('selectNextPart', -1)],
   ['ContextMenu', call('openChartMenu')],
@@ -27,12 +25,6 @@ const shortcut = finder([
 /** Does what a key means for the selected chart; false when it is left to the cells. */
 export function chartKey(app: App, { id, w, h }: Chart, event: KeyboardEvent): boolean {
   const press = pressOf(event)
-  const character = titlePartOf(app.chartPart) && typedCharacter(event)
-  if (character || (press.key === 'F2' && titlePartOf(app.chartPart))) {
-    event.preventDefault()
-    app.typeChartTitle(character ?? undefined)
-    return true
-  }
   const command = shortcut(press)
   if (command) {
     run(app, command, press)
@@ -45,7 +37,5 @@ export function chartKey(app: App, { id, w, h }: Chart, event: KeyboardEvent): b
     app.moveChart(id, arrow[1] * step, arrow[0] * step, w, h, 'Move Chart')
     return true
   }
-  // Typing goes on in the active cell.
-  if (!ctrl && (key.length === 1 || key === 'Space')) app.selectChart(null)
   return false
 }

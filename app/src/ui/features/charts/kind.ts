@@ -4,6 +4,7 @@ import type { Kind } from '../drawing/kinds.ts'
 import { chartDrag } from './dragging.ts'
 import { chartKey } from './keys.ts'
 import { sourceMarks } from './source-marks.ts'
+import { titleBarText } from './title-typing.ts'
 
 export const chartKind: Kind<Chart> = {
   label: 'Chart',
@@ -22,6 +23,8 @@ export const chartKind: Kind<Chart> = {
   },
   leave: app => app.chartLeft(),
   open: app => app.dialogs.formatChart(),
+  barText: (app, chart) => titleBarText(app, chart),
+  type: (app, _, text) => app.typeChartTitle(text),
   key: chartKey,
   menu: (app, chart) => app.chartMenuItems('more', chart),
 }

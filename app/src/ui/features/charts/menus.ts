@@ -296,7 +296,7 @@ function allEntries(app: App, chart: Chart): MenuItem[] {
     { label: 'Cut', icon: 'cut', kbd: 'Ctrl+X', does: call('copyChart', true) },
     { label: 'Copy', icon: 'copy', kbd: 'Ctrl+C', does: call('copyChart') },
     { label: 'Copy as Picture', icon: 'picture', does: call('copyAsPicture') },
-    app.chartClipFresh && { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('pasteFreshChart') },
+    app.chartClipFresh && { label: 'Paste', icon: 'paste', kbd: 'Ctrl+V', does: call('paste') },
     { sep: true },
     ...partEntries(app, chart, app.chartPart),
     { label: 'Change Chart Type', icon: chartIcon(chart.type, chart.sub), sub: typeEntries(app, chart) },

@@ -2,25 +2,28 @@
 import type { Part, TextMark } from '../../../engine/drawing/chart/scene.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
+import type { BarText } from '../../sheet/editor/index.ts'
+import { endComposing, focusText } from '../../sheet/editor/input-method.ts'
+import type { Typing } from '../../sheet/keys/target.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { chartFont } from './paint-marks.ts'
 import { laidOutOnSheet } from './screen.ts'
 import { setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 
-interface Typing {
+interface TitleField {
   chart: string
   part: TitlePart
   field: HTMLInputElement
 }
 
-const state: { titleTyping: Typing | null } = { titleTyping: null }
+const state: { titleTyping: TitleField | null } = { titleTyping: null }
 
 /** The title that a part of a chart is; null for all other parts. */
 export const titlePartOf = (part: Part | null): TitlePart | null =>
   part?.kind === 'title' || part?.kind === 'xTitle' || part?.kind === 'yTitle' ? part.kind : null
 
 /** Lays the field over the middle of its title, however many lines that has. */
-function place(app: App, chart: Chart, { part, field }: Typing): void {
+function place(app: App, chart: Chart, { part, field }: TitleField): void {
   const { grid, sheet } = app
   const { scene, font } = laidOutOnSheet(app, chart, sheet)
   const lines = scene.marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.of?.kind === part)
@@ -36,19 +39,26 @@ function place(app: App, chart: Chart, { part, field }: Typing): void {
   })
 }
 
-/** Takes the typed text as the title; false when it can't be one, and the user is told. */
-function keep(app: App, { chart, part, field }: Typing): boolean {
-  const complaint = titleComplaint(app, field.value)
+/** Takes a typed text as the title; false when it can't be one, and the user is told. */
+function keep(app: App, chart: string, part: TitlePart, typed: string): boolean {
+  const complaint = titleComplaint(app, typed)
   if (complaint !== null) {
     toast(complaint)
     return false
   }
-  const title = titleIn(app, field.value)
+  const title = titleIn(app, typed)
   const record = app.findChart(chart)
-  if (record && title !== null && field.value.trim() !== titleOfPart(app, record, part)) {
+  if (record && title !== null && typed.trim() !== titleOfPart(app, record, part)) {
     app.chartAct(part === 'title' ? 'Chart Title' : 'Axis Title', found => setTitle(found, part, title))
   }
   return true
+}
+
+/** The selected title of a chart, for the formula bar; null when no title is selected. */
+export function titleBarText(app: App, chart: Chart): BarText | null {
+  const part = titlePartOf(app.chartPart)
+  if (!part) return null
+  return { text: titleOfPart(app, chart, part), store: text => keep(app, chart.id, part, text) }
 }
 
 export const titleTyping = {
@@ -56,40 +66,43 @@ export const titleTyping = {
   ...state,
 
   /** Starts to type the selected title of the selected chart: all of it again after a first character. */
-  typeChartTitle(this: App, initial?: string): void {
+  typeChartTitle(this: App, initial?: string): Typing | null {
     const chart = this.findChart(this.selChart)
     const part = titlePartOf(this.chartPart)
-    if (!chart || !part || this.drawingsLocked([chart])) return
+    if (!chart || !part || this.drawingsLocked([chart])) return null
     this.endChartTitle()
     const field = el('input', { type: 'text', class: 'chartTitle', 'aria-label': 'Title', spellcheck: 'false' })
     field.value = initial ?? titleOfPart(this, chart, part)
-    const typing: Typing = { chart: chart.id, part, field }
+    const typing: TitleField = { chart: chart.id, part, field }
     field.addEventListener('keydown', event => {
       event.stopPropagation()
       const { key, isComposing } = event
       if ((key !== 'Enter' && key !== 'Escape') || isComposing) return
       event.preventDefault()
-      if (key === 'Enter' && !keep(this, typing)) return
+      if (key === 'Enter' && !keep(this, typing.chart, part, field.value)) return
       this.endChartTitle()
       this.grid.canvas.focus()
     })
     field.addEventListener('blur', () => {
       if (this.titleTyping !== typing) return
       this.titleTyping = null
-      keep(this, typing)
+      keep(this, typing.chart, part, field.value)
       field.remove()
     })
     this.grid.wrap.append(field)
     this.titleTyping = typing
     place(this, chart, typing)
-    field.focus()
+    focusText(field)
     if (initial === undefined) field.select()
+    return { box: field, cancel: () => this.endChartTitle() }
   },
   /** Takes the field away without keeping what was typed. */
   endChartTitle(this: App): void {
     const typing = this.titleTyping
+    if (!typing) return
     this.titleTyping = null
-    typing?.field.remove()
+    endComposing(this.grid.canvas)
+    typing.field.remove()
   },
   /** Keeps the field over its title while the sheet scrolls. */
   placeChartTitle(this: App): void {

@@ -4,20 +4,13 @@ import { changeAxisTitle } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { SheetRef } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
-import { absoluteText } from '../../widgets/reference-field.ts'
+import { textIn, typedLink } from '../drawing/linked-text.ts'
 
 export type Title = string | SheetRef
 export type TitlePart = 'title' | 'xTitle' | 'yTitle'
 
-/** The cell that a typed text names after "=", null for one that names none; any other text is itself. */
-export function titleIn(app: App, typed: string): Title | null {
-  const text = typed.trim()
-  if (!text.startsWith('=')) return text
-  const cells = app.parseRefText(text.slice(1))
-  if (!cells) return null
-  const { sheet, r1, c1 } = cells
-  return { s: sheet === app.sheet ? null : sheet.uid, r1, c1, r2: r1, c2: c1 }
-}
+/** The title that a typed text means; null for one that names no cell after "=". */
+export const titleIn = (app: App, typed: string): Title | null => textIn(app, typed.trim())
 
 /** What is wrong with a typed title; null for usable ones. */
 export const titleComplaint = (app: App, typed: string): string | null =>
@@ -26,9 +19,7 @@ export const titleComplaint = (app: App, typed: string): string | null =>
 /** A title as it is typed; empty for automatic and missing ones. */
 function typedTitle(app: App, title: Title | null | undefined): string {
   if (typeof title === 'string') return title === 'auto' ? '' : title
-  if (!title) return ''
-  const sheet = title.s === null || title.s === undefined ? app.sheet : app.wb.sheetByUid(title.s)
-  return sheet ? `=${quoteSheet(sheet.name)}!${absoluteText(title)}` : ''
+  return title ? typedLink(app, title) : ''
 }
 
 /** The title of a chart or of one of its axes as it is typed. */

@@ -57,6 +57,7 @@ const sameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b
 
 /** Whether an area lies on the sheet and may be changed; the user is told otherwise. */
 export function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
+  if (app.refusesCells()) return false
   if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) {
     void app.dialogs.alert(TOO_LARGE)
     return false
@@ -202,7 +203,8 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
         const r = place.r1 + i
         const c = place.c1 + j
         if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
-        storeListed(sheet, r, c, field, columns.isText(j, field))
+        // Word processors end lines with this character.
+        storeListed(sheet, r, c, field.replaceAll('\v', '\n'), columns.isText(j, field))
       }
     }
     fitRows(app, sheet, place)
@@ -254,11 +256,11 @@ const operations = {
   copyText(this: App, range: Rect): { text: string; html: string } {
     return copiedText(this.sheet, this.clipRange(range))
   },
-  /** Copies the current range. */
+  /** Copies the current range, or the drawings that are selected. */
   async copy(this: App, cut = false): Promise<void> {
+    if (this.editor.active || this.copyDrawings(cut)) return
     this.chartClipFresh = false
     this.objClipFresh = false
-    if (this.editor.active) return
     if (this.sel.ranges.length > 1) {
       await this.dialogs.alert("This action won't work on multiple selections.")
       return
@@ -282,12 +284,12 @@ const operations = {
   },
   /** Copies the current range, to be moved when it is pasted. */
   async cut(this: App): Promise<void> {
-    if (this.isReadOnlyCell()) this.protectedWarning()
+    if (!this.hasSelectedDrawing() && this.isReadOnlyCell()) this.protectedWarning()
     else await this.copy(true)
   },
   /** Pastes what was copied last, here or in another program, at the current range. */
   async paste(this: App, mode: PasteMode = 'all', options: PasteOptions = {}): Promise<void> {
-    if (this.editor.active) return
+    if (this.editor.active || (mode === 'all' && (await this.pasteDrawings()))) return
     const { wb } = this
     await this.clipWritten.catch(() => {})
     // Without the system's clipboard, what was copied here is all there is.

@@ -6,6 +6,7 @@ import { call } from '../../window/calls.ts'
 import { addKind } from '../drawing/kinds.ts'
 import { ARRANGE_UPRIGHT, SIZE } from '../drawing/ribbon.ts'
 import { installControlInserting } from './inserting.ts'
+import { controlKey } from './keys.ts'
 import { drawControl, ROW } from './paint.ts'
 import { installControlUse } from './using.ts'
 
@@ -29,6 +30,7 @@ export function installControls(app: typeof App): void {
       return true
     },
     hover: (app, o) => (app.designMode || o.control.enabled === false ? undefined : 'default'),
+    key: controlKey,
     wheel(app, o, _, event) {
       if (!isControlObject(o) || behaves(o) !== 'list') return false
       const { length } = entriesOf(o, app.sheetOfObj(o), MOST_ENTRIES)

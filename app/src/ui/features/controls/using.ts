@@ -89,10 +89,24 @@ function dragThumb(app: App, o: ControlObject, press: MouseEvent, valueAt: (dx: 
   addEventListener('pointerup', drop, { once: true })
 }
 
-/** Chooses an entry of a list, counted from 0. */
-function pick(app: App, o: ControlObject, i: number): void {
+/** Counts a spin button up or down. */
+export function spin(app: App, o: ControlObject, isUp: boolean): void {
+  const by = (o.control.inc || 1) * (isUp ? 1 : -1)
+  step(app, o, [isUp ? 'SpinUp' : 'SpinDown', ...(o.control.activeX ? ['Change'] : [])], now => now + by)
+}
+
+/** Moves a scroll bar by steps, back when negative. */
+export const scrollStep = (app: App, o: ControlObject, steps: number): void =>
+  step(app, o, ['Change'], now => now + (o.control.inc || 1) * steps)
+
+/** Chooses an entry of a list, counted from 0, in the place of all others. */
+export function pick(app: App, o: ControlObject, i: number): void {
   const { activeX } = o.control
   change(app, o, activeX ? ['Change', 'Click'] : ['Change'], (own, sheet) => {
+    if (own.control.multi) {
+      own.control.selected = [i + 1]
+      return
+    }
     if (!activeX) {
       putValue(own, sheet, i + 1)
       return
@@ -123,17 +137,15 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
     return true
   },
   spin(app, o, { x, y, w, h }) {
-    const isUp = h >= w ? y < h / 2 : x >= w / 2
-    const by = (o.control.inc || 1) * (isUp ? 1 : -1)
-    step(app, o, [isUp ? 'SpinUp' : 'SpinDown', ...(o.control.activeX ? ['Change'] : [])], now => now + by)
+    spin(app, o, h >= w ? y < h / 2 : x >= w / 2)
     return true
   },
   scroll(app, o, { x, y, w, h, event }) {
     const isUpright = h >= w
     const [length, b, p] = isUpright ? [h, w, y] : [w, h, x]
-    const { min = 0, max = 100, inc } = o.control
+    const { min = 0, max = 100 } = o.control
     if (p < b || p > length - b) {
-      step(app, o, ['Change'], now => now + (inc || 1) * (p < b ? -1 : 1))
+      scrollStep(app, o, p < b ? -1 : 1)
       return true
     }
     const valueAt = (at: number): number => {

@@ -59,6 +59,23 @@ const operations = {
    */
   ...state,
 
+  /** Copies the selected chart or objects; false without any. */
+  copyDrawings(this: App, cut = false): boolean {
+    if (!this.hasSelectedDrawing()) return false
+    if (this.selChart === null) this.copyObjs(cut)
+    else this.copyChart(cut)
+    return true
+  },
+  /** Pastes the chart or the objects that were copied last here; false when something else has been copied since. */
+  async pasteDrawings(this: App): Promise<boolean> {
+    if (!this.objClipFresh && !this.chartClipFresh) return false
+    const { text = '' } = await keysWaitFor(this.api.clipRead()).catch(() => ({ text: '' }))
+    const isFresh = text === (await (this.objClipFresh ? this.objClipText : this.chartClipText))
+    if (!isFresh) Object.assign(this, { objClipFresh: false, chartClipFresh: false })
+    else if (this.objClipFresh) this.pasteObjs()
+    else this.pasteChart()
+    return isFresh
+  },
   copyObjs(this: App, cut = false): void {
     const selected = this.selectedObjs()
     if (selected.length === 0) return
@@ -98,16 +115,6 @@ const operations = {
     if (picture) await this.api.clipWriteImage?.(picture).catch(() => false)
     const { text = '' } = await this.api.clipRead().catch(() => ({ text: '' }))
     return text
-  },
-  /** Pastes the copied objects unless another program has copied something since: then that is pasted. */
-  async pasteFreshObjs(this: App): Promise<void> {
-    const { text = '' } = await keysWaitFor(this.api.clipRead()).catch(() => ({ text: '' }))
-    if (text === (await this.objClipText)) {
-      this.pasteObjs()
-      return
-    }
-    this.objClipFresh = false
-    await this.paste()
   },
   duplicateObjs(this: App): void {
     const selected = this.selectedObjs()

@@ -77,7 +77,8 @@ export function installShapeFormatting(app: typeof App): void {
     previous =>
       function () {
         const [first] = this.selObjs.length > 0 ? shapesOf(this) : []
-        return first ? styleOf(first) : previous.call(this)
+        if (first) return styleOf(first)
+        return this.hasSelectedDrawing() ? {} : previous.call(this)
       },
   )
   wrap(
@@ -92,9 +93,9 @@ export function installShapeFormatting(app: typeof App): void {
           this.selObjs.length > 0 ? this.selObjs.map(id => this.findObj(id, active)).find(isText) : undefined
         const patchFor = (o: ShapeObject): StylePatch =>
           (typeof change === 'function' ? change(styleOf(o), 0, 0, this.range) : change) ?? {}
-        // Number formats and borders are only for cells.
+        // Number formats and borders are only for cells, and charts and pictures have none of all this.
         if (!first || !Object.keys(patchFor(first)).some(part => part in PARTS)) {
-          previous.call(this, change, label)
+          if (!this.refusesCells()) previous.call(this, change, label)
           return
         }
         if (this.sheet !== active) return

@@ -6,8 +6,10 @@ import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { RibbonGroup } from '../../frame/ribbon/items.ts'
+import type { BarText } from '../../sheet/editor/index.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
+import type { Typing } from '../../sheet/keys/target.ts'
 import type { PaintContext } from '../../sheet/painting/context.ts'
 import type { MenuItems } from '../../widgets/index.ts'
 import type { Offer } from '../../window/commands.ts'
@@ -79,7 +81,11 @@ export interface Kind<O extends Drawn = Drawn> {
   wheel?(app: App, o: O, point: Point, event: WheelEvent): boolean
   /** A double click, after it was selected. */
   open?(app: App, o: O, point: Point): void
-  /** A key while nothing else is selected; true when it had a meaning here. */
+  /** What the formula bar shows of it, and takes, while nothing else is selected; nothing without this. */
+  barText?(app: App, o: O): BarText | null
+  /** Starts to type into it while nothing else is selected; null when there is nothing to type into now. */
+  type?(app: App, o: O, text: string): Typing | null
+  /** Another key meanwhile; true when it had a meaning here. */
   key?(app: App, o: O, event: KeyboardEvent): boolean
 
   /** What its context menu offers besides what all objects have. */

@@ -45,7 +45,13 @@ const operations = {
   },
   /** Whether a chart or an object has the mouse and the keyboard, not the cells. */
   hasSelectedDrawing(this: App): boolean {
-    return this.selChart !== null || this.selObjs.length > 0
+    return this.selectedDrawings().length > 0
+  },
+  /** What the selected drawings are called: "Chart 1", or "3 objects". */
+  selectionName(this: App): string {
+    const [only, ...others] = this.selectedDrawings()
+    if (!only) return ''
+    return others.length === 0 ? (only.o.name ?? labelOf(only.o)) : `${others.length + 1} objects`
   },
   /** The selected objects, or the selected chart: both are never selected together. */
   selectedDrawings(this: App): Drawing[] {
@@ -60,6 +66,14 @@ const operations = {
     if (k === 'chart') this.selectChart(o.id)
     else this.selectObjs([o.id])
   },
+  /** Makes exactly these drawings the selection, of which a chart can only be one; none leaves it to the cells. */
+  selectDrawings(this: App, ids: readonly string[]): void {
+    const [id = null] = ids
+    const chart = this.findChart(id)?.id ?? null
+    const objects = ids.filter(id => this.findObj(id))
+    if (chart !== this.selChart) this.selectChart(chart)
+    if (objects.length > 0 || this.selObjs.length > 0) this.selectObjs(objects)
+  },
   /** Makes exactly these objects the selection. */
   selectObjs(this: App, ids: readonly string[]): void {
     if (this.editor.active && !this.editor.commit()) return
@@ -71,8 +85,7 @@ const operations = {
       this.endCropping()
       this.showObjTab()
     }
-    this.renderSelPane()
-    this.grid.invalidate()
+    this.refreshUI()
   },
   /** Shows the ribbon's tab for objects while some are selected, and goes back to the one before. */
   showObjTab(this: App): void {

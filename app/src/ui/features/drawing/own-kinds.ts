@@ -6,7 +6,6 @@ import { cropOf } from '../../../engine/drawing/shape/crop.ts'
 import { isLine, photoOf, shapeLabel } from '../../../engine/drawing/shape/index.ts'
 import { withCellText } from '../../../engine/workbook/cell-text.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { typedCharacter } from '../../sheet/keys/press.ts'
 import { call } from '../../window/calls.ts'
 import { hitsObject, inside } from './hit.ts'
 import { paintIcon } from './icons/paint.ts'
@@ -17,6 +16,7 @@ import { paintPicture, photoFor, pictureSource } from './paint/picture.ts'
 import { lineWidth, paintShape } from './paint/shape.ts'
 import { themeEffects } from './paint/theme.ts'
 import { PICTURE_TAB, SHAPE_TAB } from './ribbon.ts'
+import { shapeBarText } from './text.ts'
 
 /** Pixels that shadows and glows take beside a frame. */
 const GLOW = 32
@@ -64,13 +64,8 @@ const shape: Kind<ShapeObject> = {
   open: (app, o) => {
     if (!isLine(o.shape)) app.beginObjText(o)
   },
-  key(app, o, event) {
-    const character = isLine(o.shape) ? null : typedCharacter(event)
-    if (character === null) return false
-    event.preventDefault()
-    app.beginObjText(o, { initial: (o.text ?? '') + character })
-    return true
-  },
+  barText: (app, o) => (isLine(o.shape) ? null : shapeBarText(app, o)),
+  type: (app, o, text) => (isLine(o.shape) ? null : app.beginObjText(o, { initial: (o.text ?? '') + text })),
   offers: (_, o) =>
     isLine(o.shape) ? [] : [{ label: 'Edit Text', icon: 'formatText', kbd: 'F2', does: call('editObjText') }],
   tab: SHAPE_TAB,

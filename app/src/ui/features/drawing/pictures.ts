@@ -137,12 +137,8 @@ const operations = {
     })
   },
 
-  /** Inserts the clipboard's picture when it holds nothing else, or objects that were copied here; true when it did. */
-  async pasteImageIfAny(this: App, { text = '', html, image }: Partial<ClipContent>): Promise<boolean> {
-    if (this.objClipFresh && text === (await this.objClipText)) {
-      this.pasteObjs()
-      return true
-    }
+  /** Inserts the clipboard's picture when it holds nothing else; true when it did. */
+  async pasteImageIfAny(this: App, { text, html, image }: Partial<ClipContent>): Promise<boolean> {
     if (!image || text || html) return false
     await this.insertPictureFromSrc(image, null, 'Paste Picture')
     return true

@@ -1,9 +1,14 @@
 // Typing into shapes: a text box of the page lies over the shape, looks like its text and turns with it.
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { automaticTextColor, wordArtOf } from '../../../engine/drawing/shape/index.ts'
+import type { SheetRef } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { el } from '../../widgets/index.ts'
+import type { BarText } from '../../sheet/editor/index.ts'
+import { endComposing, focusText } from '../../sheet/editor/input-method.ts'
+import type { Typing } from '../../sheet/keys/target.ts'
+import { el, toast } from '../../widgets/index.ts'
+import { textIn, typedLink } from './linked-text.ts'
 import { alignOf, fontSize, textPlace, valignOf } from './paint/look.ts'
 import { fontOf } from './paint/theme.ts'
 
@@ -51,16 +56,42 @@ function place(app: App, o: ShapeObject, ta: HTMLTextAreaElement): void {
 /** Keys that change the look of the text while it is typed. */
 const LOOKS: { readonly [key: string]: 'bold' | 'italic' | 'underline' } = { b: 'bold', i: 'italic', u: 'underline' }
 
+/** Gives a shape a text of its own, or that of a cell. */
+function setText(o: ShapeObject, text: string | SheetRef): void {
+  delete o.textCell
+  if (typeof text !== 'string') o.textCell = text
+  else if (text === '') delete o.text
+  else o.text = text
+}
+
+/** The text of a shape for the formula bar, where "=Sheet1!A1" ties it to a cell. */
+export function shapeBarText(app: App, { id, text = '', textCell }: ShapeObject): BarText {
+  const now = textCell ? typedLink(app, textCell) : text
+  const store = (typed: string): boolean => {
+    const text = textIn(app, typed)
+    if (text === null) toast('Enter a text, or a cell such as =Sheet1!$A$1.')
+    if (text === null || typed === now) return text !== null
+    const o = app.findObj(id)
+    if (!o || app.drawingsLocked([o])) return false
+    app.drawingAct('Typing', () => {
+      const own = app.findObj(id)
+      if (own?.kind === 'shape') setText(own, text)
+    })
+    return true
+  }
+  return { text: now, store }
+}
+
 const operations = {
   /** The text of an object that is being edited. */
   ...state,
 
-  /** Starts to edit the text of a shape, with the caret at its end or after a first typed character. */
-  beginObjText(this: App, object: DrawingObject, options: { initial?: string } = {}): void {
-    if (object.kind !== 'shape') return
+  /** Starts to edit the text of a shape, where that may change, with the caret at its end or after a first typed character. */
+  beginObjText(this: App, object: DrawingObject, options: { initial?: string } = {}): Typing | null {
+    if (object.kind !== 'shape') return null
     const { initial } = options
     this.endObjText()
-    if (this.drawingsLocked([object])) return
+    if (this.drawingsLocked([object])) return null
     const { id } = object
     const ta = el('textarea', {
       class: 'objectText',
@@ -94,9 +125,10 @@ const operations = {
     this.grid.wrap.append(ta)
     this._textEdit = { id, ta }
     follow()
-    ta.focus()
+    focusText(ta)
     ta.setSelectionRange(ta.value.length, ta.value.length)
     this.grid.invalidate()
+    return { box: ta, cancel: () => this.endObjText(false) }
   },
   /** Ends the edit of an object's text and keeps it unless told otherwise. */
   endObjText(this: App, commit = true): void {
@@ -104,17 +136,15 @@ const operations = {
     if (!edit) return
     this._textEdit = null
     const text = edit.ta.value
+    endComposing(this.grid.canvas)
     edit.ta.remove()
     const o = this.findObj(edit.id)
     this.grid.invalidate()
     if (!commit || o?.kind !== 'shape' || text === (o.text ?? '')) return
     this.drawingAct('Typing', () => {
       const now = this.findObj(edit.id)
-      if (now?.kind !== 'shape') return
       // What is typed takes the place of a cell's text.
-      delete now.textCell
-      if (text === '') delete now.text
-      else now.text = text
+      if (now?.kind === 'shape') setText(now, text)
     })
   },
   /** Keeps the box over its shape while the sheet scrolls. */

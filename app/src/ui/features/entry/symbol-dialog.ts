@@ -45,6 +45,7 @@ const operations = {
       const { r, c } = app.sel.active
       const character = list.value ?? ''
       if (editor.active) editor.replaceSelection(editor.input, character)
+      else if (app.hasSelectedDrawing()) app.typeIntoDrawing(character) ?? app.refusesCells()
       else editor.begin({ mode: 'edit', initial: editor.editText(r, c) + character })
       return false
     }

@@ -127,6 +127,7 @@ function envOf(app: App): Env {
       })
       state.paint = true
       if (!app.macroRunning) app.afterSelect()
+      else if (sheet === app.sheet && app.hasSelectedDrawing()) app.selectDrawings([])
     },
 
     msgBox: (prompt, buttons, title) => app.vbaMsgBox(prompt, buttons, title),

@@ -31,6 +31,7 @@ const operations = {
   },
   /** Prints only the selected cells of the active sheet, or all of it again. */
   setPrintArea(this: App, set: boolean): void {
+    if (set && this.refusesCells()) return
     const { sheet } = this
     const area = set ? this.clipRange(this.range) : null
     const label = set ? 'Set Print Area' : 'Clear Print Area'
@@ -47,6 +48,7 @@ const operations = {
   },
   /** Starts a new page at the active cell, takes that back, or takes all such breaks back. */
   pageBreak(this: App, change: 'insert' | 'remove' | 'reset'): void {
+    if (change !== 'reset' && this.refusesCells()) return
     const { sheet } = this
     const { r, c } = this.startOfRange()
     const apply = (): void => {

@@ -5,6 +5,7 @@ import { call } from '../../window/calls.ts'
 import type { CommandRow } from '../../window/commands.ts'
 
 function editNote(app: App): void {
+  if (app.refusesCells()) return
   const { r, c } = app.sel.active
   void app.editNote(r, c)
 }

@@ -43,11 +43,11 @@ function readTable(totals: boolean): App {
   return app
 }
 
-/** The whole workbook, its cells in order; names that macros give to its parts aside. */
+/** The whole workbook, its cells in order; names that macros give to its parts aside, and where it is scrolled. */
 function saved(app: App): unknown {
   const { codeName: _, ...data } = app.wb.serialize()
   const inOrder = (cells: SheetData['cells']): unknown => cells.toSorted(([r, c], [r2, c2]) => r - r2 || c - c2)
-  const sheets = data.sheets.map(({ codeName: _, cells, ...sheet }) => ({ ...sheet, cells: inOrder(cells) }))
+  const sheets = data.sheets.map(({ codeName: _, view: __, cells, ...sheet }) => ({ ...sheet, cells: inOrder(cells) }))
   return { ...data, sheets }
 }
 

@@ -33,7 +33,7 @@ test('commands are found by how their names begin, by what they contain, then by
 test('every command has its place in the order, and search follows it', () => {
   const { ribbon } = headlessApp()
   assert.deepEqual([...ribbon.cmds.keys()], COMMAND_ORDER)
-  assert.equal(new Set(COMMAND_ORDER).size, 433)
+  assert.equal(new Set(COMMAND_ORDER).size, COMMAND_ORDER.length)
   const cases = {
     refresh: 'pvRefresh refreshAll qRefresh tblQRefresh',
     sort: 'sortAZ sortZA sortDialog customSort',

@@ -226,9 +226,9 @@ const operations = {
   /** Makes a sheet the active one; an open cell edit is committed first unless it goes on. */
   activateSheet(this: App, sheet: Sheet, keepEditing = false): void {
     if (!keepEditing && this.editor.active && !this.editor.commit()) return
-    if (sheet !== this.sheet && !this.capturing) {
+    if (sheet !== this.sheet && !this.capturing && !keepEditing) {
       this.endObjText()
-      if (this.selObjs.length > 0) this.selectObjs([])
+      this.selectDrawings([])
       this.objMode = null
     }
     this.sheet = sheet

@@ -14,7 +14,7 @@ import { CellBox } from './cell-box.ts'
 import { EditHistory } from './edit-history.ts'
 import { editText } from './edit-text.ts'
 import { cycleAbsolute, isFormula, type TableFragment, type Word, wordAround } from './formula-text.ts'
-import { composeOnGrid } from './input-method.ts'
+import { composeOnGrid, endComposing, focusText } from './input-method.ts'
 import { keyAction } from './keys.ts'
 import { pointing } from './pointing.ts'
 import { ReferenceColors } from './reference-colors.ts'
@@ -28,6 +28,15 @@ export interface BeginOptions {
   initial?: string
   /** Edits in the formula bar. */
   inBar?: boolean
+  /** Edits this text instead of the cell's, in the formula bar. */
+  other?: BarText
+}
+
+/** A text besides those of cells that the formula bar shows: the text of a shape, a chart's title. */
+export interface BarText {
+  text: string
+  /** Takes what was typed; false when that can't be, and the user has been told. */
+  store: (text: string) => boolean
 }
 
 export interface CommitOptions {
@@ -62,12 +71,12 @@ export class Editor {
   mode: 'enter' | 'edit' = 'enter'
   /** The formula bar is the box in use. */
   inBar = false
-  /** An input method composes the first word on the grid, which keeps the focus until then. */
-  composing = false
   /** The cell being edited. Its sheet is named by number, because undo replaces sheets. */
   home: CellAt = { uid: 0, r: 0, c: 0 }
   /** The cell's own text when the edit began. */
   original = ''
+  /** What is edited in the place of the cell, from which references are pointed at all the same. */
+  private other: BarText | null = null
   /** References of the formula text in order of appearance; null when it is no formula. */
   refs: EditedReference[] | null = null
   /** The rectangle pointed at last. */
@@ -101,7 +110,7 @@ export class Editor {
     this.fx.addEventListener('beforeinput', event => {
       if (!this.active) event.preventDefault()
     })
-    composeOnGrid(this)
+    composeOnGrid(app)
     app.grid.canvas.addEventListener('focus', () => {
       if (this.active) this.focus()
     })
@@ -120,15 +129,18 @@ export class Editor {
     box.addEventListener('dblclick', () => this.selectWord(box))
     box.addEventListener('focus', () => {
       if (this.active) this.inBar = box === this.fx
-      else if (box === this.fx && !this.app.isReadOnlyCell()) this.beginInBar()
+      else if (box === this.fx) this.beginInBar()
     })
   }
 
-  /** A press puts the caret where the text is seen, so the text must not scroll away under it. */
+  /** Edits what the formula bar shows, unless that can only be copied. */
   private beginInBar(): void {
-    const { fx } = this
+    const { app, fx } = this
+    const other = app.hasSelectedDrawing() ? app.drawingText() : undefined
+    if (other === null || (!other && app.isReadOnlyCell())) return
+    // A press puts the caret where the text is seen, so the text must not scroll away under it.
     const { scrollLeft, scrollTop } = fx
-    this.begin({ mode: 'edit', inBar: true })
+    this.begin({ mode: 'edit', inBar: true, ...(other && { other }) })
     if (fx.matches(':active')) Object.assign(fx, { scrollLeft, scrollTop })
   }
 
@@ -163,8 +175,8 @@ export class Editor {
 
   /** The text that the open edit of a cell started from; null when that cell is not being edited. */
   originalOf({ uid, r, c }: CellAt): string | null {
-    const { active, home, original } = this
-    return active && home.uid === uid && home.r === r && home.c === c ? original : null
+    const { active, other, home, original } = this
+    return active && !other && home.uid === uid && home.r === r && home.c === c ? original : null
   }
   /** Whether the open edit of a cell ends with the text that it started from, so that nothing is to be stored. */
   isUnchanged(home: CellAt, text: string, { fillSelection = false, array = false }: CommitOptions = {}): boolean {
@@ -172,10 +184,10 @@ export class Editor {
   }
 
   /** Opens an edit of the active cell; false when the cell may not be changed. An open edit must be closed before. */
-  begin({ mode = 'enter', initial, inBar = false }: BeginOptions = {}): boolean {
+  begin({ mode = 'enter', initial, inBar = false, other }: BeginOptions = {}): boolean {
     const { app, ta, fx } = this
     const { r, c } = app.sel.active
-    if (app.isReadOnlyCell(r, c)) {
+    if (!other && app.isReadOnlyCell(r, c)) {
       app.protectedWarning()
       return false
     }
@@ -185,13 +197,14 @@ export class Editor {
     this.point = null
     this.pointRange = null
     this.home = { uid: app.sheet.uid, r, c }
-    this.original = this.editText(r, c)
+    this.other = other ?? null
+    this.original = other ? other.text : this.editText(r, c)
     const text = initial ?? this.original
     for (const box of [ta, fx]) if (box.value !== text) box.value = text
     this.cellBox.useStyle(app.sheet.getStyle(r, c))
     if (!inBar) app.grid.scrollIntoView(r, c)
     this.reposition()
-    if (!this.composing) this.focus()
+    focusText(this.input)
     this.input.setSelectionRange(text.length, text.length)
     this.history.begin({ text, start: text.length, end: text.length })
     this.onInput(this.input, true)
@@ -210,7 +223,7 @@ export class Editor {
     this.storing = true
     let stored: boolean
     try {
-      stored = app.commitEdit(home, this.text, options)
+      stored = this.other ? this.other.store(this.text) : app.commitEdit(home, this.text, options)
     } finally {
       this.storing = false
     }
@@ -223,6 +236,12 @@ export class Editor {
     return true
   }
 
+  /** Stores the text and goes on from its cell; what else was edited stays selected. */
+  commitAndGo(go: () => void): void {
+    const isCell = this.other === null
+    if (this.commit() && isCell) go()
+  }
+
   /** Ends the edit without storing. */
   cancel(): void {
     this.end()
@@ -233,6 +252,7 @@ export class Editor {
   end(): void {
     const { app } = this
     this.active = false
+    this.other = null
     this.point = null
     this.pointRange = null
     this.refs = null
@@ -243,10 +263,7 @@ export class Editor {
     this.enableButtons(false)
     this.goHome()
     app.setMode('Ready')
-    if (this.composing) {
-      this.composing = false
-      app.grid.canvas.blur()
-    }
+    endComposing(app.grid.canvas)
     app.grid.canvas.focus()
     this.fx.scrollTo(0, 0)
     app.grid.invalidate()
@@ -279,7 +296,7 @@ export class Editor {
     if (!this.active) return
     const { app, ta, home } = this
     const { grid, sheet } = app
-    if (sheet.uid !== home.uid) {
+    if (this.other || sheet.uid !== home.uid) {
       this.leaveCell()
       return
     }
@@ -327,6 +344,12 @@ export class Editor {
   /** Takes note of a changed text. */
   onInput(box: HTMLTextAreaElement, initial = false): void {
     if (!this.active) return
+    // Lines that end in a word processor come with this character.
+    if (box.value.includes('\v')) {
+      const { selectionEnd } = box
+      box.value = box.value.replaceAll('\v', '\n')
+      box.setSelectionRange(selectionEnd, selectionEnd)
+    }
     this.sync(box)
     this.remember()
     if (!initial) this.typed()
@@ -353,13 +376,19 @@ export class Editor {
     this.showCaret()
   }
 
-  /** Moves the "$" signs of the address at the caret on, or of all that are selected: A1, $A$1, A$1, $A1. */
+  /**
+   * Moves the "$" signs of the address at the caret on, or of all that are selected or being pointed at: A1, $A$1, A$1,
+   * $A1.
+   */
   toggleAbsolute(box: HTMLTextAreaElement): void {
-    const cycled = cycleAbsolute(box.value, box.selectionStart, box.selectionEnd)
+    const { point } = this
+    const { start, end } = point ?? { start: box.selectionStart, end: box.selectionEnd }
+    const cycled = cycleAbsolute(box.value, start, end)
     if (!cycled) return
     box.value = cycled.text
-    box.setSelectionRange(cycled.start, cycled.end)
-    this.onInput(box)
+    if (point) point.end = cycled.end
+    box.setSelectionRange(point ? cycled.end : cycled.start, cycled.end)
+    this.onInput(box, point !== null)
   }
 
   /** Notes the text for undoing; `again` when a reference was only moved on to other cells. */

@@ -24,7 +24,7 @@ function onEnter(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLT
     editor.ta.classList.add('wrap')
     editor.replaceSelection(box, '\n')
   } else if (ctrl) editor.commit(event.shiftKey ? { array: true } : { fillSelection: true })
-  else if (editor.commit()) editor.app.moveAfterEnter(event.shiftKey)
+  else editor.commitAndGo(() => editor.app.moveAfterEnter(event.shiftKey))
 }
 
 function onArrow(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLTextAreaElement): Action | null {
@@ -37,9 +37,7 @@ function onArrow(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLT
   if (editor.canPoint()) {
     return () => (ctrl ? editor.pointEdge(dr, dc, event.shiftKey) : editor.pointMove(dr, dc, event.shiftKey))
   }
-  return () => {
-    if (editor.commit()) editor.app.moveActive(dr, dc)
-  }
+  return () => editor.commitAndGo(() => editor.app.moveActive(dr, dc))
 }
 
 /** The function whose opening parenthesis stands right before the caret of a formula. */
@@ -62,9 +60,7 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
     case 'Enter':
       return () => onEnter(editor, event, ctrl, box)
     case 'Tab':
-      return () => {
-        if (editor.commit()) app.moveActive(0, shiftKey ? -1 : 1, false, true)
-      }
+      return () => editor.commitAndGo(() => app.moveActive(0, shiftKey ? -1 : 1, false, true))
     case 'Escape':
       return () => editor.cancel()
     case 'PageDown':

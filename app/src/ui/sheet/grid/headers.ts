@@ -52,7 +52,7 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
   const left = olW + rul
   const font = labelFont(11, z)
   const baseline = 0.35 * Math.round(11 * z)
-  const { ranges } = app.sel
+  const ranges = app.hasSelectedDrawing() ? [] : app.sel.ranges
   const numbered = app.r1c1()
   const labelColor = (marked: Marked): string =>
     marked === 'wholly' ? '#fff' : marked === 'partly' ? theme.hdrSelText : theme.hdrText

@@ -3,6 +3,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
+import type { Rect } from '../../../engine/types.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Grid } from './grid.ts'
 import { type GridLayout, SPLIT_BAR } from './layout.ts'
@@ -204,6 +205,11 @@ const operations = {
     this.setTop(r)
   },
 
+  /** Whether some of a rectangle shows. */
+  isInSight(this: Grid, { r1, c1, r2, c2 }: Rect): boolean {
+    const { rows, cols } = this.computeLayout()
+    return rows.some(({ r }) => r >= r1 && r <= r2) && cols.some(({ c }) => c >= c1 && c <= c2)
+  },
   /** Scrolls the least needed so that a cell is wholly visible. */
   scrollIntoView(this: Grid, r: number, c: number): void {
     const { view } = this

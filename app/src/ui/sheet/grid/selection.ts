@@ -69,7 +69,7 @@ function drawRange(grid: Grid, pane: Pane, range: Rect, active: Rect): void {
   if (!contains(range, active)) painter.fill(x, y, w, h, theme.selFill)
   else if (!sameRect(range, active)) fillAround(grid, box, grid.rectOf(active.r1, active.c1, active.r2, active.c2))
   painter.frame(x - 0.5, y - 0.5, w, h, 2, theme.selLine)
-  if (!grid.app.editor.active && !grid.app.hasSelectedDrawing()) drawFillHandle(grid, box)
+  if (!grid.app.editor.active) drawFillHandle(grid, box)
 }
 
 /** Several ranges: each has the colour, the last one the frame, and the active cell a thin one. */
@@ -86,6 +86,8 @@ function drawSeveral(grid: Grid, pane: Pane, ranges: readonly Rect[], active: Re
 }
 
 function drawRanges(grid: Grid, pane: Pane): void {
+  // The frame is where the keys go.
+  if (grid.app.hasSelectedDrawing()) return
   const { ranges, active } = grid.app.sel
   const { r, c } = active
   const area = shownCell(grid.sheet, r, c)

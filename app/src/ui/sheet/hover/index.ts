@@ -93,8 +93,10 @@ const operations = {
   /** Keeps what stands around and over the cells in step with them; the grid calls it at the end of every paint. */
   afterRender(this: App): void {
     this.afterRenderSync()
-    if (this.selChart !== null && !this.findChart(this.selChart)) this.selectChart(null)
+    if (this.selChart !== null && !this.editor.active && !this.findChart(this.selChart)) this.selectChart(null)
     this.placeChartTools()
+    // The selected part of a chart may be another one.
+    if (this.selChart !== null) this.showSelected()
     this.refreshTableTab()
     this.refreshPivotTabs()
     this.followPanes()

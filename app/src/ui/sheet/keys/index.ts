@@ -3,15 +3,16 @@
 
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { isBusy } from '../../widgets/busy.ts'
 import { catchEarlyKeys } from '../../widgets/early-keys.ts'
-import { isSurfaceOpen } from '../../widgets/surface.ts'
+import { menuOpen } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
 import { takeBack } from '../editor/input-method.ts'
 import { gridShortcut } from './grid.ts'
 import { onObjectKey } from './objects.ts'
-import { isTaken, pressOf, run, typedCharacter } from './press.ts'
+import { isTaken, type KeyCommand, type Press, pressOf, run, typedCharacter } from './press.ts'
 import { isBrowserKey, leave, startsDictation, windowShortcut } from './window.ts'
+
+const TEXTS = 'textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=color])'
 
 const take = (event: Event): void => {
   event.preventDefault()
@@ -27,6 +28,13 @@ function giveToCells(app: App, event: KeyboardEvent): void {
   else app.onGridKey(event)
 }
 
+/** What a press does while the focus is neither on the cells nor in a text: there is only the workbook to undo in. */
+function shortcutBeside(app: App, press: Press, target: EventTarget | null): KeyCommand | undefined {
+  const isUndo = press.ctrl && !press.alt && (press.key === 'z' || press.key === 'y')
+  if (!isUndo || target === app.grid.canvas || app.backstage.isOpen || menuOpen()) return undefined
+  return target instanceof Element && target.matches(TEXTS) ? undefined : gridShortcut(press)
+}
+
 const operations = {
   /** Starts to listen to the keyboard; once per window. */
   bindKeys(this: App): void {
@@ -38,14 +46,18 @@ const operations = {
       const character = this.editor.active || this.keysTaken() ? null : typedCharacter(event)
       if (character === null) return
       event.preventDefault()
-      this.editor.begin({ initial: character })
+      if (!this.beginTyping(character)) this.refusesCells()
     })
     // Pasting is a command, which reads the clipboard itself.
     canvas.addEventListener('paste', event => event.preventDefault())
-  },
-  /** Whether something over the window has the keyboard to itself. Features that open such a thing wrap it. */
-  keysTaken(this: App): boolean {
-    return this.dialogs.anyOpen || isSurfaceOpen() || isBusy()
+    // The browser has one list of what was typed anywhere on the page. Who undoes in one field means no other.
+    addEventListener(
+      'beforeinput',
+      event => {
+        if (event.inputType.startsWith('history') && event.target !== document.activeElement) event.preventDefault()
+      },
+      true,
+    )
   },
   /** Shortcuts that work wherever the focus is. */
   onGlobalKey(this: App, event: KeyboardEvent): void {
@@ -55,7 +67,11 @@ const operations = {
     const { canvas } = this.grid
     // Linux enters characters by their number with Ctrl+Shift+U: that is welcome where there is text.
     const isText = isTaken(event) && event.target !== canvas
-    const command = startsDictation(event) ? call('toggleDictate') : isText ? undefined : windowShortcut(press)
+    const command = startsDictation(event)
+      ? call('toggleDictate')
+      : isText
+        ? undefined
+        : (windowShortcut(press) ?? shortcutBeside(this, press, event.target))
     if (command) {
       take(event)
       if (isTaken(event)) takeBack(canvas)

@@ -10,11 +10,8 @@ export function onObjectKey(app: App, press: Press, event: KeyboardEvent): boole
     run(app, command, press)
     return true
   }
-  const { key, ctrl } = press
-  const pastes = ctrl && key === 'v'
+  const { key } = press
   if (key === 'Escape' && app.objMode) return take(call('leaveObjMode'))
   if (key === 'Escape' && app.drawTool) return take(call('setDrawTool', null))
-  if (app.objKey(event)) return true
-  if (pastes && app.objClipFresh) return take(call('pasteObjs'))
-  return pastes && app.chartClipFresh ? take(call('pasteFreshChart')) : false
+  return app.objKey(event)
 }

@@ -31,11 +31,25 @@ function latin(event: KeyboardEvent): string {
   return letter && (isTaken(event) || (key.length === 1 && key > '\u{24f}')) ? letter : key
 }
 
+/** What the row of digits gives with Shift where most shortcuts come from. */
+const ABOVE_DIGITS = ')!@#$%^&*('
+
+/**
+ * What a key of the row of digits means with Ctrl: its digit, also on keyboards that need Shift for it. With Shift it is
+ * the character that the keyboard gives, unless that is the digit.
+ */
+function digitKey({ key, code, shiftKey }: KeyboardEvent): string | null {
+  const digit = /^Digit(\d)$/.exec(code)?.[1]
+  if (!digit) return null
+  if (!shiftKey) return digit
+  return key === digit ? ABOVE_DIGITS[Number(digit)]! : null
+}
+
 export function pressOf(event: KeyboardEvent): Press {
   const { shiftKey: shift } = event
   if (isThirdLevel(event)) return { key: event.key, ctrl: false, shift, alt: false }
   const ctrl = event.ctrlKey || event.metaKey
-  const key = ctrl || event.altKey ? latin(event) : event.key
+  const key = (ctrl && digitKey(event)) || (ctrl || event.altKey ? latin(event) : event.key)
   return { key: key === ' ' ? 'Space' : key.length === 1 ? key.toLowerCase() : key, ctrl, shift, alt: event.altKey }
 }
 

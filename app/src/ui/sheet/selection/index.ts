@@ -11,7 +11,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { maySelect, openCellFrom } from './open-cells.ts'
+import { maySelect, nextField, openCellFrom } from './open-cells.ts'
 
 /** Ctrl+A looks this many rows and columns far around the active cell. */
 const SELECT_ALL_REACH = 2000
@@ -96,6 +96,14 @@ function stepFrom(sheet: Sheet, from: CellPos, dr: number, dc: number): CellPos 
   return isHidden(to.r, to.c) ? { r: from.r, c: from.c } : to
 }
 
+/** Where a step leaves the active cell: a merged area at its edge, in the column or row in which the keyboard came. */
+function edgeOf(sheet: Sheet, { active, lane }: Selection, dr: number, dc: number): CellPos {
+  const merged = sheet.mergeAt(active.r, active.c)
+  if (!merged) return active
+  if (dr !== 0) return { r: dr > 0 ? merged.r2 : merged.r1, c: lane && 'c' in lane ? lane.c : active.c }
+  return { r: lane && 'r' in lane ? lane.r : active.r, c: dc > 0 ? merged.c2 : merged.c1 }
+}
+
 const DIRECTIONS = new Map<string, readonly [number, number]>([
   ['down', [1, 0]],
   ['up', [-1, 0]],
@@ -155,8 +163,9 @@ const operations = {
     return this.sel.ranges.some(range => holdsCell(range, r, c))
   },
 
-  /** Follows every change of the selection. */
+  /** Follows every change of the selection. Whoever selects cells means them, and no longer charts or objects. */
   afterSelect(this: App): void {
+    this.selectDrawings([])
     this.grid.invalidate()
     this.refreshUI()
   },
@@ -254,23 +263,22 @@ const operations = {
       extendCursor(this, to, this.expandMerges(rangeTo(this, to)))
       return
     }
-    const merged = sheet.mergeAt(sel.active.r, sel.active.c)
-    const from = {
-      r: merged && dr > 0 ? merged.r2 : sel.active.r,
-      c: merged && dc > 0 ? merged.c2 : sel.active.c,
-    }
-    const reached = (tabMode && dc !== 0 && besideRecord(sheet, sel.active, dc)) || stepFrom(sheet, from, dr, dc)
+    const from = edgeOf(sheet, sel, dr, dc)
+    const field = tabMode && dc !== 0 ? nextField(sheet, from, dc) : null
+    const reached =
+      field ?? ((tabMode && dc !== 0 && besideRecord(sheet, sel.active, dc)) || stepFrom(sheet, from, dr, dc))
     const target = sheet.mergeAt(reached.r, reached.c)
     const next = target ? { r: target.r1, c: target.c1 } : reached
     const to = maySelect(sheet, rectBetween(next, next)) ? next : openCellFrom(sheet, next, dr, dc, tabMode)
     if (!to) return
     this.selectCell(to.r, to.c)
+    if (to === next && target) this.sel.lane = dr !== 0 ? { c: reached.c } : { r: reached.r }
     this.grid.scrollIntoView(to.r, to.c)
   },
   /** Jumps to the edge of the data in one of the four directions, or extends the selection to it. */
   jumpEdge(this: App, dr: number, dc: number, extending = false): void {
     const { sel } = this
-    const from = extending ? movingEnd(sel) : sel.active
+    const from = extending ? movingEnd(sel) : edgeOf(this.sheet, sel, dr, dc)
     const to = dataEdge(this.sheet, from.r, from.c, dr, dc)
     if (!to) return
     if (extending) {
@@ -278,6 +286,7 @@ const operations = {
       return
     }
     this.selectCell(to.r, to.c)
+    if (this.sheet.mergeAt(to.r, to.c)) this.sel.lane = dr !== 0 ? { c: to.c } : { r: to.r }
     this.grid.scrollIntoView(to.r, to.c)
   },
   /** Moves on after Enter as the options say; `up` (Shift) goes the opposite way. */

@@ -22,10 +22,11 @@ interface Setup {
   merges?: string[]
   hiddenRows?: number[]
   scrollArea?: string
-  /** Cells of a form: the sheet is protected, and only these can be selected. */
+  /** Cells of a form: the sheet is protected, and only these can be selected, or all. */
   fields?: string[]
+  selectLocked?: boolean
 }
-function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea, fields }: Setup): App {
+function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea, fields, selectLocked = false }: Setup): App {
   const app = headlessApp()
   const { wb, sheet } = app
   wb.batch(() => {
@@ -37,7 +38,7 @@ function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea, fields
   for (const row of hiddenRows) sheet.hiddenRows.add(row - 1)
   sheet.scrollArea = scrollArea
   for (const { r1, c1 } of (fields ?? []).map(rect)) wb.setStyle(sheet, r1, c1, { locked: false })
-  if (fields) sheet.protection = { selectLocked: false }
+  if (fields) sheet.protection = { selectLocked }
   return app
 }
 
@@ -69,6 +70,9 @@ const LAST = addr(MAX_ROWS - 1, MAX_COLS - 1)
 const MERGED = { merges: ['B2:C3'] }
 const FORM = { fields: ['B2', 'D2', 'B5'] }
 
+const OPEN_FORM = { ...FORM, selectLocked: true }
+const TITLE = { merges: ['A1:AF1', 'A2:AF2'] }
+
 const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expected: string][] = [
   ['a click in a merged area selects it', MERGED, [click('C3')], 'B2:C3 B2'],
   ['Shift+click then widens over what it cuts', MERGED, [click('C3'), click('E5', true)], 'B2:E5 B2'],
@@ -83,12 +87,24 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['after the last to the first, and back', FORM, [click('B5'), tab(), tab(), tab(true), tab(true)], 'B5 B5'],
   ['arrows pass over the rest', FORM, [click('B2'), step(1, 0), step(0, 1)], 'B5 B5'],
   ['so does a page', { fields: ['B2', 'B50'] }, [click('B2'), step(20, 0)], 'B50 B50'],
+  ['Tab does where locked cells can be selected, too', OPEN_FORM, [tab(), tab(), tab(), tab(true)], 'D2 D2'],
+  ['but arrows step', OPEN_FORM, [click('B2'), step(0, 1)], 'C2 C2'],
+  ['a field over several rows is one', { ...OPEN_FORM, ...MERGED }, [tab(), tab(), tab(), tab()], 'B2:C3 B2'],
+  ['without fields Tab goes to the next cell', { fields: [], selectLocked: true }, [tab()], 'B1 B1'],
   ['a step skips hidden rows', { hiddenRows: [3, 4, 5] }, [click('B2'), step(1, 0)], 'B6 B6'],
   ['a page is repeated whole', { hiddenRows: [21] }, [step(20, 0)], 'A41 A41'],
   ['a step ends at the edge', {}, [click('B2'), step(-9, 0)], 'B1 B1'],
   ['with only hidden rows above it stays', { hiddenRows: [1, 2] }, [click('B3'), step(-1, 0)], 'B3 B3'],
   ['a step leaves a merged area at its far edge', MERGED, [click('B2'), step(1, 0)], 'B4 B4'],
   ['and enters it at its corner', MERGED, [click('D3'), step(0, -1)], 'B2:C3 B2'],
+  [
+    'the keyboard leaves a title in the column it came from',
+    TITLE,
+    [click('Z4'), ...times(4, step(-1, 0)), step(1, 0), step(1, 0)],
+    'Z3 Z3',
+  ],
+  ['also in jumps', { ...TITLE, data: ['Z5'] }, [click('Z5'), jump(-1, 0), jump(1, 0)], 'Z5 Z5'],
+  ['a click chooses another one', TITLE, [click('Z3'), step(-1, 0), click('Z2'), step(1, 0)], 'A3 A3'],
   ['Tab goes round in the range', {}, [click('A1'), click('C2', true), tab(), tab(), tab()], 'A1:C2 A2'],
   ['Shift+Tab goes round the other way', {}, [click('A1'), click('C2', true), tab(true)], 'A1:C2 C2'],
   ['Enter goes down column by column', {}, [click('A1'), click('C2', true), enter, enter], 'A1:C2 B1'],

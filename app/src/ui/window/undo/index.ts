@@ -1,6 +1,7 @@
 // The undo stack. A step remembers the part of the workbook that a change could touch, before and after
 // it. Snapshots share whatever did not change, so a keystroke costs what it changes.
 
+import { holdsCell } from '../../../engine/core/rects.ts'
 import {
   restoreBook,
   restoreSheets,
@@ -37,6 +38,8 @@ export type Snapshot =
 export interface SelectionSnapshot {
   uid: number
   sel: Selection
+  /** Ids of the charts and objects that had the keyboard in the place of the cells. */
+  drawings: readonly string[]
 }
 
 export interface UndoStep {
@@ -240,6 +243,7 @@ export class UndoStack {
     from.pop()
     to.push(step)
     this.app.restoreSel(step.sel)
+    if (step.label !== SHOW_VIEW) showChange(this.app, step[side])
     this.app.markDirty()
   }
 
@@ -269,6 +273,22 @@ export class UndoStack {
     this.sides.clear()
     this.book = undefined
   }
+}
+
+/** Scrolls to what was changed back or again, unless some of it shows. */
+function showChange(app: App, changed: Snapshot): void {
+  const [drawing] = app.selectedDrawings()
+  if (drawing) {
+    app.showDrawing(drawing.o)
+    return
+  }
+  const { ranges, active } = app.sel
+  const own = changed.type === 'cells' && changed.uid === app.sheet.uid ? changed.rects : []
+  const areas = own.length > 0 ? own : ranges
+  const { r1, c1 } = areas[0]!
+  const at = areas.some(area => holdsCell(area, active.r, active.c)) ? active : { r: r1, c: c1 }
+  const isOneCell = areas.length === 1 && areas[0]!.r1 === areas[0]!.r2 && areas[0]!.c1 === areas[0]!.c2
+  if (isOneCell || !areas.some(area => app.grid.isInSight(area))) app.grid.scrollIntoView(at.r, at.c)
 }
 
 /**
@@ -307,7 +327,8 @@ const operations = {
     this.lastAction?.()
   },
   selSnapshot(this: App): SelectionSnapshot {
-    return { uid: this.sheet.uid, sel: copySelection(this.sel) }
+    const drawings = this.selChart === null ? this.selObjs : [this.selChart]
+    return { uid: this.sheet.uid, sel: copySelection(this.sel), drawings: [...drawings] }
   },
   /** Selects what was selected, on the sheet where it was. */
   restoreSel(this: App, saved: SelectionSnapshot | null | undefined): void {
@@ -315,6 +336,7 @@ const operations = {
     const sheet = this.wb.sheetByUid(saved.uid)
     if (sheet && sheet !== this.sheet) this.activateSheet(sheet)
     this.selections.set(saved.uid, copySelection(saved.sel))
+    if (sheet) this.selectDrawings(saved.drawings)
     this.refreshUI()
   },
 }

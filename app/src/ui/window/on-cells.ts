@@ -1,0 +1,68 @@
+// Commands that work on the selected cells, by the operation or dialog that they call. While charts or objects are selected
+// they can't be meant. Formats are not among them: texts of shapes have some, too.
+import type { App } from '../app.ts'
+import type { Dialogs } from '../widgets/dialogs.ts'
+
+const OPERATIONS: ReadonlySet<string> = new Set<keyof App>([
+  'advancedFilterDialog',
+  'autofitCols',
+  'autofitRows',
+  'autoSum',
+  'clearAll',
+  'clearContents',
+  'clearFormats',
+  'clearNotes',
+  'consolidateDialog',
+  'copyFromAbove',
+  'createTable',
+  'dataTableDialog',
+  'deleteCols',
+  'deleteRows',
+  'detail',
+  'fillAcross',
+  'fillDir',
+  'flashFill',
+  'formatAsTableMenu',
+  'formatPainter',
+  'groupSel',
+  'hideCols',
+  'hideRows',
+  'insertCols',
+  'insertNow',
+  'insertRows',
+  'justifyFill',
+  'merge',
+  'openValidationList',
+  'pickFromList',
+  'removeLinks',
+  'sortByColor',
+  'sortQuick',
+  'subtotalDialog',
+  'thesaurus',
+  'toggleFilter',
+  'unhideCols',
+  'unhideRows',
+])
+
+const DIALOGS: ReadonlySet<string> = new Set<keyof Dialogs>([
+  'cfNewRule',
+  'colWidth',
+  'createNamesFromSelection',
+  'dataValidation',
+  'deleteCells',
+  'formatCells',
+  'functionArgs',
+  'hyperlink',
+  'insertCells',
+  'insertFunction',
+  'pasteSpecial',
+  'removeDuplicates',
+  'rowHeight',
+  'series',
+  'sort',
+  'textToColumns',
+])
+
+/** Whether an operation of the window, or one of its dialogs, works on the selected cells. */
+export const isOnCells = (of: string, name: string): boolean =>
+  of === 'window' ? OPERATIONS.has(name) : of === 'dialogs' && DIALOGS.has(name)
