@@ -50,7 +50,7 @@ test('every command has its place in the order, and search follows it', () => {
   // Registered again, a command keeps its place.
   ribbon.cmd('paste', 'Sort of Paste', 'paste', () => {})
   assert.equal(ribbon.search('sort')[0]!.id, 'paste')
-  assert.equal(ribbon.commandList().length, 433)
+  assert.equal(ribbon.commandList().length, COMMAND_ORDER.length)
 })
 
 test('what stands on the ribbon names commands and menus that exist', () => {
