@@ -181,20 +181,28 @@ test('work that was not saved when the program died is offered and restored at t
   await until('the copy is gone', () => readdirSync(copies).length === 0)
 })
 
-test('the work of a window that crashes is offered in the one that gets the focus', async () => {
+test('the work of a window that crashes is offered in the one that gets the focus, each time', async () => {
   const others = [...running.host.windows]
-  const [window, beside] = [await open(), await open()]
+  let [window, beside] = [await open(), await open()]
   for (const other of others) await other.close()
   await until('nobody else can get it', () => running.host.windows.length === 2)
+  await typeInto(beside, 'something else')
   await typeInto(window, 'never saved')
   await run(window, 'app.keepCopy()')
-  await window.close()
-  await until('the copy is offered', async () => {
-    await run(beside, 'dispatchEvent(new Event("focus"))')
-    return shows(beside, 'was saved.')
-  })
-  await press(beside, 'Open')
-  await until('it is back', async () => (await run(beside, 'app.sheet.getValue(0, 0)')) === 'never saved')
+  for (let crash = 1; crash <= 2; crash++) {
+    await window.close()
+    await until('the copy is offered', async () => {
+      await run(beside, 'dispatchEvent(new Event("focus"))')
+      return shows(beside, 'was saved.')
+    })
+    await press(beside, 'Open')
+    await until('it has a window', () => running.host.windows.length === 2)
+    window = running.host.windows.find(other => other !== beside)!
+    await until(
+      'it is back',
+      async () => (await run(window, 'globalThis.app?.sheet?.getValue(0, 0)')) === 'never saved',
+    )
+  }
 })
 
 test('a page talks to nobody but the program', async () => {

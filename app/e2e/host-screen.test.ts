@@ -37,11 +37,21 @@ test('windows share the screen with their title bars, and come back as they were
   await stands(one, top)
   await stands(other, bottom)
 
-  await inPage(other, 'api.winHide()')
-  await inPage(one, `api.winFocus(${other.id})`)
-  await stands(other, bottom)
   await inPage(one, 'api.toggleFullScreen()')
   await stands(one, [0, 0, width, bar + height])
   await inPage(one, 'api.toggleFullScreen()')
   await stands(one, top)
+  await inPage(one, 'api.winSideBySideOff()')
+  await stands(one, whole)
+  await stands(other, whole)
+
+  // A window that had another place goes back there, also when the other one leaves the pair.
+  const place = { left: 100, top: 200, width: 800, height: 600 }
+  await one.view.place(place)
+  const before = [100, 200 + bar, 800, 600 - bar]
+  await stands(one, before)
+  await inPage(other, `api.winSideBySide(${one.id})`)
+  await stands(other, top)
+  await inPage(other, 'api.winHide()')
+  await stands(one, before)
 })

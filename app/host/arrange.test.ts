@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ArrangeMode } from '../bridge.ts'
-import { placeOf } from './arrange.ts'
+import { besideMode, placeOf } from './arrange.ts'
 
 test('windows share the work area', () => {
   const area = { left: 0, top: 40, width: 1920, height: 1040 }
@@ -62,4 +62,9 @@ test('windows share the work area', () => {
 test('a long cascade begins again before it leaves the screen', () => {
   const area = { left: 0, top: 0, width: 1000, height: 500 }
   assert.deepEqual([placeOf(5, 9, 'cascade', area).left, placeOf(5, 9, 'cascade', area).top], [160, 20])
+})
+
+test('on low screens two windows that are compared stand beside each other', () => {
+  const modeFor = (height: number) => besideMode({ left: 0, top: 0, width: 1366, height })
+  assert.deepEqual([728, 860, 1040].map(modeFor), ['vertical', 'vertical', 'horizontal'])
 })

@@ -1,8 +1,11 @@
 // The program's windows among each other: listing, hiding and arranging them, and pairs of windows that
 // scroll together.
 import type { ArrangeMode, PairState } from '../bridge.ts'
-import type { Bounds } from '../toolkit/index.ts'
+import type { Bounds, Placement } from '../toolkit/index.ts'
 import type { Handlers, Host, HostWindow } from './requests.ts'
+
+/** Pixels of a work area in which two windows one above the other both show some rows. */
+const ROOM_FOR_TWO = 1000
 
 const CASCADE_SIZE = 0.72
 const CASCADE_STEP = 32
@@ -30,6 +33,9 @@ export function placeOf(i: number, n: number, mode: ArrangeMode, area: Bounds): 
   return { left: left + (i % columns) * w, top: top + Math.floor(i / columns) * h, width: w, height: h }
 }
 
+/** How two windows share a work area so that their rows can be compared. */
+export const besideMode = ({ height }: Bounds): ArrangeMode => (height < ROOM_FOR_TWO ? 'vertical' : 'horizontal')
+
 async function placeAll(windows: HostWindow[], mode: ArrangeMode, area: Bounds): Promise<void> {
   await Promise.all(windows.map((window, i) => window.view.place(placeOf(i, windows.length, mode, area))))
 }
@@ -43,7 +49,7 @@ async function showAll(windows: HostWindow[], mode: ArrangeMode, area: Bounds): 
 /** Arranging, hiding and pairing windows. */
 export function arrange(host: Host): Handlers {
   /** Two records for each pair, one for each of its windows, with the same `sync`. */
-  const pairs = new Map<HostWindow, { partner: HostWindow; sync: boolean }>()
+  const pairs = new Map<HostWindow, { partner: HostWindow; sync: boolean; before: Placement }>()
 
   const find = (id: number) => host.windows.find(window => window.id === id)
 
@@ -53,13 +59,18 @@ export function arrange(host: Host): Handlers {
   }
   const tell = (window: HostWindow) => window.send('winPair', stateOf(window))
 
-  const unpair = (window: HostWindow) => {
+  /** Ends a pair. Its windows go back to where they were before it, but for those that stay beside another one. */
+  const unpair = async (window: HostWindow, staying: HostWindow[] = []) => {
     const pair = pairs.get(window)
-    if (!pair) return
+    const back = pair && pairs.get(pair.partner)
+    if (!pair || !back) return
     pairs.delete(window)
     pairs.delete(pair.partner)
     tell(pair.partner)
     tell(window)
+    const leaving = new Map([[window, pair.before] as const, [pair.partner, back.before] as const])
+    for (const window of staying) leaving.delete(window)
+    await Promise.all(Array.from(leaving, ([{ view }, before]) => view.putBack(before).catch(() => {})))
   }
 
   return {
@@ -78,7 +89,7 @@ export function arrange(host: Host): Handlers {
     async winHide(window) {
       const next = host.windows.find(other => other !== window && !other.view.hidden)
       if (!next) return { error: 'last' }
-      unpair(window)
+      await unpair(window)
       await window.view.hide()
       await next.view.focus()
       return { ok: true }
@@ -93,19 +104,23 @@ export function arrange(host: Host): Handlers {
     async winSideBySide(window, id) {
       const other = find(id)
       if (!other || other === window) return { error: 'none' }
-      unpair(window)
-      unpair(other)
-      pairs.set(window, { partner: other, sync: true })
-      pairs.set(other, { partner: window, sync: true })
-      for (const one of [window, other]) one.onEnd(() => unpair(one))
-      await showAll([window, other], 'horizontal', await window.view.workArea())
+      const two = [window, other]
+      const placementOf = (one: HostWindow) => pairs.get(one)?.before ?? one.view.placement()
+      const [before, otherBefore] = await Promise.all([placementOf(window), placementOf(other)])
+      await unpair(window, two)
+      await unpair(other, two)
+      pairs.set(window, { partner: other, sync: true, before })
+      pairs.set(other, { partner: window, sync: true, before: otherBefore })
+      for (const one of two) one.onEnd(() => void unpair(one))
+      const area = await window.view.workArea()
+      await showAll(two, besideMode(area), area)
       tell(window)
       tell(other)
       return { ok: true }
     },
-    winSideBySideOff(window) {
-      unpair(window)
-      return true
+    async winSideBySideOff(window) {
+      await unpair(window)
+      return true as const
     },
     winSyncScroll(window, on) {
       const pair = pairs.get(window)
@@ -119,7 +134,8 @@ export function arrange(host: Host): Handlers {
     async winResetPos(window) {
       const pair = pairs.get(window)
       if (!pair) return false
-      await placeAll([window, pair.partner], 'horizontal', await window.view.workArea())
+      const area = await window.view.workArea()
+      await placeAll([window, pair.partner], besideMode(area), area)
       return true
     },
     winPairState: stateOf,

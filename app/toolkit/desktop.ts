@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { type Readable, Writable } from 'node:stream'
 import { EMPTY_DOCUMENT, type Paper, renderPdf, writingScripts } from './documents.ts'
 import { pageScript } from './link.ts'
-import { Connection, type Events, PIPE_FLAGS, type Report } from './protocol.ts'
+import { Connection, type Events, PIPE_FLAG, type Report, START_FLAGS } from './protocol.ts'
 import { DesktopWindow, type WindowOwner } from './window.ts'
 
 /** The address of the program's own files. Only the program answers it; such names never leave the computer. */
@@ -163,7 +163,7 @@ export class Desktop {
   }
 
   private flags(url: string): string[] {
-    const flags = [...FLAGS, `--user-data-dir=${this.options.profile}`, `--app=${url}`]
+    const flags = [...START_FLAGS, ...FLAGS, `--user-data-dir=${this.options.profile}`, `--app=${url}`]
     if (this.options.headless) flags.push('--headless=new')
     if (this.options.devTools) flags.push('--auto-open-devtools-for-tabs')
     // The sandbox cannot be set up by root, and the browser would say so in every window.
@@ -172,7 +172,7 @@ export class Desktop {
   }
 
   private async start(url: string): Promise<Browser> {
-    const child = spawn(this.options.browser, [...PIPE_FLAGS, ...this.flags(url)], {
+    const child = spawn(this.options.browser, [PIPE_FLAG, ...this.flags(url)], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in the terminal is for the host, which asks the windows first.
       detached: process.platform !== 'win32',

@@ -4,7 +4,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { Readable, Writable } from 'node:stream'
 import { joinPdfs } from './join-pdf.ts'
-import { Connection, PIPE_FLAGS, type Report } from './protocol.ts'
+import { Connection, PIPE_FLAG, type Report, START_FLAGS } from './protocol.ts'
 
 /** Paper for documents that name none themselves; sizes in inches. */
 export interface Paper {
@@ -49,7 +49,7 @@ export async function renderPdf(
 ): Promise<Buffer> {
   const folder = mkdtempSync(`${profile}-document-`)
   const root = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  const flags = ['--headless=new', ...PIPE_FLAGS, `--user-data-dir=${folder}`, '--no-first-run', ...root]
+  const flags = ['--headless=new', PIPE_FLAG, ...START_FLAGS, `--user-data-dir=${folder}`, '--no-first-run', ...root]
   const child = spawn(browser, [...flags, 'about:blank'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
   const ended = new Promise(resolve => child.once('close', resolve))
   try {

@@ -7,4 +7,12 @@ export type { Link } from './link.ts'
 export { scriptArgs } from './powershell.ts'
 export { CAN_PRINT_FILES, listPrinters, type PrintJob, printFile } from './printers.ts'
 export { isThere, openWithSystem, showInFolder } from './system.ts'
-export type { Bounds, ClipboardContent, DesktopWindow, PageFile, WindowEvents, WindowOwner } from './window.ts'
+export type {
+  Bounds,
+  ClipboardContent,
+  DesktopWindow,
+  PageFile,
+  Placement,
+  WindowEvents,
+  WindowOwner,
+} from './window.ts'

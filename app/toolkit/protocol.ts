@@ -2,8 +2,11 @@
 // texts that end with a zero byte; each names the page it is for by a session id.
 import type { Readable, Writable } from 'node:stream'
 
-/** Opens the pipe of a browser. On Windows some browsers start themselves again at first and would lose it. */
-export const PIPE_FLAGS = ['--remote-debugging-pipe', '--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
+/** Every start of a browser needs them: on Windows some would start themselves again at first, and lose what they got. */
+export const START_FLAGS = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
+
+/** Opens the pipe of a browser. */
+export const PIPE_FLAG = '--remote-debugging-pipe'
 
 export interface Bounds {
   left: number

@@ -20,6 +20,12 @@ declare global {
   }
 }
 
+/** Where a window stands, and whether it fills its screen there. */
+export interface Placement {
+  bounds: Bounds
+  isMaximized: boolean
+}
+
 /** A file for a page: its bytes and what they are ("text/html; charset=utf-8"). */
 export interface PageFile {
   type: string
@@ -176,7 +182,22 @@ export class DesktopWindow {
   /** Takes the window out of any other state and puts it there, with its title bar. */
   async place({ left, top, width, height }: Bounds): Promise<void> {
     const titleBar = await this.titleBar
-    const bounds = { left, top: top + titleBar, width, height: height - titleBar }
+    await this.putAt({ left, top: top + titleBar, width, height: height - titleBar })
+  }
+
+  /** Where the window stands, for `putBack`. */
+  async placement(): Promise<Placement> {
+    const { windowState, ...bounds } = await this.bounds()
+    return { bounds, isMaximized: (windowState === 'normal' ? windowState : this.usual) === 'maximized' }
+  }
+
+  /** Puts the window back to where it stood. */
+  async putBack({ bounds, isMaximized }: Placement): Promise<void> {
+    if (isMaximized) await this.become('maximized')
+    else await this.putAt(bounds)
+  }
+
+  private async putAt(bounds: Bounds): Promise<void> {
     const { windowState } = await this.bounds()
     await this.become('normal')
     this.hidden = false
@@ -186,8 +207,8 @@ export class DesktopWindow {
     // A window manager may give the window its old place back after it has left its other state.
     for (let i = 0; i < PLACINGS; i++) {
       await wait(SETTLING)
-      const now = await this.bounds()
-      if (now.left === left && now.top === bounds.top && now.width === width && now.height === bounds.height) return
+      const { left, top, width, height } = await this.bounds()
+      if (left === bounds.left && top === bounds.top && width === bounds.width && height === bounds.height) return
       await this.setBounds(bounds)
     }
   }

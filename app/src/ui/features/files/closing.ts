@@ -50,6 +50,12 @@ function claimCopy(claim: Claim, id: string): void {
   navigator.locks?.request(lockOf(claim, id), () => new Promise(() => {})).catch(() => {})
 }
 
+/** Makes a copy the window's own. Should this window crash, too, the copy is offered again. */
+function takeCopy(id: string): void {
+  claimCopy('recovery', id)
+  navigator.locks?.request(lockOf('offer', id), { steal: true }, () => {}).catch(() => {})
+}
+
 /** Recovery copies of which no open window says any of these things, the newest first. */
 async function unclaimed(app: App, ...claims: Claim[]): Promise<RecoveryEntry[]> {
   if (!navigator.locks) return []
@@ -170,7 +176,7 @@ const operations = {
     // A file that was changed after the copy was kept holds what this window has never seen.
     this.fileTime = mtime === undefined ? null : mtime > copy.saved ? NEVER : mtime
     this.recoverId = id
-    claimCopy('recovery', id)
+    takeCopy(id)
     this.markDirty()
     return true
   },
