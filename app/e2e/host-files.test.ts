@@ -33,9 +33,13 @@ test('files are read as what their extension says', async () => {
     ['Copy', gzipSync('{"é":1}'), { kind: 'quinta', text: '{"é":1}' }],
     ['cut.quinta', gzipSync('{"é":1}').subarray(0, 15), { error: damaged }],
     ['broken.quinta', Buffer.from('1f8b0800ffff', 'hex'), { error: damaged }],
-    ['marked.csv', '\uFEFFä;b', { kind: 'csv', text: 'ä;b' }],
-    ['wide.csv', Buffer.from('\uFEFFä;b', 'utf16le'), { kind: 'csv', text: 'ä;b' }],
-    ['western.csv', Buffer.from('Müller;5 €'.replace('€', '\x80'), 'latin1'), { kind: 'csv', text: 'Müller;5 €' }],
+    ['marked.csv', '\uFEFFä;b', { kind: 'csv', text: 'ä;b', encoding: 'utf-8-bom' }],
+    ['wide.csv', Buffer.from('\uFEFFä;b', 'utf16le'), { kind: 'csv', text: 'ä;b', encoding: 'utf-16le' }],
+    [
+      'western.csv',
+      Buffer.from('Müller;5 €'.replace('€', '\x80'), 'latin1'),
+      { kind: 'csv', text: 'Müller;5 €', encoding: 'windows-1252' },
+    ],
     ['list.tsv', 'a\tb', { kind: 'txt', text: 'a\tb' }],
   ]
   for (const [name, bytes, expected] of cases) {

@@ -46,10 +46,10 @@ test('a program killed while it saves leaves the last whole file', async () => {
     const text = readFileSync(path, 'utf8')
     assert.equal(text, text.charAt(0).repeat(4_000_000))
   }
+  for (const name of readdirSync(folder)) rmSync(join(folder, name))
 })
 
 test('a disk that fills up leaves the old file and no rest', { skip: process.platform === 'win32' }, () => {
-  for (const name of readdirSync(folder)) rmSync(join(folder, name))
   writeFileSync(path, 'old')
   const saving =
     'await writeWhole(path, "new".repeat(1_000_000)).then(() => console.log("saved"), () => console.log("failed"))'

@@ -8,6 +8,7 @@ import { type Readable, Writable } from 'node:stream'
 import { EMPTY_DOCUMENT, type Paper, renderPdf, writingScripts } from './documents.ts'
 import { pageScript } from './link.ts'
 import { Connection, type Events, PIPE_FLAG, type Report, START_FLAGS } from './protocol.ts'
+import { preventPinning } from './taskbar.ts'
 import { DesktopWindow, type WindowOwner } from './window.ts'
 
 /** The address of the program's own files. Only the program answers it; such names never leave the computer. */
@@ -254,6 +255,7 @@ export class Desktop {
       }
     }
     opening.resolve(window)
+    if (process.platform === 'win32' && !this.options.headless) preventPinning((await this.running()).process.pid)
   }
 }
 
