@@ -15,7 +15,8 @@ import { installObjects } from './features/drawing/index.ts'
 import { installEntry } from './features/entry/index.ts'
 import { installClosing } from './features/files/closing.ts'
 import { installGoTo } from './features/find/go-to.ts'
-import { installActions, installActions2 } from './features/index.ts'
+import { installR1C1 } from './features/formulas/r1c1.ts'
+import { installActions } from './features/index.ts'
 import { installDraw } from './features/ink/index.ts'
 import { installVba } from './features/macros/index.ts'
 import { installPageLayout } from './features/page-layout/index.ts'
@@ -23,10 +24,9 @@ import { installPivots } from './features/pivots/index.ts'
 import { installProtect } from './features/protection/index.ts'
 import { installSensitivity } from './features/protection/labels.ts'
 import { installQueries } from './features/queries/index.ts'
-import { installR1C1 } from './features/r1c1.ts'
-import { installReview2 } from './features/review/proofing.ts'
+import { installProofing } from './features/review/proofing.ts'
 import { installRich } from './features/rich-objects/index.ts'
-import { installSheetGroup } from './features/sheet-groups.ts'
+import { installSheetGroup } from './features/sheets/sheet-groups.ts'
 import { installSlicers } from './features/slicers/index.ts'
 import { installTables } from './features/tables/index.ts'
 import { installThemes } from './features/themes/index.ts'
@@ -68,7 +68,6 @@ const SHELL: readonly Installer[] = [
 
 const FEATURES: readonly Installer[] = [
   installActions,
-  installActions2,
   installCharts,
   installTables,
   installPivots,
@@ -89,7 +88,7 @@ const FEATURES: readonly Installer[] = [
   installPageLayout,
   installR1C1,
   installRich,
-  installReview2,
+  installProofing,
   installDevTools,
   installControls,
   installSheetGroup,

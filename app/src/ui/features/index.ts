@@ -49,9 +49,6 @@ export function installActions(app: typeof App): void {
   installFinding(app)
   installCalculation(app)
   installGoToSpecial(app)
-}
-
-export function installActions2(app: typeof App): void {
   installPageCommands(app)
   extendLater(app, ['buildTemplate'], async () => (await import('./templates/index.ts')).installTemplates(app))
   installCurrentTheme(app)

@@ -7,7 +7,7 @@ import { installAutoCorrect } from './autocorrect.ts'
 import { installTracking } from './tracking.ts'
 import { installWords } from './words.ts'
 
-export function installReview2(app: typeof App): void {
+export function installProofing(app: typeof App): void {
   installWords(app)
   installAutoCorrect(app)
   installTracking(app)

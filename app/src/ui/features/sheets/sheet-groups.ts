@@ -1,13 +1,13 @@
 // Several sheets grouped: what is typed, formatted or cleared goes to the same cells of each, as one step.
-// Installed last, so that a whole command with all that wraps it is repeated on each sheet.
-import type { Change } from '../../engine/edit/obstacles.ts'
-import type { Sheet } from '../../engine/workbook/sheet.ts'
-import type { App } from '../app.ts'
-import { extend, wrap, wrapEach } from '../compose.ts'
-import { addTitleMark, muted } from '../frame/title-bar.ts'
-import { toast } from '../widgets/index.ts'
-import { changesIn } from '../window/gate.ts'
-import { type Scope, WORKBOOK } from '../window/undo/index.ts'
+// The order of features (`order.ts`) has a whole command repeated on each sheet, with all that others change about it.
+import type { Change } from '../../../engine/edit/obstacles.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend, wrap, wrapEach } from '../../compose.ts'
+import { addTitleMark, muted } from '../../frame/title-bar.ts'
+import { toast } from '../../widgets/index.ts'
+import { changesIn } from '../../window/gate.ts'
+import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 const ALL_GROUPED =
   "All sheets are grouped: what you type or format goes on every sheet. Click another sheet's tab to ungroup."
@@ -135,7 +135,7 @@ const operations = {
   },
 }
 type Grouping = typeof operations
-declare module '../app.ts' {
+declare module '../../app.ts' {
   interface App extends Grouping {}
 }
 

@@ -1,13 +1,13 @@
 // Formulas shown and typed in R1C1 notation. Cells go on holding them in A1 notation: only the text changes that
 // a person sees and types.
-import { MAX_COLS, MAX_ROWS, quoteSheet } from '../../engine/core/index.ts'
-import { fromR1C1, toR1C1 } from '../../engine/parser/r1c1.ts'
-import { isFormulaInput } from '../../engine/workbook/input.ts'
-import type { CellPos } from '../../engine/workbook/selection.ts'
-import type { App } from '../app.ts'
-import { extend, wrap } from '../compose.ts'
-import { Editor } from '../sheet/editor/index.ts'
-import { meantText } from './entry/typed-text.ts'
+import { MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
+import { fromR1C1, toR1C1 } from '../../../engine/parser/r1c1.ts'
+import { isFormulaInput } from '../../../engine/workbook/input.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
+import type { App } from '../../app.ts'
+import { extend, wrap } from '../../compose.ts'
+import { Editor } from '../../sheet/editor/index.ts'
+import { meantText } from '../entry/typed-text.ts'
 
 const operations = {
   /** Addresses are shown in R1C1 style. */
@@ -25,7 +25,7 @@ const operations = {
   },
 }
 type Notation = typeof operations
-declare module '../app.ts' {
+declare module '../../app.ts' {
   interface App extends Notation {}
 }
 
