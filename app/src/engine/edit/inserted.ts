@@ -118,6 +118,7 @@ export function continueTables(sheet: Sheet, at: number, count: number): void {
 export function insertLikeOthers(sheet: Sheet, at: number, count: number): void {
   const lists = at > 0 ? listsAcross(sheet, at) : []
   const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
+  const endsGroup = lists.some(list => isSubtotalRow(sheet, at, list) && !isSubtotalRow(sheet, at - 1, list))
   const plain = lists.filter(list => !sheet.tables.some(table => overlaps(table, list)))
   const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
   sheet.wb.insertRows(sheet, at, count)
@@ -126,11 +127,10 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
     formatLines(sheet, rows, likeBelow.length > 0 ? at + count : at - 1)
     formatCells(sheet, rows, at - 1, c => !isAmong(likeBelow, c))
   }
-  if (likeBelow.length > 0) {
-    formatCells(sheet, rows, at + count, c => isAmong(likeBelow, c))
-    const level = sheet.rowLevels.get(at + count)
-    if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
-  }
+  if (likeBelow.length > 0) formatCells(sheet, rows, at + count, c => isAmong(likeBelow, c))
+  // Records belong to their group, and not to the row that sums it up.
+  const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : endsGroup ? sheet.rowLevels.get(at - 1) : 0
+  if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
   continueTables(sheet, at, count)
   for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
 }

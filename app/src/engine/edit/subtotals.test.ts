@@ -105,3 +105,16 @@ test('records that number themselves stay, and names are no formulas', () => {
     [1, 2, 3],
   )
 })
+
+test('letter case and blanks around names part no groups', () => {
+  const sheet = sheetOf('Town|Amount', 'Ulm |1', 'ulm|2', 'Ulm|3', 'Bern|4')
+  addSubtotals(sheet, currentRegion(sheet, 1, 0)!, { by: 0, fn: 'sum', columns: [1], replace: true })
+  assert.deepEqual(
+    [4, 6, 7].map(r => [sheet.getValue(r, 0), sheet.getCell(r, 1)?.input]),
+    [
+      ['Ulm Total', '=SUBTOTAL(9,B2:B4)'],
+      ['Bern Total', '=SUBTOTAL(9,B6:B6)'],
+      ['Grand Total', '=SUBTOTAL(9,B2:B7)'],
+    ],
+  )
+})

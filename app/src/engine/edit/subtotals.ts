@@ -1,7 +1,7 @@
 // Subtotals: a row below each run of records that share a value, with formulas over the run, and a grand total at the
 // end. They fold with the sheet's outline. Nothing is kept about them: a subtotal is known by its formula, and a grand
 // total by standing right below the outline. A total that the list had before stays, and leaves out the new rows.
-import { MAX_COLS } from '../core/index.ts'
+import { isSameName, MAX_COLS } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { formatValue, summaryFormat } from '../format/index.ts'
 import { mapAst } from '../parser/index.ts'
@@ -137,6 +137,9 @@ interface Group {
   name: string
 }
 
+/** Whether two texts name one group: letter case and blanks around them don't part records. */
+const isSameGroup = (a: string, b: string): boolean => isSameName(a.trim(), b.trim())
+
 /** The runs of records that show the same in a column. Subtotals that are there already end them. */
 function groupsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, by: number): Group[] {
   const groups: Group[] = []
@@ -144,10 +147,36 @@ function groupsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, by: number): Group[] {
     if (isSubtotalRow(sheet, r, { c1, c2 })) continue
     const name = textAt(sheet, r, by)
     const open = groups.at(-1)
-    if (open?.last === r - 1 && open.name === name) open.last = r
-    else groups.push({ first: r, last: r, name })
+    if (open?.last === r - 1 && isSameGroup(open.name, name)) open.last = r
+    else groups.push({ first: r, last: r, name: name.trim() })
   }
   return groups
+}
+
+/**
+ * The row that sums up the group which a record names, when the record stands in another one; null when it stands right,
+ * and in lists without subtotals.
+ */
+export function subtotalElsewhere(sheet: Sheet, area: Rect, r: number): number | null {
+  const { c1, c2 } = area
+  const nameIn = (row: number, c: number): string | null => {
+    const text = textAt(sheet, row, c)
+    const word = FNS.find(fn => text.endsWith(` ${fn.word}`))?.word
+    return word && !text.startsWith('Grand ') ? text.slice(0, -word.length - 1) : null
+  }
+  let own = r + 1
+  while (own <= area.r2 && !isSubtotalRow(sheet, own, area)) own++
+  for (let c = c1; c <= c2; c++) {
+    const next = nameIn(own, c)
+    if (next === null) continue
+    const name = textAt(sheet, r, c)
+    if (name === '' || isSameGroup(name, next)) return null
+    for (let row = area.r1; row <= area.r2; row++) {
+      const named = isSubtotalRow(sheet, row, area) ? nameIn(row, c) : null
+      if (named !== null && isSameGroup(named, name)) return row
+    }
+  }
+  return null
 }
 
 export interface SubtotalOptions {

@@ -63,21 +63,32 @@ export function el<K extends keyof HTMLElementTagNameMap>(
   return element
 }
 
+/** What a notice offers to do about what it says. */
+export interface NoticeAction {
+  label: string
+  run: () => void
+}
+
 /** Where passing notices go: the lower right corner of the page. Without a page something else can take them. */
 export const notices = {
-  show(text: string, ms: number): HTMLElement | null {
-    const notice = el('div', { class: 'toast', role: 'status' }, text)
+  show(text: string, ms: number, action?: NoticeAction): HTMLElement | null {
+    const act = (): void => {
+      notice.remove()
+      action?.run()
+    }
+    const button = action && el('button', { type: 'button', onClick: act }, action.label)
+    const notice = el('div', { class: 'toast', role: 'status' }, el('span', null, text), button)
     const all = byId('toasts')
     // Said again, it takes the place of the first time.
-    for (const shown of [...all.children]) if (shown.textContent === text) shown.remove()
+    for (const shown of [...all.children]) if (shown.textContent === notice.textContent) shown.remove()
     all.append(notice)
     setTimeout(() => notice.remove(), ms)
     return notice
   },
 }
 
-/** Shows a passing notice for a time in milliseconds. */
-export const toast = (text: string, ms = 3200): void => void notices.show(text, ms)
+/** Shows a passing notice for a time in milliseconds, with a button when it offers something. */
+export const toast = (text: string, ms = 3200, action?: NoticeAction): void => void notices.show(text, ms, action)
 
 let hint: HTMLElement | null = null
 /** Says how to go on in a mode that has begun. The hint goes with the next one, or when its mode ends. */

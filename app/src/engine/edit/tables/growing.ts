@@ -19,7 +19,7 @@ import { unname } from './rows.ts'
 /** What a table takes in of an area that is about to be written. */
 export interface Taking {
   readonly table: Table
-  /** Records and columns that it gets at its end. */
+  /** Records that it gets at its end, and columns at most. */
   readonly rows: number
   readonly cols: number
   /** Where the area is to be written: above the totals, when these stood above it. */
@@ -119,8 +119,10 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
     wb.resizeTable(sheet, table, { ...table, r2: table.r2 + rows })
   }
   const result = write(area, moved)
-  // New headings name their columns once they are there.
-  if (cols > 0) wb.resizeTable(sheet, table, { ...table, c2: table.c2 + cols })
+  // New headings name their columns once they are there. What was written there blank needs none.
+  const wide = cols > 0 ? cellsIn(sheet, { ...area, c1: table.c2 + 1, c2: table.c2 + cols }) : []
+  const c2 = wide.reduce((last, { c, hasInput }) => (hasInput ? Math.max(last, c) : last), table.c2)
+  if (c2 > table.c2) wb.resizeTable(sheet, table, { ...table, c2 })
   // What was pasted may have brought rules of its own in the place of the table's.
   coverRecords(sheet, table, before)
   if (rows > 0) fillRecords(sheet, table, first, rows)

@@ -18,6 +18,7 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
+import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -33,7 +34,7 @@ import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { TABLES_MEET } from '../../window/messages.ts'
-import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsOf } from '../../window/undo/index.ts'
 import { copiedText } from './copied-text.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
@@ -75,6 +76,7 @@ function wholeOf({ range, areRows, areCols }: ClipRecord, { r, c }: CellPos): Re
     c2: across ? MAX_COLS - 1 : range.c2,
   }
 }
+const TORN = 'The cut cells would be torn apart by what moves down for them. Paste them somewhere else first.'
 
 /** Moves what was cut to the active cell. */
 function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
@@ -89,15 +91,18 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
     return
   }
   const hidden = hiddenRecords(sheet, target)
-  const moved = app.act('Paste', source === sheet ? cellsOf(sheet, [range, target]) : WORKBOOK, () => {
-    moveBlock(source, range, sheet, { r, c })
-    fitRows(app, sheet, target)
-    widenForNumbers(app, sheet, target)
-    return true
-  })
+  const move: WriteRecords<Rect> = (place, now) => {
+    const from = source === sheet ? now(range) : range
+    if (!from) throw new Error(TORN)
+    moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
+    fitRows(app, sheet, place)
+    widenForNumbers(app, sheet, place)
+    return place
+  }
+  const moved = app.writeRecords('Paste', sheet, target, move, { from: { sheet: source, rect: range } })
   if (!moved) return
   clip.active = false
-  app.setSelection(target)
+  app.setSelection(moved)
   tellReplaced(hidden)
 }
 

@@ -25,7 +25,7 @@ import { fitRow, MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from '../clear.ts'
-import { leftOut } from './left-out.ts'
+import { tellLeftOut } from './left-out.ts'
 import { tellReading } from './reading-notices.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 
@@ -154,9 +154,6 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   }
 }
 
-/** What each window said last about totals: who goes on typing in that row or column knows it. */
-const saidLast = new WeakMap<App, string>()
-
 const operations = {
   /** Stores an edited text; false when it was refused and the editor must stay open. */
   commitEdit(this: App, home: CellAt, typed: string, options: CommitOptions = {}): boolean {
@@ -197,11 +194,7 @@ const operations = {
       return false
     }
     if (wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
-    const missing = isPlain && original === '' ? leftOut(sheet, r, c) : null
-    if (missing && missing !== saidLast.get(this)) {
-      saidLast.set(this, missing)
-      toast(`${missing} Click a total and press F2 to change what it adds up.`, 8000)
-    }
+    if (isPlain && original === '') tellLeftOut(this, sheet, cell)
     if (isPlain && !takenAsText) tellReading(this, home, text)
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()

@@ -1,31 +1,180 @@
 import assert from 'node:assert/strict'
-import { test } from 'node:test'
-import { appWithRows } from '../../testing/sheet-fixture.ts'
-import { notices } from '../../widgets/elements.ts'
+import { type TestContext, test } from 'node:test'
+import { addSubtotals } from '../../../engine/edit/subtotals.ts'
+import type { App } from '../../app.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { type NoticeAction, notices } from '../../widgets/elements.ts'
 
-test('a number that the totals beside it leave out is told when it is typed', t => {
+/** What was said last, and what its button does. */
+function listen(t: TestContext): () => { said: string | null; act: () => void } {
   const told = t.mock.method(notices, 'show', () => null)
-  const cases: [rows: string[], r: number, c: number, typed: string, said: string | null][] = [
-    [['1', '2', '', '=SUM(A1:A2)'], 2, 0, '3', "The totals in row 4 don't include row 3."],
-    [['1|2||=SUM(A1:B1)'], 0, 2, '3', "The totals in column D don't include column C."],
-    [['1', '2', '', '=SUM(A1:A2)'], 2, 0, 'x', null],
-    [['1', '2', '', '=SUM(A1:A3)'], 2, 0, '3', null],
-    [['1', '2', '9', '=SUM(A1:A2)'], 2, 0, '3', null],
-    [['1', '2', '', '=MAX(A1:A2)+1'], 2, 0, '3', null],
+  return () => {
+    const call = told.mock.calls.at(-1)?.arguments as [string, number, NoticeAction?] | undefined
+    told.mock.resetCalls()
+    return { said: call ? call[0].split(/(?<=\.) /)[0]! : null, act: () => call?.[2]?.run() }
+  }
+}
+
+function type(app: App, address: string, text: string): void {
+  const { r1: r, c1: c } = rect(address)
+  const home = { uid: app.sheet.uid, r, c }
+  Object.assign(app.editor, { active: true, home, original: app.sheet.getCell(r, c)?.input ?? '' })
+  assert.ok(app.commitEdit(home, text))
+  Object.assign(app.editor, { active: false })
+}
+
+test('what is typed beside a list and missing from its totals is told', t => {
+  const heard = listen(t)
+  const cases: [rows: string[], at: string, typed: string, said: string | null][] = [
+    [['1', '2', '', '=SUM(A1:A2)'], 'A3', '3', "The totals in row 4 don't include row 3."],
+    [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
+    [['1', '2', '', '=SUM(A1:A2)'], 'A3', 'x', null],
+    [['1', '2', '', '=SUM(A1:A3)'], 'A3', '3', null],
+    [['1', '2', '9', '=SUM(A1:A2)'], 'A3', '3', null],
+    [['1', '2', '', '=ROUND(SUM(A1:A2)*1.19,2)'], 'A3', '3', "The totals in row 4 don't include row 3."],
+    // Totals elsewhere, criteria over another column, and lists of texts.
+    [['n|1||=SUM(B1:B2)', 'm|2'], 'B3', '3', "The totals of this list don't include row 3."],
+    [['n|1||=SUMIFS(B1:B2,A1:A2,"n")', 'm|2'], 'A3', 'n', "The totals of this list don't include row 3."],
+    [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],
+    // Above the first record, below the headings; headings themselves are none.
+    [['Amt', '', '10', '20', '=SUM(A3:A4)'], 'A2', '5', "The totals in row 5 don't include row 2."],
+    [['', '10', '20', '=SUM(A2:A3)'], 'A1', 'Amount', null],
+    [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
+    // Running totals, parts of a list, and the row of the totals itself.
+    [['1|=SUM(A$1:A1)', '2|=SUM(A$1:A2)', '3|=SUM(A$1:A3)'], 'A4', '4', null],
+    [['1|=SUM(A3:A4)', '2', '3', '4'], 'A5', '4', null],
+    [['a|1', 'b|2', '|=SUM(B1:B2)'], 'A3', 'Sum', null],
   ]
-  for (const [rows, r, c, typed, said] of cases) {
+  for (const [rows, at, typed, said] of cases) {
     const app = appWithRows(...rows)
-    const home = { uid: app.sheet.uid, r, c }
-    Object.assign(app.editor, { active: true, home, original: app.sheet.getCell(r, c)?.input ?? '' })
-    const before = told.mock.callCount()
-    assert.ok(app.commitEdit(home, typed))
-    const [text] = told.mock.calls[before]?.arguments ?? [null]
-    assert.equal(text === null ? null : String(text).split(/(?<=\.) /)[0], said, rows.join('/'))
+    type(app, at, typed)
+    assert.equal(heard().said, said, `${rows.join('/')} ${at} ${typed}`)
     if (said === null) continue
-    const count = told.mock.callCount()
-    app.wb.setInput(app.sheet, r, c, '')
-    Object.assign(app.editor, { original: '' })
-    app.commitEdit(home, typed)
-    assert.equal(told.mock.callCount(), count, 'it is said once')
+    const { r1, c1 } = rect(at)
+    app.wb.setInput(app.sheet, r1, c1, '')
+    type(app, at, typed)
+    assert.equal(heard().said, null, 'it is said once')
+  }
+})
+
+test('one click takes an entry into its list: totals, formulas, formats, rules and charts', t => {
+  const heard = listen(t)
+  const app = appWithRows('Budget||=SUM(D3:D5)', 'Task|Days|Rate|Cost|Share', 'a|1|10', 'b|2|10', 'c|3|10')
+  const { sheet, wb } = app
+  for (const r of [2, 3, 4]) {
+    wb.setInput(sheet, r, 3, `=B${r + 1}*C${r + 1}`)
+    wb.setInput(sheet, r, 4, `=D${r + 1}/SUM(D$3:D$5)`)
+    wb.setStyle(sheet, r, 3, { numFmt: '0.00' })
+  }
+  sheet.condFormats.push({ type: 'dataBar', ranges: [rect('D3:D5')], color: '#ff0000' })
+  const val = { ...rect('D3:D5') }
+  const chart = { id: 'c', type: 'column', anchor: { r: 9, c: 5, dx: 0, dy: 0 }, w: 300, h: 200, series: [{ val }] }
+  sheet.charts.push(chart as (typeof sheet.charts)[0])
+  wb.recalc()
+  type(app, 'A6', 'd')
+  const { said, act } = heard()
+  assert.equal(said, "The totals of this list don't include row 6.")
+  act()
+  type(app, 'B6', '4')
+  type(app, 'C6', '10')
+  assert.equal(heard().said, null)
+  assert.deepEqual(inputsOf(app, 'A1:E6'), [
+    'Budget||=SUM(D3:D6)||',
+    'Task|Days|Rate|Cost|Share',
+    'a|1|10|=B3*C3|=D3/SUM(D$3:D$6)',
+    'b|2|10|=B4*C4|=D4/SUM(D$3:D$6)',
+    'c|3|10|=B5*C5|=D5/SUM(D$3:D$6)',
+    'd|4|10|=B6*C6|=D6/SUM(D$3:D$6)',
+  ])
+  assert.deepEqual([sheet.getValue(0, 2), sheet.getStyle(5, 3).numFmt], [100, '0.00'])
+  assert.deepEqual([sheet.condFormats[0]!.ranges, sheet.charts[0]!.series[0]!.val], [[rect('D3:D6')], rect('D3:D6')])
+  for (let i = 0; i < 3; i++) app.doUndo()
+  assert.deepEqual(inputsOf(app, 'C1:E1').concat(inputsOf(app, 'A6:E6')), ['=SUM(D3:D5)||', 'd||||'])
+  assert.deepEqual(sheet.charts[0]!.series[0]!.val, rect('D3:D5'))
+})
+
+test('a record that is inserted above the first one can be taken in as well', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt', 'a|10', 'b|20', '|=SUM(B2:B3)')
+  app.selectCell(1, 0)
+  app.insertRows()
+  type(app, 'A2', 'n')
+  type(app, 'B2', '5')
+  const { said, act } = heard()
+  assert.equal(said, "The totals in row 5 don't include row 2.")
+  act()
+  assert.deepEqual([inputsOf(app, 'B5:B5'), app.sheet.getValue(4, 1)], [['=SUM(B2:B4)'], 35])
+})
+
+test('records that are pasted, moved or filled below a list are told, too', async t => {
+  const heard = listen(t)
+  const list = ['Item|Amt', 'a|10', 'b|20', '', '', '=ROUND(SUM(B2:B3),2)', 'x|5']
+  const cases: [what: string, write: (app: App) => unknown, said: string][] = [
+    [
+      'pasted',
+      app => {
+        app.api.clipRead = async () => ({ text: 'n\t5\nm\t6', html: '' })
+        app.selectCell(3, 0)
+        return app.paste()
+      },
+      "The totals of this list don't include rows 4 to 5.",
+    ],
+    [
+      'pasted over the end',
+      app => {
+        app.api.clipRead = async () => ({ text: 'b\t5\nm\t6', html: '' })
+        app.selectCell(2, 0)
+        return app.paste()
+      },
+      "The totals of this list don't include row 4.",
+    ],
+    [
+      'dragged',
+      app => app.moveRange(rect('A7:B7'), rect('A4:B4'), false),
+      "The totals of this list don't include row 4.",
+    ],
+    [
+      'filled',
+      app => app.fillDrag(rect('A3:B3'), rect('A3:B4'), false),
+      "The totals of this list don't include row 4.",
+    ],
+  ]
+  for (const [what, write, expected] of cases) {
+    const app = appWithRows(...list)
+    await write(app)
+    const { said, act } = heard()
+    assert.equal(said, expected, what)
+    act()
+    const last = expected.includes('5') ? 5 : 4
+    assert.deepEqual(inputsOf(app, 'A6:A6'), [`=ROUND(SUM(B2:B${last}),2)`], what)
+  }
+})
+
+test('in a list with subtotals a record goes to the group that it names', t => {
+  const heard = listen(t)
+  const cases: [name: string, rows: string[], totals: number[]][] = [
+    ['b', ['a|10', 'a|20', 'a Total|', 'b|7', 'b|30', 'b|5', 'b Total|', 'Grand Total|'], [30, 42, 72]],
+    ['a', ['a|10', 'a|20', 'a|7', 'a Total|', 'b|30', 'b|5', 'b Total|', 'Grand Total|'], [37, 35, 72]],
+  ]
+  for (const [name, rows, totals] of cases) {
+    const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30', 'b|5')
+    const { sheet, wb } = app
+    wb.batch(() => addSubtotals(sheet, rect('A1:B5'), { by: 0, fn: 'sum', columns: [1], replace: true }))
+    const before = inputsOf(app, 'A1:B9')
+    app.selectCell(4, 0)
+    app.insertRows()
+    type(app, 'A5', name)
+    type(app, 'B5', '7')
+    heard().act()
+    const shown = inputsOf(app, 'A2:B9').map(row => row.replace(/=.*/, ''))
+    assert.deepEqual(shown, rows)
+    const sums = [...sheet.iterValues(rect('B2:B9'))]
+      .filter(([r]) => sheet.getCell(r, 1)?.isFormula)
+      .map(([, , v]) => v)
+    assert.deepEqual(sums, totals)
+    const at = rows.indexOf(`${name}|7`) + 1
+    assert.deepEqual([sheet.rowLevels.get(at), sheet.getStyle(at, 0).bold], [2, undefined])
+    for (let i = 0; i < 4; i++) app.doUndo()
+    assert.deepEqual(inputsOf(app, 'A1:B9'), before)
   }
 })

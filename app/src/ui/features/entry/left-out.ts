@@ -1,25 +1,70 @@
-// Numbers that are typed between a list and its totals, in a row or column inserted there: the totals go on reading
-// what they read before, and whoever typed thinks that they are complete.
+// Records that are written right beside a list are missing from all that reads the list, and whoever wrote them thinks that
+// it is complete. A notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
-import type { RefNode } from '../../../engine/types.ts'
+import { type LeftOut, leftOut, takeInRecords } from '../../../engine/edit/left-out.ts'
+import type { Rect, RefNode } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { toast } from '../../widgets/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
+
+/** Milliseconds: long enough to finish the entry and to go to the button. */
+const SHOWN = 15_000
 
 const TOTALS: ReadonlySet<string> = new Set(['SUM', 'SUBTOTAL', 'AVERAGE', 'COUNT', 'COUNTA', 'MAX', 'MIN'])
 
-/** Says which totals right below or beside a number end just before it; null when none does. */
-export function leftOut(sheet: Sheet, r: number, c: number): string | null {
-  if (typeof sheet.getValue(r, c) !== 'number') return null
-  const reads = (row: number, col: number, isMissed: (ref: RefNode) => boolean): boolean => {
-    const formula = sheet.getCell(row, col)?.f
-    if (formula?.t !== 'fn' || !TOTALS.has(formula.name)) return false
-    const refs = formula.args.filter(arg => arg.t === 'ref')
-    return refs.some(ref => !ref.deleted && ref.kind === 'range' && ref.sheet === undefined && isMissed(ref))
+/** Says which totals right beside a number end just before its column; null when none does. */
+function leftOutColumn(sheet: Sheet, r: number, c: number): string | null {
+  const total = typeof sheet.getValue(r, c) === 'number' ? sheet.getCell(r, c + 1)?.f : null
+  if (total?.t !== 'fn' || !TOTALS.has(total.name)) return null
+  const isMissed = (ref: RefNode): boolean =>
+    !ref.deleted && ref.kind === 'range' && ref.sheet === undefined && ref.c2 === c - 1 && ref.r1 === r && ref.r2 === r
+  return total.args.some(arg => arg.t === 'ref' && isMissed(arg))
+    ? `The totals in column ${colToName(c + 1)} don't include column ${colToName(c)}.`
+    : null
+}
+
+const SAYS: { readonly [by in LeftOut['by']]: (totals: number) => string } = {
+  totalsBelow: row => `The totals in row ${row}`,
+  totals: () => 'The totals of this list',
+  others: () => 'The charts and PivotTables of this list',
+}
+
+function textOf({ records: { r1, r2 }, growth, by }: LeftOut): string {
+  const rows = r1 === r2 ? `row ${r1 + 1}` : `rows ${r1 + 1} to ${r2 + 1}`
+  return `${SAYS[by](growth.now.r2 + 2)} don't include ${rows}.`
+}
+
+/** Takes records in that were left out, unless that has changed since. */
+function takeIn(app: App, uid: number, cells: Rect): void {
+  const sheet = app.wb.sheetByUid(uid)
+  const found = sheet && leftOut(sheet, cells)
+  if (!found) return
+  const { records } = found
+  app.act('Include Rows', WORKBOOK, () => {
+    takeInRecords(found)
+    app.computeFilteredRows(sheet)
+    widenForNumbers(app, sheet, records)
+  })
+}
+
+/** What each window said last: who goes on typing in that row or column knows it. */
+const saidLast = new WeakMap<App, string>()
+
+/** Says which records among some cells that were just written a list leaves out, and offers to take them in. */
+export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
+  const { r1: r, c1: c } = cells
+  const found = leftOut(sheet, cells)
+  const text = found ? textOf(found) : leftOutColumn(sheet, r, c)
+  if (!text || text === saidLast.get(app)) return
+  saidLast.set(app, text)
+  const { uid } = sheet
+  if (!found) toast(`${text} Click a total and press F2 to change what it adds up.`, 8000)
+  // Formulas of a protected sheet stay as they are.
+  else if (sheet.protection) toast(text, 8000)
+  else {
+    const label = cells.r1 === cells.r2 ? 'Include it' : 'Include them'
+    toast(text, SHOWN, { label, run: () => takeIn(app, uid, cells) })
   }
-  if (reads(r + 1, c, ref => ref.r2 === r - 1 && ref.c1 === c && ref.c2 === c)) {
-    return `The totals in row ${r + 2} don't include row ${r + 1}.`
-  }
-  if (reads(r, c + 1, ref => ref.c2 === c - 1 && ref.r1 === r && ref.r2 === r)) {
-    return `The totals in column ${colToName(c + 1)} don't include column ${colToName(c)}.`
-  }
-  return null
 }

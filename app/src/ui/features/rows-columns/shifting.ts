@@ -10,6 +10,7 @@ import {
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
+import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -85,19 +86,22 @@ const operations = {
     if (this.sheet !== sheet) return
     const dr = target.r1 - source.r1
     const dc = target.c1 - source.c1
-    const move = (): true => {
-      if (copy) pasteBlock(sheet, source, sheet, target.r1, target.c1)
-      else moveBlock(sheet, source, sheet, { r: target.r1, c: target.c1 })
-      fitRows(this, sheet, target)
-      widenForNumbers(this, sheet, target)
-      return true
+    const move: WriteRecords<Rect> = (place, now) => {
+      const from = now(source) ?? source
+      if (copy) pasteBlock(sheet, from, sheet, place.r1, place.c1)
+      else moveBlock(sheet, from, sheet, { r: place.r1, c: place.c1 })
+      fitRows(this, sheet, place)
+      widenForNumbers(this, sheet, place)
+      return place
     }
-    const moved = this.act(copy ? 'Copy Cells' : 'Move Cells', scope, move, () => {
+    const repeat = (): void => {
       const next = movedBy(this.range, dr, dc)
       if (contains(WHOLE_SHEET, next)) void this.moveRange(this.range, next, copy)
-    })
+    }
+    const writing = { from: { sheet, rect: source, isCopied: copy }, repeat }
+    const moved = this.writeRecords(copy ? 'Copy Cells' : 'Move Cells', sheet, target, move, writing)
     if (moved && !copy && this.clip) this.clip.active = false
-    this.setSelection(moved ? target : source)
+    this.setSelection(moved ?? source)
   },
 }
 type Shifting = typeof operations

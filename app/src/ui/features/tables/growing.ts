@@ -1,4 +1,6 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same step.
+import { overlaps } from '../../../engine/core/rects.ts'
+import { tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { type Taking, tableTaking, takeIn, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -6,20 +8,41 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { tellLeftOut } from '../entry/left-out.ts'
 
-/** Cells that a table's new records and columns take, with those that are written. */
-function scopeOf(sheet: Sheet, rects: readonly Rect[], { table, rows, cols, moves }: Taking): Scope {
-  const { changes = [] } = cellsOf(sheet, rects)
-  if (moves || cols > 0) return { ...WORKBOOK, changes }
-  const { r2, c1, c2 } = table
-  return { type: 'cells', sheet, rects: [...rects, { r1: r2 + 1, c1, r2: r2 + rows, c2 }], changes }
+/** Records that a command writes, and what else it changes. */
+export interface Writing {
+  /** Cells that the records come from. They are emptied, unless the records are copied. */
+  from?: { sheet: Sheet; rect: Rect; isCopied?: boolean }
+  /** The command itself, for Repeat. */
+  repeat?: () => void
+}
+
+/** What a change touches that writes into an area, with the rows and columns that a table gets. */
+function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | null): Scope {
+  const emptied = from?.isCopied ? undefined : from
+  const isHere = !emptied || emptied.sheet === sheet
+  const { changes = [] } = cellsOf(sheet, emptied && isHere ? [emptied.rect, area] : [area])
+  if (!isHere || (taking && (taking.moves || taking.cols > 0))) return { ...WORKBOOK, changes }
+  const { rects } = changes[0] as { rects: readonly Rect[] }
+  if (!taking) return { type: 'cells', sheet, rects, changes }
+  const { r2, c1, c2 } = taking.table
+  return { type: 'cells', sheet, rects: [...rects, { r1: r2 + 1, c1, r2: r2 + taking.rows, c2 }], changes }
+}
+
+/** The table that takes in what is written into an area. Tables that move, and records of its own, are no new records. */
+function takingOf(app: App, sheet: Sheet, area: Rect, { from }: Writing): Taking | null {
+  if (app.autoCorrectOptions().tableGrow === false || (from && tablesIn(from.sheet, from.rect).length > 0)) return null
+  const taking = tableTaking(sheet, area)
+  const isOwn = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
+  return isOwn ? null : taking
 }
 
 const operations = {
   /**
    * Runs a change that writes records into an area of a sheet, as `act` does. A table takes them in where they belong to
-   * it, unless AutoCorrect shall leave tables alone; the change is told the area where they go then. `others` are cells
-   * elsewhere on the sheet that change, too.
+   * it, unless AutoCorrect shall leave tables alone; `write` is told the area where they go then. For other lists the user
+   * is asked afterwards.
    */
   writeRecords<T>(
     this: App,
@@ -27,17 +50,18 @@ const operations = {
     sheet: Sheet,
     area: Rect,
     write: WriteRecords<T>,
-    { others = [], repeat }: { others?: readonly Rect[]; repeat?: () => void } = {},
+    writing: Writing = {},
   ): Done<T> | undefined {
-    const rects = [...others, area]
-    const taking = this.autoCorrectOptions().tableGrow === false ? null : tableTaking(sheet, area)
-    if (!taking) return this.act(label, cellsOf(sheet, rects), () => write(area, rect => rect), repeat)
+    const taking = takingOf(this, sheet, area, writing)
     const change = (): T => {
+      if (!taking) return write(area, rect => rect)
       const result = takeIn(sheet, taking, write)
       this.computeFilteredRows(sheet)
       return result
     }
-    return this.act(label, scopeOf(sheet, rects, taking), change, repeat)
+    const done = this.act(label, scopeOf(sheet, area, writing, taking), change, writing.repeat)
+    if (done !== undefined && !taking) tellLeftOut(this, sheet, area)
+    return done
   },
 }
 type Growing = typeof operations

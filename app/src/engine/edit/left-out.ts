@@ -1,0 +1,191 @@
+// Records that stand right below or above a list without being part of it for those that read it: its totals, charts and
+// PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
+import { isErr } from '../core/index.ts'
+import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
+import type { CellValue, Rect, SheetRef } from '../types.ts'
+import { keptReferences, pointReferences } from '../workbook/chart-references.ts'
+import { Growth, growReaders } from '../workbook/growing.ts'
+import { isRect } from '../workbook/plain-data.ts'
+import { currentRegion } from '../workbook/region.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { moveContents } from './blocks/index.ts'
+import { continueFormula } from './continuing.ts'
+import { insertLikeOthers } from './inserted.ts'
+import { detectHeader, isTotalRow } from './lists.ts'
+import { isFilled } from './room.ts'
+import { subtotalElsewhere } from './subtotals.ts'
+
+/** Records beside a list, and what reads it. */
+export interface LeftOut {
+  readonly sheet: Sheet
+  /** The rows of the records, over all columns of the list. */
+  readonly records: Rect
+  /** How everything would follow that reads the list. */
+  readonly growth: Growth
+  /** What reads it: formulas right below or elsewhere, or only charts and the like. */
+  readonly by: 'totalsBelow' | 'totals' | 'others'
+}
+
+// ---- who reads a list ----
+
+interface Reading extends Rect {
+  isFormula: boolean
+}
+
+/** Ranges of several rows that formulas read up to a row or from it on, in some columns. */
+function formulaRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
+  const found: Reading[] = []
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching({ r1: edge, c1, r2: edge, c2 }, read => {
+      if (read.c1 < c1 || read.c2 > c2) return
+      const { formula } = read
+      const { from, to } = read.readersOf(edge, edge)
+      if (from > to) return
+      // Of readers whose rows move with them, one ends at the edge. Where its neighbours read as it does, that is by chance.
+      const own = read.rowsOf(formula.r)
+      const next = read.rowsOf(formula.r + 1)
+      const isFixed = own.from === next.from && own.to === next.to
+      const reader = isFixed ? formula.r : formula.r + edge - (isLast ? own.to : own.from)
+      const rows = read.rowsOf(reader)
+      if ((isLast ? rows.to : rows.from) !== edge || rows.from === rows.to) return
+      const has = (r: number): boolean =>
+        sheet.wb.sheets.includes(formula.sheet) && formula.sheet.getCell(r, formula.c)?.formula === formula
+      if (!isFixed && (!has(reader) || has(reader - 1) || has(reader + 1))) return
+      found.push({ r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2, isFormula: true })
+    })
+  }
+  return found
+}
+
+/** The same for charts, sparklines and PivotTables of all sheets. */
+function otherRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
+  const refs = sheet.wb.sheets.flatMap(own => {
+    const all: unknown[] = [
+      ...own.charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
+      ...own.sparklines.map(({ src }) => src),
+      ...own.pivots.map(({ src }) => (src.table === undefined ? src : null)),
+    ]
+    return all.filter((ref): ref is SheetRef => isRect(ref) && ((ref as SheetRef).s ?? own.uid) === sheet.uid)
+  })
+  return refs
+    .filter(ref => (isLast ? ref.r2 : ref.r1) === edge && ref.r1 < ref.r2 && ref.c1 >= c1 && ref.c2 <= c2)
+    .map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2, isFormula: false }))
+}
+
+// ---- lists and their records ----
+
+type Kind = 'number' | 'string' | 'boolean' | null
+const kindOf = (value: CellValue): Kind => (value === null || isErr(value) ? null : (typeof value as Kind))
+
+/** Whether numbers stand in two rows below each other in some columns, so that a range between them is only a part. */
+function goesOn(sheet: Sheet, a: number, b: number, { c1, c2 }: Rect): boolean {
+  for (let c = c1; c <= c2; c++) {
+    if (kindOf(sheet.getValue(a, c)) === 'number' && kindOf(sheet.getValue(b, c)) === 'number') return true
+  }
+  return false
+}
+
+/** Whether what stands in some rows are records like the one in another row, and no title, headings or remark. */
+function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
+  const isBelow = edge < rows.r1
+  if (!isBelow && detectHeader(sheet, { ...rows, r2: edge })) return false
+  let filled = 0
+  let alike = false
+  for (let c = rows.c1; c <= rows.c2; c++) {
+    const kind = kindOf(sheet.getValue(rows.r1, c))
+    if (kind === null) continue
+    filled++
+    // Texts above a list may as well be its headings.
+    alike ||= (isBelow || kind === 'number') && kind === kindOf(sheet.getValue(edge, c))
+  }
+  return alike || (isBelow && filled > 1)
+}
+
+/** The records beside a row of a list that its readers leave out, on one side of it. */
+function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
+  const edge = isBelow ? rows.r1 - 1 : rows.r2 + 1
+  if (edge < 0) return null
+  const region = currentRegion(sheet, edge, rows.c1)
+  if (!region || edge < region.r1 || edge > region.r2) return null
+  const records = { ...rows, c1: region.c1, c2: region.c2 }
+  const ranges = [...formulaRanges(sheet, edge, region, isBelow), ...otherRanges(sheet, edge, region, isBelow)].filter(
+    range => {
+      const [last, next] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
+      return next < region.r1 || next > region.r2 || isTotalRow(sheet, next, range) || !goesOn(sheet, last, next, range)
+    },
+  )
+  if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
+  if (isTotalRow(sheet, rows.r1, region) || isTotalRow(sheet, edge, region)) return null
+
+  const firsts = ranges.map(({ r1 }) => r1)
+  const before = { ...records, r1: Math.max(...firsts), r2: Math.min(...ranges.map(({ r2 }) => r2)) }
+  const now = isBelow ? { r1: before.r1, r2: rows.r2 } : { r1: rows.r1, r2: before.r2 }
+  const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false })
+  const isFormula = ranges.some(range => range.isFormula)
+  const by = !isFormula ? 'others' : isTotalRow(sheet, now.r2 + 1, region) ? 'totalsBelow' : 'totals'
+  return { sheet, records, growth, by }
+}
+
+/** The first of some rows below the records that formulas read; null when they read none of the rows, or all. */
+function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number | null {
+  let last = -1
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching({ r1, c1, r2: r1, c2 }, ({ r1: first, r2: end }) => {
+      if (first < r1 && end < r2) last = Math.max(last, end)
+    })
+  }
+  return last < 0 ? null : last + 1
+}
+
+/**
+ * Records among some cells that were just written, which those that read the list beside them leave out; null without
+ * any. They may begin inside the list and end beyond it.
+ */
+export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
+  if (sheet.wb.indexStale || sheet.tables.some(table => overlaps(table, cells))) return null
+  const found = beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
+  const r1 = found || cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
+  return r1 === null ? found : beside(sheet, { ...cells, r1 }, true)
+}
+
+/** Moves a record to the end of its group in a list with subtotals, and gives its row there. */
+function moveToGroup(sheet: Sheet, { r1: r, c1, c2 }: Rect, subtotal: number): number {
+  const { wb } = sheet
+  const from = subtotal <= r ? r + 1 : r
+  insertLikeOthers(sheet, subtotal, 1)
+  moveContents(sheet, { r1: from, c1, r2: from, c2 }, subtotal - from, 0)
+  if (isFilled(sheet, { ...WHOLE_SHEET, r1: from, r2: from })) return subtotal
+  wb.deleteRows(sheet, from, 1)
+  return from < subtotal ? subtotal - 1 : subtotal
+}
+
+/**
+ * Makes left out records part of their list: all that reads it reads them, and they get the formats, rules and formulas
+ * that its records share. In a list with subtotals a record goes to the group that it names. The caller makes it a step
+ * of the whole workbook and recalculates.
+ */
+export function takeInRecords({ sheet, records, growth }: LeftOut): void {
+  const region = currentRegion(sheet, records.r1, records.c1) ?? records
+  const subtotal = records.r1 === records.r2 ? subtotalElsewhere(sheet, region, records.r1) : null
+  if (subtotal !== null) {
+    const r = moveToGroup(sheet, records, subtotal)
+    // Who reads the group is known again once everything has its place.
+    sheet.wb.finishResults()
+    const there = leftOut(sheet, { ...records, r1: r, r2: r })
+    if (there) takeInRecords(there)
+    return
+  }
+  const { r1, c1, r2, c2 } = records
+  const { before, now } = growth
+  growReaders(growth)
+  const [like, next] = before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
+  const isSingle = before.r1 === before.r2
+  for (let c = c1; c <= c2; c++) {
+    const style = sheet.getCell(like, c)?.style
+    const isShared = isSingle || sheet.getCell(next, c)?.style === style
+    for (let r = r1; isShared && style && r <= r2; r++) {
+      if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
+    }
+    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, first: now.r1, last: now.r2 }, c)
+  }
+}
