@@ -34,7 +34,7 @@ const KINDS: readonly [RegExp, Kind][] = [
   [/^\d{1,3}\/\d{4}$/, 'monthYear'],
   [/^\d+(?:\.\d+){2,}$/, 'version'],
   [/^(?=.*\d)[-+(]?(?:[$€£¥]|CHF)?\s?[-+]?(?:\d{1,3}(?:,\d{3})+|\d*)(?:\.\d*)?[-)]?\s?(?:[%$€£¥]|CHF)?$/, 'amount'],
-  [/^\d+(?:\s*[;,|/+&]\s*\d+)+$/, 'several'],
+  [/^(?!\d{4}\/)\d+(?:\s*[;,|/+&]\s*\d+)+$/, 'several'],
   [/^\d{1,2}[ -](?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*$/i, 'dayOfMonth'],
 ]
 const DAY_BEHIND = /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*[ -]\d{1,2}$/i
