@@ -147,6 +147,32 @@ test('a large text file shows how far it is and opens whole', async () => {
   await run(window, 'app.requestClose()')
 })
 
+test('a text file keeps every byte that nobody changed, in the encoding of its program', async () => {
+  const text = '"Name";Preis;Stand\n"Müller";12,50;3-2\n"Groß";1.250,00;007\n'
+  const files: [name: string, encoding: BufferEncoding, mark: string][] = [
+    ['plain.csv', 'utf8', ''],
+    ['marked.csv', 'utf8', '\uFEFF'],
+    ['western.csv', 'latin1', ''],
+    ['wide.txt', 'utf16le', '\uFEFF'],
+  ]
+  for (const [name, encoding, mark] of files) {
+    const path = join(documents, name)
+    writeFileSync(path, Buffer.from(mark + text, encoding))
+    const window = await open()
+    await run(window, `app.openPath(${JSON.stringify(path)}).then(() => {})`)
+    await run(
+      window,
+      "app.act('Typing', { type: 'sheet', sheet: app.sheet }, () => { app.wb.setInput(app.sheet, 1, 1, '13') })",
+    )
+    const saving = run(window, 'app.save()')
+    await until('it asks', () => shows(window, 'Do you want to keep using that format?'))
+    await press(window, 'Use That Format')
+    assert.equal(await saving, true)
+    assert.deepEqual(readFileSync(path), Buffer.from(mark + text.replace('12,50', '13'), encoding), name)
+    await run(window, 'app.requestClose()')
+  }
+})
+
 test('work that was not saved when the program died is offered and restored at the next start', async () => {
   const window = await open()
   await typeInto(window, 'never saved')

@@ -1,5 +1,6 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
 // is no day in February, and below the codes 0815 and 4711 the entry 4712 is no number.
+import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ListedColumns } from './columns.ts'
 
@@ -11,24 +12,17 @@ const NAMES = /^\d+(?:\s*[;,|/+&]\s*\d+)*$/
 /** Rows above that are looked at. */
 const ROWS_ABOVE = 20
 
-const BESIDE = [
-  [0, 0],
-  [-1, 0],
-  [1, 0],
-  [0, -1],
-  [0, 1],
-] as const
-
 function isPairBeside(sheet: Sheet, r: number, c: number, sign: string): boolean {
-  return BESIDE.some(([dr, dc]) => {
-    if (r + dr < 0 || c + dc < 0) return false
-    const value = sheet.getValue(r + dr, c + dc)
-    return typeof value === 'string' && PAIR.exec(value)?.[1] === sign
-  })
+  const valueAt = (row: number, col: number): CellValue => (row < 0 || col < 0 ? null : sheet.getValue(row, col))
+  const isPair = (value: CellValue): boolean => typeof value === 'string' && PAIR.exec(value)?.[1] === sign
+  const above = valueAt(r - 1, c)
+  if ([valueAt(r, c), above, valueAt(r + 1, c)].some(isPair)) return true
+  // A column of dates may stand beside one of results.
+  return typeof above !== 'number' && [valueAt(r, c - 1), valueAt(r, c + 1)].some(isPair)
 }
 
-/** The texts right above a cell, the nearest first. */
-function namesAbove(sheet: Sheet, r: number, c: number): string[] {
+/** The codes and lists of codes right above a cell, the nearest first. */
+export function namesAbove(sheet: Sheet, r: number, c: number): string[] {
   const names: string[] = []
   for (let row = r - 1; row >= Math.max(0, r - ROWS_ABOVE); row--) {
     const value = sheet.getValue(row, c)
@@ -38,14 +32,16 @@ function namesAbove(sheet: Sheet, r: number, c: number): string[] {
   return names
 }
 
+/** Whether digits below some names may be one more. A single name may be a postcode above a number of people. */
+export const areLike = (above: readonly string[], text: string): boolean =>
+  above.length > 1 && above.some(name => name.length === text.length || !/^\d+$/.test(name))
+
 function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean {
   const own = sheet.getValue(r, c)
   const above = namesAbove(sheet, r, c)
   const isCode = text.length > 1 && text.startsWith('0')
   if (isCode) return above.length > 0 || (typeof own === 'string' && NAMES.test(own))
-  // A single text may be a postcode above a number of people.
-  const isLikeOne = above.some(name => name.length === text.length || !/^\d+$/.test(name))
-  if (above.length < 2 || !isLikeOne) return false
+  if (!areLike(above, text)) return false
   const column = new ListedColumns()
   for (const name of above) column.add(0, name)
   return column.isText(0, text)

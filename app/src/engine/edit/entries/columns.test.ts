@@ -54,6 +54,22 @@ test('a column of a list is judged as a whole', () => {
   for (const [texts, values] of cases) assert.deepEqual(stored(texts), values, texts.join(' '))
 })
 
+test('a list goes on with the codes above it, but not with a single one', () => {
+  const cases: [above: string[], text: string, value: CellValue][] = [
+    [['0815', '4711'], '4712', '4712'],
+    [['0815', '4711'], '12', 12],
+    [['04109'], '80331', 80_331],
+    [['1;2', '2'], '3', '3'],
+  ]
+  for (const [above, text, value] of cases) {
+    const sheet = new Workbook().sheets[0]!
+    for (const [r, name] of above.entries()) sheet.wb.setValue(sheet, r, 0, name)
+    const at = { r: above.length, c: 0 }
+    storeListed(sheet, at.r, 0, text, columnsOf(sheet, at, [[text]]).isText(0, text))
+    assert.equal(sheet.getValue(at.r, 0), value, `${above} ${text}`)
+  }
+})
+
 test('the format of its cells tells what two numbers are', () => {
   assert.deepEqual(stored(['3/8', '1/2'], '# ?/?'), [0.375, 0.5])
   assert.equal(typeof stored(['3/14'], 'd-mmm')[0], 'number')

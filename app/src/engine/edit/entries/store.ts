@@ -5,6 +5,7 @@ import { bindTableNames } from '../../tables/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { areLike, namesAbove } from './beside.ts'
 import { ListedColumns } from './columns.ts'
 
 const AS_READ = { recalc: false, keepText: true }
@@ -40,24 +41,17 @@ export function storeListed(sheet: Sheet, r: number, c: number, text: string, is
   return cell
 }
 
-/** Rows above a list that tell about it. */
-const ROWS_ABOVE = 20
-
-/** What the columns of a list tell that is to be stored from a cell on, below what stands there already. */
+/** What the columns of a list tell that is to be stored from a cell on, below codes that it may go on with. */
 export function columnsOf(
   sheet: Sheet,
   { r, c }: { r: number; c: number },
   rows: readonly (readonly string[])[],
 ): ListedColumns {
   const columns = new ListedColumns()
-  const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
-  for (let j = 0; j < width; j++) {
-    for (let above = r - 1; above >= Math.max(0, r - ROWS_ABOVE); above--) {
-      const value = sheet.getValue(above, c + j)
-      if (value === null) break
-      if (typeof value === 'string') columns.add(j, value)
-    }
-  }
   for (const row of rows) for (const [j, text] of row.entries()) columns.add(j, text)
+  for (const [j, text] of (rows[0] ?? []).entries()) {
+    const above = namesAbove(sheet, r, c + j)
+    if (areLike(above, text)) for (const name of above) columns.add(j, name)
+  }
   return columns
 }
