@@ -35,6 +35,7 @@ import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf } from '../../window/undo/index.ts'
+import { tellListReading } from '../entry/reading-notices.ts'
 import { copiedText } from './copied-text.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
@@ -221,6 +222,7 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
     tellReplaced(hidden)
+    tellListReading(app, fields)
   })
 }
 

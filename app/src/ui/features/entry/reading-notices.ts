@@ -39,12 +39,24 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, date: number)
   showMessageBar(BAR, { title: 'DATE', text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
 }
 
+/** Says how to type what stayed a text because it was written in the way of another country. */
+function tellHow(app: App, text: string): void {
+  const hint = howToType(text)
+  if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
+}
+
 /** Tells how the text that was typed into a cell was read, where that may surprise. */
 export function tellReading(app: App, home: CellAt, typed: string): void {
   const value = app.wb.sheetByUid(home.uid)?.getValue(home.r, home.c)
   const text = typed.trim()
-  if (typeof value === 'string' && value === typed) {
-    const hint = howToType(text)
-    if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
-  } else if (typeof value === 'number' && RESULT.test(text) && isFirst(app, BAR)) offerText(app, home, text, value)
+  if (typeof value === 'string' && value === typed) tellHow(app, text)
+  else if (typeof value === 'number' && RESULT.test(text) && isFirst(app, BAR)) offerText(app, home, text, value)
+}
+
+/** Rows of a list that are looked at. */
+const MOST_ROWS = 100
+
+/** Tells the same of a list that arrived. */
+export function tellListReading(app: App, rows: readonly (readonly string[])[]): void {
+  for (const row of rows.slice(0, MOST_ROWS)) for (const text of row) tellHow(app, text.trim())
 }
