@@ -4,7 +4,7 @@
 
 import { defaultTheme, type Theme } from '../styles/themes.ts'
 import * as follow from './book-moves.ts'
-import { ifSet } from './field.ts'
+import { type AllIn, ifSet } from './field.ts'
 import { keptBook } from './kept.ts'
 import { keptModel } from './kept-model.ts'
 import { isKeptCache } from './kept-pivots.ts'
@@ -184,6 +184,10 @@ const PROPS_FIELDS = {
 }
 
 type PropsName = keyof typeof PROPS_FIELDS
+/** Members of the document properties by name, without those that features of other programs may add. */
+type Named<T> = keyof { [K in keyof T as string extends K ? never : K]: T[K] }
+/** A new record needs a row: it can't be added without saying which cells and sheets it names. */
+export type EveryRecordHasRow = AllIn<Named<WorkbookProps>, PropsName | 'title' | 'author' | 'created'>
 const PROPS: { readonly [K in PropsName]: PropsField<NonNullable<WorkbookProps[K]>> } = PROPS_FIELDS
 const PROPS_NAMES = Object.keys(PROPS_FIELDS) as readonly PropsName[]
 

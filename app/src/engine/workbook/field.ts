@@ -54,6 +54,11 @@ export const field = <T, S>(
   follow: (value: NoInfer<T>, movement: Movement, own: Sheet) => NoInfer<T>,
 ): Field<T, S> => ({ read, save, undo, follow })
 
+/** The members of a type that hold data. */
+export type DataOf<T> = { [K in keyof T]-?: T[K] extends (...args: never) => unknown ? never : K }[keyof T]
+/** Holds only while all names of the first list are in the second one: others don't compile. */
+export type AllIn<Names extends Listed, Listed> = Names
+
 // ---- reading ----
 
 type Test<T> = (data: unknown) => data is T

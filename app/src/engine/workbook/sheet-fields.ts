@@ -4,6 +4,8 @@
 import type { Style } from '../types.ts'
 import * as by from './field.ts'
 import {
+  type AllIn,
+  type DataOf,
   type Field,
   field,
   onSheet,
@@ -88,6 +90,26 @@ export const SHEET_FIELDS = {
 
 export type { UndoneWith }
 export type SheetField = keyof typeof SHEET_FIELDS
+
+/** What a sheet has besides: what it is, its cells, and what is worked out from them. */
+type NotKept =
+  | 'wb'
+  | 'name'
+  | 'uid'
+  | 'cells'
+  | 'depCells'
+  | 'bigDeps'
+  | 'spills'
+  | 'spillCells'
+  | 'spillReach'
+  | 'blockedSpills'
+  | 'savedSel'
+  | 'stamp'
+  | 'formatStamp'
+  | '_bounds'
+  | 'cache'
+/** A new field of a sheet needs a row: it can't be added without saying which cells it refers to. */
+export type EveryFieldHasRow = AllIn<DataOf<Sheet>, SheetField | NotKept>
 
 /** The table as code reads it that treats all fields alike. */
 const TABLE: { readonly [K in SheetField]: Field<Sheet[K], unknown> } = SHEET_FIELDS

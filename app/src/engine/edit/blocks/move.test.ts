@@ -85,3 +85,19 @@ test('on a protected sheet only entries move: formulas, formats and rules stay',
   move(sheet, 'A3', other, 'A1')
   assert.deepEqual([valueAt(sheet, 'B4'), valueAt(other, 'A1'), inputAt(sheet, 'B3')], [0, 3, '=A3*0.5'])
 })
+
+test('a data table goes to another sheet with its input cells, and ends without them', () => {
+  const cases: [area: string, here: number, there: number][] = [
+    ['A1:E5', 0, 1],
+    ['A1', 0, 0],
+    ['C1:D3', 0, 0],
+    ['E1', 1, 0],
+  ]
+  for (const [area, here, there] of cases) {
+    const { sheet, other } = bookWith({ A1: '5', C1: '=A1*2', C2: '1', E1: 'note' })
+    sheet.dataTables = [{ ...rect('C1:D3'), row: null, col: { r: 0, c: 0 } }]
+    move(sheet, area, other, 'B2')
+    assert.deepEqual([sheet.dataTables.length, other.dataTables.length], [here, there], area)
+    if (there > 0) assert.deepEqual(other.dataTables, [{ ...rect('D2:E4'), row: null, col: { r: 1, c: 1 } }])
+  }
+})

@@ -7,7 +7,8 @@ import type { Criteria, Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { followCells } from '../../workbook/following.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
-import { columnsOf } from '../../workbook/moves.ts'
+import * as move from '../../workbook/moves.ts'
+import type { DataTable } from '../../workbook/records.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
@@ -156,7 +157,10 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   moveDrawings(drawings, movement)
   followCells(movement, rect)
   moveRules(rules, movement)
-  if (from !== to) moveFilter(movement)
+  if (from !== to) {
+    moveFilter(movement)
+    moveTrials(movement)
+  }
   if (tables.length > 0) from.wb.tablesChanged()
   if (hides) for (const sheet of new Set([from, to])) refilter(sheet)
 }
@@ -174,8 +178,24 @@ function moveFilter(movement: BlockMove): void {
   const { sheet, to } = movement
   const { filter } = sheet
   if (!filter || !movement.takes(filter)) return
-  to.filter ??= moveCriteria({ ...filter, ...movement.rect(filter) }, columnsOf(movement, filter))
+  to.filter ??= moveCriteria({ ...filter, ...movement.rect(filter) }, move.columnsOf(movement, filter))
   sheet.filter = null
+}
+
+/**
+ * Takes data tables and scenarios along that go to another sheet with all their cells. A data table ends whose input cells
+ * are on another sheet now: its results stay as they are.
+ */
+function moveTrials(movement: BlockMove): void {
+  const { sheet, to } = movement
+  const goes = ({ r, c }: CellPos): boolean => movement.takes({ r1: r, c1: c, r2: r, c2: c })
+  const inputsOf = ({ row, col }: DataTable): CellPos[] => [row, col].filter(input => input !== null)
+  const tables = sheet.dataTables.filter(table => movement.takes(table) && inputsOf(table).every(goes))
+  const scenarios = sheet.scenarios.filter(({ cells }) => cells.every(goes))
+  to.dataTables = [...to.dataTables, ...move.dataTables(tables, movement)]
+  to.scenarios = [...to.scenarios, ...move.scenarios(scenarios, movement)]
+  sheet.dataTables = sheet.dataTables.filter(table => !movement.takes(table) && !inputsOf(table).some(goes))
+  sheet.scenarios = sheet.scenarios.filter(scenario => !scenarios.includes(scenario))
 }
 
 /** Whether a filter may hide rows. */

@@ -153,7 +153,11 @@ const KINDS: { readonly [kind: string]: Kind } = {
     isOwn: true,
   },
   scenario: {
-    make: (home, { r, c }) => void home.scenarios.push({ name: 'Low', cells: [{ r, c, v: 1 }], comment: '' }),
+    // With all its cells, it would go to another sheet.
+    make(home, { r, c }) {
+      const cells = [{ r, c }, FAR].map(cell => ({ ...cell, v: 1 }))
+      home.scenarios.push({ name: 'Low', cells, comment: '' })
+    },
     read: home =>
       home.scenarios[0] && named(home, { r1: home.scenarios[0].cells[0]!.r, c1: home.scenarios[0].cells[0]!.c }),
     isOwn: true,

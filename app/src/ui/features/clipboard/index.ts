@@ -79,6 +79,10 @@ function wholeOf({ range, areRows, areCols }: ClipRecord, { r, c }: CellPos): Re
 }
 const TORN = 'The cut cells would be torn apart by what moves down for them. Paste them somewhere else first.'
 
+const countTrials = ({ sheets }: Workbook): number => sheets.reduce((sum, { dataTables }) => sum + dataTables.length, 0)
+const TRIALS_END =
+  'A data table needs its input cells on its own sheet. It has ended: its results stay as they are. To keep it, undo.'
+
 /** Moves what was cut to the active cell. */
 function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const { sheet } = app
@@ -92,6 +96,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
     return
   }
   const hidden = hiddenRecords(sheet, target)
+  const trials = countTrials(app.wb)
   const move: WriteRecords<Rect> = (place, now) => {
     const from = source === sheet ? now(range) : range
     if (!from) throw new Error(TORN)
@@ -102,6 +107,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   }
   const moved = app.writeRecords('Paste', sheet, target, move, { from: { sheet: source, rect: range } })
   if (!moved) return
+  if (countTrials(app.wb) < trials) toast(TRIALS_END, 8000)
   clip.active = false
   app.setSelection(moved)
   tellReplaced(hidden)
