@@ -104,9 +104,15 @@ class HeadlessApp extends App {
   override async init(): Promise<void> {}
 }
 
-/** A host that only keeps settings. Tests add the members they need. */
+/** A host that only keeps settings and what is copied. Tests add the members they need. */
 export function memoryHost(settings: SettingsRecord = {}): Bridge {
+  let clipboard: object = {}
   const host = {
+    clipWrite: async (content: object) => {
+      clipboard = content
+      return true
+    },
+    clipRead: async () => ({ ...clipboard }),
     getSettings: async () => structuredClone(settings),
     setSettings: async (record: SettingsRecord) => {
       settings = structuredClone(record)

@@ -271,6 +271,96 @@ test('what was cut moves, and formulas follow it', async () => {
   assert.deepEqual([inputs(app, 'B2'), app.wb.sheets[0]!.getCell(0, 1)], ['=Sheet1!C3', undefined])
 })
 
+test('whole rows, columns and sheets take their sizes, groups and formats along', async () => {
+  const ROW_END = 16_383
+  const ALL = { r1: 0, c1: 0, r2: 1_048_575, c2: ROW_END }
+  const form = ({ sheet }: App): unknown => [
+    [...sheet.rowHeights],
+    [...sheet.rowLevels],
+    [...sheet.colWidths],
+    [...sheet.hiddenRows],
+  ]
+  const cases: [what: string, range: Rect, to: string, elsewhere: boolean, isCut: boolean, expected: unknown][] = [
+    [
+      'rows cut',
+      { r1: 2, c1: 0, r2: 4, c2: ROW_END },
+      'A8',
+      false,
+      true,
+      [[[8, 60]], [8, 9].map(r => [r, 1]), [[2, 150]], [9]],
+    ],
+    [
+      'rows copied',
+      { r1: 2, c1: 0, r2: 4, c2: ROW_END },
+      'A8',
+      true,
+      false,
+      [[[8, 60]], [8, 9].map(r => [r, 1]), [], [9]],
+    ],
+    ['a column copied', { ...ALL, c1: 2, c2: 2 }, 'E1', true, false, [[], [], [[4, 150]], []]],
+    ['the sheet copied', ALL, 'A1', true, false, [[[3, 60]], [3, 4].map(r => [r, 1]), [[2, 150]], [4]]],
+    ['a block of cells', rect('A3:C5'), 'A8', true, false, [[], [], [], []]],
+  ]
+  for (const [what, range, to, isElsewhere, isCut, expected] of cases) {
+    const { app } = windowWith({ A1: 'Estimate', A3: 'Walls', A4: 'Bricks', A5: 'Mortar', C4: '7' })
+    const { sheet } = app
+    sheet.rowHeights.set(3, 60)
+    for (const r of [3, 4]) sheet.rowLevels.set(r, 1)
+    sheet.colWidths.set(2, 150)
+    sheet.hiddenRows.add(4)
+    const before = form(app)
+    app.setSelection(range)
+    await app.copy(isCut)
+    if (isElsewhere) app.activateSheet(app.wb.addSheet('Second'))
+    app.setSelection(rect(to))
+    await app.paste()
+    assert.deepEqual(form(app), expected, what)
+    app.doUndo()
+    assert.deepEqual(form(app), isElsewhere ? [[], [], [], []] : before, what)
+  }
+})
+
+test('a rule stays one where it is pasted, and so does what it compares', async () => {
+  const { app } = windowWith({ B2: '100', B3: '50', B4: '20', B5: '80' })
+  const { sheet } = app
+  const ranges = (): unknown => sheet.condFormats.map(rule => rule.ranges.map(({ r1, c1, r2, c2 }) => [r1, c1, r2, c2]))
+  sheet.condFormats = [
+    { type: 'dataBar', ranges: [rect('B2:B5')] },
+    { type: 'formula', formula: '=B2>$C$1', ranges: [rect('A2:C5')], style: { bold: true } },
+  ]
+  const before = ranges()
+  const paste = async (from: string, to: string): Promise<void> => {
+    app.setSelection(rect(from))
+    await app.copy()
+    app.setSelection(rect(to))
+    await app.paste()
+  }
+  await paste('B4', 'B3')
+  assert.deepEqual(ranges(), before)
+  await paste('A5:C5', 'A6')
+  assert.deepEqual(ranges(), [[[1, 1, 5, 1]], [[1, 0, 5, 2]]])
+  assert.equal(sheet.condFormats[1]?.formula, '=B2>$C$1')
+})
+
+test('what hidden columns hold is only replaced by someone who agrees', async () => {
+  const { app } = windowWith({ A1: '1', B1: '2', A2: '3', B2: 'kept' })
+  app.sheet.hiddenCols.add(1)
+  let agrees = false
+  app.dialogs.confirm = async () => agrees
+  app.setSelection(rect('A1:B1'))
+  await app.copy()
+  for (const expected of ['3 kept', '1 2']) {
+    app.setSelection(rect('A2'))
+    await app.paste()
+    assert.equal(inputs(app, 'A2:B2'), expected)
+    agrees = true
+  }
+  agrees = false
+  app.fillDrag(rect('A1'), rect('A1:C1'), false)
+  await Promise.resolve()
+  assert.equal(inputs(app, 'A1:C1'), '1 2 ')
+})
+
 test('the text of another program is typed in', async () => {
   const { app, clipboard } = windowWith({ A1: '1' })
   await app.copy()

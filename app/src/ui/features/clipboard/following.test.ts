@@ -2,7 +2,7 @@
 // every command, and a thousand random steps beside a plain model of where the cells are.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addr, parseAddr } from '../../../engine/core/index.ts'
+import { addr } from '../../../engine/core/index.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { parse, refToString, someNode } from '../../../engine/parser/index.ts'
@@ -10,7 +10,8 @@ import type { Rect, SheetRef } from '../../../engine/types.ts'
 import type { ForeignRecord, SparklineRecord } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { headlessApp, memoryHost } from '../../testing/headless.ts'
+import { headlessApp } from '../../testing/headless.ts'
+import { rect } from '../../testing/sheet-fixture.ts'
 
 interface Place {
   sheet: Sheet
@@ -182,11 +183,6 @@ const hostOf = (home: Sheet): [r: number, c: number] => {
   return host ? [host.r, host.c] : [0, 0]
 }
 
-const rect = (text: string): Rect => {
-  const [first, last = first] = text.split(':').map(corner => parseAddr(corner)!)
-  return { r1: first!.r, c1: first!.c, r2: last!.r, c2: last!.c }
-}
-
 /** Has one of each kind on a sheet refer to a cell; those that only know their own sheet mean the same place there. */
 function referTo(home: Sheet, placeOf: (kind: number) => Place): void {
   for (const [i, { make, isOwn }] of Object.values(KINDS).entries()) {
@@ -199,12 +195,7 @@ const read = (home: Sheet, kinds: readonly string[] = Object.keys(KINDS)): { [ki
 
 /** Two sheets with one of each kind on both. They mean B2 of the first unless told otherwise. */
 function appWithAll(placeOf: (kind: number, data: Sheet) => Place = (_, sheet) => ({ sheet, r: 1, c: 1 })): App {
-  const clipboard = {}
-  const host = Object.assign(memoryHost(), {
-    clipWrite: async (content: object) => Object.assign(clipboard, content) && (true as const),
-    clipRead: async () => ({ ...clipboard }),
-  })
-  const app = headlessApp(host)
+  const app = headlessApp()
   app.dialogs.confirm = async () => true
   const [data] = app.wb.sheets
   app.wb.renameSheet(data!, 'Data')

@@ -10,6 +10,7 @@ import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
+import { besideCells } from '../../window/undo/index.ts'
 
 const select = (app: App, r1: number, c1: number, r2: number, c2: number): void => {
   app.sel = { ranges: [{ r1, c1, r2, c2 }], active: { r: r1, c: c1 }, anchor: { r: r1, c: c1 } }
@@ -313,4 +314,100 @@ test('copies of a line and its objects hold on to each other; a copied line alon
   )
   const [alone] = copies(['line'])
   assert.deepEqual([alone?.from, alone?.to], [undefined, undefined])
+})
+
+test('a picture that lies within a row belongs to it', async () => {
+  const items = ['Saw', 'Axe', 'Nut', 'Bolt']
+  const row = (r: number) => ({ r1: r, c1: 0, r2: r, c2: ALL_COLS })
+  /** The pictures that show, by the rows that they are in. */
+  const photos = ({ sheet }: App): string =>
+    objectsOf(sheet)
+      .filter(({ h }) => h > 0)
+      .sort((a, b) => a.anchor.r - b.anchor.r)
+      .map(({ name, anchor }) => `${anchor.r + 1} ${name}`)
+      .join(', ')
+  const steps: [what: string, run: (app: App) => unknown, expected: string][] = [
+    ['sorted', app => app.sortQuick(1), '2 Axe, 3 Bolt, 4 Nut, 5 Saw'],
+    [
+      'cut',
+      async app => {
+        app.setSelection(row(1))
+        await app.cut()
+        app.selectCell(8, 0)
+        await app.paste()
+      },
+      '3 Axe, 4 Nut, 5 Bolt, 9 Saw',
+    ],
+    [
+      'copied',
+      async app => {
+        app.setSelection(row(2))
+        await app.copy()
+        app.selectCell(8, 0)
+        await app.paste()
+      },
+      '2 Saw, 3 Axe, 4 Nut, 5 Bolt, 9 Axe 1',
+    ],
+    ['deleted', app => [app.setSelection(row(2)), app.deleteRows()], '2 Saw, 3 Nut, 4 Bolt'],
+    ['its cells deleted', app => app.shiftCells({ r1: 2, c1: 0, r2: 2, c2: 2 }, 'down', false), '2 Saw, 3 Nut, 4 Bolt'],
+    ['hidden', app => [app.setSelection(row(2)), app.hideRows()], '2 Saw, 4 Nut, 5 Bolt'],
+  ]
+  for (const [what, run, expected] of steps) {
+    const app = headlessApp()
+    const { sheet } = app
+    for (const [c, heading] of ['Item', 'Price'].entries()) app.wb.setInput(sheet, 0, c + 1, heading)
+    for (const [i, name] of items.entries()) {
+      app.wb.setInput(sheet, i + 1, 1, name)
+      app.wb.setInput(sheet, i + 1, 2, 10 - i)
+      sheet.rowHeights.set(i + 1, 60)
+      const anchor = { r: i + 1, c: 0, dx: 4, dy: 4 }
+      // Pictures keep their size, but go with the row that they are put into.
+      const photo: DrawingObject = {
+        id: name,
+        name,
+        kind: 'pic',
+        src: 'data:,',
+        anchor,
+        w: 50,
+        h: 50,
+        placement: 'oneCell',
+      }
+      app.act('Insert Picture', besideCells(sheet), () => void sheet.objects.push(photo))
+    }
+    const before = photos(app)
+    app.selectCell(1, 1)
+    const steps = app.undo.undos.length
+    await run(app)
+    assert.equal(photos(app), expected, what)
+    while (app.undo.undos.length > steps) app.doUndo()
+    assert.equal(photos(app), before, what)
+  }
+})
+
+test('a control keeps its cell wherever it is pasted', () => {
+  const app = headlessApp()
+  const control = { type: 'spin', linked: '$I$14' }
+  const textCell = { r1: 2, c1: 0, r2: 2, c2: 0 }
+  app.sheet.objects = [
+    { id: 'a', kind: 'control', ...structuredClone(place), control },
+    { id: 'b', kind: 'shape', shape: 'rect', ...structuredClone(place), textCell },
+  ]
+  const { uid } = app.sheet
+  const other = app.wb.addSheet('Other')
+  app.renderObjImage = () => null
+  app.selectObjs(['a', 'b'])
+  app.copyObjs(true)
+  app.activateSheet(other)
+  app.pasteObjs()
+  const [spin, card] = other.objects
+  assert.deepEqual(
+    [spin?.control, card?.textCell],
+    [
+      { ...control, linked: 'Sheet1!$I$14' },
+      { ...textCell, s: uid },
+    ],
+  )
+  app.activateSheet(app.wb.sheets[0]!)
+  app.pasteObjs()
+  assert.deepEqual(app.sheet.objects[0]?.control, control)
 })

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
+import type { SparklineRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
@@ -254,4 +255,28 @@ test('the cell above is typed as it was typed, or as the value that it has', () 
   app.setSelection(rect('B2'))
   app.copyFromAbove(true)
   assert.deepEqual(inputsOf(app, 'B2:B2'), ['=A1+$A$1'])
+})
+
+test('drop-down lists, conditional formats and sparklines are filled along; each rule stays one', () => {
+  const app = appWithRows('Item|Status|Jan|Feb', 'a|open|1|2', 'b|done|3|4')
+  const { sheet } = app
+  const areas = (): unknown => [
+    sheet.validations.map(({ range }) => range),
+    sheet.condFormats.map(({ ranges }) => ranges),
+    sheet.sparklines.map(({ r, c, src }) => [r, c, src.r1, src.c1, src.c2]),
+  ]
+  sheet.validations = [{ type: 'list', source: 'open,done', range: rect('B2:B3') }]
+  sheet.condFormats = [{ type: 'iconSet', ranges: [rect('C2:C3')] }]
+  sheet.sparklines = [{ r: 1, c: 4, type: 'line', src: rect('C2:D2') } as SparklineRecord]
+  const before = areas()
+  app.fillDrag(rect('B2:E3'), rect('B2:E8'), false)
+  assert.deepEqual(areas(), [[rect('B2:B8')], [[rect('C2:C8')]], [1, 3, 5, 7].map(r => [r, 4, r, 2, 3])])
+  app.doUndo()
+  assert.deepEqual(areas(), before)
+  app.setSelection(rect('E2:E4'))
+  app.fillDir('down')
+  assert.deepEqual(
+    sheet.sparklines.map(({ r, src }) => [r, src.r1]),
+    [1, 2, 3].map(r => [r, r]),
+  )
 })
