@@ -1,4 +1,4 @@
-// The ribbon in a real browser: what it costs while somebody works, a change of tabs, and a window that is made
+// The ribbon in a real browser: what it costs during work, a change of tabs, and a window that is made
 // narrower.
 import { expect } from './measure.ts'
 import { withPage } from './page.ts'

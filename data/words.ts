@@ -27,7 +27,7 @@ function endingsOf(rules: string): Ending[] {
   })
 }
 
-/** Possessives, which every word has, the parts of ordinal numbers, and words that nobody wants suggested. */
+/** Possessives, which every word has, the parts of ordinal numbers, and words that are never to be suggested. */
 const POSSESSIVE = 'M'
 const LEFT_OUT = /[!c]/
 

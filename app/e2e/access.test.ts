@@ -66,7 +66,7 @@ test('the keyboard goes through a dialog without choosing anything, and finds a 
   await pressUntil('Tab', 'Location')
   await pressUntil('Tab', 'Cancel')
   assert.equal(await page.getByLabel('New Worksheet').isChecked(), true)
-  // Whoever begins to point at a cell wants the table there.
+  // Users who begin to point at a cell want the table there.
   await page.getByTitle('Select the cells on the sheet').last().click()
   await page.keyboard.press('Escape')
   assert.equal(await page.getByLabel('Existing Worksheet').isChecked(), true)

@@ -79,7 +79,7 @@ test('a drive that hangs keeps neither files of other drives nor the end waiting
   skip: process.platform === 'win32',
 }, async () => {
   const { data, start, startFirst } = program()
-  // Nobody ever writes into it, so whoever reads it waits for good, as for such a drive.
+  // Nothing ever writes into it, so reading it waits for good, as with such a drive.
   const pipe = join(data, 'far away')
   execFileSync('mkfifo', [pipe])
   const hang = `import { readFile } from 'node:fs'

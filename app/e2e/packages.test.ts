@@ -24,7 +24,7 @@ test('a large package shows its progress; who gives up keeps what was there', as
     app.api.readFile = async () => file
     void app.openPath(file.path)
   }, bytes.toBase64())
-  // A frame takes 16 ms: at most one is painted at a time, and whoever missed the first text sees the next.
+  // A frame takes 16 ms: at most one is painted at a time, so a text that was missed is followed by the next.
   while ((await page.getByText(/Opening Large\.xlsx… (\d+%|working)/).count()) === 0) {
     await page.clock.runFor(10)
     assert.equal(await page.evaluate(() => app.fileName), 'Book1', 'it opened without a word')

@@ -357,7 +357,7 @@ test('headers of several lines keep them', async () => {
   assert.equal(await page.evaluate(() => app.pageSetup().header), header)
   await page.evaluate(() => app.insertHeaderFooter())
   await settle(page)
-  // The boxes move with their page, and keep what is typed while nobody sees them.
+  // The boxes move with their page, and keep what is typed while they are out of sight.
   await page.keyboard.type('2027')
   await page.mouse.move(600, 600)
   await page.mouse.wheel(0, 1500)

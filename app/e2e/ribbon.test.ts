@@ -179,7 +179,7 @@ test('tabs come with what is selected, and go with it', async () => {
 
 test('groups without room open below their buttons', async () => {
   await tab('home')
-  // Half a screen: what is needed rarely makes room for what everybody needs.
+  // Half a screen: what is rarely needed makes room for what is needed often.
   await page.setViewportSize({ width: 960, height: 700 })
   const folded = page.locator('#ribbon .folded:visible')
   await folded.getByText('More').waitFor()

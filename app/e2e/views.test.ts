@@ -1,4 +1,4 @@
-// Tools that stay beside the sheet while somebody works: what is watched, copied before, and said.
+// Tools that stay beside the sheet during other work: what is watched, copied before, and said.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { DictationEvent } from '../bridge.ts'

@@ -1,4 +1,4 @@
-// A screen that nobody sees, for windows that must not be headless.
+// A screen in memory, for windows that must not be headless.
 import { type ChildProcess, spawn } from 'node:child_process'
 
 export interface VirtualScreen {

@@ -112,7 +112,7 @@ function listen(folder: string, later: (start: Start) => boolean): Server {
 /** Room that a start needs on the disk at the very least. */
 const ROOM = 65_536
 
-/** The folder may have been there before, open to everybody. Some file systems know no such rights. */
+/** The folder may have been there before, open to all users. Some file systems know no such rights. */
 function closeToOthers(folder: string): void {
   try {
     chmodSync(folder, 0o700)
@@ -123,7 +123,7 @@ function closeToOthers(folder: string): void {
 function prepareFolder(folder: string): void {
   const trial = join(folder, `instance.trial-${process.pid}`)
   try {
-    // Unsaved work is kept there: it is nobody else's business.
+    // Unsaved work is kept there, which other users may not read.
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     closeToOthers(folder)
     try {

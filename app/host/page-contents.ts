@@ -133,7 +133,7 @@ export function contentMembers(link: Link): ContentMembers {
   }
   let worker: Worker | null = null
 
-  /** Packs texts out of the way of whoever works in the window. */
+  /** Packs texts in the background, so that the window stays usable. */
   function packed(texts: ReadableStream<string>): ReadableStream<Uint8Array> {
     worker ??= new Worker(URL.createObjectURL(new Blob([`(${packing})()`], { type: 'text/javascript' })))
     const way = new TransformStream<Uint8Array, Uint8Array>()

@@ -8,7 +8,7 @@ import { type Bundle, bundlePage, keptBundle, typeOf, UI } from './bundle.ts'
 const ICON = fileURLToPath(new URL('../build/icon.png', import.meta.url))
 
 /**
- * A page can reach every file of its user, so it runs only the program's own code and talks to nobody but
+ * A page can reach every file of its user, so it runs only the program's own code and talks only to
  * the program, whatever a workbook holds.
  */
 const POLICY = [

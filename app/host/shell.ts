@@ -15,9 +15,9 @@ const MAX_NAME = 120
 
 /** Begins the names of the folders in which files of workbooks are opened. */
 const COPIES = 'quintabel-embedded-'
-/** Those of encrypted workbooks: nobody else may find there what a password protects. */
+/** Those of encrypted workbooks: other users may not find there what a password protects. */
 const SECRET_COPIES = `${COPIES}secret-`
-/** Milliseconds after which nobody needs such a copy any more. */
+/** Milliseconds after which such a copy is no longer needed. */
 const COPY_LASTS = 86_400_000
 
 const RUNS = 'This can run a program on your computer:'
@@ -141,7 +141,7 @@ export function shell(host: Host): Handlers {
         const folder = await mkdtemp(join(tmpdir(), secret ? SECRET_COPIES : COPIES))
         if (secret) window.onEnd(() => void removeCopy(folder))
         const path = join(folder, safe)
-        // Nobody reads the copy again: who changes it is asked for another name.
+        // The copy is not read again: users who change it are asked for another name.
         await writeFile(path, base64, { encoding: 'base64', mode: 0o444 })
         return await hand(path)
       } catch (failure) {

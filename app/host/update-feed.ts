@@ -42,7 +42,7 @@ export function openFeed({ resources, data }: Host['folders']): UpdateFeed | nul
     return null
   }
   const address = /^url:\s*(\S+)/m.exec(description)?.[1]
-  // An installer runs with all of its user's rights, so nobody on the way may change it or its checksum.
+  // An installer runs with all of its user's rights, so neither it nor its checksum may be changed on the way.
   if (!address || !/^(https:|http:\/\/127\.0\.0\.1[:/])/.test(address)) return null
 
   const folder = join(data, 'updates')

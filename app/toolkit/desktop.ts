@@ -43,7 +43,7 @@ const FLAGS = [
   '--class=Quintabel',
   '--disable-background-mode',
   '--disable-background-networking',
-  // Macros and saving go on at full speed in windows that nobody sees.
+  // Macros and saving go on at full speed in windows that are not visible.
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-component-update',
@@ -181,7 +181,7 @@ export class Desktop {
     const [, , , input, output] = child.stdio
     if (!(input instanceof Writable) || !output) throw new Error('The browser cannot be reached.')
     const connection = new Connection(input, output as Readable, report => this.receive(connection, report))
-    // A browser that nobody can talk to any more would hold its windows open for ever.
+    // A browser that can't be reached any more would keep its windows open for ever.
     output.once('close', () => child.kill())
     child.once('exit', () => this.ended())
     child.once('error', () => this.ended())

@@ -58,7 +58,7 @@ interface Program {
 
 interface Chosen {
   path: string
-  /** Undefined where nobody could choose one. */
+  /** Undefined where none could be chosen. */
   type?: FileType | undefined
 }
 
@@ -107,7 +107,7 @@ export function systemDialogs(desktop: Desktop): Dialogs {
 function programsFor(kind: 'open' | 'save', { types }: FileQuestion): Show[] {
   if (process.platform === 'win32') return [powershell]
   if (process.platform === 'darwin') return [osascript]
-  // These only tell the path: of several types nobody would know the one that was chosen.
+  // These only tell the path: of several types the chosen one would stay unknown.
   return kind === 'save' && types.length > 1 ? [] : [zenity, kdialog]
 }
 

@@ -39,7 +39,7 @@ export function writingScripts(html: string): string[] {
 
 /**
  * Lays documents out, one after the other, and gives them as one PDF. Their own page sizes come before the paper.
- * Whoever has thousands of pages divides them: the browser needs megabytes for each one while it lays out.
+ * Divide thousands of pages: the browser needs megabytes for each one while it lays out.
  */
 export async function renderPdf(
   browser: string,

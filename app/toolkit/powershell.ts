@@ -1,5 +1,5 @@
 // Scripts for Windows PowerShell, which shows dialogs, opens files and knows the windows of other programs. Many
-// companies restrict or block it: whoever runs a script has another way, or says that there is none.
+// companies restrict or block it: the caller has another way, or says that there is none.
 
 /**
  * What makes `powershell.exe` run a script. What the script works on reaches it in its environment, never as a part of

@@ -16,7 +16,7 @@ const inTime = (answer: Promise<unknown>, late: boolean, limit = DRIVE_LIMIT): P
 }
 
 /**
- * Whether there is something at a path. A drive that takes longer than `limit` may have it: whoever opens it waits and
+ * Whether there is something at a path. A drive that takes longer than `limit` may have it: opening it then waits and
  * can say so.
  */
 export const isThere = (path: string, limit?: number): Promise<boolean> =>

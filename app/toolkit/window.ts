@@ -452,7 +452,7 @@ async function openScreen(): Promise<void> {
   Object.assign(window, { openedScreen: stream })
 }
 
-/** Runs in the page, also while nobody sees it: a data URL, width and height. */
+/** Runs in the page, also while it is not visible: a data URL, width and height. */
 async function takeScreenPicture(): Promise<string> {
   const stream: MediaStream = Reflect.get(window, 'openedScreen')
   const frame = await new ImageCapture(stream.getVideoTracks()[0]!).grabFrame()

@@ -49,7 +49,7 @@ export async function fetchAddress(text: string, limit: number = LIMIT): Promise
   if (!/^https?:$/.test(address.protocol)) {
     return { error: 'Only web addresses that start with http:// or https:// can be used.' }
   }
-  // They would stand in the workbook for everybody who gets it.
+  // They would stand in the workbook, and go with it to other people.
   if (address.username || address.password) {
     return {
       error:

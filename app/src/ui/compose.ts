@@ -35,7 +35,7 @@ export function extend<T extends object>(target: { prototype: T }, operations: P
 }
 
 type ResultOf<F> = F extends (...args: never) => infer R ? R : never
-/** Names of the operations that nobody expects an answer of at once. */
+/** Names of the operations whose callers don't need an answer at once. */
 type Patient<T> = {
   [K in keyof T]-?: [ResultOf<NonNullable<T[K]>>] extends [never]
     ? never

@@ -6,7 +6,7 @@ import { api } from './window/bridge/index.ts'
 
 declare global {
   interface Window {
-    /** The window's application object, for tests and for whoever looks under the hood. */
+    /** The window's application object, for tests and for developers. */
     app: App
   }
 }

@@ -51,7 +51,7 @@ interface Step {
   text: string
 }
 
-// What was worked out stands in the tree as a variable that nobody can type; its number leads to its text. In the
+// What was worked out stands in the tree as a variable whose name can't be typed; its number leads to its text. In the
 // printed text two more characters stand around the next part and around the latest result.
 const [MARK, NEXT, LATEST] = ['\u{F0000}', '\u{F0001}', '\u{F0002}']
 const MARKS = new RegExp(`(${MARK}\\d+${MARK}|${NEXT}|${LATEST})`, 'u')
@@ -129,7 +129,7 @@ export class FormulaSteps {
   private next: Step | null
   /** What the last step put into the tree. */
   private latest: Node | null = null
-  /** The formula is one value, and whoever follows it has seen that. */
+  /** The formula is one value, and the user has seen that. */
   isDone = false
 
   constructor(cell: Cell) {

@@ -1,5 +1,5 @@
-// Cells that somebody keeps an eye on, wherever they work. The list belongs to the workbook; adding to it is no step
-// that could be undone, and undoing others leaves it alone.
+// Cells whose values stay in view while the user works elsewhere. The list belongs to the workbook; adding to it is no
+// step that could be undone, and undoing others leaves it alone.
 import { addr, isErr, KEY } from '../core/index.ts'
 import { hidesFormula } from '../edit/locked.ts'
 import { newId } from '../edit/objects/adding.ts'

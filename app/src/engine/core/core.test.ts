@@ -194,7 +194,7 @@ test('values of all kinds stand in one order', () => {
   ]
   for (const [a, b, expected] of cases) assert.equal(compareValues(a, b), expected)
   assert.deepEqual([toNum('  '), toNum('TRUE'), toNum(true), toNum('50%')], [ERR.VALUE, ERR.VALUE, 1, 0.5])
-  // A cell keeps so many digits as a text; formulas still count with them.
+  // A number with this many digits is kept as a text; formulas still count with them.
   assert.equal(toNum('340123450000000018'), 34012345 * 1e10)
 })
 

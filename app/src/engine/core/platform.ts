@@ -52,7 +52,7 @@ export function xmlText(bytes: Uint8Array): string {
 
 /**
  * Lets everything else have its turn: some platforms pack and unpack on the thread that asks. Unlike a timer it is on
- * time when nobody looks at the window.
+ * time while the window is not visible.
  */
 export const pause = (): Promise<void> =>
   new Promise(resolve => {
@@ -75,7 +75,7 @@ const CODE_PAGES: ReadonlyMap<number, string> = new Map([
   [65_001, 'utf-8'],
 ])
 
-/** A text in one of the code pages of older programs; those that nobody knows are read as Western European. */
+/** A text in one of the code pages of older programs; unknown ones are read as Western European. */
 export function codePageText(bytes: Uint8Array, codePage: number): string {
   try {
     return new platform.TextDecoder(CODE_PAGES.get(codePage) ?? `windows-${codePage}`).decode(bytes)
@@ -84,7 +84,7 @@ export function codePageText(bytes: Uint8Array, codePage: number): string {
   }
 }
 
-/** A text in the encoding of a name such as "utf-16le" or "koi8-r"; null when it isn't one, or nobody knows the name. */
+/** A text in the encoding of a name such as "utf-16le" or "koi8-r"; null when it isn't one, or the name is unknown. */
 export function textIn(encoding: string, bytes: Uint8Array): string | null {
   try {
     return new platform.TextDecoder(encoding, { fatal: true }).decode(bytes)

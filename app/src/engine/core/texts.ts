@@ -1,6 +1,6 @@
 // Texts that sentences and searches are made of.
 
-/** What went wrong, in the words of whoever found out. */
+/** What went wrong, as the error says it. */
 export const messageOf = (failure: unknown): string => (failure instanceof Error && failure.message) || String(failure)
 
 /** How many there are of something: "1 row", "1,200 rows". */

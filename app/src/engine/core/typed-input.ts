@@ -84,7 +84,7 @@ const isLetter = (code: number): boolean => (code >= 65 && code <= 90) || (code 
 
 /** Numbers with more digits than this lose the last ones. */
 const MOST_DIGITS = 15
-/** A whole number of so many digits that a cell would change them: it names something, such as a card or a pallet. */
+/** A whole number with more digits than a cell can keep: it names something, such as a card or a pallet. */
 const isTooExact = (text: string): boolean =>
   text.length > MOST_DIGITS && /^[+-]?\d+$/.test(text) && text.replace(/^[+-]?0*|0+$/g, '').length > MOST_DIGITS
 
@@ -208,10 +208,10 @@ export function parseTime(text: string): TypedDate | null {
 
 // ---- dates ----
 
-/** Two digits of a year mean the nearest one, up to so many years back and ahead. */
+/** Two digits of a year mean the nearest one, up to this many years back and ahead. */
 const YEARS_BACK = 70
 const YEARS_AHEAD = 29
-/** Within these, nobody takes a year for that of another century. */
+/** Within these, a year is not taken for that of another century. */
 const PLAINLY_BACK = 40
 const PLAINLY_AHEAD = 10
 

@@ -70,7 +70,7 @@ function pushedApart(known: Known, r: number, { at, count }: NewRows): Node {
 
 /**
  * Gives the blank cells of new rows in one column the formula that the rows around them share. With `isCalculated` the
- * column is known to have one, though somebody may have typed over it in some rows. The caller recalculates.
+ * column is known to have one, though some rows may have been typed over. The caller recalculates.
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
   const known = isCalculated ? commonIn(sheet, rows, c) : sharedAround(sheet, rows, c)

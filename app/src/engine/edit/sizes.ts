@@ -1,4 +1,4 @@
-// Widths of columns and heights of rows, as somebody sets them. Without a size they are hidden, and keep the one that
+// Widths of columns and heights of rows, as users set them. Without a size they are hidden, and keep the one that
 // they had.
 import type { Sheet } from '../workbook/sheet.ts'
 

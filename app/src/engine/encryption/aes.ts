@@ -1,5 +1,5 @@
 // AES, in the usual form with tables: each holds what one byte of a column adds to the next column. Blocks are
-// chained here as files need it, and padded with zeros: whoever encrypts keeps the true length.
+// chained here as files need it, and padded with zeros: the caller keeps the true length.
 import { viewOf } from '../core/bytes.ts'
 
 /** Both key schedules, for encryption and for decryption, and the number of rounds. */

@@ -47,7 +47,7 @@ class NumberRun {
   /** The first position that has not been read. */
   private row: number
   private col: number
-  /** The last row that somebody has asked for. */
+  /** The last row that was asked for. */
   private last = -1
   /** One of the cells read has changed since. */
   stale = false
@@ -69,7 +69,7 @@ class NumberRun {
     return r < this.row || (r === this.row && c < this.col)
   }
 
-  /** Whether a reference can be read from here, without reading what nobody asked for. */
+  /** Whether a reference can be read from here, without reading more than was asked for. */
   leadsTo({ r1, c1, c2 }: Rect, { countBoolsInRefs, textAsZero }: NumsOptions): boolean {
     const { options } = this
     return (

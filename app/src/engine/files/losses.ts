@@ -1,5 +1,5 @@
-// What a package loses when its workbook is saved over it. Whoever can't write something back as it was read adds a
-// reason here; the user hears of all of them once, before the first save over the file.
+// What a package loses when its workbook is saved over it. A feature that can't write something back as it was read
+// adds a reason here; the user hears of all of them once, before the first save over the file.
 import type { Workbook } from '../index.ts'
 
 /** Each gives whole sentences about what would go if the workbook were saved now; they may change with it. */

@@ -57,7 +57,7 @@ interface Axis {
   /** Lines that every page behind them repeats, and their size. */
   titles: Span | null
   titleSize: number
-  /** Lines that start a new page because somebody wants it. */
+  /** Lines at which the user has set a page break. */
   manual: ReadonlySet<number>
 }
 
@@ -138,7 +138,7 @@ function spans(first: number, last: number, breaks: readonly number[]): Span[] {
   return starts.map((start, i) => ({ first: start, last: (starts[i + 1] ?? last + 1) - 1 }))
 }
 
-/** More than anybody prints: one cell in the last corner of a sheet would make forty million. */
+/** More than is ever printed: one cell in the last corner of a sheet would make forty million. */
 const MOST_PAGES = 500_000
 
 /** Lays a sheet out in pages; null when there is nothing to print. Throws when it takes too many. */

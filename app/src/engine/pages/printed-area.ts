@@ -1,4 +1,4 @@
-// The cells that a sheet prints: the areas that somebody chose, or from A1 to the last cell that shows something, and
+// The cells that a sheet prints: the areas that were chosen, or from A1 to the last cell that shows something, and
 // on to the end of charts and objects.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
@@ -77,7 +77,7 @@ function endOfCells(sheet: Sheet): { r: number; c: number } {
 /** Under this name a sheet keeps all areas that its file prints, of which `printArea` is the first. */
 export const PRINT_AREAS = 'printAreas'
 
-/** The areas that somebody chose for printing: all those of the file, unless another one was set since. */
+/** The areas that were chosen for printing: all those of the file, unless another one was set since. */
 export function chosenAreas({ printArea, kept }: Sheet): Rect[] {
   if (!printArea) return []
   const [areas = []] = kept?.elements.find(({ name }) => name === PRINT_AREAS)?.areas ?? []

@@ -1,5 +1,5 @@
 // The pages along one axis of a sheet that is shown as pages: those that are printed, and blank ones before and
-// behind them, as far as anybody scrolls. Pages far down are counted, not walked to.
+// behind them, as far as the user scrolls. Pages far down are counted, not walked to.
 import type { Span } from './layout.ts'
 
 /** A page as seen along one axis. */

@@ -1,5 +1,5 @@
 // Formulas that the program can't calculate: those of files that read other workbooks or call functions it lacks. Such
-// a formula is a call of `KEPT`, which nobody types, around the formula and the value that it had in its file. People
+// a formula is a call of `KEPT`, which can't be typed, around the formula and the value that it had in its file. People
 // and files see the formula alone; saved records have the whole call.
 import { isErr } from '../core/index.ts'
 import type { CellValue, Node } from '../types.ts'

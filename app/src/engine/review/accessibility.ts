@@ -25,7 +25,7 @@ export interface AccessibilityIssue {
   chart?: string
 }
 
-/** At most this many of one kind a sheet: a list of thousands helps nobody. */
+/** At most this many of one kind a sheet: a list of thousands is no help. */
 const MOST_ALIKE = 20
 const CELLS_AT_ONCE = 5000
 

@@ -1,5 +1,5 @@
 // Which words of a text are misspelled. It passes whatever may be a code, a unit, a name or a word of another language:
-// somebody who is stopped there every time stops looking.
+// people who are stopped there every time stop looking.
 import type { WordList } from './word-list.ts'
 
 const ADDRESS = /:\/\/|www\.|[@\\_]|[\p{L}\p{N}]\.[\p{L}\p{N}]/iu
@@ -33,7 +33,7 @@ const withoutPossessive = (word: string): string => word.replace(/['’]s$/i, ''
 /** What a person's own dictionary keeps of a word. */
 export const dictionaryForm = (word: string): string => withoutPossessive(word).replace(/['’]/g, '').toLowerCase()
 
-/** Whether a word is spelled well, or nobody can say: acronyms, "kWh", "LinkedIn", "Zürich". */
+/** Whether a word is spelled well, or can't be judged: acronyms, "kWh", "LinkedIn", "Zürich". */
 export function isSpelledWell(list: WordList, word: string, own: (word: string) => boolean = () => false): boolean {
   const stem = withoutPossessive(word)
   const letters = stem.replace(/['’]/g, '')

@@ -1,5 +1,5 @@
 // Tracked changes: who typed what into which cell, and putting back what was there. A change is only taken back while
-// its cell still holds what it left there: whatever came later is somebody else's.
+// its cell still holds what it left there: later changes stay.
 import { addr, isErr } from '../core/index.ts'
 import { obstacleTo } from '../edit/obstacles.ts'
 import { isKept, parse } from '../parser/index.ts'

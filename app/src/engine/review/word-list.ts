@@ -1,5 +1,5 @@
 // The words that the program knows, in the order of their small letters: looking one up needs no more than the text of
-// the list, and whoever looks for words like it reads only those that begin with the same letter.
+// the list, and a search for words like it reads only those that begin with the same letter.
 
 /** No word is farther than this from one that it is suggested for. */
 const FARTHEST = 2
@@ -95,7 +95,7 @@ export class WordList {
     return this.formsOf(word).length > 0
   }
 
-  /** Words that somebody may have meant by one that is not in the list, the likeliest first; at most 8. */
+  /** Words that may be meant by one that is not in the list, the likeliest first; at most 8. */
   suggestionsFor(word: string): string[] {
     const letters = word.toLowerCase()
     // The first letter is the one that people rarely get wrong.

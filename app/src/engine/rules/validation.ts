@@ -118,8 +118,8 @@ function withValue<T>(sheet: Sheet, { r, c }: CellPos, text: string, value: Cell
 const isComputed = (limit: unknown): boolean => typeof limit === 'string' && typeof parseInput(limit).value !== 'number'
 
 /**
- * Whether a rule lets a text into a cell. Formulas may always be typed. Whoever asks for many cells of an
- * unchanged sheet gives `lists`, so that each list is read only once.
+ * Whether a rule lets a text into a cell. Formulas may always be typed. Give `lists` when you
+ * ask for many cells of an unchanged sheet: each list is then read only once.
  */
 export function accepts(sheet: Sheet, rule: EntryRule, text: string, at: CellPos, lists?: KnownLists): boolean {
   const test = TESTS.get(rule.type)

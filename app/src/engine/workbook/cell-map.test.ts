@@ -37,7 +37,7 @@ test('cells are found and walked as in a plain map', () => {
   assert.deepEqual([...cells.values()], [...plain.values()])
   assert.equal(cells.size, plain.size)
 
-  // Cells that come and go while somebody walks.
+  // Cells that come and go during a walk.
   const seen: Cell[] = []
   for (const cell of cells.values()) {
     seen.push(cell)

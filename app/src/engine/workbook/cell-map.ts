@@ -168,7 +168,7 @@ export class CellMap {
     if (this.order.length > 64 && this.count < this.order.length / 2) this.closeGaps()
   }
   private closeGaps(): void {
-    // A new list: whoever walks through the old one finishes there.
+    // A new list: walks through the old one finish there.
     const { order } = this
     this.order = new Pieces()
     for (let i = 0; i < order.length; i++) {

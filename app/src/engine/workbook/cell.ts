@@ -41,7 +41,7 @@ export class Cell {
     this.text = null
   }
   /**
-   * Formula tree; a cell is a formula cell exactly when it has one. Made when somebody asks: compare
+   * Formula tree; a cell is a formula cell exactly when it has one. Made when it is needed: compare
    * `formula` to see whether two cells, or two moments, have the same one.
    */
   get f(): Node | null {

@@ -1,6 +1,6 @@
 // The cells that formulas read where others will ask for them again: look-ups, conditional totals, sums of
 // long references. Thousands of formulas over one column read it once, and after an edit only what changed
-// is read again. What is worked out from a column (where each value stands, say) is kept by whoever needs
+// is read again. What is worked out from a column (where each value stands, say) is kept by the code that needs
 // it, under the list of values. Whatever changes a value, or leaves it to be computed, has it forgotten here.
 import { recent } from '../core/index.ts'
 import { type Cells, NumberRuns } from '../evaluate/number-runs.ts'
@@ -69,11 +69,11 @@ export class CachedCells {
 /** Changed rows that are remembered one by one. */
 const FEW_ROWS = 100
 
-/** Tells whoever has read some rows of a column by other ways which of them have changed since. */
+/** Tells code that has read some rows of a column in other ways which of them have changed since. */
 export class ColumnWatch {
   private readonly r1: number
   private readonly r2: number
-  /** The rows that have changed; null when they are too many, or when nobody notes them any more. */
+  /** The rows that have changed; null when they are too many, or no longer noted. */
   changed: Set<number> | null = new Set()
   constructor(r1: number, r2: number) {
     this.r1 = r1
@@ -133,7 +133,7 @@ export class ColumnCache implements Cells {
     const watches = this.watches.get(c) ?? []
     const known = watches.find(watch => watch.covers(r1, r2))
     if (known && !known.stale) return known
-    // Whoever had the old one has read the rows again.
+    // Code that had the old one has read the rows again.
     if (known) known.changed = null
     const watch = new ColumnWatch(r1, r2)
     this.watches.set(c, [...watches.filter(other => other !== known), watch])

@@ -39,11 +39,11 @@ export class Formula {
   /** As the cell in row `r` reads it. */
   readonly tree: Node
   readonly r: number
-  /** Texts, and between them the row numbers of `tree`'s text; null before somebody asks. */
+  /** Texts, and between them the row numbers of `tree`'s text; null until it is needed. */
   private parts: readonly (string | number)[] | null = null
-  /** The table around its cells, when it refers to that one without a name; undefined before somebody asks. */
+  /** The table around its cells, when it refers to that one without a name; undefined until it is needed. */
   private table: { name: string | undefined } | null | undefined = undefined
-  /** The rows that it fits in; null before somebody asks. */
+  /** The rows that it fits in; null until it is needed. */
   private rows: { lowest: number; highest: number } | null = null
   private lastRow = -1
   private lastTree: Node | null = null

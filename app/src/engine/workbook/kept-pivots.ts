@@ -1,5 +1,5 @@
 // Pivot tables as files of other programs have them. One that the program can lay out itself keeps its definition until
-// it does; one that it can't build again is kept with its cells until somebody edits these.
+// it does; one that it can't build again is kept with its cells until these are edited.
 
 import type { Rect } from '../types.ts'
 import { isKeptPart, type KeptPart } from './kept.ts'

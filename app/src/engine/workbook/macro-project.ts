@@ -30,7 +30,7 @@ export interface MacroModule {
   isDamaged?: boolean
 }
 
-/** A module as it is when somebody adds it. */
+/** A new module. */
 export const newModule = (name: string, kind: MacroModule['kind'], code = ''): MacroModule => ({
   name,
   kind,

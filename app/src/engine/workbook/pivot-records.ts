@@ -97,7 +97,7 @@ export interface Pivot extends PivotLayout {
   kept?: KeptTable
   /** How these cells show headings and totals that have no format of their own. */
   dress?: PivotDress
-  /** Its cells don't show it yet: whoever opens the workbook lays it out. */
+  /** Its cells don't show it yet: it is laid out when the workbook opens. */
   stale?: boolean
 }
 
@@ -216,7 +216,7 @@ function textsFrom(data: unknown): { [name: string]: string } | undefined {
 /** What a saved pivot table has at least. */
 export type PivotData = { anchor: Pivot['anchor']; src: PivotSrc; [field: string]: unknown }
 
-/** A saved pivot table with all its lists, whatever its file left out. Fields that nobody knows are carried along. */
+/** A saved pivot table with all its lists, whatever its file left out. Unknown fields are carried along. */
 export function pivotOf(record: PivotData): Pivot {
   const {
     id,

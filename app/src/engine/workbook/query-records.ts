@@ -16,7 +16,9 @@ export interface QueryColumn {
 /** One value for each column. Dates and times are numbers; the column's type tells. */
 export type QueryRow = readonly CellValue[]
 
-/** What sources give and steps transform. Nobody changes a table or a row of it: steps share what they leave alone. */
+/**
+ * What sources give and steps transform. Tables and their rows are never changed: steps share what they leave alone.
+ */
 export interface QueryTable {
   readonly cols: readonly QueryColumn[]
   readonly rows: readonly QueryRow[]
@@ -48,7 +50,7 @@ export interface SourceKinds {
   web: { url: string; item?: { json: string } | (({ table: number } | { csv: true }) & { dayFirst?: true }) }
   /** `item` is a table or view; a statement in `sql` is run instead. */
   sqlite: { path: string; item?: string; sql?: string }
-  /** Data that somebody typed in. */
+  /** Data that was typed in. */
   blank: { cols?: string[]; rows?: (string | null)[][] }
   /** The result of another query. */
   query: { query: string }
@@ -121,9 +123,9 @@ export interface StepParameters {
   promote: Nothing
   demote: Nothing
   /**
-   * `auto` marks types that nobody chose, all of them or those of some columns: a column of whole numbers into which
-   * decimals come keeps them, and a column that later data lack is not missed. With it, columns that are not listed get
-   * the types of their values.
+   * `auto` marks types that the user didn't choose, all of them or those of some columns: a column of whole numbers
+   * into which decimals come keeps them, and a column that later data lack is not missed. With it, columns that are not
+   * listed get the types of their values.
    */
   changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[] }
   removeCols: Columns
@@ -159,7 +161,7 @@ export interface StepParameters {
 }
 export type StepType = keyof StepParameters
 export type StepOf<T extends StepType> = { id: string; type: T; name?: string } & StepParameters[T]
-/** One applied step. `name` is a caption that somebody gave it. */
+/** One applied step. `name` is a caption that the user gave it. */
 export type QueryStep = { [T in StepType]: StepOf<T> }[StepType]
 /** A step that has no identifier yet. */
 export type NewStep = { [T in StepType]: Omit<StepOf<T>, 'id'> & { id?: string } }[StepType]
@@ -202,7 +204,7 @@ export interface Query {
   /** Rows and error values of the last load. */
   rows?: number
   errors?: number
-  /** Entries that somebody typed beside the last load and for which it had no row any more. */
+  /** Entries that were typed beside the last load and for which it had no row any more. */
   lost?: number
   /** Columns that the last refresh did not find in the data any more. */
   gone?: string[]

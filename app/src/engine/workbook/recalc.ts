@@ -258,7 +258,7 @@ const isPending = (wb: Workbook): boolean => wb.allStale || wb.pendingRects.leng
 /** Computes whatever still waits, also in the middle of a batch; in manual mode only by force. */
 export function finishResults(wb: Workbook, force: boolean): void {
   if (wb.depth > 0 || !(isPending(wb) || (force && wb.needsCalc))) return
-  // Whoever ends the batch calculates what it changed, and finds little left to do.
+  // The end of the batch calculates what it changed, and has little left to do.
   if (wb.calcMode === 'manual' && !force && wb.batchDepth > 0) return
   const { batchDepth } = wb
   wb.batchDepth = 0

@@ -209,7 +209,7 @@ export interface TrackRecord extends ForeignRecord {
   highlight?: boolean
   /** The oldest first. */
   changes: TrackedChange[]
-  /** How long changes are kept; for good unless somebody has set it. */
+  /** How long changes are kept; for good unless it is set. */
   days?: number
   /** What keeps tracking from being turned off: a password, or nothing more than the command for it. */
   protect?: ForeignRecord

@@ -7,7 +7,7 @@ export class RowSet implements Iterable<number> {
   /** First row of each run, and the row after its last. */
   private edges: number[] = []
   private count = 0
-  /** How many rows there are up to the end of each run; null before somebody asks. */
+  /** How many rows there are up to the end of each run; null until it is needed. */
   private sums: number[] | null = null
 
   constructor(rows: Iterable<number> = []) {

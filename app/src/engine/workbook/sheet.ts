@@ -222,7 +222,7 @@ export class Sheet {
   /** Tells the index of filled rows that a position may have become filled or blank. */
   noteFilled(r: number, c: number): void {
     if (!this.filledRows) return
-    // Sorting in so many changes costs more than a new index.
+    // Sorting in this many changes costs more than a new index.
     if (this.filledRows.changed > FEW_CHANGES + this.cells.size / 50) {
       this.filledRows = null
       return

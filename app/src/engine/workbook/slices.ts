@@ -1,5 +1,5 @@
 // Calculation in slices: after an entry that very many formulas depend on, the window paints what is in view and has
-// the rest computed bit by bit. Every cell is computed before it is read, so nobody meets an old result. What circles
+// the rest computed bit by bit. Every cell is computed before it is read, so no old result is ever read. What circles
 // and new arrays give depends on the order of computing: where one turns up, all is put back and computed at once.
 import { Matrix, type Pieces } from '../core/index.ts'
 import type { CellValue } from '../types.ts'

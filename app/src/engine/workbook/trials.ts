@@ -1,6 +1,6 @@
 // Trial runs: what would the results be if these cells held other values? Goal Seek, Solver and data tables
-// ask thousands of times a second. Values are put straight into the cells, and only formulas that somebody
-// reads are computed, in the order that the trial before has found.
+// ask thousands of times a second. Values are put straight into the cells, and only formulas that are
+// read are computed, in the order that the trial before has found.
 import type { CellValue, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { markDirtyFrom } from './marking.ts'
@@ -110,7 +110,7 @@ export class Trials {
     this.written = true
   }
 
-  /** After a change of few cells only their readers are computed again, when somebody reads them. */
+  /** After a change of few cells only their readers are computed again, when they are read. */
   private follow(changed: readonly Cell[]): void {
     markDirtyFrom(changed.map(rectOf))
     // Formulas that are computed again stand in the list again.

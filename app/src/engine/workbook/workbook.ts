@@ -1,5 +1,5 @@
 // The document: its sheets, defined names and document-wide records, and the one place through
-// which cell contents change. It never calls the interface; whoever shows it listens for "calc".
+// which cell contents change. It never calls the interface; a window that shows it listens for "calc".
 import type { XLError } from '../core/index.ts'
 import { contextOf } from '../evaluate/index.ts'
 import { DEFAULT_THEME, type Theme } from '../styles/themes.ts'
@@ -121,10 +121,10 @@ export class Workbook {
   _extraDirty = new Set<Cell>()
   /** Rows or columns moved: every formula must be computed, in a batch at its end. */
   allStale = false
-  /** And indexed again before anybody asks what reads a cell. */
+  /** And indexed again before the index is read. */
   indexStale = false
   depth = 0
-  /** Edited cells are noted by whoever edits them. */
+  /** Edited cells are noted by the code that edits them. */
   isNoted = false
   /** Formulas that the last entries have left for later. */
   left: LeftCells | null = null
@@ -300,8 +300,8 @@ export class Workbook {
     recalculation.recalc(this, force)
   }
   /**
-   * Has every result hold for all edits so far, also in the middle of a batch. Whoever reads or saves results as
-   * a whole calls it first: a calculation may leave some of them for later. In manual mode old results stay as
+   * Has every result hold for all edits so far, also in the middle of a batch. Call it before you read or save results
+   * as a whole: a calculation may leave some of them for later. In manual mode old results stay as
    * they are, unless `force` is set.
    */
   finishResults(force = false): void {
@@ -363,7 +363,7 @@ export class Workbook {
       if (this.batchDepth === 0) this.recalc()
     }
   }
-  /** Runs edits without a recalculation after them: whoever reads results next calls `recalc`. */
+  /** Runs edits without a recalculation after them: call `recalc` before you read results. */
   later<T>(fn: () => T): T {
     slices.finishLeft(this)
     this.batchDepth++

@@ -5,7 +5,7 @@ import type { App } from '../app.ts'
 import { el } from '../widgets/index.ts'
 import { relativeText } from '../widgets/reference-field.ts'
 
-/** Milliseconds that the selection rests first: nobody wants to hear each cell that a held key passes. */
+/** Milliseconds that the selection rests first: cells that a held key passes are not read out. */
 const REST = 100
 
 /** What is said, in a root of its own: a search for texts of the window must not find cells in it. */

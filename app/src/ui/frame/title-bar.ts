@@ -10,7 +10,7 @@ import type { RibbonCommand } from './ribbon/registry.ts'
 
 // ---- Quick Access Toolbar ----
 
-/** Adds the buttons that everybody has; returns those whose state follows the undo stack. */
+/** Adds the usual buttons; returns those whose state follows the undo stack. */
 export function buildQat(app: App): { undoBtn: HTMLButtonElement; redoBtn: HTMLButtonElement } {
   const undoBtn = iconButton('undo', 'Undo (Ctrl+Z)', () => perform(app, call('doUndo')), mark('command', 'undo'))
   const redoBtn = iconButton('redo', 'Redo (Ctrl+Y)', () => perform(app, call('doRedo')), mark('command', 'redo'))

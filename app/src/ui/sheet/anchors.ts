@@ -1,5 +1,5 @@
 // Where charts and drawing objects lie. They hang on the cell under their top-left corner, so that they
-// move with it; whoever drags or aligns them works with pixels of the whole sheet at 100% zoom.
+// move with it; dragging and aligning work with pixels of the whole sheet at 100% zoom.
 import { anchorAt, chartAbs } from '../../engine/drawing/places.ts'
 import type { CellPlacement } from '../../engine/drawing/records.ts'
 import type { App } from '../app.ts'

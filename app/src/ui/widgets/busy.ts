@@ -17,7 +17,7 @@ export interface Cover {
 export interface CoverLook {
   /** Label of the button with which the person gives up. */
   button?: string
-  /** Nobody knows how far the work is: there is no bar to fill. */
+  /** It is unknown how far the work is: there is no bar to fill. */
   isEndless?: boolean
   /** Dialogs that are open already belong to the work, and stay usable. */
   isBelow?: boolean
@@ -29,7 +29,7 @@ export interface CoverLook {
 
 const GIVE_UP: ReadonlySet<string> = new Set(['Escape', 'Pause', 'Cancel'])
 
-/** A window that nobody looks at paints no frames; work goes on without them. */
+/** A window in the background paints no frames; work goes on without them. */
 const LONGEST_FRAME = 100
 
 const nextFrame = (): Promise<void> =>

@@ -1,4 +1,4 @@
-// The list of names that a code box offers while somebody types. Arrow keys go through it, Enter and Tab take a
+// The list of names that a code box offers during typing. Arrow keys go through it, Enter and Tab take a
 // name over, Escape closes it; the text keeps the focus all the time.
 import type { CodeBox } from './code-box.ts'
 import { el } from './elements.ts'

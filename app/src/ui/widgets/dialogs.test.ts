@@ -8,7 +8,7 @@ declare global {
   var answer: Answer | undefined
 }
 
-/** Asks in the page; the answer is kept there, because nobody has given it yet. */
+/** Asks in the page; the answer is kept there until it is read. */
 const ask = async (page: Page, question: () => Promise<unknown>): Promise<void> => {
   await page.evaluate(
     `globalThis.answer = undefined; void (${question})().then(given => { globalThis.answer = { given } })`,

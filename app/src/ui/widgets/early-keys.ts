@@ -82,7 +82,7 @@ async function letKeysGo(): Promise<void> {
   await pressKeptKeys()
 }
 
-/** Starts to keep keys that come too early; before everybody else who listens to the keyboard. */
+/** Starts to keep keys that come too early; before all others that listen to the keyboard. */
 export function catchEarlyKeys(): void {
   addEventListener(
     'keydown',

@@ -62,7 +62,7 @@ const [NARROWEST, WIDEST] = [48, 280]
 const TALLEST = 8_000_000
 /** Rows that say how wide a column has to be. */
 const MEASURED = 60
-/** With more columns than these, nobody waits for all of them to be measured. */
+/** With more columns than these, not all of them are measured. */
 const MOST_MEASURED = 400
 /** Rows painted beyond the visible ones, for scrolling. */
 const BEYOND = 4

@@ -123,7 +123,7 @@ export function showMenuBelow(
   below.open = anchor
 }
 
-/** Whoever opens a menu with a key pressed on a button or in a box begins at its first choice, unless it names one. */
+/** A menu that is opened with a key on a button or in a box begins at its first choice, unless it names one. */
 function takeFocus(menu: HTMLElement, startAt?: string): void {
   const { activeElement } = document
   opener = activeElement instanceof HTMLElement ? activeElement : null
@@ -199,7 +199,7 @@ function pointAt({ target }: MouseEvent, level: number): void {
   const choice = target instanceof Element ? target.closest<HTMLElement>('.menuRow, button') : null
   if (!choice || choice.ariaExpanded === 'true' || (choice.matches(':focus') && !submenus.has(choice))) return
   closeMenus(level + 1)
-  // Whoever types in a menu goes on typing.
+  // Typing in a menu is not interrupted.
   if (!document.activeElement?.matches(TEXTS)) choice.focus({ preventScroll: true })
   submenus.get(choice)?.()
 }

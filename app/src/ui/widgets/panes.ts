@@ -18,7 +18,7 @@ interface SidePane {
   group?: string
   /** Brings it up to date when it no longer shows what is there: called after every paint of the cells. */
   follow?: () => void
-  /** Follows the closing, whoever closed it. */
+  /** Runs when it closes, for whatever reason. */
   onClose?: () => void
 }
 

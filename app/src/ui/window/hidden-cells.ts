@@ -1,4 +1,4 @@
-// Changes that would replace what stands in hidden columns: nobody sees it go, so they ask first.
+// Changes that would replace what stands in hidden columns: the user would not see it go, so they ask first.
 import { hidesData } from '../../engine/edit/room.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'

@@ -34,7 +34,7 @@ export async function inSlices<T>(
   }
 }
 
-/** Runs a change of so many cells. Many cover the window meanwhile; for few it runs at once. */
+/** Runs a change of this many cells. Many cover the window meanwhile; for few it runs at once. */
 export function whileCovered<T>(app: App, text: string, cells: number, change: () => T): T | Promise<T> {
   return cells > MANY ? run(app, text, change) : change()
 }

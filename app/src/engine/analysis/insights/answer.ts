@@ -261,7 +261,7 @@ function chosenOf({ question, by, isSpent }: GroupsQuery, { scale, groups }: Gro
       ? [...groups].sort((a, b) => a.value - b.value)
       : largestFirst(groups)
   const firsts = sorted.filter(({ value }) => value === sorted[0]!.value).length
-  // Whoever shares the first place has it, too.
+  // Items that share the first place all count as first.
   const kept = top && top > 0 ? sorted.slice(0, isOne(question) ? firsts : top) : sorted
   const next = top && !isOne(question) ? sorted.slice(top).filter(({ value }) => value === kept.at(-1)!.value) : []
   return { kept, firsts, next, isOrdered }

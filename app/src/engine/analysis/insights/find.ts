@@ -1,5 +1,5 @@
 // What stands out in a list: shares, ranks, trends, odd values. Each finding has a fixed score for its kind. Nothing
-// is said that isn't so, or that everybody knows: equal firsts are no winner, and a month that has just begun no fall.
+// is said that isn't so, or that is obvious: equal firsts are no winner, and a month that has just begun no fall.
 import type { PivotSource } from '../../data/pivot/index.ts'
 import type { CellValue } from '../../types.ts'
 import { findOverTime } from './find-over-time.ts'

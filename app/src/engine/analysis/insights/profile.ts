@@ -173,7 +173,7 @@ export function comparable({ cols, measures }: TableProfile): ColumnProfile[] {
   return hasUnits ? measures.filter(isMoney) : measures
 }
 
-/** How a column is summed up when nobody says how. */
+/** How a column is summed up unless a question says how. */
 export const usualAggregate = ({ adds }: ColumnProfile): Aggregate => (adds ? 'sum' : 'average')
 
 /** The widest periods that tell the dates of a column apart; null when they are all the same day. */

@@ -257,7 +257,7 @@ export function mentions(
   return chosen.sort((a, b) => a.from - b.from)
 }
 
-/** Letters of a text that may be somebody's name. */
+/** Letters of a text that may be a person's name. */
 const MOST_NAMED = 40
 const MOST_PARTS = 3
 

@@ -57,7 +57,7 @@ export const fixedWhole = ({ lb, ub }: Part, x: readonly number[], ints: readonl
   return fixed
 }
 
-/** A rounding this small changes no constraint that anybody can see. */
+/** A rounding this small changes no constraint visibly. */
 const NOTHING = 1e-9
 
 const isFeasible = ({ rows }: LinearProgram, x: readonly number[]): boolean =>

@@ -53,7 +53,7 @@ const MOST_RUNS = 10
 const FAR = 1e9
 /** With more variables a single step of the quick search would hold up the window. */
 const MOST_QUICK = 250
-/** Nobody's best result is as large as this: the aim has no end, even if its formula stops at the largest number. */
+/** No real result is as large as this: the aim has no end, even if its formula stops at the largest number. */
 const ENDLESS = 1e30
 
 /** What counts as feasible in the end, for a constraint precision. */

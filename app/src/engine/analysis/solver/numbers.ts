@@ -18,7 +18,7 @@ export const largest = (values: Iterable<number>): number => {
   return most
 }
 
-/** The unit of the 15th digit of a number: nobody can read a smaller difference from a cell. */
+/** The unit of the 15th digit of a number: a cell can't show a smaller difference. */
 const lastDigit = (value: number): number =>
   value === 0 || !Number.isFinite(value) ? 0 : 10 ** (Math.floor(Math.log10(Math.abs(value))) - 14)
 

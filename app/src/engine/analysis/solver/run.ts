@@ -160,7 +160,7 @@ function messageOf(status: Outcome['status'], method: SolvingMethod, hasToleranc
 const tidy = (x: readonly number[] | undefined): number[] | null =>
   x?.every(Number.isFinite) ? x.map(value => (Math.abs(value) < 1e-12 ? 0 : round15(value))) : null
 
-/** A run that is under way: whoever advances it may rest between two steps, and then the workbook is as it was. */
+/** A run that is under way. Between two steps the caller may pause, and the workbook is then as it was. */
 export interface Solving {
   readonly steps: Steps<SolverRun>
   readonly probe: Probe

@@ -5,7 +5,7 @@ const RELATIONS: readonly Relation[] = ['<=', '=', '>=', 'int', 'bin', 'dif']
 const METHODS = ['grg', 'simplex', 'evolutionary'] as const
 /** Stands for no limit. */
 const NO_LIMIT = 2_147_483_647
-/** What older programs wrote when nobody had chosen a limit; many models need more. */
+/** What older programs wrote when no limit was chosen; many models need more. */
 const OLD_ITERATIONS = 100
 
 /** References separated by commas; those inside a quoted sheet name separate nothing. */

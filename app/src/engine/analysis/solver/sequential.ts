@@ -9,7 +9,9 @@ import { endedBy, type Steps } from './steps.ts'
 
 const STEPS = 200
 const TRIES = 40
-/** So many steps stop short of the limits: at a zero many formulas, such as products, have no slope that leads away. */
+/**
+ * This many steps stop short of the limits: at a zero many formulas, such as products, have no slope that leads away.
+ */
 const CAREFUL = 5
 /** What a miss of a constraint costs, first and at most. */
 const PRICE = 10
@@ -204,7 +206,7 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
       yield
     }
     if (!next) {
-      // What is promised here may be less than rounding lets anybody see; else better slopes may lead on.
+      // What is promised here may be less than a rounding error; otherwise better slopes may lead on.
       const isSure = polished > 0 || -promised <= LITTLE * size
       if (isSure || central) return result('converged', isSure)
       yield* lookCloser()

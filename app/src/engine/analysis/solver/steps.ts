@@ -1,4 +1,4 @@
-// Long searches in steps: they yield often, so that whoever runs them can let the window live in between.
+// Long searches in steps: they yield often, so that the window can answer in between.
 
 /** A search that yields after every small piece of work. */
 export type Steps<T> = Generator<void, T, void>
@@ -7,7 +7,7 @@ export type Steps<T> = Generator<void, T, void>
 export interface Watch {
   /** Milliseconds since 1970. */
   readonly deadline: number
-  /** Somebody has asked it to stop. */
+  /** It was asked to stop. */
   readonly stopped: boolean
 }
 

@@ -1,5 +1,5 @@
 // What a statistical tool returns: a table of results with its formats, and the charts that go with it. The table
-// knows no sheet; whoever ran the tool places it.
+// knows no sheet; the caller places it.
 import type { XLError } from '../../core/index.ts'
 import type { StylePatch } from '../../types.ts'
 

@@ -4,7 +4,7 @@ import { Choice, type Groups, type RowTest, rowsPassing } from './groups.ts'
 import type { Links } from './links.ts'
 import type { Column, ModelTable } from './table.ts'
 
-/** What a filter is made of. Whoever changes one works on a copy. */
+/** What a filter is made of. To change one, work on a copy. */
 export interface FilterParts {
   /** Items of columns that pass. */
   columns: Map<Column, Choice>

@@ -110,7 +110,7 @@ export class Groups {
   collected(choice: Choice): Int32Array | null {
     const few = this.codes.length / 8
     if (choice.size > Math.max(1, this.count / 8)) return null
-    // Sorting the rows pays when somebody asks again.
+    // Sorting the rows pays from the second question on.
     if (!this.starts && ++this.wanted < 2) return null
     let size = 0
     for (const code of choice.list) {

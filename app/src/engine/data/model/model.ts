@@ -1,5 +1,5 @@
 // The data model at work: its tables with the values of now, and the formulas of measures and calculated columns. One
-// serves everybody until a cell, a table or the model changes; what it has worked out is found again by its filters.
+// serves all until a cell, a table or the model changes; what it has worked out is found again by its filters.
 import { isSameName, nowSerial } from '../../core/index.ts'
 import { type CalculatedColumn, type DataModel, DaxError, type Measure } from '../../workbook/model-record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'

@@ -13,7 +13,7 @@ import { type Token, tokens } from './tokens.ts'
 /** Gives the new text of a token, or null to leave it; `at` is its place among all. */
 type Rewrite = (token: Token, at: number, all: readonly Token[]) => string | null
 
-/** A formula with some of its words replaced. One that nobody can read stays as it is. */
+/** A formula with some of its words replaced. One that can't be parsed stays as it is. */
 function rewritten(text: string, rewrite: Rewrite): string {
   let all: Token[]
   try {

@@ -172,7 +172,7 @@ export class Column {
     this.formula = formula
   }
 
-  /** One for each row. Those of a calculated column are worked out when somebody first needs them. */
+  /** One for each row. Those of a calculated column are worked out when they are first needed. */
   get values(): readonly DaxValue[] {
     if (this.known) return this.known
     if (this.isReading) throw new CircleError(this)

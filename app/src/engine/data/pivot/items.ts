@@ -37,7 +37,7 @@ function dateItem(day: number, group: PivotGroup): Item {
 /** A cell without a format shows a number of more digits than these in another way. */
 const MOST_DIGITS = 1e11
 
-/** An ungrouped number. Its texts are made when somebody asks: a field may have a million numbers. */
+/** An ungrouped number. Its texts are made when they are needed: a field may have a million numbers. */
 class NumberItem implements Item {
   readonly value: number
   private readonly format: string

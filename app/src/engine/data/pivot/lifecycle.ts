@@ -123,7 +123,7 @@ export interface LeftPivot {
 }
 
 /**
- * Lays pivot tables out again where nobody can be asked, and tells of each; gives those that have no room. Formulas
+ * Lays pivot tables out again without asking the user, and tells of each; gives those that have no room. Formulas
  * may carry what one of them shows into the source of another, which is laid out once more then.
  */
 export function refreshPivots(

@@ -16,7 +16,7 @@ export class Pairs {
     this.width = width
     this.listed = height * width <= MOST_LISTED ? new Int32Array(height * width) : null
   }
-  /** The number of a pair; 0 when nobody has added it. */
+  /** The number of a pair; 0 when it was not added. */
   find(a: number, b: number): number {
     const pair = a * this.width + b
     return this.listed ? this.listed[pair]! : (this.mapped.get(pair) ?? 0)

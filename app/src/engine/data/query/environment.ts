@@ -1,4 +1,4 @@
-// What queries need of the world around them. The engine reads no files and knows no network: whoever runs a query
+// What queries need of the world around them. The engine reads no files and knows no network: the caller of a query
 // brings these along.
 import type { CellValue } from '../../types.ts'
 import type { QueryTable } from '../../workbook/query-records.ts'
@@ -41,8 +41,8 @@ export interface StepContext {
 }
 
 /**
- * Work that can pause: it yields after every few thousand rows, so that a window stays alive and somebody can stop it.
- * `finish` does it at a stretch, `paced` with pauses.
+ * Work that can pause: it yields after every few thousand rows, so that the window still answers and the user can stop
+ * it. `finish` does it at a stretch, `paced` with pauses.
  */
 export type Work<T> = Generator<void, T, void>
 

@@ -35,7 +35,7 @@ test('a refreshed table keeps what people made of it', () => {
   assert.deepEqual([wb.sheets.indexOf(sheet), sheet.name, table.name], [1, 'Sales 2024', 'Sales_2024'])
   assert.equal(sheet.getStyle(1, 0).numFmt, 'm/d/yyyy')
 
-  // Somebody adds a formula, notes and a total row, formats a column, filters, and reads the table elsewhere.
+  // The user adds a formula, notes and a total row, formats a column, filters, and reads the table elsewhere.
   wb.resizeTable(sheet, table, { r1: 0, c1: 0, r2: 3, c2: 3 })
   wb.renameTableColumn(table, 2, 'Double')
   wb.renameTableColumn(table, 3, 'Note')

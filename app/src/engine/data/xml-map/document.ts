@@ -16,7 +16,7 @@ const DECLARATION_LENGTH = 300
 
 /**
  * The encoding that an XML declaration names. It could be read byte by byte, so it isn't one of the wide encodings:
- * databases name those in files that somebody has converted since.
+ * databases name those in files that were converted since.
  */
 function declaredEncoding(bytes: Uint8Array): string | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, DECLARATION_LENGTH))

@@ -1,4 +1,4 @@
-// Tying elements to places: at the active cell, for a whole document that nobody has mapped yet, and taking it back.
+// Tying elements to places: at the active cell, for a whole document without a map, and taking it back.
 import { addr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import type { CellPos } from '../../workbook/selection.ts'

@@ -15,7 +15,7 @@ const LINE_WIDTH = 3
 const MARKER = 7
 /** Names stand at every n-th axis when there are more. */
 const MOST_NAMES = 36
-/** Of more axes only every n-th is drawn: nobody can tell them apart. */
+/** Of more axes only every n-th is drawn: they can't be told apart. */
 const MOST_AXES = 720
 
 export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {

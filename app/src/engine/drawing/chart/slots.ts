@@ -182,7 +182,7 @@ const isNumeric = (text: string): boolean => /^[\s\d.,:%$€£/-]*$/.test(text)
 const MOST_NAMES = 400
 const namesOf = ({ text }: Categories, count: number): string[] => Array.from({ length: count }, (_, i) => text(i))
 
-/** Whether texts are months or days one after the other: everybody knows what stands between two of them. */
+/** Whether texts are months or days one after the other: what stands between two of them is clear. */
 export function isCalendar(names: readonly string[]): boolean {
   const texts = names.map(name => name.toLowerCase().replace('.', ''))
   return [MONTH_NAMES, DAY_NAMES].some(names => {

@@ -1,5 +1,5 @@
 // Outlines that diagrams, equations and file icons are made of. Paper knows only lines and arcs, so curves are many
-// short lines: nobody sees the difference.
+// short lines: the difference can't be seen.
 import type { Target } from './target.ts'
 
 export type Corner = readonly [x: number, y: number]

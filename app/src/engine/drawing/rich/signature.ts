@@ -5,7 +5,7 @@ export interface Signature {
   signer?: string | undefined
   title?: string | undefined
   email?: string | undefined
-  /** Read by whoever signs. */
+  /** Shown to the person who signs. */
   instructions?: string | undefined
   /** Unless this is false, signing notes the date. */
   showDate?: boolean | undefined

@@ -85,7 +85,7 @@ export interface Finder {
   replace(text: string, by: string): string
 }
 
-/** Blanks at which no line breaks. They come from letters and web pages, and nobody can tell them from others. */
+/** Blanks at which no line breaks. They come from letters and web pages, and look like all others. */
 const OTHER_BLANKS = /[\u00a0\u2007\u202f]/g
 
 export function finder({ what, matchCase = false, matchEntire = false }: SearchedText): Finder {

@@ -9,7 +9,7 @@ import { rc4 } from '../../encryption/rc4.ts'
 import { sha1 } from '../../encryption/sha1.ts'
 import { Damage, fieldsOf, RecordWalk } from './records.ts'
 
-/** Programs take this password where they lock a workbook without asking anybody. */
+/** Programs take this password where they lock a workbook without asking for one. */
 export const DEFAULT_XLS_PASSWORD = 'VelvetSweatshop'
 
 /** The workbook is locked in a way that this reader doesn't know. */

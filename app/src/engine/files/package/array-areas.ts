@@ -7,7 +7,7 @@ import type { Node } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ArrayFormula } from './sheet/cells.ts'
 
-/** So many formulas at most are added to a sheet; areas beyond that show what their first cell gives. */
+/** At most this many formulas are added to a sheet; areas beyond that show what their first cell gives. */
 const MOST_FORMULAS = 100_000
 
 const number = (v: number): Node => ({ t: 'num', v })

@@ -1,5 +1,5 @@
 // The parts of an opened package. Only those are unpacked that others refer to, each once; whatever is not as it was
-// packed is noted, so that nobody takes a damaged file for a whole one.
+// packed is noted, so that a damaged file is not taken for a whole one.
 
 import { utf8Part, utf8Text, xmlText } from '../../core/platform.ts'
 import { readableXml } from '../../core/xml.ts'

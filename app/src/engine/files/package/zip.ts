@@ -248,7 +248,7 @@ export interface Unpacked {
 }
 const NOTHING: Unpacked = { bytes: new Uint8Array(), isWhole: false }
 
-/** An archive whose entries are unpacked one by one, when somebody asks for them. */
+/** An archive whose entries are unpacked one by one, when they are needed. */
 export class Archive {
   /** Entries by name, in the order of the directory. Folders are left out. */
   private readonly entries: ReadonlyMap<string, Entry>
@@ -280,7 +280,7 @@ export class Archive {
     return this.entries.keys()
   }
 
-  /** An entry as it is packed; null when there is none. Whoever takes it over has unpacked it before. */
+  /** An entry as it is packed; null when there is none. Unpack it before you take it over. */
   packed(name: string): PackedData | null {
     const { bytes, view } = this
     const entry = this.entries.get(name)

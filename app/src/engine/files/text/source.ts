@@ -1,5 +1,5 @@
-// The text that a file held when it was opened, line by line. What nobody has changed since is written as it stands
-// there: its quotes, its line ends, how many fields a line has, and numbers and dates as somebody wrote them.
+// The text that a file held when it was opened, line by line. What was not changed since is written as it stands
+// there: its quotes, its line ends, how many fields a line has, and numbers and dates as they were written.
 
 import { DelimitedText, quotedField } from '../../core/delimited.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
@@ -138,7 +138,7 @@ export class SourceLines {
 
   /**
    * A new or changed row, in the manner of a line: the fields that are the same stay, and new ones are quoted like old
-   * ones. So many columns have gone since.
+   * ones. This many columns were deleted since.
    */
   #changed(place: number, row: readonly string[], gone: number, isUnchanged: IsUnchanged): string {
     const { separator } = this.#signs

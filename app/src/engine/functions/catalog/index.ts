@@ -51,7 +51,7 @@ function readTables(): Map<string, CatalogEntry> {
       catalog.set(name, { name, cat, args, desc })
     }
   }
-  // A function that nobody has described yet can still be found; names with "_" in front are internal.
+  // A function without a description can still be found; names with "_" in front are internal.
   for (const name of FUNCS.keys()) {
     if (!catalog.has(name) && !name.startsWith('_')) catalog.set(name, { name, cat: 'More', args: '...', desc: '' })
   }

@@ -8,7 +8,7 @@ import type { EvalContext, Node } from '../../types.ts'
 /** Names that lead to each other are followed this far. */
 const DEEPEST_NAME = 5
 
-/** Whether a formula reads other workbooks, directly or by a name, or is a text that nobody could parse. */
+/** Whether a formula reads other workbooks, directly or by a name, or is a text that can't be parsed. */
 const isLost = (formula: Node, { wb, sheet }: Pick<EvalContext, 'wb' | 'sheet'>, depth = 0): boolean =>
   formula.t === 'str' ||
   someNode(formula, node => {

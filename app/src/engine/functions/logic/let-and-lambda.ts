@@ -33,7 +33,7 @@ def(
     if (!body || params.includes(null)) return ERR.VALUE
     return new Lambda(
       params.filter(name => name !== null),
-      // Whoever calls the function may read another tree.
+      // The formula that calls the function may be another tree.
       shiftAst(body, ctx.down ?? 0, 0),
       // A copy: names that LET declares later are none of this function's business.
       ctx.scope && new Map(ctx.scope),

@@ -115,7 +115,7 @@ export function fillFormula(sheet: Sheet, rect: Readonly<Rect>, text: string, ho
   }
 }
 
-/** Writes a value as if somebody typed it: texts may become numbers, dates and formulas. */
+/** Writes a value as if it were typed: texts may become numbers, dates and formulas. */
 export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue, rt: Runtime | null): void {
   const { wb } = sheet
   let value = typeof given === 'number' || typeof given === 'string' ? given : scalar(given, rt)

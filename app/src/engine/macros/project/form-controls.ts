@@ -255,7 +255,7 @@ const readSpin = (bytes: Uint8Array, isScrollBar: boolean): ControlProperties =>
     ...(mask.has(3) && { size: reader.pair() }),
   }))
 
-/** The properties of a control by the number of its class; null when nobody can read them. */
+/** The properties of a control by the number of its class; null for an unknown class. */
 export function readControl(bytes: Uint8Array, cls: number): ControlProperties | null {
   if (cls === CLASS.morph || cls in MORPH_CLASSES) return readMorph(bytes, cls)
   if (cls === CLASS.button) return readCaptioned(bytes, 'commandbutton')
@@ -291,7 +291,7 @@ const CLASS_OF_TYPE: Readonly<Record<string, number>> = {
 export const classBytes = (bytes: Uint8Array): 0 | 16 =>
   bytes.length <= 20 || (bytes[0] === 0 && (bytes[1] === 2 || bytes[1] === 0)) ? 0 : 16
 
-/** The properties of a control on a sheet, by its kind; empty for kinds that nobody can read. */
+/** The properties of a control on a sheet, by its kind; empty for unknown kinds. */
 export function readOcxData(type: string, bytes: Uint8Array): ForeignRecord {
   const cls = CLASS_OF_TYPE[type]
   return cls === undefined ? {} : { ...readControl(bytes.subarray(classBytes(bytes)), cls) }

@@ -13,7 +13,7 @@ function numberIn(text: string): number {
   return typeof value === 'number' && fmt !== 'd-mmm' ? value : Number.NaN
 }
 
-/** Whether a cell is computed, be it by the formula of another one. */
+/** Whether a cell is computed, by its own formula or by that of another one. */
 const isComputed = ({ sheet, r1, c1 }: SheetRect): boolean =>
   !!sheet.getCell(r1, c1)?.f || sheet.spillOwnerAt(r1, c1) !== null
 

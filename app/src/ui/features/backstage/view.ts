@@ -107,7 +107,7 @@ const operations = {
     const content = el('main', { class: `backstagePage ${this.page}Page` }, title, page!(this))
     const control = document.activeElement?.getAttribute('aria-label')
     byId('backstage').replaceChildren(list(this), content)
-    // Whoever changes something with the keyboard goes on at the same control.
+    // After a change with the keyboard, the focus stays on the same control.
     const same = control ? $$<HTMLElement>(`[aria-label="${CSS.escape(control)}"]`, content) : []
     if (same.length === 1) same[0]!.focus()
   },

@@ -20,7 +20,7 @@ import { seen } from '../drawing/paint/theme.ts'
 
 type Context = CanvasRenderingContext2D
 
-/** Where the thumb of a scroll bar is while somebody drags it: its value follows when they let go. */
+/** Where the thumb of a scroll bar is while it is dragged: its value follows at the end. */
 export const dragged: { id: string | null; value: number } = { id: null, value: 0 }
 
 /** Height of an entry in a list, in pixels at 100% zoom. */

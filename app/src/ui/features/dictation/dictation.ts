@@ -6,7 +6,7 @@ import { toast } from '../../widgets/index.ts'
 import { DictationBar } from './bar.ts'
 import { continued, type SpokenCommand, spokenCommand, spokenText } from './spoken.ts'
 
-/** A sound level above this is somebody talking. */
+/** A sound level above this is speech. */
 const TALKING = 8
 /** Phrases that the recogniser is less sure of are dropped. */
 const LEAST_SURE = 0.15

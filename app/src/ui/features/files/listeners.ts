@@ -37,7 +37,7 @@ export function hearOfWorkbooks(name: (typeof ORDER)[number], listener: Workbook
   listeners.set(name, listener)
 }
 
-/** Tells everybody that another workbook is about to come, or has come. */
+/** Tells all listeners that another workbook is about to come, or has come. */
 export async function tellOfWorkbook(
   when: keyof WorkbookListener,
   app: App,

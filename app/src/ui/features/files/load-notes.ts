@@ -23,7 +23,7 @@ export interface LoadNotes {
   templateName?: string
   /** The file cannot take the workbook back whole: saving asks for another name. */
   untitled?: boolean
-  /** The text file that the workbook came from: saving over it keeps all that nobody changed. */
+  /** The text file that the workbook came from: saving over it keeps all that was not changed. */
   textFile?: TextFile
 }
 

@@ -146,7 +146,7 @@ const tick =
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
-/** Has a box follow the state, but leaves the caret alone while somebody types there. */
+/** Has a box follow the state, but leaves the caret alone during typing. */
 function showText(field: TextField, c: FormControlState): void {
   if (field.value !== c.text) {
     const { selectionStart, selectionEnd } = field

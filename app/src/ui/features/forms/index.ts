@@ -21,7 +21,7 @@ const operations = {
       windows.set(form, shown)
     }
     const { onStop } = runStateOf(this)
-    // Whoever stops the macro doesn't want to answer either.
+    // A user who stops the macro doesn't want to answer either.
     const end = (): void => form.drop()
     if (modal) onStop.add(end)
     await shown.show(modal)

@@ -56,7 +56,7 @@ export class LearningCentre {
   private readonly image = el('div', { class: 'lessonPointer', hidden: true, html: ARROW })
   private readonly caption = el('div', { class: 'lessonCaption', role: 'status', hidden: true })
   private pointer: Pointer | null = null
-  /** Something was pressed since the lesson began: before that, the selection is nobody's work. */
+  /** Something was pressed since the lesson began: before that, the selection says nothing about the learner. */
   private isTouched = false
   /** The element that the step is about, as it was last brought into view. */
   private shown: Element | null = null

@@ -35,7 +35,7 @@ const between = (from: Point, to: Point): Point[] =>
     return { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }
   })
 
-/** Ends a demonstration that nobody wants to see any more. */
+/** Ends a demonstration early. */
 export class Abandoned extends Error {}
 
 export interface PointerOptions {

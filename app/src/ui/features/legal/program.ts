@@ -1,4 +1,4 @@
-// What the program says of itself and where its makers can be reached. Whoever publishes it sets these.
+// What the program says of itself and where its makers can be reached. The publisher sets these.
 
 export const PROGRAM = {
   name: 'Quintabel',

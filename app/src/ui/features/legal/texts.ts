@@ -1,5 +1,5 @@
-// Terms of Use and Privacy Policy. The texts belong to whoever publishes the program; the date changes with them,
-// and everybody is told once about a new one.
+// Terms of Use and Privacy Policy. The texts belong to the publisher of the program; the date changes with them,
+// and every user is told once about a new one.
 
 export const LEGAL_DATE = 'January 1, 2027'
 

@@ -26,7 +26,7 @@ const AXES = [
   ['col', 'Columns'],
 ] as const
 
-/** Protection keeps the groups that there are, which anybody may fold and unfold. */
+/** Protection keeps the groups that there are, which may still be folded and unfolded. */
 const SCOPES: { readonly [axis in OutlineAxis]: (sheet: Sheet) => Scope } = {
   row: sheet => settingOf(sheet, 'formatRows'),
   col: sheet => settingOf(sheet, 'formatCols'),

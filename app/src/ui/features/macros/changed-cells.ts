@@ -14,7 +14,7 @@ export interface ChangedCells {
 
 /** Steps that move the cells below or beside: what was selected tells where. */
 const MOVING = /^(?:Insert|Delete) (?:Rows|Columns|Cells)$/
-/** So many areas at most; more are told as the one around them. */
+/** At most this many areas; more are told as the one around them. */
 const MOST_AREAS = 1000
 
 type Contents = Map<number, unknown>

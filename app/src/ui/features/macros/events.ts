@@ -290,7 +290,7 @@ export function installMacroEvents(app: typeof App): void {
             toast('A macro is still running. Press Escape to stop it.')
             return
           }
-          // Macros that nobody asked for wait until it ends.
+          // Macros that the user didn't start wait until it ends.
           if (this.editor.active && !this.editor.commit()) return
           const cancel = new Cancel()
           await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeClose' }, [cancel.argument], { quietUndo: true })

@@ -49,7 +49,7 @@ export interface RunOptions {
   personal?: boolean
   /** What it changes can't be undone by itself: the list of steps is emptied then. */
   quietUndo?: boolean
-  /** Nobody asked for it just now, so it waits until the open cell edit has ended. */
+  /** The user didn't start it, so it waits until the open cell edit has ended. */
   isPlanned?: boolean
   /** The name of the shape that started it. */
   caller?: string | null

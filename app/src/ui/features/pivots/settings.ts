@@ -35,7 +35,7 @@ const operations = {
     if (!pivot) return
     const { src: before } = pivot
     const more = recordsBelow(this.wb, pivot)
-    // Whoever comes here after records were added wants to have them.
+    // Users come here after they have added records, and want to see them.
     const proposed = isRect(before) ? { ...before, r2: before.r2 + more } : before
     const [source, box] = refPicker(this, sourceText(this, proposed), { withSheet: true })
     const check = (): boolean => this.parsePivotSource(box.value) !== null || complain(box, "That source isn't valid.")

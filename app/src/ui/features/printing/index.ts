@@ -1,5 +1,5 @@
 // Sheets on paper. What everything asks for, where the pages of a sheet begin and end, is here; painting them for the
-// preview, printers and PDF files loads when somebody prints.
+// preview, printers and PDF files loads with the first printing.
 
 import { type PageFacts, printedParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'

@@ -167,7 +167,7 @@ export class PaperContext implements PaintContext {
   scale(x: number, y: number): void {
     this.turn([x, 0, 0, y, 0, 0])
   }
-  /** Only as whoever begins to paint on a canvas calls it: with the density of the display. */
+  /** Only for the first call of a painter, which sets the density of the display. */
   setTransform(): void {
     this.matrix = STILL
   }

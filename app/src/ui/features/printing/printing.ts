@@ -23,7 +23,7 @@ export type PrintSettings = Pick<PrintRequest, 'copies' | 'duplex' | 'collate' |
 /** Called while a long document is made. */
 export type Progress = (done: number, pages: number) => void
 
-/** Pages of one document: whoever lays it out needs megabytes for each. */
+/** Pages of one document: laying it out needs megabytes for each. */
 const PAGES_AT_ONCE = 150
 /** Milliseconds of work between two moments in which people can go on typing. */
 const STEP = 25

@@ -1,5 +1,5 @@
 // Sensitivity labels: how carefully a workbook is to be handled, in one word beside its name. A label tells people what
-// to do; it keeps nobody out.
+// to do; it locks nothing.
 import { isSameName } from '../../../engine/core/index.ts'
 import {
   clean,
@@ -49,7 +49,7 @@ function applied(app: App, { name, color, header, footer }: SensitivityLabel): S
   return clean({ name, color, header, footer, set: new Date().toISOString(), by: app.options.userName })
 }
 
-/** Whether a workbook may lose its label, or get a less strict one; stricter ones are nobody's question. */
+/** Whether a workbook may lose its label, or get a less strict one; stricter ones need no question. */
 async function mayChange(app: App, from: SensitivityLabel, to: SensitivityLabel | null): Promise<boolean> {
   if (!to) return app.dialogs.confirm(`Remove the ${from.name} label?`, TITLE, 'Remove Label')
   const rankOf = ({ name }: SensitivityLabel): number =>
@@ -83,7 +83,7 @@ const state: {
 const operations = {
   ...state,
 
-  /** The rules for labels; without own ones there are four labels and nobody is asked. */
+  /** The rules for labels; without own ones there are four labels and no questions. */
   sensitivityPolicy(this: App): LabelPolicy {
     const stored: unknown = this.settings.sensitivity
     const { labels, requireOnSave, defaultLabel } = isRecord(stored) ? stored : {}

@@ -43,7 +43,7 @@ const LOOKS: { readonly [reason in ReadOnlyReason]: ReadOnlyLook } = {
     editAnyway(app) {
       const { dirty } = app
       app.unmarkFinal()
-      // Nobody is asked to save just for that.
+      // That alone is no reason to ask about saving.
       app.dirty = dirty
     },
   },

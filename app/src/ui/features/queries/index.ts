@@ -138,7 +138,7 @@ export function installQueries(app: typeof App): void {
       offerRefresh(app)
     },
   })
-  // A workbook that opens goes to another window while somebody works in the editor of this one.
+  // A workbook that opens goes to another window while the editor of this one is open.
   wrap(
     app,
     'isPristine',
@@ -157,7 +157,7 @@ export function installQueries(app: typeof App): void {
         return prepared && this._queryEditor ? { ...prepared, notKept: true } : prepared
       },
   )
-  // Steps that nobody has kept yet are asked about before the window closes. A computer that shuts down doesn't wait.
+  // Steps that are not kept yet are asked about before the window closes. A computer that shuts down doesn't wait.
   wrap(
     app,
     'requestClose',

@@ -43,7 +43,7 @@ test('a file is loaded, refreshed with its next edition, and each is one step', 
     ['Brand', 3],
   ])
   assert.equal(app.queryHere()?.id, query.id)
-  // Nobody chose whole numbers: the cents of the next edition stay.
+  // The user didn't choose whole numbers: the cents of the next edition stay.
   files['a.csv'] = 'Town,Units\nAlby,2.5'
   await app.refreshAllData()
   assert.deepEqual(shownOn(app, 'a').slice(1), [['Alby', 2.5]])

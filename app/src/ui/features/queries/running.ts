@@ -148,5 +148,5 @@ export function installQueryRunning(app: typeof App): void {
   extend(app, operations)
 }
 
-/** Whether the user stopped what has just failed; nobody needs to be told. */
+/** Whether the user stopped what has just failed; there is nothing to tell. */
 export const wasStopped = (failure: unknown): boolean => failure instanceof Stopped

@@ -1,4 +1,4 @@
-// Everything of queries that isn't needed before somebody uses them; it loads together.
+// Everything of queries that isn't needed before their first use; it loads together.
 import type { App } from '../../app.ts'
 import { installQueryEditor } from './editor/index.ts'
 import { installGetData } from './get-data.ts'

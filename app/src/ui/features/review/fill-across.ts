@@ -29,7 +29,7 @@ const operations = {
       await dialogs.alert(ALONE)
       return
     }
-    // Nobody sees what is written on a hidden sheet: it has to be asked for.
+    // What is written on a hidden sheet can't be seen, so the user must ask for it.
     const boxes = others.map(other => chk(other.name, !other.hidden))
     const what = sel(PARTS)
     const chosen = () => others.filter((_, i) => boxes[i]![1].checked)

@@ -209,7 +209,7 @@ const operations = {
     )
     if (!(await dialogs.form('Share Workbook (Legacy)', body, { width: 480, check }))) return
     const chosen = Math.min(32_767, Math.max(1, Math.trunc(Number(box.value)) || 30))
-    // Changes go after some days only when somebody has said so.
+    // Changes are dropped after some days only when the user has chosen that.
     const isSet = days !== undefined || chosen !== 30
     setTracking(this, 'Share Workbook', { on: on.checked, ...(isSet && { days: chosen }) })
   },

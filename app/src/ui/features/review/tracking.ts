@@ -1,4 +1,4 @@
-// Changes as they are typed, while somebody has them tracked: each is noted with its author, and its cell is marked.
+// Changes as they are typed, while tracking is on: each is noted with its author, and its cell is marked.
 import { changesOf, contentOf, trackEntry } from '../../../engine/review/tracked-changes.ts'
 import type { TrackedChange } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'

@@ -113,7 +113,7 @@ class WatchPanel {
     const { element } = this
     const { left, top, width } = element.getBoundingClientRect()
     const move = ({ clientX, clientY }: PointerEvent): void => {
-      // The title stays in the window, or nobody could take hold of it again.
+      // The title stays in the window, or it could not be dragged back.
       const x = Math.max(60 - width, Math.min(innerWidth - 60, left + clientX - press.clientX))
       const y = Math.max(0, Math.min(innerHeight - 30, top + clientY - press.clientY))
       Object.assign(element.style, { left: `${x}px`, top: `${y}px`, right: 'auto', bottom: 'auto' })

@@ -14,7 +14,7 @@ function updatingHost(): void {
   const state = async (): Promise<UpdateState> => globalThis.nextState
   const answers: { [request: string]: unknown } = {
     getSettings: async () => ({ learnTip: true }),
-    // A page of the web greets nobody.
+    // A page of the web has no greeting.
     info: async () => ({ version: '1.0.0', platform: 'web' }),
     updateState: state,
     updateCheck: state,

@@ -1,4 +1,4 @@
-// Everything of XML that isn't needed before somebody uses it; it loads together.
+// Everything of XML that isn't needed before its first use; it loads together.
 import type { App } from '../../app.ts'
 import { installXmlDialogs } from './dialogs.ts'
 import { installXmlFiles } from './files.ts'

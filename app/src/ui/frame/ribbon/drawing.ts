@@ -18,7 +18,7 @@ export function follow<T>(drawing: Drawing, read: () => T, write: (value: T) => 
   })
 }
 
-/** Keeps a field at a value, but for the time in which somebody types in it. */
+/** Keeps a field at a value, except while the user types in it. */
 export function followField(drawing: Drawing, field: HTMLInputElement | HTMLSelectElement, read: () => string): void {
   const show = (): void => {
     const value = read()

@@ -1,4 +1,4 @@
-// What floats over the window goes when somebody presses the mouse elsewhere.
+// What floats over the window closes when the mouse is pressed elsewhere.
 
 /**
  * Calls `leave` at a press outside some elements and outside every menu. The press that is going on doesn't count.

@@ -1,5 +1,5 @@
-// Input methods on the grid. Whoever writes Japanese, Chinese or accents composes characters from several
-// keys, and begins to do so on a selected cell, where there is no text box yet. The browser lets the grid's
+// Input methods on the grid. Japanese, Chinese and accents are composed of several
+// keys, and people begin to do so on a selected cell, where there is no text box yet. The browser lets the grid's
 // canvas take part in that: the composed text is shown in the cell's box, which gets the focus when the
 // first word is done. Moving the focus earlier would cut the word off.
 import type { App } from '../../app.ts'

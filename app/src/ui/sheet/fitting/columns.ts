@@ -113,7 +113,7 @@ export function measureColumns(
   return new Map([...widest].map(([c, width]) => [c, Math.ceil(width + WIDE_MARGIN)]))
 }
 
-/** Pixels up to which columns are made wider for texts that nobody typed there. */
+/** Pixels up to which columns are made wider for texts that were not typed there. */
 const WIDEST = 300
 
 /** Makes columns wide enough for the labels in a range, which cells beside them would cut off. */

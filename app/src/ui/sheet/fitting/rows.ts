@@ -83,7 +83,7 @@ export function measureRow(app: App, sheet: Sheet, r: number, columns: Iterable<
 /** At most this many rows of a changed range are fitted to their contents. */
 export const MOST_FITTED = 501
 
-/** Makes a row as high as its contents need, unless somebody has set its height. */
+/** Makes a row as high as its contents need, unless its height was set. */
 export function fitRow(app: App, sheet: Sheet, r: number, columns?: readonly number[]): void {
   const isAutomatic = sheet.autoRows.has(r)
   if (sheet.rowHeights.has(r) && !isAutomatic) return

@@ -41,7 +41,7 @@ interface TextEntry {
 function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 | -1): LayoutCol[] {
   const edge = step < 0 ? cols[0]! : cols.at(-1)!
   if (!layout || layout.pl) return []
-  // A title in a frozen column runs on behind the line, as it did before somebody froze the column.
+  // A title in a frozen column runs on behind the line, as it did before the column was frozen.
   const end = step < 0 ? -1 : Math.min(MAX_COLS, sheet.usedBounds().c2 + 1)
   const beside: LayoutCol[] = []
   let x = step < 0 ? edge.x : edge.x + edge.w

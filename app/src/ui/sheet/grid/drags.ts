@@ -15,7 +15,7 @@ const SMALLEST_PANE = 12
 const SCROLL_PACE = 50
 /** Pixels from the canvas's edge that count as beyond it. */
 const SCROLL_EDGE = 4
-/** Pixels that the fill handle is pulled at least: whoever clicks a cell beside it moves the mouse a little, too. */
+/** Pixels that the fill handle is pulled at least: a click on a cell beside it moves the mouse a little, too. */
 const LEAST_PULL = 5
 
 /** What dragging the fill handle to a cell would fill; rows win over columns, and inside the source it shrinks. */

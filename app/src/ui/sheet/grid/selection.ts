@@ -1,4 +1,4 @@
-// What lies over the cells of a pane while somebody works in them: the selection with its fill handle,
+// What lies over the cells of a pane: the selection with its fill handle,
 // the border around copied cells, and the references of a formula that is being edited.
 
 import { contains, sameRect, shownCell } from '../../../engine/core/rects.ts'

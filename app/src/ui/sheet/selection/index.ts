@@ -163,7 +163,7 @@ const operations = {
     return this.sel.ranges.some(range => holdsCell(range, r, c))
   },
 
-  /** Follows every change of the selection. Whoever selects cells means them, and no longer charts or objects. */
+  /** Follows every change of the selection. Selecting cells ends the selection of charts and objects. */
   afterSelect(this: App): void {
     this.selectDrawings([])
     this.grid.invalidate()

@@ -30,7 +30,7 @@ function markedEncoding(bytes: Uint8Array): string | null {
 }
 
 /**
- * The text of a file's bytes. A mark at its start decides, then the encoding that somebody named; without either it is
+ * The text of a file's bytes. A mark at its start decides, then the encoding that was chosen; without either it is
  * UTF-8, or Western European where that fails.
  */
 export function decodeText(bytes: Uint8Array, encoding?: string): string {

@@ -7,7 +7,7 @@ import type { QueryRow, QueryTable } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
 import { parseIso, remembered } from '../query-values.ts'
 
-/** For each word in a column, so many of its fields must be of the column's kind. */
+/** For each word in a column, this many of its fields must be of the column's kind. */
 const FIELDS_A_WORD = 4
 
 /**

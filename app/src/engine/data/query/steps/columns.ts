@@ -57,7 +57,7 @@ export function* typesOf({ cols, rows }: QueryTable, places = cols.map((_, c) =>
   return finders.map(({ type }, i) => (type === 'text' && isMixed(rows, places[i]!) ? 'any' : type))
 }
 
-/** The step with types that somebody chose for some columns. Its other types are still as the data needs them. */
+/** The step with types that the user chose for some columns. Its other types are still as the data needs them. */
 export function withTypes(
   { auto, ...step }: StepOf<'changeType'>,
   chosen: { readonly [column: string]: ColumnType },
@@ -68,7 +68,7 @@ export function withTypes(
   return { ...step, cols, auto: found.filter(name => !Object.hasOwn(chosen, name)) }
 }
 
-/** The types that a column gets which nobody typed, once values come that its first type would cut short. */
+/** The types of columns for which the user chose none, once values come that its first type would cut short. */
 const WIDER: { readonly [type in ColumnType]?: ColumnType } = { whole: 'number', date: 'datetime' }
 
 /** The types of columns that a step does not know: they are new in the data, or had no values before. */

@@ -34,7 +34,7 @@ function folding<T>(start: () => T, grow: (before: T, value: CellValue) => T, re
   }
 }
 
-/** The number that a text says. A day or a time is none: nobody adds them up. */
+/** The number that a text says. A day or a time is none: they are not added up. */
 const numberIn = (text: string): CellValue => (isMoment(kindOf(text)) ? null : convert(text, 'number'))
 
 /** Numbers alone. In columns of texts they are what the texts say. */

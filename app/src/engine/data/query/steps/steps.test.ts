@@ -39,7 +39,7 @@ test('steps make the table that people expect', () => {
       ['A:whole'],
       [[2], [ERR.VALUE], [4]],
     ],
-    // Nobody chose this type: cents that a later file brings stay.
+    // The user didn't choose this type: cents that a later file brings stay.
     [
       tableOf(['A', 'B'], ['2', '2024-01-02'], ['2.5', '2024-01-02 12:00']),
       { type: 'changeType', cols: { A: 'whole', B: 'date' }, auto: true },
@@ -185,7 +185,7 @@ test('steps make the table that people expect', () => {
         [null, '2/20/2024'],
       ],
     ],
-    // Later data may lack a column whose type nobody chose.
+    // Later data may lack a column whose type was not chosen.
     [tableOf(['A'], ['2']), { type: 'changeType', cols: { Gone: 'date', A: 'whole' }, auto: true }, ['A:whole'], [[2]]],
     // Or bring a new one, or the first values of an old one.
     [

@@ -70,7 +70,7 @@ function gapBetween(before: MathNode, after: MathNode): number {
   return isFunction(before) && after.t === 'delim' && after.l !== '|' ? 0 : FUNCTION
 }
 
-/** The space that a font leaves on both sides of a text's ink; 0 where nobody can tell. */
+/** The space that a font leaves on both sides of a text's ink; 0 where that can't be measured. */
 const bearings = ({ width, actualBoundingBoxLeft: left, actualBoundingBoxRight: right }: Measured): [number, number] =>
   left === undefined || right === undefined ? [0, 0] : [-left, width - right]
 
@@ -308,7 +308,7 @@ class Layout {
     return Math.max(0, -right - ITALIC.after * size)
   }
 
-  /** How high the ink of letters reaches; null for anything else, and where nobody can tell. */
+  /** How high the ink of letters reaches; null for anything else, and where that can't be measured. */
   private inkOf(body: MathNode, look: Look): number | null {
     if (body.t === 'row' && body.items.length > 0) {
       const heights = body.items.map(item => this.inkOf(item, look))

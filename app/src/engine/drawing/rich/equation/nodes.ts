@@ -44,7 +44,7 @@ export type MathNode =
   | MathScripts
   | MathDelimited
   | MathFraction
-  /** Upright words, and commands that nobody knows. */
+  /** Upright words, and unknown commands. */
   | { t: 'text'; v: string }
   /** The name of a function. `limits`: its scripts stand below and above it. */
   | { t: 'fn'; v: string; limits?: boolean }

@@ -20,7 +20,7 @@ export interface Ground {
 }
 const WHITE: Ground = { text: '#404040', region: '#ebebe8', fill: '#ffffff' }
 
-/** Colours of the lowest and the highest value where nobody chose any; a theme has its own for the highest. */
+/** Colours of the lowest and the highest value unless others are chosen; a theme has its own for the highest. */
 export const LOWEST = '#dbe5f1'
 export const HIGHEST = '#2f5597'
 const FONTS = 'Calibri, Carlito, sans-serif'

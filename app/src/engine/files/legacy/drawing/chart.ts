@@ -46,7 +46,7 @@ interface Series {
 interface Label {
   text: string
   ref: NamedRef | null
-  /** Somebody deleted it, but it stayed in the file. */
+  /** It was deleted, but stayed in the file. */
   isDeleted: boolean
 }
 interface Group {
@@ -387,7 +387,7 @@ function built(chart: ChartReader): ReadChart | null {
     sub: isCombo ? (hasSecond ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : sub,
     series,
     title: chart.title,
-    // Labels have no names here: without a legend nobody could tell what the parts of a pie are.
+    // Labels have no names here: without a legend the parts of a pie would have no names.
     legend: chart.legend === 'none' && isRound && looks.some(({ hasNames }) => hasNames) ? 'right' : chart.legend,
     ...shown,
     ...chart.own,

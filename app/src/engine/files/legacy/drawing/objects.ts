@@ -278,7 +278,7 @@ function chartOf(build: ObjectBuilder, stream: Uint8Array, start: number, object
   return read ? build.overHidden({ ...placed, ...read, ...build.names(shape, 'Chart', objects[object]!) }, shape) : null
 }
 
-/** An object that lists of a filter or notes have, and nobody placed. */
+/** An object that belongs to a filter's list or a note, and was not placed by the user. */
 const isOwnPart = ({ kind, linked, items }: ObjectEntry): boolean =>
   kind === KIND.note || (kind === KIND.dropDown && !linked && !items)
 

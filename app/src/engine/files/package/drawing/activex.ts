@@ -74,7 +74,7 @@ export function activeXRecord(type: string, bytes: Uint8Array | null, linked?: s
   }
 }
 
-/** Saved properties that are longer hold pictures, which nobody changes here. */
+/** Saved properties that are longer hold pictures, which can't be changed here. */
 const MOST_BYTES = 20_000
 
 function controlOf(

@@ -234,7 +234,7 @@ function recordOf(kind: FormKind, client: XmlNode): SheetControl {
   return record
 }
 
-/** Stands for a line break, which these drawings write as a tag that nobody closes. */
+/** Stands for a line break, which these drawings write as a tag without an end. */
 const BREAK = '\v'
 
 /** What a text box shows: line feeds and runs of blanks between its words are no more than one blank. */

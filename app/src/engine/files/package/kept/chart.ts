@@ -1,5 +1,5 @@
 // Charts as their files have them. The program draws what it knows of a chart and keeps its part beside that: while
-// nobody edits the chart the part goes back with all that it says, and only its references and the values saved
+// the chart is not edited, the part goes back with all that it says, and only its references and the values saved
 // beside them are brought up to date.
 
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
@@ -225,7 +225,7 @@ function seriesXml(
   return edits.apply(text)
 }
 
-/** The text of a kept chart with as many series as its pivot table gives it now; null when anybody edited the chart. */
+/** The text of a kept chart with as many series as its pivot table gives it now; null when the chart was edited. */
 function sourceFor(home: Sheet, chart: Chart, { part, said, around, series: before }: KeptChart): string | null {
   const source = part.text ?? ''
   if (said === chartSaid(chart)) return source

@@ -1,5 +1,5 @@
 // Shapes, pictures and groups as their drawing had them, and whatever else stood there. An element goes back as it was
-// read while nobody edits the object that was made of it; only its place and the numbers in it are brought up to date.
+// read until the object that was made of it is edited; only its place and the numbers in it are brought up to date.
 
 import { esc, escAttribute, parse, type XmlNode } from '../../../core/xml.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'

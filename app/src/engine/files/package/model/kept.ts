@@ -53,7 +53,7 @@ function cellsSaid(sheet: Sheet): string {
   return (hash >>> 0).toString(36)
 }
 
-/** What a sheet says beside its cells, however somebody looks at it. */
+/** What a sheet says beside its cells, whatever its view. */
 function sheetSaid(sheet: Sheet): string {
   const { view, zoom, split, ...fields } = saveFields(sheet, new StyleTable())
   return JSON.stringify(fields)

@@ -176,7 +176,7 @@ test('sheets open where they were left, and stay so while nobody moves', async (
     const saved = await save()
     assert.equal(/topLeftCell="(\w+)"/.exec(saved)?.[1] ?? '', place)
     assert.match(saved, new RegExp(`activeCell="${active}" sqref="${sqref}"`))
-    // Of what is selected anew only the active cell is kept.
+    // Of a new selection only the active cell is kept.
     Object.assign(selection, { ranges: [{ r1: 1, c1: 1, r2: 3, c2: 3 }], active: { r: 2, c: 2 } })
     assert.match(await save(), /activeCell="C3" sqref="C3"/)
   }

@@ -35,7 +35,7 @@ export interface KeptNote {
   box?: string
 }
 
-/** What its file said of a note that nobody edited. */
+/** What its file said of a note, until it is edited. */
 export function keptNote(note: CellNote): KeptNote | null {
   const { kept, text, author } = note
   if (!isRecord(kept) || kept.said !== saidBy({ text, author })) return null

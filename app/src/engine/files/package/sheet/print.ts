@@ -78,7 +78,7 @@ export function readPrint(element: XmlNode, fits: boolean): ForeignRecord | null
   return Object.keys(others).length > 0 || !isUsual ? setup : null
 }
 
-/** The elements of a page setup, for whoever places them. */
+/** The elements of a page setup; the caller places them. */
 export function printParts(setup: PageSetup): { options: string; margins: string; setup: string; header: string } {
   const { gridlines, headings, centerH, centerV, margins, fitWide, fitTall, scale, firstPage } = setup
   const { left, right, top, bottom, header, footer } = margins
@@ -188,7 +188,7 @@ export function changedSetup(own: string, before: string, now: string): string {
   return `<pageSetup${[...result].map(([name, value]) => ` ${name}="${value}"`).join('')}/>`
 }
 
-/** The page setup of a sheet whose file said something else of it; without one in the file it is written anew. */
+/** The page setup of a sheet whose file said something else of it; without one in the file a new one is written. */
 function setupXml(writing: SheetWriting): string {
   const { pageSetup } = writing.sheet
   if (!pageSetup) return ''

@@ -24,7 +24,7 @@ const typeFrom = (type: string | undefined): Sparkline['type'] =>
 const lookOf = ({ type, color, negColor, markers }: Omit<Sparkline, 'r' | 'c' | 'src'>): string =>
   JSON.stringify([type, color ?? COLOR, negColor ?? NEGATIVE, markers === true])
 
-/** The group's own text from the file, as long as nobody changed the look. */
+/** The group's own text from the file, until the look is changed. */
 const keptHead = (own: Sparkline): string | null => (own.kept?.said === lookOf(own) ? own.kept.xml : null)
 
 /** Changes the colours of a sparkline, and those in what its file had for it. */

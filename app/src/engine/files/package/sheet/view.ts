@@ -203,7 +203,7 @@ function viewsXml({ sheet, index, out }: SheetWriting): string {
   const pane = paneOf(sheet)
   const selection = out.options.selections?.get(uid) ?? savedSelection(sheet)
   const active = addr(selection?.active.r ?? 0, selection?.active.c ?? 0)
-  // Other programs select whole areas again only where nobody selected anything since.
+  // Other programs select whole areas again only where nothing else was selected since.
   const areas = selection?.ranges.map(encodeRange).join(' ')
   const sqref = areas !== undefined && areas === sheet.kept?.selection ? areas : active
   const { top = 0, left = 0 } = sheet.view ?? {}

@@ -222,7 +222,7 @@ function callMeaning(
 
 // ---- names of the object model ----
 
-/** Statements of the language that are read as calls of procedures nobody wrote. */
+/** Statements of the language that are read as calls of built-in procedures. */
 const HINTS: ReadonlyMap<string, string> = new Map([
   ['gosub', " (jumps with GoSub and Return aren't supported in Quintabel macros: write a Sub of its own and call it)"],
   ['lset', " (it isn't supported in Quintabel macros: use Left and Space)"],

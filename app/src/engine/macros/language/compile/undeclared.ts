@@ -1,4 +1,4 @@
-// Names that nobody declared, found before anything runs. Only modules that ask for declarations are looked at, and
+// Undeclared names, found before anything runs. Only modules that ask for declarations are looked at, and
 // only those whose names don't depend on what they belong to: forms and sheets have their controls as names.
 import { VbaError, VbaSyntax } from '../errors.ts'
 import type { ExpressionNode } from '../parse/tree.ts'

@@ -141,7 +141,7 @@ export class FileTable {
     return value
   }
 
-  /** So many characters from the position on, line ends as the file has them. */
+  /** This many characters from the position on, line ends as the file has them. */
   characters(n: MacroValue | undefined, count: number): string {
     const file = this.of(n)
     if (count < 0) throw fail.badCall()

@@ -85,7 +85,7 @@ export abstract class Machine {
   leave(f: Frame): number {
     const { run, caller, proc } = f
     const result = proc.result < 0 ? EMPTY : f.s[proc.result]!.v
-    // Whoever handled an error and leaves has dealt with it.
+    // A procedure that handled an error and ends has dealt with it.
     if (f.inHandler) this.clearErr()
     run.depth--
     run.frame = caller
@@ -175,7 +175,7 @@ export abstract class Machine {
         }
         answer = undefined
         failure = null
-        // Whoever looks at a paused macro sees all that it printed.
+        // While a macro is paused, all that it printed is shown.
         if (this.#line !== '' && out !== TICK && !(out instanceof Deferred)) this.#endLine()
         try {
           answer = yield out

@@ -25,7 +25,7 @@ const ALLOWED: readonly (readonly [place: number, name: string, permission: stri
 
 const HASH_FIELDS = ['algorithmName', 'hashValue', 'saltValue', 'spinCount', 'legacy', 'hash']
 
-/** The password of a protection: the one it has stays until somebody who knows it takes it off. */
+/** The password of a protection: the one it has stays until it is removed with that password. */
 export function passwordFields(before: ForeignRecord | null, args: MacroArgs, rt: Runtime): ForeignRecord {
   if (before && hasProtectionPassword(before)) {
     return Object.fromEntries(HASH_FIELDS.filter(field => field in before).map(field => [field, before[field]]))

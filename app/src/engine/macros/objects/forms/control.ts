@@ -41,7 +41,7 @@ const CLASS_NAMES: ReadonlyMap<string, string> = new Map(
 const WINDOW = systemColor(5)
 const BUTTON_TEXT = systemColor(18)
 
-/** Properties whose looks nobody sees: they can be set and read back. */
+/** Properties that change nothing visible: they can be set and read back. */
 export const LOOKS: ReadonlySet<string> = new Set(
   `font backstyle borderstyle bordercolor specialeffect style autosize picturealignment pictureposition
   picturetiling wordwrap scrollbars scrollheight scrollwidth scrolltop scrollleft mousepointer mouseicon

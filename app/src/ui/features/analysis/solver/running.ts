@@ -1,5 +1,5 @@
 // Long searches under a cover that says how far they are and can stop them. Before each breath of the window the
-// workbook is put back, so that nobody sees or saves a trial.
+// workbook is put back, so that no trial is shown or saved.
 
 import type { SolverModel } from '../../../../engine/analysis/solver/model.ts'
 import type { Probe } from '../../../../engine/analysis/solver/probe.ts'

@@ -48,6 +48,6 @@ export async function openStashed(app: App, key: string): Promise<void> {
   }
   const { name, data }: Stashed = JSON.parse(text)
   await app.loadWorkbook(Workbook.deserialize(data), null, name || 'Book2')
-  // Nobody has saved it yet: closing the window asks.
+  // It isn't saved yet: closing the window asks.
   app.markDirty()
 }

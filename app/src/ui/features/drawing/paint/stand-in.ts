@@ -1,4 +1,4 @@
-// What records look like that no feature knows: a frame with their caption, so that nobody clicks into something unseen.
+// What records of unknown kinds look like: a frame with their caption, so that clicks don't meet something invisible.
 import type { Drawn } from '../../../../engine/drawing/records.ts'
 import type { Box } from '../../../../engine/drawing/shape/boxes.ts'
 import { FONT_FALLBACK } from '../../../sheet/grid/fonts.ts'

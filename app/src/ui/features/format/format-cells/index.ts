@@ -27,7 +27,7 @@ function protectionPane({ app, style }: Start): Pane {
   }
 }
 
-/** What of a patch differs from a style. Equal formatting is one shared record, whoever wrote it down. */
+/** What of a patch differs from a style. Equal formatting is always one shared record. */
 function changesOf(patch: StylePatch, style: Style): StylePatch {
   const own: StylePatch = style
   const isChanged = (property: keyof StylePatch): boolean =>

@@ -1,5 +1,5 @@
 // The pane for number formats. Each category shows its own options and turns them into a code, which a sample
-// of the active cell shows at once. Only a pane that somebody used changes anything: opening it may already
+// of the active cell shows at once. Only a pane that was used changes anything: opening it may already
 // have put the nearest code it offers in the place of the cell's own.
 import { CUSTOM_FORMATS, formatCategory, formatValue, TEXT_FORMAT } from '../../../../engine/format/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'

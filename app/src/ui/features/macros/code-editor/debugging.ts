@@ -99,7 +99,7 @@ export class Debugger {
   mistakeIn(line: number): string | null {
     return this.mistake?.line === line ? mistakeText(this.mistake) : null
   }
-  /** A name that will fail because it was never declared. Code that nobody allowed to run isn't looked at. */
+  /** A name that will fail because it was never declared. Code that isn't allowed to run isn't looked at. */
   private undeclared({ personal, name }: ModuleName): VbaSyntax | null {
     const { app } = this.editor
     const program = personal ? app.personalProgram() : app.macrosEnabled ? app.vbaProgram() : null

@@ -37,7 +37,7 @@ export class Asked {
   forget(): void {
     this.ended.clear()
   }
-  /** The arguments of an operation while it runs, be it that it waits for an answer; undefined otherwise. */
+  /** The arguments of an operation while it runs, also while it waits for an answer; undefined otherwise. */
   get<K extends AskedName>(name: K): Parameters<App[K]> | undefined {
     // Only what `note` was given for the name is there.
     return (this.running.get(name) ?? this.ended.get(name)) as Parameters<App[K]> | undefined

@@ -8,7 +8,7 @@ import { linkLines } from './sheets.ts'
 import type { RecordedStep } from './step.ts'
 import { textLiteral } from './writing.ts'
 
-/** What somebody typed, and how it was entered. */
+/** What was typed, and how it was entered. */
 export interface TypedEntry {
   readonly home: CellPos
   readonly text: string

@@ -66,7 +66,7 @@ before(async () => {
   await headlessApp().stopRecording()
 })
 
-/** What somebody does, and lines that the macro has then. Run again, it must leave the same workbook behind. */
+/** What the user does, and lines that the macro has then. Run again, it must leave the same workbook behind. */
 const CASES: readonly (readonly [
   title: string,
   steps: readonly ((app: App) => unknown)[],

@@ -21,7 +21,7 @@ export interface Entry {
   /** What is selected when the lines run. */
   readonly at: Place
   readonly lines: readonly string[]
-  /** What is selected afterwards, when the lines change that; null when nobody knows. */
+  /** What is selected afterwards, when the lines change that; null when that is unknown. */
   after?: Place | null
   /** References are counted from the active cell. */
   readonly relative: boolean

@@ -1,5 +1,5 @@
 // The copy of a query that the editor works on, with the step that is selected in it. Only the copy changes until
-// somebody keeps it.
+// the user keeps it.
 import { type ColumnType, type NewStep, newId, type Query, withTypes } from '../../../../engine/data/query/index.ts'
 import { copyOf } from '../../../../engine/workbook/plain-data.ts'
 

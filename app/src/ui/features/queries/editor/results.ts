@@ -1,5 +1,5 @@
 // What a query gives after each of its steps. Sources, other queries and the results of steps are remembered until
-// somebody wants them fresh, so that going from step to step reads nothing again.
+// the user refreshes them, so that going from step to step reads nothing again.
 
 import { pause } from '../../../../engine/core/platform.ts'
 import { messageOf } from '../../../../engine/core/texts.ts'
