@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
-import { becomeInstance, type Start } from './instance.ts'
+import { becomeInstance, pipeOf, type Start } from './instance.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'quintabel-instance-'))
 after(() => rmSync(root, { recursive: true, force: true }))
@@ -46,6 +46,13 @@ test('a start is answered while its side stays open: pipes of Windows know nothi
   assert.equal(String((await once(socket, 'data'))[0]), 'ok')
   assert.deepEqual(heard, ['/c.csv'])
   instance?.release()
+})
+
+test('each folder has a pipe whose name Windows takes', () => {
+  const folders = ['C:\\Users\\Jörg\\AppData\\Roaming\\Quintabel', 'D:\\Q', `C:\\${'long folder\\'.repeat(40)}`]
+  const names = folders.map(pipeOf)
+  assert.equal(new Set(names).size, folders.length)
+  for (const name of names) assert.match(name, /^\\\\\.\\pipe\\[^\\/:]{1,247}$/)
 })
 
 test('a folder that was there is closed to others, and a damaged lock stops no start', async () => {

@@ -37,14 +37,15 @@ const DAMAGED = new Set<unknown>([11, 26])
 
 const SOCKET = 'instance.sock'
 
+/** The address on Windows, where it lies in no folder: its name is one part without a backslash, and not long. */
+export const pipeOf = (folder: string): string => `\\\\.\\pipe\\quintabel-${folder.replace(/[\\/:]/g, '-').slice(-200)}`
+
 /**
  * Does something with the address of the running instance. On Unix it is a file in the folder, named from
  * within: such addresses may only be about 100 characters long, and folders are longer.
  */
 function atAddress<T>(folder: string, use: (address: string) => T): T {
-  if (process.platform === 'win32') {
-    return use(`\\\\.\\pipe\\quintabel-${folder.replace(/[\\/:]/g, '-').slice(-200)}`)
-  }
+  if (process.platform === 'win32') return use(pipeOf(folder))
   const before = process.cwd()
   process.chdir(folder)
   try {

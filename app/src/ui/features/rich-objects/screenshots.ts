@@ -107,15 +107,17 @@ export const screenshots = {
         el('span', null, window.name),
       ),
     )
-    const caption = windows.length > 0 ? 'Available Windows' : 'No other windows are open.'
     const { platform } = await this.api.info()
-    const limit = platform !== 'win32' && 'This system keeps the windows of other programs to itself.'
+    const ownOnly = platform !== 'win32'
+    const none = ownOnly ? 'No other windows of Quintabel are open.' : 'No other windows are open.'
+    const caption = windows.length > 0 ? 'Available Windows' : none
+    const limit = "This system doesn't share the windows of other programs. Use Screen Clipping for them."
     const menu = el(
       'div',
       { class: 'windowTiles' },
       el('div', { class: 'muted' }, caption),
       tiles,
-      limit && el('div', { class: 'muted' }, limit),
+      ownOnly && el('div', { class: 'muted' }, limit),
       el('button', { type: 'button', class: 'menuItem', onClick: clip }, 'Screen Clipping'),
     )
     showMenuBelow(menu, anchor)
