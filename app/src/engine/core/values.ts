@@ -2,6 +2,7 @@
 // unread references and functions.
 import type { CellValue, Node, Rect, Scope, Value } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { MAX_COLS, MAX_ROWS } from './address.ts'
 
 /** An error value such as #N/A. One shared instance per code lives in ERR: compare by identity. */
 export class XLError {
@@ -42,15 +43,21 @@ export interface Extent {
   rows: number
   cols: number
   rest: Value
+  /** It comes from whole columns or rows: nobody wants all of it. */
+  isOpen: boolean
 }
+
+/** Arrays are never completed beyond this many elements. */
+const MOST_COMPLETE = 5_000_000
 
 /** A rectangular array of values, stored by rows, or as a plain list where it is one long column. */
 export class Matrix {
   private stored: Value[][] | null
   /** The values of an array that was made as one column, which are quicker to go through; not to be changed. */
   readonly column: readonly Value[] | null
-  /** Set for arrays that come from whole columns or rows; operations on several arrays need it. */
+  /** Set for arrays of which only a part is stored: operations on several arrays need it. */
   readonly whole: Extent | undefined
+  private completed: Matrix | null = null
   constructor(data: Value[][], whole?: Extent)
   constructor(data: null, whole: Extent | undefined, column: readonly Value[])
   constructor(data: Value[][] | null, whole?: Extent, column: readonly Value[] | null = null) {
@@ -97,6 +104,16 @@ export class Matrix {
     }
     const data = this.data.map((row, r) => row.map((v, c) => fn(v, r, c)))
     return new Matrix(data, wholeNow())
+  }
+  /** With all its elements; of whole columns and rows only as many as are stored. */
+  complete(): Matrix {
+    const { whole, column } = this
+    if (!whole || whole.isOpen || whole.rows * whole.cols > MOST_COMPLETE) return this
+    const { rows, cols, rest } = whole
+    this.completed ??= column
+      ? Matrix.ofColumn([...column, ...new Array<Value>(rows - column.length).fill(rest)])
+      : Matrix.fill(rows, cols, (r, c) => (r < this.rows && c < this.cols ? this.get(r, c) : rest))
+    return this.completed
   }
   /** All elements, row by row. */
   flat(): Value[] {
@@ -159,10 +176,19 @@ export class RangeRef implements Rect {
     const c2 = this.cols > LONG_SIDE ? end.c : this.c2
     return r2 === this.r2 && c2 === this.c2 ? this : new RangeRef(this.sheet, this.r1, this.c1, r2, c2)
   }
-  /** The values as an array; of a very large rectangle only its used part. */
+  /** Whether it reaches the end of the sheet, as whole columns and rows do: its end was not chosen. */
+  get isOpen(): boolean {
+    return this.r2 === MAX_ROWS - 1 || this.c2 === MAX_COLS - 1
+  }
+  /** The values as an array; of whole columns and rows only the used part. */
   toMatrix(): Matrix {
+    return this.toPart().complete()
+  }
+  /** The values as an array that may store only the used part of a large rectangle. */
+  toPart(): Matrix {
     const part = this.size > CLIP_ABOVE ? this.clipped() : this
-    const whole = part === this ? undefined : { rows: this.rows, cols: this.cols, rest: null }
+    const { isOpen } = this
+    const whole = part === this ? undefined : { rows: this.rows, cols: this.cols, rest: null, isOpen }
     if (!part) return new Matrix([[null]], whole)
     const { sheet, r1, c1 } = part
     // Circles that go on step by step read their cells themselves.

@@ -3,10 +3,13 @@
 import { decimalNumber, ERR, Matrix, RangeRef, toNum, toStr, type XLError } from '../core/index.ts'
 import type { Value } from '../types.ts'
 
-/** One cell gives its value, a larger reference an array; anything else stays as it is. */
+/**
+ * One cell gives its value, a larger reference an array; anything else stays as it is. Arrays may store only a part of
+ * their elements: who needs all of them asks for `toMatrix`.
+ */
 export function deref(v: Value): Value {
   if (!(v instanceof RangeRef)) return v
-  return v.isCell ? v.value(0, 0) : v.toMatrix()
+  return v.isCell ? v.value(0, 0) : v.toPart()
 }
 
 /** A single value: of an array the top-left element; a larger reference is #VALUE!. */
@@ -17,7 +20,10 @@ export function deref1(v: Value): Value {
 }
 
 /** Any argument as an array; a single value becomes 1 × 1, an omitted argument a blank. */
-export function toMatrix(v: Value): Matrix {
+export const toMatrix = (v: Value): Matrix => toPart(v).complete()
+
+/** The same for functions that know what to do with elements that are not stored. */
+export function toPart(v: Value): Matrix {
   const value = deref(v)
   return value instanceof Matrix ? value : new Matrix([[value === undefined ? null : value]])
 }
@@ -37,16 +43,31 @@ export function bget(m: Value, r: number, c: number): Value {
   return whole && (row >= m.rows || col >= m.cols) ? whole.rest : m.get(row, col)
 }
 
-/** Rows and columns of an array; of one that comes from whole columns all their rows. */
+/** Rows and columns of an array, those included that are not stored. */
 export const sizeOf = (m: Matrix): { rows: number; cols: number } => m.whole ?? m
+
+type MatrixFor<T extends readonly Value[]> = { -readonly [K in keyof T]: Matrix }
 
 /**
  * Several arguments as arrays that are read side by side: whole columns are cut to the same rows,
  * although one sheet is filled further down than another. Compare their sizes with `sizeOf`.
  */
-export function toMatrices<const T extends readonly Value[]>(values: T): { -readonly [K in keyof T]: Matrix }
+export function toMatrices<const T extends readonly Value[]>(values: T): MatrixFor<T>
 export function toMatrices(values: readonly Value[]): Matrix[] {
-  const read = values.map(toMatrix)
+  return sideBySide(values.map(toMatrix))
+}
+
+/**
+ * The same for functions that know what to do with rows that are not stored: arrays store the same ones, or all of
+ * them do.
+ */
+export function toParts<const T extends readonly Value[]>(values: T): MatrixFor<T>
+export function toParts(values: readonly Value[]): Matrix[] {
+  const parts = values.map(toPart)
+  return parts.every(m => m.whole) ? sideBySide(parts) : sideBySide(parts.map(m => m.complete()))
+}
+
+function sideBySide(read: Matrix[]): Matrix[] {
   const cut = read.filter(m => m.whole)
   if (cut.length < 2) return read
   const rows = Math.max(...cut.map(m => m.rows))
@@ -111,6 +132,7 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
   let cols = 1
   let wholeRows = 0
   let wholeCols = 0
+  let isOpen = false
   let arrays = false
   for (const v of read) {
     if (!(v instanceof Matrix)) continue
@@ -120,6 +142,7 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
     if (!v.whole) continue
     wholeRows = Math.max(wholeRows, v.whole.rows)
     wholeCols = Math.max(wholeCols, v.whole.cols)
+    isOpen ||= v.whole.isOpen
   }
   if (!arrays) return fn(...read)
   if (rows * cols > MOST_ELEMENTS) return ERR.CALC
@@ -133,8 +156,11 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
   if (wholeRows <= rows) return result
   // Below the used area every row gives the same; several values side by side there are rare.
   const rest = at(rows, 0)
-  for (let c = 1; c < cols; c++) if (at(rows, c) !== rest) return result
-  const whole = { rows: wholeRows, cols: Math.max(cols, wholeCols), rest }
+  for (let c = 1; c < cols; c++) {
+    if (at(rows, c) === rest) continue
+    return isOpen || wholeRows * cols > MOST_ELEMENTS ? result : Matrix.fill(wholeRows, cols, at)
+  }
+  const whole = { rows: wholeRows, cols: Math.max(cols, wholeCols), rest, isOpen }
   return result.column ? Matrix.ofColumn(result.column, whole) : new Matrix(result.data, whole)
 }
 
@@ -143,11 +169,12 @@ export function liftN(values: readonly Value[], fn: (...values: Value[]) => Valu
  * array. Blanks of very large references are left out. Ends early when `visit` returns true.
  */
 export function eachArg(v: Value, visit: (v: Value, inRef: boolean) => boolean | undefined): void {
+  const array = v instanceof Matrix ? v.complete() : null
   if (v instanceof RangeRef) v.each(value => visit(value, true))
-  else if (v instanceof Matrix && v.column) {
-    for (const value of v.column) if (visit(value, true)) return
-  } else if (v instanceof Matrix) {
-    for (const row of v.data) for (const value of row) if (visit(value, true)) return
+  else if (array?.column) {
+    for (const value of array.column) if (visit(value, true)) return
+  } else if (array) {
+    for (const row of array.data) for (const value of row) if (visit(value, true)) return
   } else if (v !== undefined) visit(v, false)
 }
 

@@ -14,9 +14,10 @@ const isFinal = (v: Value): boolean =>
   typeof v === 'number' ? Number.isFinite(v) : typeof v === 'string' || typeof v === 'boolean' || isErr(v)
 
 /** The value a formula cell stores: a blank becomes 0, a larger range or array stays an array that spills. */
-export function finalize(value: Value): CellValue | Matrix {
-  if (value instanceof RangeRef) return finalize(value.isCell ? value.value(0, 0) : value.toMatrix())
-  if (!(value instanceof Matrix)) return finalizeSingle(value)
+export function finalize(result: Value): CellValue | Matrix {
+  if (result instanceof RangeRef) return finalize(result.isCell ? result.value(0, 0) : result.toMatrix())
+  if (!(result instanceof Matrix)) return finalizeSingle(result)
+  const value = result.complete()
   if (value.rows === 0 || value.cols === 0) return ERR.CALC
   if (value.rows === 1 && value.cols === 1) return finalize(value.get(0, 0))
   const isDone = value.column ? value.column.every(isFinal) : value.data.every(row => row.every(isFinal))

@@ -27,7 +27,7 @@ export class PartialRef extends RangeRef {
   override each(visit: (v: CellValue, r: number, c: number) => boolean | undefined): void {
     this.cells.eachPosition(this, (r, c) => visit(this.cells.getValue(r, c), r, c))
   }
-  override toMatrix(): Matrix {
+  override toPart(): Matrix {
     return new Matrix([this.values()])
   }
 }

@@ -1,7 +1,7 @@
 // SORT, SORTBY, UNIQUE and FILTER: rows put in order, told apart and picked out. With by_col the same
 // happens to columns: the array is turned before and after.
 import { compareValues, ERR, isErr, Matrix, SameNumbers, toBool, toNum } from '../../core/index.ts'
-import { def, deref, deref1, plainNumber, sizeOf, toMatrices, toMatrix } from '../../evaluate/services.ts'
+import { def, deref, deref1, plainNumber, sizeOf, toMatrices, toMatrix, toParts } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { flag, turned } from './shape.ts'
 
@@ -67,7 +67,8 @@ def(
     const { data } = source
     const keys: SortKey[] = []
     for (const [i, column] of columns.entries()) {
-      if (column.rows * column.cols !== data.length) return isErr(lists[i]) ? lists[i] : ERR.VALUE
+      const { rows, cols } = sizeOf(column)
+      if (rows * cols !== sizeOf(source).rows) return isErr(lists[i]) ? lists[i] : ERR.VALUE
       const order = by[i * 2 + 1]
       const direction = order === undefined ? 1 : toNum(deref1(order))
       keys.push({ values: column.flat(), descending: typeof direction === 'number' && direction < 0 })
@@ -132,7 +133,8 @@ def(
 const filter: WorksheetFunction = ([array, include, ifEmpty]) => {
   if (isErr(array)) return array
   if (isErr(include)) return include
-  const [source, tests] = toMatrices([array, include])
+  let [source, tests] = toParts([array, include])
+  if (tests.whole && toBool(tests.whole.rest) === true) [source, tests] = [source.complete(), tests.complete()]
   const size = sizeOf(source)
   const testSize = sizeOf(tests)
   const rowwise = testSize.cols === 1 && testSize.rows === size.rows

@@ -46,9 +46,9 @@ const combined = (sizes: readonly Size[], pick: (...n: number[]) => number): Siz
 // ---- counting ----
 
 /** Places that COUNTIFS looks at before it gives up. */
-const MAX_PLACES = 3_000_000
+const MAX_PLACES = 100_000_000
 
-function countMatches(conditions: readonly Condition[]): number {
+function countMatches(conditions: readonly Condition[]): number | XLError {
   const size = areaSize(conditions[0]!.area)
   const strict = conditions.filter(({ takesBlanks }) => !takesBlanks)
   // Where one criterion refuses blanks, only its filled part can match. Where none does, everything
@@ -58,6 +58,7 @@ function countMatches(conditions: readonly Condition[]): number {
     strict.length > 0 ? Math.min : Math.max,
   )
   const found = foundRows(conditions, part)
+  if (!found && part.rows * part.cols > MAX_PLACES) return ERR.NUM
   let count = found ? found.count() : 0
   if (!found) {
     eachPlace(conditions, part, () => {
@@ -100,10 +101,7 @@ def(
   args => {
     const conditions = readConditions(args)
     if (isErr(conditions)) return conditions
-    const [{ area }] = conditions as [Condition]
-    const size = areaSize(area)
-    const visited = conditions.some(({ takesBlanks }) => takesBlanks) ? size : filledPart(area, size)
-    return visited.rows * visited.cols > MAX_PLACES ? ERR.NUM : countMatches(conditions)
+    return countMatches(conditions)
   },
   { min: 2, lift: criteriaFrom(0) },
 )
@@ -119,7 +117,10 @@ function repeated(v: Value, places: number): Summary {
 
 /** What the numbers beside the places come to where all conditions hold, or the first error there. */
 function summaryWhere(conditions: readonly Condition[], values: Value): Summary | XLError {
-  if (!isArea(values)) return repeated(values, countMatches(conditions))
+  if (!isArea(values)) {
+    const places = countMatches(conditions)
+    return isErr(places) ? places : repeated(values, places)
+  }
   const full = areaSize(conditions[0]!.area)
   // Blank cells add nothing, so only the filled part of the values counts; it may reach further
   // down than the criteria do, where these take blanks.

@@ -95,7 +95,7 @@ export function readConditions(args: readonly Value[]): Condition[] | XLError {
   for (let i = 0; i < args.length; i += 2) {
     const area = args[i]
     if (!isArea(area)) return isErr(area) ? area : ERR.VALUE
-    conditions.push(condition(area, args[i + 1]))
+    conditions.push(condition(area instanceof Matrix ? area.complete() : area, args[i + 1]))
   }
   const { rows, cols } = areaSize(conditions[0]!.area)
   const sameSize = conditions.every(({ area }) => areaSize(area).rows === rows && areaSize(area).cols === cols)

@@ -39,7 +39,7 @@ test('cells are counted by criteria', () => {
     ['=COUNTIFS(A1:A3,">1",B1:B4,1)', '#VALUE!'],
     ['=COUNTIFS(B1:B5,">0",A1:A5)', 1],
     ['=COUNTIFS(A:B,"")', 2097152 - 9],
-    ['=COUNTIFS(A:C,"")', '#NUM!'],
+    ['=COUNTIFS(A:C,"")', 3145715],
     ['=COUNTIFS(C:C,"x",A:A,"<>1")', 1],
   ])
 })

@@ -1,6 +1,6 @@
 // Rows, columns and addresses of references, and what a cell's formula or link says.
 import { addr, ERR, isErr, Matrix, quoteSheet, RangeRef, toBool } from '../../core/index.ts'
-import { def, deref1, num, optNum, str, toMatrix } from '../../evaluate/services.ts'
+import { def, deref1, num, optNum, sizeOf, str, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
 def(
@@ -27,7 +27,7 @@ function defSize(name: string, size: (area: { rows: number; cols: number }) => n
   def(
     name,
     ([v]) => {
-      if (v instanceof RangeRef || v instanceof Matrix) return size(v)
+      if (v instanceof RangeRef || v instanceof Matrix) return size(v instanceof Matrix ? sizeOf(v) : v)
       return isErr(v) ? v : 1
     },
     { min: 1, max: 1 },

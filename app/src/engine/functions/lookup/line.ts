@@ -1,7 +1,7 @@
 // The row or column that a look-up searches. Long columns come from the sheet's cache: every look-up
 // into one of them shares the same list of values, and what is indexed of it.
 import { ERR, isErr, type Matrix, RangeRef, remembering } from '../../core/index.ts'
-import { toMatrix } from '../../evaluate/services.ts'
+import { sizeOf, toMatrix } from '../../evaluate/services.ts'
 import type { CellValue, Value } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -14,14 +14,14 @@ export interface Line {
   readonly to: number
   /** Other look-ups will search the same list, so that indexing it pays. */
   readonly shared: boolean
+  /** What stands behind the stretch, as often as `count` says: of long columns only the filled part is read. */
+  readonly behind?: { value: CellValue; count: number }
 }
 
 /** Columns of fewer rows are read again each time. */
 const SHARED_ROWS = 200
 /** Larger references are read only as far as their sheet is used. */
 const CLIP_ABOVE = 50_000
-
-const EMPTY: Line = { values: [], from: 0, to: 0, shared: false }
 
 const whole = (values: readonly CellValue[], shared = false): Line => ({ values, from: 0, to: values.length, shared })
 
@@ -42,17 +42,23 @@ export function cellsDown(sheet: Sheet, c: number, r1: number, r2: number): Line
   return { values: column.values, from: r1 - column.r1, to: r2 - column.r1 + 1, shared: true }
 }
 
+/** A line that goes on with one value up to a length. */
+function continued(line: Line, value: CellValue, length: number): Line {
+  const count = length - (line.to - line.from)
+  return count > 0 ? { ...line, behind: { value, count } } : line
+}
+
 /** One column of a reference, counted from its left edge. */
 function columnOf(ref: RangeRef, c: number): Line {
   const part = used(ref)
-  return part ? cellsDown(part.sheet, ref.c1 + c, part.r1, part.r2) : EMPTY
+  return continued(part ? cellsDown(part.sheet, ref.c1 + c, part.r1, part.r2) : whole([]), null, ref.rows)
 }
 
 /** One row of a reference, counted from its top. */
 function rowOf(ref: RangeRef, r: number): Line {
   const part = used(ref)
-  if (!part) return EMPTY
-  return whole(Array.from({ length: part.cols }, (_, c) => part.sheet.getValue(ref.r1 + r, part.c1 + c)))
+  const values = Array.from({ length: part?.cols ?? 0 }, (_, c) => ref.sheet.getValue(ref.r1 + r, ref.c1 + c))
+  return continued(whole(values), null, ref.cols)
 }
 
 /** Columns already taken out of long arrays, for many look-ups into one array. */
@@ -71,7 +77,8 @@ function matrixColumn(m: Matrix, c: number): Line {
 export function lineOf(table: Value, index: number, across: boolean): Line {
   if (table instanceof RangeRef) return across ? rowOf(table, index) : columnOf(table, index)
   const m = toMatrix(table)
-  return across ? whole((m.data[index] ?? []).map(cellValue)) : matrixColumn(m, index)
+  const line = across ? whole((m.data[index] ?? []).map(cellValue)) : matrixColumn(m, index)
+  return m.whole ? continued(line, cellValue(m.whole.rest), across ? m.whole.cols : m.whole.rows) : line
 }
 
 /**
@@ -81,11 +88,14 @@ export function lineOf(table: Value, index: number, across: boolean): Line {
 export function vectorOf(v: Value): Line {
   if (v instanceof RangeRef) return lineOf(v, 0, v.cols > 1)
   const m = toMatrix(v)
-  return lineOf(m, 0, m.rows === 1)
+  return lineOf(m, 0, sizeOf(m).rows === 1)
 }
 
-/** How many values a line holds. */
-export const lengthOf = (line: Line): number => line.to - line.from
+/** How many values a line has. */
+export const lengthOf = ({ from, to, behind }: Line): number => to - from + (behind?.count ?? 0)
 
 /** The value at a position of a line; #N/A beyond its end. */
-export const valueAt = (line: Line, i: number): CellValue => (i < lengthOf(line) ? line.values[line.from + i]! : ERR.NA)
+export function valueAt(line: Line, i: number): CellValue {
+  if (line.from + i < line.to) return line.values[line.from + i]!
+  return line.behind && i < lengthOf(line) ? line.behind.value : ERR.NA
+}

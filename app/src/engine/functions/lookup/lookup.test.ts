@@ -219,3 +219,36 @@ test('a remembered column follows every edit', () => {
   wb.setInput(sheet, 0, 5, 590)
   assert.deepEqual(shown(), ['5', '590', '5'])
 })
+
+test('blanks below the last filled cell count', () => {
+  const wb = filledWorkbook([])
+  const sheet = wb.sheets[0]!
+  wb.batch(() => {
+    for (let r = 0; r < 40; r++) {
+      wb.setValue(sheet, r, 0, `task ${r + 1}`)
+      if (r < 30) wb.setValue(sheet, r, 1, 'done')
+    }
+    wb.setValue(sheet, 0, 2, 5)
+    for (let r = 0; r < 120; r++) wb.setValue(sheet, r, 3, 120 - r)
+  })
+  assert.deepEqual(
+    mismatches(wb, [
+      ['=XLOOKUP(TRUE,ISBLANK(B:B),A:A)', 'task 31'],
+      ['=INDEX(A:A,MATCH(TRUE,B:B="",0))', 'task 31'],
+      ['=INDEX(A1:A200000,MATCH("",B1:B200000,0))', 'task 31'],
+      ['=XMATCH(TRUE,C:C="",0,-1)', 1048576],
+      ['=SUMPRODUCT((C1:C100000="")*1)', 99999],
+      ['=SUMPRODUCT((C1:C100001="")*1)', 100000],
+      ['=SUMPRODUCT((C1:C150000="")*SEQUENCE(150000,,1,0))', 149999],
+      ['=SUM(--(C:C=""))', 1048575],
+      ['=SUM(ISBLANK(C1:C150000)*1)', 149999],
+      ['=AVERAGE(IF(C1:C200000="",1,0))', 199999 / 200000],
+      ['=COUNTIFS(C1:F1000000,"",G1:J1000000,"")', 3999879],
+      ['=ROWS(FILTER(C1:C150000,C1:C150000=""))', 149999],
+      ['=INDEX(C1:C150000+1,150000)', 1],
+      ['=ROWS(C1:C150000&"")', 150000],
+      ['=INDEX(SORTBY(D1:J15000,D1:D15000),1,1)', 1],
+    ]),
+    [],
+  )
+})

@@ -1,9 +1,9 @@
 // MATCH, XMATCH and XLOOKUP: where a value stands in a list, and what stands beside it.
 import { ERR, isErr, Matrix, RangeRef, type XLError } from '../../core/index.ts'
-import { def, deref, deref1, numberIfGiven, toMatrix } from '../../evaluate/services.ts'
+import { bget, def, deref, deref1, numberIfGiven, sizeOf, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { cellValue, type Line, lengthOf, vectorOf } from './line.ts'
-import { findBlank, findExact, findSorted, findX, type XSearch } from './search.ts'
+import { findExact, findSorted, findX, type XSearch } from './search.ts'
 
 const position = (at: number): Value => (at < 0 ? ERR.NA : at + 1)
 
@@ -31,10 +31,7 @@ function readSearch(matchMode: Value, searchMode: Value): XSearch | XLError {
 /** Where XMATCH and XLOOKUP find a value in a list, and the list. */
 function locate(key: Value, list: Value, search: XSearch): { at: number; keys: Line } {
   const keys = vectorOf(list)
-  const value = cellValue(deref1(key))
-  if (value !== null) return { at: findX(keys, value, search), keys }
-  const size = list instanceof RangeRef ? (list.cols > 1 ? list.cols : list.rows) : lengthOf(keys)
-  return { at: findBlank(keys, size, search.backward), keys }
+  return { at: findX(keys, cellValue(deref1(key)), search), keys }
 }
 
 def(
@@ -73,8 +70,9 @@ function beside({ sheet, r1, c1, r2, c2 }: RangeRef, at: number, down: boolean):
 }
 
 function besideInArray(m: Matrix, at: number, keys: Line): Value {
-  if (m.cols === 1) return at < m.rows ? m.get(at, 0) : ERR.VALUE
-  if (m.rows > 1 && m.rows === lengthOf(keys)) return new Matrix([m.data[at]!])
+  const { rows } = sizeOf(m)
+  if (m.cols === 1) return at < rows ? bget(m, at, 0) : ERR.VALUE
+  if (m.rows > 1 && rows === lengthOf(keys)) return Matrix.fill(1, m.cols, (_, c) => bget(m, at, c))
   if (m.rows === 1) return at < m.cols ? m.get(0, at) : null
   return at < m.cols ? new Matrix(m.data.map(row => [row[at]])) : ERR.VALUE
 }

@@ -2,7 +2,7 @@
 // INDIRECT and CHOOSE.
 import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum } from '../../core/index.ts'
 import { evaluate } from '../../evaluate/index.ts'
-import { def, deref, deref1, liftN, str, toMatrix, whole } from '../../evaluate/services.ts'
+import { bget, def, deref, deref1, liftN, sizeOf, str, toMatrix, whole } from '../../evaluate/services.ts'
 import { parse } from '../../parser/index.ts'
 import type { EvalContext, Node, Value } from '../../types.ts'
 
@@ -10,7 +10,7 @@ const isArray = (v: Value): boolean => v instanceof Matrix || (v instanceof Rang
 
 /** The part of a table at 1-based positions; 0 stands for all rows or all columns. */
 function partAt(table: RangeRef | Matrix, row: number, col: number): Value {
-  const { rows, cols } = table
+  const { rows, cols } = table instanceof Matrix ? sizeOf(table) : table
   if (row < 0 || col < 0 || row > rows || col > cols) return ERR.REF
   if (table instanceof RangeRef) {
     const { sheet, r1, c1, r2, c2 } = table
@@ -18,8 +18,8 @@ function partAt(table: RangeRef | Matrix, row: number, col: number): Value {
     const left = col > 0 ? c1 + col - 1 : c1
     return new RangeRef(sheet, top, left, row > 0 ? top : r2, col > 0 ? left : c2)
   }
-  if (row > 0 && col > 0) return table.get(row - 1, col - 1)
-  if (row > 0) return new Matrix([table.data[row - 1]!])
+  if (row > 0 && col > 0) return bget(table, row - 1, col - 1)
+  if (row > 0) return Matrix.fill(1, table.cols, (_, c) => bget(table, row - 1, c))
   return col > 0 ? new Matrix(table.data.map(line => [line[col - 1]])) : table
 }
 

@@ -28,6 +28,15 @@ function scan({ values, from, to }: Line, test: (v: CellValue) => boolean, backw
 }
 
 function find(line: Line, value: CellValue, backward = false): number {
+  const { from, to, behind } = line
+  const isBehind = behind !== undefined && equal(behind.value, value)
+  if (backward && isBehind) return to - from + behind.count - 1
+  const at = findRead(line, value, backward)
+  return at < 0 && isBehind ? to - from : at
+}
+
+/** The same among the values that were read. */
+function findRead(line: Line, value: CellValue, backward: boolean): number {
   const { values, from, to, shared } = line
   const positions = shared ? positionsOf(values, value) : null
   if (!positions) return scan(line, v => equal(v, value), backward)
@@ -91,21 +100,12 @@ export interface XSearch {
   backward: boolean
 }
 
-/** First (or last) blank in a list of this many cells; the line may end where the sheet's used part does. */
-export function findBlank(line: Line, size: number, backward: boolean): number {
-  const length = line.to - line.from
-  if (backward && size > length) return size - 1
-  const at = find(line, null, backward)
-  return at < 0 && size > length ? length : at
-}
-
-/** The search of XMATCH and XLOOKUP for anything but a blank. */
+/** The search of XMATCH and XLOOKUP: a blank finds a blank. */
 export function findX(line: Line, value: CellValue, { mode, backward }: XSearch): number {
   const pattern = mode === 2 ? patternIn(value) : null
   if (pattern !== null) return findPattern(line, pattern, backward)
-  if (value === null) return NOWHERE
   const at = find(line, value, backward)
-  if (at >= 0 || (mode !== -1 && mode !== 1)) return at
+  if (at >= 0 || value === null || (mode !== -1 && mode !== 1)) return at
   return findNext(line, value, mode, backward)
 }
 

@@ -1,6 +1,6 @@
 // VLOOKUP, HLOOKUP and LOOKUP: a key in the first line of a table finds a value in another line.
 import { ERR, isErr, RangeRef, toBool, type XLError } from '../../core/index.ts'
-import { def, deref1, num, toMatrix } from '../../evaluate/services.ts'
+import { def, deref1, num, sizeOf, toMatrix } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { cellValue, type Line, lineOf, valueAt, vectorOf } from './line.ts'
 import { findExact, findSorted } from './search.ts'
@@ -39,8 +39,9 @@ function keysAndResults(list: Value, results: Value): [keys: Line, results: Line
   if (results !== undefined) return [vectorOf(list), vectorOf(results)]
   // One table: its first line holds the keys and its last one the results, along its longer side.
   const area = list instanceof RangeRef ? list : toMatrix(list)
-  const across = area.cols > area.rows
-  return [lineOf(area, 0, across), lineOf(area, (across ? area.rows : area.cols) - 1, across)]
+  const { rows, cols } = area instanceof RangeRef ? area : sizeOf(area)
+  const across = cols > rows
+  return [lineOf(area, 0, across), lineOf(area, (across ? rows : cols) - 1, across)]
 }
 
 def(
