@@ -1,7 +1,7 @@
 // Linear regression of one variable on up to 16 others, with the tables that tell how well it fits.
 import { ERR } from '../../core/index.ts'
 import { fRight, tRight } from '../../functions/dist/index.ts'
-import { leastSquares } from './fit.ts'
+import { leastSquares } from '../../functions/stats/least-squares/fit.ts'
 import { type DataShape, type InputData, labelText, lineOf, numberOf } from './inputs.ts'
 import { checkConfidence, div, ifNumber, largest, num, pctLabel, settled, tCrit2 } from './measures.ts'
 import { bad, CLOSING, HEADER, HEADER_LINE, Out } from './out.ts'

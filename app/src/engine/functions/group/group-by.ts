@@ -10,23 +10,51 @@ interface SummarisedGroup extends Group {
   totals: readonly Value[]
 }
 
-/**
- * Order of groups. In a hierarchy the outer key columns come first, so that a group stays together
- * whatever it is sorted by.
- */
-function sortGroups(groups: SummarisedGroup[], keys: readonly SortKey[], keyColumns: number, hierarchy: boolean): void {
-  const outer = Array.from({ length: hierarchy ? keyColumns - 1 : 0 }, (_, column) => {
-    return keys.find(key => key.column === column) ?? { column, direction: 1 }
-  })
-  // A key beyond the last column ends the comparison.
-  const columns = keyColumns + (groups[0]?.totals.length ?? 0)
-  const beyond = keys.findIndex(key => key.column >= columns)
-  const order = [...outer, ...(beyond < 0 ? keys : keys.slice(0, beyond))]
+type Summarise = (rows: readonly number[]) => Value[]
+
+/** Groups by the keys of their columns and their totals. */
+const sortBy = (groups: SummarisedGroup[], keys: readonly SortKey[], keyColumns: number): SummarisedGroup[] =>
   groups.sort((a, b) =>
-    compareBy(order, column =>
+    compareBy(keys, column =>
       column < keyColumns
         ? compareKeys(a.keys[column], b.keys[column])
         : compareKeys(a.totals[column - keyColumns], b.totals[column - keyColumns]),
+    ),
+  )
+
+/**
+ * Groups of a hierarchy in order, from one level of keys inwards: what shares an outer key stays together, and where a
+ * value column decides, it stands by its own total.
+ */
+function inHierarchy(
+  groups: SummarisedGroup[],
+  keys: readonly SortKey[],
+  keyColumns: number,
+  summarise: Summarise,
+  level = 0,
+): SummarisedGroup[] {
+  if (level === keyColumns - 1) return sortBy(groups, keys, keyColumns)
+  const own = keys.filter(({ column }) => column === level || column >= keyColumns)
+  const byTotals = own.some(({ column }) => column >= keyColumns)
+  const outer = groupRows(
+    groups.map(group => [group.keys[level]]),
+    [...groups.keys()],
+  ).map(({ rows }) => {
+    const inside = rows.map(i => groups[i]!)
+    return {
+      keys: inside[0]!.keys,
+      rows,
+      totals: byTotals ? summarise(inside.flatMap(group => group.rows)) : [],
+    }
+  })
+  sortBy(outer, [...own, { column: level, direction: 1 }], keyColumns)
+  return outer.flatMap(({ rows }) =>
+    inHierarchy(
+      rows.map(i => groups[i]!),
+      keys,
+      keyColumns,
+      summarise,
+      level + 1,
     ),
   )
 }
@@ -84,9 +112,14 @@ def(
     const aggregate = aggregateOf(fn, values, ctx)
     const valueColumns = Array.from({ length: valueBlock.cols }, (_, column) => column)
     const summarise = (rows: readonly number[]) => valueColumns.map(column => aggregate(rows, column, kept))
-    const groups = groupRows(keys, kept).map(group => ({ ...group, totals: summarise(group.rows) }))
+    const found = groupRows(keys, kept).map(group => ({ ...group, totals: summarise(group.rows) }))
     const hierarchy = relation === 0 && keyBlock.cols >= 2
-    sortGroups(groups, order, keyBlock.cols, hierarchy)
+    // A key beyond the last column ends the comparison.
+    const beyond = order.findIndex(({ column }) => column >= keyBlock.cols + valueBlock.cols)
+    const sortedBy = beyond < 0 ? order : order.slice(0, beyond)
+    const groups = hierarchy
+      ? inHierarchy(found, sortedBy, keyBlock.cols, summarise)
+      : sortBy(found, sortedBy, keyBlock.cols)
 
     const levels = hierarchy ? Math.min(Math.max(Math.abs(depth) - 1, 0), keyBlock.cols - 1) : 0
     const out = withSubtotals(groups, levels, depth < 0, summarise)

@@ -204,3 +204,36 @@ test('groups down the side and across the top', () => {
     ],
   ])
 })
+
+test('outer groups stand by their own total where a value column decides', () => {
+  const scorers = [
+    ['Bell', 'Reds', 3],
+    ['Frost', 'Blues', 3],
+    ['Hart', 'Reds', 1],
+    ['Hart', 'Blues', 2],
+    ['Ruiz', 'Reds', 5],
+  ]
+  assert.deepEqual(
+    mismatches(scorers, [
+      [
+        '=GROUPBY(A1:B5,C1:C5,SUM,0,0,-3)',
+        [
+          ['Ruiz', 'Reds', 5],
+          ['Bell', 'Reds', 3],
+          ['Frost', 'Blues', 3],
+          ['Hart', 'Blues', 2],
+          ['Hart', 'Reds', 1],
+        ],
+      ],
+      ['=TAKE(GROUPBY(A1:B5,C1:C5,SUM,0,0,3),1)', [['Bell', 'Reds', 3]]],
+      [
+        '=TAKE(GROUPBY(A1:B5,C1:C5,SUM,0,0,{-1,3}),2)',
+        [
+          ['Ruiz', 'Reds', 5],
+          ['Hart', 'Reds', 1],
+        ],
+      ],
+    ]),
+    [],
+  )
+})

@@ -50,5 +50,5 @@ def(
     const yAt = sloping(line => line.meanY + line.slope * (x - line.meanX))
     return answer(xs, ys, yAt)
   },
-  { min: 3, max: 3 },
+  { min: 3, max: 3, lift: [0] },
 )

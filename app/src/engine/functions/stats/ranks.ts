@@ -14,7 +14,7 @@ function ofSorted(names: string, compute: (order: Float64Array, x: number) => nu
     const result = compute(sorted(list), x)
     return typeof result === 'number' ? finite(result) : result
   }
-  def(names, f, { min: 2, max: 2 })
+  def(names, f, { min: 2, max: 2, lift: [1] })
 }
 
 /** Registers a function that picks the k-th element, for every k of an array. */
@@ -71,7 +71,7 @@ function ranking(names: string, rank: (better: number, equal: number) => number)
     if (smaller === notLarger) return ERR.NA
     return rank(ascending === 0 ? ordered.length - notLarger : smaller, notLarger - smaller)
   }
-  def(names, f, { min: 2, max: 3 })
+  def(names, f, { min: 2, max: 3, lift: [0] })
 }
 ranking('RANK RANK.EQ', better => better + 1)
 ranking('RANK.AVG', (better, equal) => better + (equal + 1) / 2)
@@ -101,5 +101,5 @@ def(
     const factor = 10 ** digits
     return finite(Math.floor(round15(place * factor)) / factor)
   },
-  { min: 2, max: 3, emptyIsZero: true },
+  { min: 2, max: 3, emptyIsZero: true, lift: [1] },
 )

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { type FormulaCase, mismatches } from '../formula-cases.ts'
+import { type FormulaCase, filledWorkbook, mismatches } from '../formula-cases.ts'
 
 const rows = [
   [2, 'x', 1, 10, null],
@@ -77,7 +77,7 @@ test('places in an ordered list', () => {
     ['=PERCENTILE.EXC(C1:C4,0.1)', '#NUM!'],
     ['=PERCENTILE.EXC(C1:C4,0.2)', 1],
     ['=PERCENTILE.EXC(SEQUENCE(48),1/49)', 1],
-    ['=PERCENTILE.INC(C1:C4,C1:C2)', '#VALUE!'],
+    ['=PERCENTILE.INC(C1:C4,C1:C2)', [[4], ['#NUM!']]],
     ['=QUARTILE(C1:C4,1)', 1.75],
     ['=QUARTILE.INC(C1:C4,2.9)', 2.5],
     ['=QUARTILE.INC(C1:C4,5)', '#NUM!'],
@@ -113,7 +113,12 @@ test('two lists side by side', () => {
       ['=INTERCEPT({2,3,9,1,8},{6,5,11,7,5})', 0.0483870967741939],
       ['=STEYX({1,2},{1,2})', '#DIV/0!'],
       ['=FORECAST(4,{2,4,6},{1,2,3})', 8],
-      ['=FORECAST(C1:C2,{2,4,6},{1,2,3})', '#VALUE!'],
+      ['=FORECAST(C1:C2,{2,4,6},{1,2,3})', [[2], [4]]],
+      ['=RANK(C1:C4,C1:C4)', [[4], [3], [2], [1]]],
+      ['=SORTBY(C1:C4,RANK.EQ(C1:C4,C1:C4))', [[4], [3], [2], [1]]],
+      ['=PERCENTRANK(C1:C4,{2;3})', [[0.333], [0.666]]],
+      ['=QUARTILE(C1:C4,{1;2;3})', [[1.75], [2.5], [3.25]]],
+      ['=PERCENTILE.EXC(C1:C4,{0.2,0.5})', [[1, 2.5]]],
       ['=FORECAST(#N/A,{2,4,6},{1,2,3})', '#N/A'],
       ['=TREND({1,2,3})', [[1, 2, 3]]],
       ['=TREND({1;2;3},{1;2;3},{4,5})', [[4, 5]]],
@@ -163,4 +168,83 @@ test('tests of samples', () => {
     ['=Z.TEST({3},2)', '#DIV/0!'],
     ['=Z.TEST(B1:B4,2)', '#N/A'],
   ])
+})
+
+test('lines leave out points with a missing value, and take several influences', () => {
+  const wb = filledWorkbook([
+    [1, 2, 5, 3, 'x'],
+    [2, 4, 3, 1, 'y'],
+    [3, null, 8, 4, ''],
+    [4, 8, 1, 1, null],
+    [5, 10, 9, 7, null],
+    [6, 12, 4, 2, null],
+  ])
+  const sheet = wb.sheets[0]!
+  // Column F is 1 + 2A - 3C + 0.5D, G is 2 - A + A².
+  for (let r = 0; r < 6; r++) {
+    wb.setInput(sheet, r, 5, `=1+2*A${r + 1}-3*C${r + 1}+D${r + 1}/2`)
+    wb.setInput(sheet, r, 6, `=2-A${r + 1}+A${r + 1}^2`)
+    wb.setInput(sheet, r, 7, `=EXP(F${r + 1}/10)`)
+  }
+  assert.deepEqual(
+    mismatches(
+      wb,
+      [
+        ['=LINEST(B1:B4,A1:A4)', [[2, 0]]],
+        ['=TREND(B1:B4,A1:A4,5)', 10],
+        ['=TREND(B1:B4,A1:A4)', [[2], [4], [6], [8]]],
+        ['=LINEST(B1:B4,A1:A3)', '#REF!'],
+        ['=LINEST(B1:B6,E1:E6)', '#VALUE!'],
+        ['=TREND(B1:B4,A1:A4,E4)', '#VALUE!'],
+        ['=ROUND(LINEST(G1:G6,A1:A6^{1,2}),9)', [[1, -1, 2]]],
+        ['=ROUND(LINEST(F1:F6,HSTACK(A1:A6,C1:D6)),9)', [[0.5, -3, 2, 1]]],
+        ['=ROUND(LINEST(TRANSPOSE(G1:G6),TRANSPOSE(A1:A6)^{1;2}),9)', [[1, -1, 2]]],
+        ['=ROUND(TREND(F1:F6,HSTACK(A1:A6,C1:D6),{10,1,2;0,0,0}),9)', [[19], [1]]],
+        ['=TREND(F1:F6,HSTACK(A1:A6,C1:D6),{10,1})', '#REF!'],
+        ['=ROUND(LN(LOGEST(H1:H6,HSTACK(A1:A6,C1:D6))),9)', [[0.05, -0.3, 0.2, 0.1]]],
+        // A column that follows from another one adds nothing.
+        ['=ROUND(LINEST(G1:G6,HSTACK(A1:A6,A1:A6*2,A1:A6^2)),9)', [[1, 0, -1, 2]]],
+      ],
+      12,
+    ),
+    [],
+  )
+  // The Longley data, whose columns nearly follow from each other: certified values of NIST.
+  const longley = [
+    [60323, 83, 234289, 2356, 1590, 107608, 1947],
+    [61122, 88.5, 259426, 2325, 1456, 108632, 1948],
+    [60171, 88.2, 258054, 3682, 1616, 109773, 1949],
+    [61187, 89.5, 284599, 3351, 1650, 110929, 1950],
+    [63221, 96.2, 328975, 2099, 3099, 112075, 1951],
+    [63639, 98.1, 346999, 1932, 3594, 113270, 1952],
+    [64989, 99, 365385, 1870, 3547, 115094, 1953],
+    [63761, 100, 363112, 3578, 3350, 116219, 1954],
+    [66019, 101.2, 397469, 2904, 3048, 117388, 1955],
+    [67857, 104.6, 419180, 2822, 2857, 118734, 1956],
+    [68169, 108.4, 442769, 2936, 2798, 120445, 1957],
+    [66513, 110.8, 444546, 4681, 2637, 121950, 1958],
+    [68655, 112.6, 482704, 3813, 2552, 123366, 1959],
+    [69564, 114.2, 502601, 3931, 2514, 125368, 1960],
+    [69331, 115.7, 518173, 4806, 2572, 127852, 1961],
+    [70551, 116.9, 554894, 4007, 2827, 130081, 1962],
+  ]
+  const fitted = (r: number, c: number) => `=INDEX(LINEST(A1:A16,B1:G16,TRUE,TRUE),${r},${c})`
+  assert.deepEqual(
+    mismatches(
+      longley,
+      [
+        [fitted(1, 7), -3482258.6345958],
+        [fitted(1, 6), 15.0618722713733],
+        [fitted(1, 1), 1829.15146461355],
+        [fitted(2, 7), 890420.383607373],
+        [fitted(3, 1), 0.995479004577296],
+        [fitted(3, 2), 304.854073561965],
+        [fitted(4, 1), 330.285339234588],
+        [fitted(5, 2), 836424.055505915],
+        [fitted(5, 3), '#N/A'],
+      ],
+      12,
+    ),
+    [],
+  )
 })

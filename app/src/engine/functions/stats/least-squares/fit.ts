@@ -1,5 +1,5 @@
 // Least squares. Where columns nearly depend on each other, the first result is improved until its digits hold.
-import { mean } from '../../functions/stats/sums.ts'
+import { mean } from '../sums.ts'
 import { add, exactProduct, type Precise, remaining } from './exact.ts'
 import { addTimes, type Column, centred, dot, OrthogonalColumns } from './orthogonal.ts'
 

@@ -1,6 +1,6 @@
 // Columns of numbers as orthogonal ones: each is centred, scaled to length 1 and freed of the earlier ones. Unlike sums
 // of squares and products this keeps the digits of dates, years and other columns that hardly vary.
-import { mean } from '../../functions/stats/sums.ts'
+import { mean } from '../sums.ts'
 
 export type Column = Float64Array
 
