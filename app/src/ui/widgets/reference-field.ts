@@ -137,6 +137,7 @@ async function pointAtCells(
   title: string,
   start: string,
   options: ReferenceOptions,
+  caret: number,
   press?: MouseEvent,
 ): Promise<string | null> {
   const { dialogs, sheet } = app
@@ -148,6 +149,11 @@ async function pointAtCells(
   const buttons = [{ label: 'OK', primary: true, value: true }]
   const { promise, dlg, close } = dialogs.modal(title, el('div', { class: 'folded' }, box), buttons, { nomask: true })
   dlg.parentElement?.classList.add('pointing')
+  if (options.formula) {
+    // A formula goes on where its caret was.
+    box.focus()
+    box.setSelectionRange(caret, caret)
+  }
   if (press) {
     pointing.onEnd = () => close(true)
     app.grid.canvas.dispatchEvent(new MouseEvent('mousedown', press))
@@ -173,7 +179,8 @@ export function refPicker(
   const box = inp(value)
   const pick = async (press?: MouseEvent): Promise<void> => {
     const label = box.labels?.[0]?.textContent?.replace(/:$/, '')
-    const text = await pointAtCells(app, options.title ?? (label || 'Select Cells'), box.value, options, press)
+    const caret = box.selectionEnd ?? box.value.length
+    const text = await pointAtCells(app, options.title ?? (label || 'Select Cells'), box.value, options, caret, press)
     if (text !== null && text !== box.value) {
       box.value = text
       for (const change of ['input', 'change']) box.dispatchEvent(new Event(change, { bubbles: true }))
