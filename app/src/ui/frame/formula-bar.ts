@@ -54,7 +54,8 @@ function buildNameBox(app: App): void {
     event.preventDefault()
     const { value } = input
     app.grid.canvas.focus()
-    if (event.key === 'Enter') app.goToReference(value)
+    const isDrawing = app.hasSelectedDrawing() && value === app.selectionName()
+    if (event.key === 'Enter' && !isDrawing) app.goToReference(value)
   })
   // An address that was typed and left is forgotten.
   input.addEventListener('blur', () => showAddress(app))

@@ -98,6 +98,7 @@ const operations = {
       return
     }
     if (looksLikeName(text) && !this.wb.getName(text, this.sheet)) {
+      if (this.refusesCells()) return
       const { r1, c1, r2, c2 } = this.range
       const cells = r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2, true, true)}`
       const formula = `=${quoteSheet(this.sheet.name)}!${addr(r1, c1, true, true)}${cells}`

@@ -106,9 +106,11 @@ export class Editor {
     this.cellBox = new CellBox(this.ta, app.grid)
     this.colored = [new ReferenceColors(this.ta), new ReferenceColors(this.fx)]
     for (const box of [this.ta, this.fx]) this.listen(box)
-    // A cell that may not be changed leaves the formula bar without an edit: its text can only be copied.
+    // A cell that may not be changed, or a drawing without a text, leaves the formula bar without an edit.
     this.fx.addEventListener('beforeinput', event => {
-      if (!this.active) event.preventDefault()
+      if (this.active) return
+      event.preventDefault()
+      app.refusesCells()
     })
     composeOnGrid(app)
     app.grid.canvas.addEventListener('focus', () => {

@@ -180,8 +180,8 @@ export class CellTexts {
   /** The editor shows the text of its cell, which may be shorter by now. */
   private isEdited(r: number, c: number): boolean {
     const { app, sheet, isScreen } = this.grid
-    const { active, home } = app.editor
-    return isScreen && active && home.r === r && home.c === c && home.uid === sheet.uid
+    const { editor } = app
+    return isScreen && editor.active && editor.originalOf({ uid: sheet.uid, r, c }) !== null
   }
 
   /** Takes the gridlines away under text that runs over a neighbour, unless that has a fill. */
