@@ -1,6 +1,6 @@
 // Records that stand right below or above a list without being part of it for those that read it: its totals, charts and
 // PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
-import { isErr } from '../core/index.ts'
+import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
 import { keptReferences, pointReferences } from '../workbook/chart-references.ts'
@@ -101,28 +101,42 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   return alike || (isBelow && filled > 1)
 }
 
+/**
+ * The columns of a list around some of them, as far as its last two records or its first two hold anything side by side.
+ * People wait for this with each entry, so it looks no further. Null when nothing stands there.
+ */
+function columnsOf(sheet: Sheet, edge: number, inner: number, { c1, c2 }: Rect): Pick<Rect, 'c1' | 'c2'> | null {
+  const holds = (c: number): boolean =>
+    c >= 0 && c < MAX_COLS && (sheet.getValue(edge, c) !== null || sheet.getValue(inner, c) !== null)
+  let [first, last] = [c1, c2]
+  while (holds(first - 1)) first--
+  while (holds(last + 1)) last++
+  for (let c = first; c <= last; c++) if (holds(c)) return { c1: first, c2: last }
+  return null
+}
+
 /** The records beside a row of a list that its readers leave out, on one side of it. */
 function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
-  const edge = isBelow ? rows.r1 - 1 : rows.r2 + 1
-  if (edge < 0) return null
-  const region = currentRegion(sheet, edge, rows.c1)
-  if (!region || edge < region.r1 || edge > region.r2) return null
-  const records = { ...rows, c1: region.c1, c2: region.c2 }
-  const ranges = [...formulaRanges(sheet, edge, region, isBelow), ...otherRanges(sheet, edge, region, isBelow)].filter(
-    range => {
-      const [last, next] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
-      return next < region.r1 || next > region.r2 || isTotalRow(sheet, next, range) || !goesOn(sheet, last, next, range)
-    },
-  )
+  const [edge, inner] = isBelow ? [rows.r1 - 1, rows.r1 - 2] : [rows.r2 + 1, rows.r2 + 2]
+  const columns = edge < 0 || edge >= MAX_ROWS ? null : columnsOf(sheet, edge, Math.max(0, inner), rows)
+  if (!columns) return null
+  const records = { ...rows, ...columns }
+  const ranges = [
+    ...formulaRanges(sheet, edge, records, isBelow),
+    ...otherRanges(sheet, edge, records, isBelow),
+  ].filter(range => {
+    const [last, next] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
+    return next < 0 || !goesOn(sheet, last, next, range) || isTotalRow(sheet, next, range)
+  })
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
-  if (isTotalRow(sheet, rows.r1, region) || isTotalRow(sheet, edge, region)) return null
+  if (isTotalRow(sheet, rows.r1, records) || isTotalRow(sheet, edge, records)) return null
 
   const firsts = ranges.map(({ r1 }) => r1)
   const before = { ...records, r1: Math.max(...firsts), r2: Math.min(...ranges.map(({ r2 }) => r2)) }
   const now = isBelow ? { r1: before.r1, r2: rows.r2 } : { r1: rows.r1, r2: before.r2 }
   const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false })
   const isFormula = ranges.some(range => range.isFormula)
-  const by = !isFormula ? 'others' : isTotalRow(sheet, now.r2 + 1, region) ? 'totalsBelow' : 'totals'
+  const by = !isFormula ? 'others' : isTotalRow(sheet, now.r2 + 1, records) ? 'totalsBelow' : 'totals'
   return { sheet, records, growth, by }
 }
 

@@ -3,6 +3,7 @@
 import { isErr, MAX_ROWS } from '../core/index.ts'
 import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
+import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
@@ -73,22 +74,19 @@ function repeatsAbove({ sheet, r, c, formula }: Cell): boolean {
 }
 
 /** Whether a row sums up those above it: one of its formulas reads several rows of its own column. */
-function isTotal(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
-  return filledColumns(sheet, columns).some(c => {
-    const cell = sheet.getCell(r, c)
-    return !!cell?.f && readsOwnColumn(sheet, c, cell.f) && !repeatsAbove(cell)
-  })
-}
+const isTotal = (sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean =>
+  cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(
+    cell => cell.f !== null && readsOwnColumn(sheet, cell.c, cell.f) && !repeatsAbove(cell),
+  )
 
 /** What a row begins with that has the total of a list, though no formula adds it up. */
 const TOTAL = /^\s*(grand\s+)?total\b/i
 
 /** Whether a row sums up the rows of a list above it, or at least says so. */
-export function isTotalRow(sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean {
-  if (isTotal(sheet, r, columns)) return true
-  const first = filledColumns(sheet, columns).find(c => sheet.getValue(r, c) !== null)
-  const value = first === undefined ? null : sheet.getValue(r, first)
-  return typeof value === 'string' && TOTAL.test(value)
+export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
+  if (isTotal(sheet, r, { c1, c2 })) return true
+  const [first] = sheet.iterValues({ r1: r, c1, r2: r, c2 })
+  return typeof first?.[2] === 'string' && TOTAL.test(first[2])
 }
 
 /** Whether a row has a SUBTOTAL in some columns that reads cells above it in its own one. Lists number rows by others. */
