@@ -161,6 +161,21 @@ test('Ctrl with arrow keys points at the edge of the data, and what was pointed 
   })
 })
 
+test('pointing at all that a formula fills names its result, however long that will be', async () => {
+  await page.evaluate(() => app.wb.setInput(app.sheet, 4, 5, '=SEQUENCE(3)'))
+  await edit('H5', '=SUM(')
+  await follow([
+    [() => drag('F5', 'F6'), '=SUM(F5:F6'],
+    [() => drag('F5', 'F7'), '=SUM(F5#'],
+  ])
+  assert.equal(await page.evaluate(() => app.editor.refs?.[0]?.r2), 6)
+  await follow([
+    ['F4', '=SUM($F$5#'],
+    ['Escape', null],
+  ])
+  await page.evaluate(() => app.wb.setInput(app.sheet, 4, 5, ''))
+})
+
 test('a formula can point at another sheet, and goes home when it is stored', async () => {
   await edit('C3', '=A1+')
   await page.evaluate(() => app.activateSheet(app.wb.sheets[1]!, true))

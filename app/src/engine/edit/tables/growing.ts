@@ -2,11 +2,13 @@
 // end or right beside them belongs to it from then on; totals and what stands below move down. Every command asks here
 // before it writes.
 import { MAX_ROWS } from '../../core/index.ts'
-import { overlaps } from '../../core/rects.ts'
+import { holdsCell, overlaps } from '../../core/rects.ts'
 import { isSameDown } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
+import { Growth } from '../../workbook/growing.ts'
+import type { Validation } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
 import { withPlainRows } from '../blocks/tables.ts'
@@ -99,6 +101,18 @@ export function tableTaking(sheet: Sheet, area: Rect): Taking | null {
     if (taking) return taking
   }
   return null
+}
+
+/** The rule for what may be typed into a cell that a table will take in: that of the records above it. */
+export function ruleToCome(sheet: Sheet, r: number, c: number): Validation | undefined {
+  const taking = sheet.validations.length > 0 ? tableTaking(sheet, { r1: r, c1: c, r2: r, c2: c }) : null
+  if (!taking || taking.rows === 0 || taking.moves) return undefined
+  const records = recordsOf(taking.table)
+  const growth = new Growth(sheet, records, { r1: records.r1, r2: r }, { top: records.r1, hasTotals: false })
+  return sheet.validations.find(({ range }) => {
+    const now = growth.cover(range)
+    return now !== null && holdsCell(now, r, c)
+  })
 }
 
 /** Writes into an area; the second argument tells where other cells are once there is room for it. */

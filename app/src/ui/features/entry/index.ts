@@ -6,6 +6,7 @@ import { holdsCell } from '../../../engine/core/rects.ts'
 import { continueFormats } from '../../../engine/edit/continuing.ts'
 import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
+import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
@@ -164,7 +165,7 @@ const operations = {
     const original = editor.originalOf(home)
 
     const takenAsText = keepsText(sheet, r, c) || options.picked === true
-    const rule = ruleAt(sheet, r, c)
+    const rule = ruleAt(sheet, r, c) ?? ruleToCome(sheet, r, c)
     const meant = takenAsText || typed === original ? typed : meantText(typed)
     const isBeside = !takenAsText && typed !== original && !rule && isTextBeside(sheet, r, c, meant)
     const text = isBeside ? `'${meant}` : meant

@@ -258,3 +258,13 @@ test('a new record gets the formula of its column, also where the one above was 
   type(app, 'A5', '4')
   assert.deepEqual(inputsOf(app, 'B4:B5'), ['99', '=[@Qty]*2'])
 })
+
+test('the first entry of a new record keeps to the rules of its column', () => {
+  const app = appWithRows('Item|State', 'a|Open', 'b|Done')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  app.sheet.validations.push({ type: 'list', range: rect('B2:B3'), source: 'Open,Done' })
+  assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 3, c: 1 }, 'nonsense'), false)
+  assert.match(messagesOf(app).at(-1)!, /doesn't match/)
+  type(app, 'B4', 'Open')
+  assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 4, c: 1 }, 'nonsense'), false)
+})

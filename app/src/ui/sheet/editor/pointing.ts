@@ -1,7 +1,9 @@
 // The references of a formula that is being typed: they take the colours of their frames on the sheet, and
 // clicks and arrow keys insert or replace the one at the caret.
-import { addr, colToName, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
+import { addr, colToName, KEY, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
+import { sameRect } from '../../../engine/core/rects.ts'
+import type { Rect } from '../../../engine/types.ts'
 import { dataEdge } from '../../../engine/workbook/region.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -9,6 +11,12 @@ import { REF_COLORS } from '../grid/index.ts'
 import { expectsReference } from './formula-text.ts'
 import type { Editor } from './index.ts'
 import { findReferences } from './references.ts'
+
+/** Whether a rectangle is the whole result of a formula that fills several cells. */
+function isResult({ spills }: Sheet, rect: Rect): boolean {
+  const area = spills.get(KEY(rect.r1, rect.c1))
+  return area !== undefined && sameRect(area, rect)
+}
 
 const operations = {
   /** Finds the references of the text, for the grid to frame, and colours them as their frames. */
@@ -27,6 +35,8 @@ const operations = {
     if (r1 === 0 && r2 === MAX_ROWS - 1) return `${prefix}${colToName(c1)}:${colToName(c2)}`
     if (c1 === 0 && c2 === MAX_COLS - 1) return `${prefix}${r1 + 1}:${r2 + 1}`
     if (r1 === r2 && c1 === c2) ({ r2, c2 } = this.app.sheet.mergeAt(r1, c1) ?? { r2, c2 })
+    // All that a formula fills, however much that will be.
+    else if (isResult(sheet, { r1, c1, r2, c2 })) return `${prefix}${addr(r1, c1)}#`
     return `${prefix}${addr(r1, c1)}${r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2)}`}`
   },
 

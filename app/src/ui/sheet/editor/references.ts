@@ -1,5 +1,6 @@
 // The cells that a formula text refers to, and where in the text each reference stands.
 
+import { KEY } from '../../../engine/core/index.ts'
 import { rectBetween } from '../../../engine/core/rects.ts'
 import { Tokenizer } from '../../../engine/parser/tokenizer.ts'
 import { resolveSref } from '../../../engine/tables/index.ts'
@@ -44,7 +45,9 @@ export function findReferences(wb: Workbook, text: string, home: HomeCell): Foun
       const range = rangeOf(wb, token.value, home)
       const end = tokens.pos
       const start = end - text.slice(from, end).trimStart().length
-      if (range) found.push({ start, end, range })
+      const result = range && text[end] === '#' ? range.sheet.spills.get(KEY(range.r1, range.c1)) : undefined
+      if (result) found.push({ start, end: end + 1, range: { sheet: range!.sheet, ...result } })
+      else if (range) found.push({ start, end, range })
     }
   } catch {
     // Not finished yet: the frames come back once it reads as a formula again.
