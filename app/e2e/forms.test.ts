@@ -136,3 +136,40 @@ test('code of a form that stands still lies above the form; then the form has th
   await page.click('.userForm >> text=Close')
   await page.waitForFunction(() => app.sheet.getValue(0, 1) === 'closed', null, { polling: 50 })
 })
+
+test('Format Control asks each kind for its own settings, and stores them as they make sense', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  const dialog = page.getByRole('dialog')
+  const format = async (type: string, entries: { [label: string]: string }): Promise<unknown> => {
+    await page.evaluate(type => {
+      const anchor = { r: 2, c: 4, dx: 0, dy: 0 }
+      const control = { type, ...(type === 'scroll' && { value: 3 }) }
+      const o = app.addObject({ kind: 'control', id: '', name: type, anchor, w: 96, h: 28, control })
+      if (o.kind === 'control') void app.formatControlDialog(o)
+    }, type)
+    await dialog.waitFor()
+    const labels = await dialog.locator('.field label').allTextContents()
+    for (const [label, text] of Object.entries(entries)) {
+      const box = dialog.getByLabel(label, { exact: true })
+      if ((await box.evaluate(own => own.tagName)) === 'SELECT') await box.selectOption(text)
+      else await box.fill(text)
+    }
+    await dialog.getByRole('button', { name: 'OK', exact: true }).click()
+    await dialog.waitFor({ state: 'detached' })
+    const stored = await page.evaluate(() => {
+      const [o] = app.selectedObjs()
+      return o?.kind === 'control' ? [o.name, { ...o.control }] : null
+    })
+    return [labels.join(', '), stored]
+  }
+  assert.deepEqual(await format('scroll', { 'Minimum value': '', 'Page change': '0', 'Current value': '500' }), [
+    'Name, Cell link, Minimum value, Maximum value, Incremental change, Page change, Current value, Assign macro',
+    ['scroll', { type: 'scroll', value: 100, min: 0, max: 100, inc: 1, page: 1 }],
+  ])
+  assert.deepEqual(await format('checkbox', { Name: 'Done', Caption: 'Is done', 'Cell link': '=B2', Value: 'Mixed' }), [
+    'Name, Caption, Cell link, Value, Assign macro',
+    ['Done', { type: 'checkbox', caption: 'Is done', linked: 'B2', value: '#N/A' }],
+  ])
+  assert.equal(await page.evaluate(() => String(app.sheet.getValue(1, 1))), '#N/A')
+})

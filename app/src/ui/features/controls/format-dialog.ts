@@ -1,5 +1,9 @@
 // Format Control and, for ActiveX controls, their properties: what a control is tied to, its limits and its macro.
+// Each line of the dialog is a row below, with the kinds of controls that have it.
+
+import { clamp } from '../../../engine/core/numbers.ts'
 import {
+  type Behaviour,
   behaves,
   type ControlObject,
   type ControlValue,
@@ -10,6 +14,7 @@ import {
   linkOf,
   numberOf,
 } from '../../../engine/drawing/controls.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { complain, field, fields, inp, num, refPicker, remark, sel, textIn } from '../../widgets/dialogs.ts'
@@ -31,110 +36,179 @@ const EVENTS: Readonly<Record<string, string>> = {
   combo: 'Change',
 }
 
+/** A line of the dialog, made for one control. */
+interface Line {
+  field: HTMLElement
+  /** Whether what stands there can be stored; the user is told what is wrong. */
+  check?(): boolean
+  /** Puts it into the control's record. */
+  store?(o: ControlObject): void
+  /** Gives the control its value once its record is stored, which may write into a cell. */
+  setValue?(app: App, o: ControlObject): void
+}
+/** Makes a line for a control of a sheet. */
+type MakeLine = (app: App, o: ControlObject, sheet: Sheet) => Line
+
 const reference = (text: string): string => text.trim().replace(/^=/, '')
+
+const nameLine: MakeLine = (_, { name }) => {
+  const box = inp(name)
+  return {
+    field: field('Name', box),
+    check: () => box.value.trim() !== '' || complain(box, 'A control needs a name.'),
+    store(o) {
+      o.name = box.value.trim()
+    },
+  }
+}
+
+const captionLine: MakeLine = (_, o) => {
+  const before = captionOf(o)
+  const box = inp(before)
+  return {
+    field: field('Caption', box),
+    store(own) {
+      if (textIn(box) === before) return
+      own.text = textIn(box)
+      own.control.caption = own.text
+    },
+  }
+}
+
+/** A line for cells that the control is tied to. */
+const cellsLine =
+  (key: 'linked' | 'items', label: string, activeXLabel: string, wrong: string): MakeLine =>
+  (app, { control }, sheet) => {
+    const [picker, box] = refPicker(app, control[key] ?? '', { single: key === 'linked' })
+    return {
+      field: field(control.activeX ? activeXLabel : label, picker),
+      check: () => !reference(box.value) || ctlRef(box.value, sheet) !== null || complain(box, wrong),
+      store(own) {
+        const text = reference(box.value)
+        if (text) own.control[key] = text
+        else delete own.control[key]
+      },
+    }
+  }
+
+type NumberKey = 'min' | 'max' | 'inc' | 'page' | 'dropLines'
+/** A line for a number. `usual` shows where the control has none, `blank` is stored for an empty box. */
+const numberLine =
+  (key: NumberKey, label: string, { usual = 0, least = -Infinity, blank = Math.max(0, least) }): MakeLine =>
+  (_, { control }) => {
+    const box = num(control[key] ?? usual)
+    return {
+      field: field(label, box),
+      store(own) {
+        own.control[key] = Math.max(least, Number(box.value) || blank)
+      },
+    }
+  }
+
+const valueLine: MakeLine = (_, o, sheet) => {
+  const box = num(numberOf(ctlValue(o, sheet)))
+  return {
+    field: field('Current value', box),
+    setValue(app, own) {
+      const { min = 0, max = 0 } = own.control
+      const value = clamp(Number(box.value) || 0, min, max)
+      if (value !== numberOf(ctlValue(own, sheet))) app.ctlSet(own, value)
+    },
+  }
+}
 
 /** The value that a check box gets: its cell, if it has one, says #N/A for neither. */
 const stateValue = (state: number, isLinked: boolean): ControlValue =>
   isLinked ? (state === 2 ? '#N/A' : state === 1) : state
 
+const stateLine: MakeLine = (_, o, sheet) => {
+  const before = numberOf(ctlValue(o, sheet))
+  const box = sel(STATES, before)
+  return {
+    field: field('Value', box),
+    setValue(app, own) {
+      const state = Number(box.value)
+      if (state !== before) app.ctlSet(own, stateValue(state, linkOf(own, app.sheetOfObj(own)) !== null))
+    },
+  }
+}
+
+const selectionLine: MakeLine = (_, { control }) => {
+  const box = sel(['Single', 'Multi'], control.multi ? 'Multi' : 'Single')
+  return {
+    field: field('Selection type', box),
+    store(own) {
+      if (box.value === 'Multi') own.control.multi = true
+      else delete own.control.multi
+    },
+  }
+}
+
+const macroLine: MakeLine = (app, { macro = '' }) => {
+  const names = app.macroNames()
+  const offered = macro === '' || names.includes(macro) ? names : [macro, ...names]
+  const box = sel([['', '(none)'], ...offered.map(name => [name, name] as const)], macro)
+  return {
+    field: field('Assign macro', box),
+    store(own) {
+      if (box.value) own.macro = box.value
+      else delete own.macro
+    },
+  }
+}
+
+type Test = (o: ControlObject) => boolean
+const only =
+  (...kinds: Behaviour[]): Test =>
+  o =>
+    kinds.includes(behaves(o))
+const isList = only('list', 'combo')
+const isNumber = only('spin', 'scroll')
+const hasNoValue = only('group', 'label', 'button')
+
+/** The lines of the dialog from top to bottom, each with the controls that have it. */
+const LINES: readonly (readonly [has: Test, make: MakeLine])[] = [
+  [() => true, nameLine],
+  [only('checkbox', 'option', 'group', 'label', 'button', 'toggle'), captionLine],
+  [o => !hasNoValue(o), cellsLine('linked', 'Cell link', 'LinkedCell', BAD_LINK)],
+  [isList, cellsLine('items', 'Input range', 'ListFillRange', BAD_RANGE)],
+  [isNumber, numberLine('min', 'Minimum value', {})],
+  [isNumber, numberLine('max', 'Maximum value', { usual: 100 })],
+  [isNumber, numberLine('inc', 'Incremental change', { usual: 1, least: 1 })],
+  [only('scroll'), numberLine('page', 'Page change', { usual: 10, least: 1 })],
+  [isNumber, valueLine],
+  [only('checkbox'), stateLine],
+  [only('list'), selectionLine],
+  [only('combo'), numberLine('dropLines', 'Drop down lines', { usual: 8, least: 1, blank: 8 })],
+  [({ control }) => !control.activeX, macroLine],
+]
+
 const operations = {
   async formatControlDialog(this: App, o: ControlObject): Promise<void> {
     if (this.drawingsLocked([o])) return
-    const sheet = this.sheetOfObj(o)
-    const { control } = o
-    const { activeX, min = 0, max = 100, inc = 1, page = 10 } = control
-    const kind = behaves(o)
-    const isOne = (...kinds: string[]): boolean => kinds.includes(kind)
     if (this.wb.vba && this.macrosEnabled) await this.connectMacros()
-    const macros = this.macroNames()
-    if (o.macro && !macros.includes(o.macro)) macros.unshift(o.macro)
-
-    const name = inp(o.name)
-    const caption = inp(captionOf(o))
-    const [linkField, link] = refPicker(this, control.linked ?? '', { single: true })
-    const [itemsField, items] = refPicker(this, control.items ?? '')
-    const numbers = { min: num(min), max: num(max), inc: num(inc), page: num(page) }
-    const current = num(numberOf(ctlValue(o, sheet)))
-    const state = sel(STATES, numberOf(ctlValue(o, sheet)))
-    const selection = sel(['Single', 'Multi'], control.multi ? 'Multi' : 'Single')
-    const lines = num(control.dropLines ?? 8, { min: 1 })
-    const macro = sel([['', '(none)'], ...macros.map(own => [own, own] as const)], o.macro ?? '')
-    const isNumber = isOne('spin', 'scroll')
-    const isList = isOne('list', 'combo')
-    const hasLink = !isOne('group', 'label', 'button')
-    const hasCaption = isOne('checkbox', 'option', 'group', 'label', 'button', 'toggle')
-
-    const body = fields(
-      field('Name', name),
-      hasCaption && field('Caption', caption),
-      hasLink && field(activeX ? 'LinkedCell' : 'Cell link', linkField),
-      isList && field(activeX ? 'ListFillRange' : 'Input range', itemsField),
-      isNumber && field('Minimum value', numbers.min),
-      isNumber && field('Maximum value', numbers.max),
-      isNumber && field('Incremental change', numbers.inc),
-      kind === 'scroll' && field('Page change', numbers.page),
-      isNumber && field('Current value', current),
-      kind === 'checkbox' && field('Value', state),
-      kind === 'list' && field('Selection type', selection),
-      kind === 'combo' && field('Drop down lines', lines),
-      !activeX && field('Assign macro', macro),
-      remark(
-        activeX
-          ? `Code for this control goes in ${sheet.codeName || 'the sheet'}'s module, like Private Sub ${o.name}_Click(). Turn on Design Mode to move it.`
-          : "The cell link holds the control's value, so formulas can use it.",
-      ),
-    )
-    const check = (): boolean => {
-      if (!name.value.trim()) return complain(name, 'A control needs a name.')
-      if (reference(link.value) && !ctlRef(link.value, sheet)) return complain(link, BAD_LINK)
-      return !reference(items.value) || ctlRef(items.value, sheet) !== null || complain(items, BAD_RANGE)
-    }
+    const sheet = this.sheetOfObj(o)
+    const { activeX } = o.control
+    const lines = LINES.filter(([has]) => has(o)).map(([, make]) => make(this, o, sheet))
+    const hint = activeX
+      ? `Code for this control goes in ${sheet.codeName || 'the sheet'}'s module, like Private Sub ${o.name}_Click(). Turn on Design Mode to move it.`
+      : "The cell link holds the control's value, so formulas can use it."
+    const body = fields(...lines.map(line => line.field), remark(hint))
+    const check = (): boolean => lines.every(line => line.check?.() !== false)
     const title = activeX ? `Properties: ${o.name}` : 'Format Control'
     if (!(await this.dialogs.form(title, body, { width: 400, check }))) return
 
-    const before = { state: numberOf(ctlValue(o, sheet)), link: control.linked ?? '' }
-    this.act('Format Control', WORKBOOK, () => {
+    const stored = (): ControlObject | null => {
       const own = this.findObjDeep(o.id, this.sheetOfObj(o))
-      if (!own || !isControlObject(own)) return false
-      own.name = name.value.trim()
-      if (hasCaption && textIn(caption) !== captionOf(o)) {
-        own.text = textIn(caption)
-        own.control.caption = own.text
-      }
-      const set = <K extends 'linked' | 'items'>(key: K, text: string): void => {
-        if (reference(text)) own.control[key] = reference(text)
-        else delete own.control[key]
-      }
-      if (hasLink) set('linked', link.value)
-      if (isList) set('items', items.value)
-      if (isNumber) {
-        own.control.min = Number(numbers.min.value) || 0
-        own.control.max = Number(numbers.max.value) || 0
-        own.control.inc = Math.max(1, Number(numbers.inc.value) || 1)
-      }
-      if (kind === 'scroll') own.control.page = Math.max(1, Number(numbers.page.value) || 1)
-      if (kind === 'list') {
-        if (selection.value === 'Multi') own.control.multi = true
-        else delete own.control.multi
-      }
-      if (kind === 'combo') own.control.dropLines = Math.max(1, Number(lines.value) || 8)
-      if (!activeX) {
-        if (macro.value) own.macro = macro.value
-        else delete own.macro
-      }
-      return true
-    })
-
-    const own = this.findObjDeep(o.id, this.sheetOfObj(o))
-    if (!own || !isControlObject(own)) return
-    const isLinked = linkOf(own, sheet) !== null
-    if (isNumber) {
-      const { min: least = 0, max: most = 0 } = own.control
-      const value = Math.max(least, Math.min(most, Number(current.value) || 0))
-      if (value !== numberOf(ctlValue(own, sheet))) this.ctlSet(own, value)
-    } else if (kind === 'checkbox' && Number(state.value) !== before.state) {
-      this.ctlSet(own, stateValue(Number(state.value), isLinked))
+      return own && isControlObject(own) ? own : null
     }
+    this.act('Format Control', WORKBOOK, () => {
+      const own = stored()
+      for (const line of own ? lines : []) line.store?.(own!)
+      return own !== null
+    })
+    const own = stored()
+    for (const line of own ? lines : []) line.setValue?.(this, own!)
     this.grid.invalidate()
   },
   /** Goes to the procedure that a control of the newer kind runs, and makes it when there is none. */
