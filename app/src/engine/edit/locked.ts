@@ -46,6 +46,9 @@ export function hasLockedCell(sheet: Sheet, rects: readonly Rect[]): boolean {
 export const isLocked = (sheet: Sheet, r: number, c: number): boolean =>
   hasLockedCell(sheet, [{ r1: r, c1: c, r2: r, c2: c }])
 
+/** Whether protection promises that formulas, rules and what lies on the sheet stay: then only entries come and go. */
+export const keepsForm = ({ protection }: Sheet): boolean => protection !== null
+
 /** Whether protection keeps a cell's formula secret. */
 export const hidesFormula = (sheet: Sheet, r: number, c: number): boolean =>
   sheet.protection !== null && sheet.getStyle(r, c).hidden === true

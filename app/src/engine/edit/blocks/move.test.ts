@@ -4,7 +4,8 @@ import { isErr, parseAddr } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { moveBlock } from './index.ts'
+import { fillRange } from '../fill/write.ts'
+import { moveBlock, pasteBlock } from './index.ts'
 
 const rect = (text: string): Rect => {
   const [first, last = first] = text.split(':').map(corner => parseAddr(corner)!)
@@ -82,6 +83,11 @@ test('on a protected sheet only entries move: formulas, formats and rules stay',
     sheet.validations.map(({ range }) => range),
     [rect('A2')],
   )
+  // Filling and pasting leave the rules as they are, too.
+  fillRange(sheet, rect('A2'), rect('A2:A3'))
+  pasteBlock(sheet, rect('A2'), sheet, 2, 0)
+  assert.equal(sheet.validations.length, 1)
+  wb.setInput(sheet, 2, 0, '3')
   move(sheet, 'A3', other, 'A1')
   assert.deepEqual([valueAt(sheet, 'B4'), valueAt(other, 'A1'), inputAt(sheet, 'B3')], [0, 3, '=A3*0.5'])
 })

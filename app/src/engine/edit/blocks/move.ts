@@ -13,6 +13,7 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
 import { refilter } from '../filter/refilter.ts'
+import { keepsForm } from '../locked.ts'
 import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
 import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { drawingsIn, moveDrawings } from './drawings.ts'
@@ -114,9 +115,6 @@ export function moveContents(sheet: Sheet, rect: Rect, dr: number, dc: number): 
   carryCells(sheet, rect, dr, dc)
   followCells(movement, rect)
 }
-
-/** Whether formats, rules and formulas of a sheet are promised to stay: then only entries move. */
-const keepsForm = ({ protection }: Sheet): boolean => protection !== null
 
 /** Moves what was entered into cells, and nothing else: formats stay, and formulas go on reading the same places. */
 function moveEntries(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos): void {

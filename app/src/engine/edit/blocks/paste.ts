@@ -13,6 +13,7 @@ import { linkThrough } from '../../workbook/rule-formulas.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
+import { keepsForm } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
 import { type Contents, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
@@ -198,7 +199,7 @@ class Paster {
   /** Gives an area the rules that come with the block, when whole cells are pasted and not only some or their numbers. */
   bringRules(area: Rect): void {
     const { block, sheet, taken, transposed, options } = this
-    if (options.op || options.skipBlanks) return
+    if (options.op || options.skipBlanks || keepsForm(sheet)) return
     const place = { area, transposed, parts: options.spareFiltered ? shownParts(sheet, area) : [area] }
     if (taken.format === 'all') pasteConditions(block.rules, sheet, place)
     if (taken.validations) pasteValidations(block.rules, sheet, place)
@@ -243,7 +244,8 @@ class Paster {
     const { op, skipBlanks, spareFiltered } = this.options
     const { filteredRows } = this.sheet
     const isSpared = spareFiltered && filteredRows.countBefore(r2 + 1) > filteredRows.countBefore(r1)
-    return this.taken.format === 'all' && this.taken.content === 'input' && !op && !skipBlanks && !isSpared
+    const isAll = this.taken.format === 'all' && this.taken.content === 'input'
+    return isAll && !op && !skipBlanks && !isSpared && !keepsForm(this.sheet)
   }
 
   /** Brings merged areas, sparklines and drawings. */

@@ -8,6 +8,7 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { besideIn, copiedSparklines } from '../blocks/beside.ts'
 import { type Contents, putStyle, readCell, shownParts, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
+import { keepsForm } from '../locked.ts'
 import { seriesOf } from './continuation.ts'
 
 export interface FillOptions {
@@ -71,6 +72,7 @@ function fillAround(sheet: Sheet, source: Rect, target: Rect, down: boolean): vo
   const rules = readRules(sheet, source)
   const { sparklines } = besideIn(sheet, source)
   const parts = without(target, source)
+  if (keepsForm(sheet)) return
   if (parts.length === 0 || (!hasRules(sheet, target) && sparklines.length === 0)) return
   const length = down ? source.r2 - source.r1 + 1 : source.c2 - source.c1 + 1
   // Upward and to the left, the source is repeated from its far end.

@@ -7,7 +7,9 @@ import {
   type PasteMode,
   type PasteOptions,
   pasteInto,
+  putLines,
   readBlock,
+  readLines,
   sizeOf,
   tableInWay,
 } from '../../../edit/blocks/index.ts'
@@ -81,14 +83,16 @@ function pasteAreas(
   options: PasteOptions,
 ): void {
   const blocks = areas.map(area => readBlock(from, area))
-  if (blocks.length === 1) {
-    pasteInto(blocks[0]!, sheet, target, mode, options)
-    return
-  }
   const { rows, cols } = sizeTogether(areas, options.transpose === true)
-  for (let r = target.r1; r <= target.r2; r += rows) {
-    for (let c = target.c1; c <= target.c2; c += cols) pasteJoined(blocks, sheet, { r, c }, mode, options)
-  }
+  freely([sheet], () => {
+    if (blocks.length === 1) {
+      pasteInto(blocks[0]!, sheet, target, mode, options)
+      return
+    }
+    for (let r = target.r1; r <= target.r2; r += rows) {
+      for (let c = target.c1; c <= target.c2; c += cols) pasteJoined(blocks, sheet, { r, c }, mode, options)
+    }
+  })
 }
 
 /** Where a block lands: once at the first cell, or again and again where the range is a multiple of it. */
@@ -104,15 +108,32 @@ function targetOf({ first }: XRange, rows: number, cols: number): Rect {
 /** A range over what was pasted, whose change is told. */
 const pastedRange = (target: XRange, area: Rect): XRange => target.sub([area])
 
-function cutTo(from: Sheet, area: Readonly<Rect>, target: XRange): Rect {
+/** Whether an area is made of whole rows or columns that have room from a cell on. */
+const fitsWhole = (area: Readonly<Rect>, { r, c }: CellPos): boolean =>
+  (isWholeRow(area) && c === 0) || (isWholeCol(area) && r === 0)
+
+/** Makes a change as on sheets without protection, where that is only against people. */
+function freely(sheets: readonly Sheet[], change: () => void): void {
+  const lifted = sheets.filter(({ protection }) => protection?.userInterfaceOnly === true)
+  const before = lifted.map(({ protection }) => protection)
+  for (const sheet of lifted) sheet.protection = null
+  try {
+    change()
+  } finally {
+    for (const [i, sheet] of lifted.entries()) sheet.protection = before[i]!
+  }
+}
+
+function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, target: XRange): Rect {
   const { om, sheet, first } = target
   const at = { r: first.r1, c: first.c1 }
+  const area = whole && fitsWhole(whole, at) ? whole : used
   if (tableInWay(from, area, sheet, at))
     throw err1004("Cells can't be moved where their table would lie on another one.")
-  moveBlock(from, area, sheet, at)
-  if (from !== sheet) om.env.changed(from, area)
-  const { rows, cols } = sizeOf(area, false)
-  return areaAt({ r: first.r1, c: first.c1 }, rows, cols)
+  freely([from, sheet], () => moveBlock(from, area, sheet, at))
+  if (from !== sheet) om.env.changed(from, used)
+  const { rows, cols } = sizeOf(used, false)
+  return areaAt(at, rows, cols)
 }
 
 const copyOrCut = (cut: boolean): Member<XRange> => ({
@@ -123,11 +144,11 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
     om.fresh()
     const areas = copiedAreas(range)
     if (destination instanceof XRange) {
-      if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, destination)).entered()
+      if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, range.first, destination)).entered()
       const { rows, cols } = sizeTogether(areas, false)
       const target = targetOf(destination, rows, cols)
       pasteAreas(sheet, areas, destination.sheet, target, 'all', {})
-      copyWidths(range, destination)
+      copyLines(range, destination)
       return pastedRange(destination, target).entered()
     }
     om.clip = { sheet, areas, whole: range.areas.length === 1 ? range.first : null, cut }
@@ -137,23 +158,12 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
   },
 })
 
-/** Whole columns bring their widths, and whole rows their heights. */
-function copyWidths({ sheet, first }: Pick<XRange, 'sheet' | 'first'>, target: XRange): void {
-  const to = target.sheet
-  if (isWholeCol(first)) {
-    for (let c = first.c1; c <= first.c2; c++) {
-      const width = sheet.colWidths.get(c)
-      const at = target.first.c1 + c - first.c1
-      if (width !== undefined) to.colWidths.set(at, width)
-      else to.colWidths.delete(at)
-    }
-  }
-  if (isWholeRow(first)) {
-    for (let r = first.r1; r <= first.r2; r++) {
-      const height = sheet.autoRows.has(r) ? undefined : sheet.rowHeights.get(r)
-      if (height !== undefined) to.rowHeights.set(target.first.r1 + r - first.r1, height)
-    }
-  }
+/** Whole rows and columns bring their sizes, groups and formats. */
+function copyLines({ sheet, first }: Pick<XRange, 'sheet' | 'first'>, target: XRange): void {
+  const at = { r: target.first.r1, c: target.first.c1 }
+  if (!fitsWhole(first, at)) return
+  const { rows, cols } = sizeOf(first, false)
+  putLines(readLines(sheet, first), target.sheet, areaAt(at, rows, cols))
 }
 
 // ---- pasting ----
@@ -176,7 +186,7 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
   om.fresh()
   let area: Rect
   if (cut && mode === 'all') {
-    area = cutTo(from, areas[0]!, range)
+    area = cutTo(from, areas[0]!, whole, range)
     om.clip = null
     om.env.clearClip()
   } else {
@@ -184,7 +194,7 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     area = targetOf(range, rows, cols)
     const spareFiltered = range.first.r2 > range.first.r1
     pasteAreas(from, areas, sheet, area, mode, { ...options, spareFiltered })
-    if (mode === 'all' && whole) copyWidths({ sheet: from, first: whole }, range)
+    if (mode === 'all' && whole) copyLines({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })
   const pasted = pastedRange(range, area)
