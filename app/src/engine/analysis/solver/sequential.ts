@@ -90,25 +90,64 @@ class Bowl {
   }
 }
 
-/** Searches from a point inside the limits. It may end before it found the best: the caller tests that. */
-export function* sequential(problem: Smooth, start: readonly number[], options: DescentOptions): Steps<Found> {
-  const { lb, ub, relations } = problem
-  const { precision, maxIter, watch, horizon } = options
-  let { step, central } = options
-  const n = start.length
-  const bowl = new Bowl(n)
-  let x = clipped(start, lb, ub)
-  let here = problem.at(x)
-  let price = PRICE
-  let iterations = 0
+/** A point that was tried, and what formulas gave there. */
+interface Tried {
+  x: number[]
+  now: Reading
+}
 
-  const missed = ({ g }: Reading): number => largest(g.map((value, i) => missOf(relations[i]!, value)))
-  const costOf = (now: Reading): number => {
-    const cost = now.f + price * missed(now)
+/** One search: where it is, and what it has learned so far. */
+class Search {
+  private readonly problem: Smooth
+  private readonly options: DescentOptions
+  private readonly bowl: Bowl
+  private x: number[]
+  private here: Reading
+  private slopes: Slopes = { f: [], g: [] }
+  private price = PRICE
+  private iterations = 0
+  private step: number
+  /** Slopes are taken from both sides. */
+  private central: boolean
+  /** Promises in a row that were not kept. */
+  private broken = 0
+  /** The last steps, once the picture promises nothing more. */
+  private polished = 0
+
+  constructor(problem: Smooth, start: readonly number[], options: DescentOptions) {
+    this.problem = problem
+    this.options = options
+    this.bowl = new Bowl(start.length)
+    this.x = clipped(start, problem.lb, problem.ub)
+    this.here = problem.at(this.x)
+    this.step = options.step
+    this.central = options.central
+  }
+
+  *run(): Steps<Found> {
+    this.slopes = yield* this.slopesAt(this.x, this.here)
+    while (this.iterations++ < STEPS) {
+      const found = yield* this.advance()
+      if (found) return found
+    }
+    return { status: 'converged', x: this.x, iterations: STEPS, isSure: false }
+  }
+
+  private result(status: Descent['status'], isSure = false): Found {
+    return { status, x: this.x, iterations: this.iterations, isSure }
+  }
+  private missed({ g }: Reading): number {
+    const { relations } = this.problem
+    return largest(g.map((value, i) => missOf(relations[i]!, value)))
+  }
+  private costOf(now: Reading): number {
+    const cost = now.f + this.price * this.missed(now)
     return Number.isFinite(cost) ? cost : Number.POSITIVE_INFINITY
   }
 
-  function* slopesAt(z: readonly number[], now: Reading): Steps<Slopes> {
+  private *slopesAt(z: readonly number[], now: Reading): Steps<Slopes> {
+    const { problem, step, central } = this
+    const { lb, ub, relations } = problem
     const slopes: Slopes = { f: [], g: relations.map(() => []) }
     for (const [j, own] of z.entries()) {
       const by = step * Math.max(1, Math.abs(own))
@@ -125,114 +164,129 @@ export function* sequential(problem: Smooth, start: readonly number[], options: 
     }
     return slopes
   }
+  /** Goes on with slopes from both sides, which have more digits. */
+  private *lookCloser(): Steps<void> {
+    this.central = true
+    this.step = Math.max(this.step, EXACT)
+    this.slopes = yield* this.slopesAt(this.x, this.here)
+  }
 
   /** The best point of the picture, when the constraints are missed by `g` here. */
-  function planFrom({ f, g: rows }: Slopes, g: readonly number[]): Plan | null {
+  private planFrom(g: readonly number[]): Plan | null {
+    const { x, slopes, price, bowl } = this
+    const { lb, ub, relations } = this.problem
+    const n = x.length
     const walls: (Wall & { i: number; sign: 1 | -1 })[] = []
     for (const [i, rel] of relations.entries()) {
-      if (rel !== '>=') walls.push({ a: [...rows[i]!.map(value => -value), 1], b: g[i]!, i, sign: 1 })
-      if (rel !== '<=') walls.push({ a: [...rows[i]!, 1], b: -g[i]!, i, sign: -1 })
+      const row = slopes.g[i]!
+      if (rel !== '>=') walls.push({ a: [...row.map(value => -value), 1], b: g[i]!, i, sign: 1 })
+      if (rel !== '<=') walls.push({ a: [...row, 1], b: -g[i]!, i, sign: -1 })
     }
     const limits: Wall[] = [{ j: n, sign: 1, b: 0 }]
-    const reach = iterations <= CAREFUL ? 0.9 : 1
+    const reach = this.iterations <= CAREFUL ? 0.9 : 1
     for (const [j, own] of x.entries()) {
       if (Number.isFinite(lb[j]!)) limits.push({ j, sign: 1, b: reach * (lb[j]! - own) })
       if (Number.isFinite(ub[j]!)) limits.push({ j, sign: -1, b: reach * (own - ub[j]!) })
     }
-    const found = lowestBetween(bowl.inverseWith(price), [...f, price], [...walls, ...limits])
+    const found = lowestBetween(bowl.inverseWith(price), [...slopes.f, price], [...walls, ...limits])
     if (!found) return null
     const worths = relations.map(() => 0)
     for (const [k, { i, sign }] of walls.entries()) worths[i]! += sign * found.worths[k]!
     return { d: found.d.slice(0, n), left: Math.max(0, found.d[n]!), worths }
   }
-
-  let slopes = yield* slopesAt(x, here)
-  /** Goes on with slopes from both sides, which have more digits. */
-  function* lookCloser(): Steps<void> {
-    central = true
-    step = Math.max(step, EXACT)
-    slopes = yield* slopesAt(x, here)
+  /** The plan from here. Constraints that could hold are not given up for a better aim: missing them costs more then. */
+  private planHere(): Plan | null {
+    const { g } = this.here
+    const least = 1e-9 * Math.max(1, this.missed(this.here))
+    let plan = this.planFrom(g)
+    while (plan && plan.left > least && this.price < MOST_PRICE) {
+      this.price *= 10
+      plan = this.planFrom(g)
+    }
+    return plan
   }
-  /** Promises in a row that were not kept. */
-  let broken = 0
-  /** The last steps, once the picture promises nothing more. */
-  let polished = 0
-  while (iterations++ < STEPS) {
-    const result = (status: Descent['status'], isSure = false): Found => ({ status, x, iterations, isSure })
-    if (iterations > maxIter) return result('iters')
+
+  /** One step; gives what was found when it was the last. */
+  private *advance(): Steps<Found | null> {
+    const { maxIter, watch } = this.options
+    if (this.iterations > maxIter) return this.result('iters')
     const ended = endedBy(watch)
-    if (ended) return result(ended)
-    const missedHere = missed(here)
-    let plan = planFrom(slopes, here.g)
-    // Constraints that could hold must not be given up for a better aim.
-    while (plan && plan.left > 1e-9 * Math.max(1, missedHere) && price < MOST_PRICE) {
-      price *= 10
-      plan = planFrom(slopes, here.g)
+    if (ended) return this.result(ended)
+    const plan = this.planHere()
+    if (!plan) return this.result('converged')
+    const promised = dot(this.slopes.f, plan.d) + this.price * (plan.left - this.missed(this.here))
+    const size = Math.max(1, Math.abs(this.here.f))
+    if (this.polished === 0 && !(promised < -NOTHING * size)) {
+      this.polished = 1
+      yield* this.lookCloser()
+      return null
     }
-    if (!plan) return result('converged')
-    const promised = dot(slopes.f, plan.d) + price * (plan.left - missedHere)
-    const cost = costOf(here)
-    const size = Math.max(1, Math.abs(here.f))
-    if (polished === 0 && !(promised < -NOTHING * size)) {
-      polished = 1
-      yield* lookCloser()
-      continue
-    }
-    if (polished > 0 && polished++ > LAST_STEPS) return result('converged', true)
+    if (this.polished > 0 && this.polished++ > LAST_STEPS) return this.result('converged', true)
+    const next = yield* this.betterAlong(plan, promised, size)
+    if (next) return yield* this.goTo(next, plan, promised)
+    // What is promised here may be less than a rounding error; otherwise better slopes may lead on.
+    const isSure = this.polished > 0 || -promised <= LITTLE * size
+    if (isSure || this.central) return this.result('converged', isSure)
+    yield* this.lookCloser()
+    return null
+  }
+
+  /** A point on the way to the plan's that keeps enough of the promise; null when there is none. */
+  private *betterAlong({ d }: Plan, promised: number, size: number): Steps<Tried | null> {
+    const { lb, ub } = this.problem
     // The last steps change the aim by less than its digits show.
-    const most = cost + (polished > 0 ? NOTHING * size : 0)
-    let next: number[] | null = null
-    let there = here
-    const attempt = (d: readonly number[], t: number): void => {
-      const point = clipped(
-        x.map((own, j) => own + t * d[j]!),
-        lb,
-        ub,
-      )
-      there = problem.at(point)
-      if (costOf(there) <= most + 1e-4 * t * promised) next = point
+    const most = this.costOf(this.here) + (this.polished > 0 ? NOTHING * size : 0)
+    const tryAt = (way: readonly number[], t: number): Tried => {
+      const ahead = this.x.map((own, j) => own + t * way[j]!)
+      const x = clipped(ahead, lb, ub)
+      return { x, now: this.problem.at(x) }
     }
-    for (let k = 0, t = 1; k < TRIES && !next; k++, t /= 2) {
-      attempt(plan.d, t)
-      if (k === 0 && !next && there.g.length > 0 && there.g.every(Number.isFinite)) {
+    const isBetter = ({ now }: Tried, t: number): boolean => this.costOf(now) <= most + 1e-4 * t * promised
+    for (let k = 0, t = 1; k < TRIES; k++, t /= 2) {
+      let tried = tryAt(d, t)
+      let isFound = isBetter(tried, t)
+      const { g } = tried.now
+      if (k === 0 && !isFound && g.length > 0 && g.every(Number.isFinite)) {
         // Along a curved constraint a straight step misses it: aim again with what the first one has shown.
-        const { d } = plan
-        const again = planFrom(
-          slopes,
-          there.g.map((value, i) => value - dot(slopes.g[i]!, d)),
-        )
-        if (again) attempt(again.d, 1)
+        const again = this.planFrom(g.map((value, i) => value - dot(this.slopes.g[i]!, d)))
+        if (again) {
+          tried = tryAt(again.d, 1)
+          isFound = isBetter(tried, 1)
+        }
       }
       yield
+      if (isFound) return tried
     }
-    if (!next) {
-      // What is promised here may be less than a rounding error; otherwise better slopes may lead on.
-      const isSure = polished > 0 || -promised <= LITTLE * size
-      if (isSure || central) return result('converged', isSure)
-      yield* lookCloser()
-      continue
-    }
+    return null
+  }
+
+  /** Makes a better point the current one, and learns from the way there. */
+  private *goTo({ x, now }: Tried, { worths }: Plan, promised: number): Steps<Found | null> {
+    const { x: from, here: before, slopes } = this
+    const { precision, horizon } = this.options
     // Where the aim has a corner, picture after picture promises what no step holds.
-    broken = cost - costOf(there) < KEPT * -promised ? broken + 1 : 0
-    const reached: number[] = next
-    const nextSlopes = yield* slopesAt(reached, there)
-    const { worths } = plan
+    this.broken = this.costOf(before) - this.costOf(now) < KEPT * -promised ? this.broken + 1 : 0
+    const nextSlopes = yield* this.slopesAt(x, now)
     const bent = (of: Slopes, j: number): number =>
       worths.reduce((sum, worth, i) => sum + worth * of.g[i]![j]!, of.f[j]!)
-    bowl.learn(
-      reached.map((own, j) => own - x[j]!),
-      x.map((_, j) => bent(nextSlopes, j) - bent(slopes, j)),
+    this.bowl.learn(
+      x.map((own, j) => own - from[j]!),
+      from.map((_, j) => bent(nextSlopes, j) - bent(slopes, j)),
     )
-    const [from, before] = [x, here]
-    x = reached
-    here = there
-    slopes = nextSlopes
-    const holds = Math.max(here.miss, before.miss) <= 10 * precision
-    if (holds && here.f < before.f && leadsAway(x, from, horizon)) return result('unbounded')
-    if (polished > 0 || broken <= MOST_BROKEN) continue
-    if (central) return result('converged')
-    yield* lookCloser()
-    broken = 0
+    this.x = x
+    this.here = now
+    this.slopes = nextSlopes
+    const holds = Math.max(now.miss, before.miss) <= 10 * precision
+    if (holds && now.f < before.f && leadsAway(x, from, horizon)) return this.result('unbounded')
+    if (this.polished > 0 || this.broken <= MOST_BROKEN) return null
+    if (this.central) return this.result('converged')
+    yield* this.lookCloser()
+    this.broken = 0
+    return null
   }
-  return { status: 'converged', x, iterations: STEPS, isSure: false }
+}
+
+/** Searches from a point inside the limits. It may end before it found the best: the caller tests that. */
+export function* sequential(problem: Smooth, start: readonly number[], options: DescentOptions): Steps<Found> {
+  return yield* new Search(problem, start, options).run()
 }
