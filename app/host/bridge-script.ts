@@ -94,4 +94,4 @@ function install(link: Link, contents: ContentMembers): void {
 }
 
 /** The script, as the function that gets a page's link to the host. */
-export const installBridge = `(link => (${install})(link, (${contentMembers})(link)))`
+export const installBridge = `(link => (${install})(link, ${contentMembers}(link)))`

@@ -27,21 +27,14 @@ export interface FoundFile {
   content: string
 }
 
-/** Runs in the page, put there as text: it uses nothing of this module. */
-export function contentMembers(link: Link): ContentMembers {
-  type Bytes = ReadableStream<Uint8Array<ArrayBuffer>>
-  type Texts = Iterable<string> | AsyncIterable<string>
+type Bytes = ReadableStream<Uint8Array<ArrayBuffer>>
+type Texts = Iterable<string> | AsyncIterable<string>
 
-  /** Characters that are handled at once. */
-  const PIECE = 1_000_000
-  /** Characters that one text can have. */
-  const LONGEST = 2 ** 29 - 24
-  const DAMAGED = 'The file is damaged or incomplete.'
-  const CHANGED = 'The file was changed or taken away while Quintabel read it. Open it again.'
-  const TOO_BIG = 'The file is too big for Quintabel.'
+// Each of these functions runs in the page. They are put there as texts, so they use nothing of this module: what one
+// needs of another it gets as an argument.
 
-  // ---- reading ----
-
+/** Texts of packed files. */
+function unpacking() {
   const unpacked = (file: File): Bytes => file.stream().pipeThrough(new DecompressionStream('gzip'))
 
   async function textOf(stream: Bytes): Promise<string> {
@@ -53,6 +46,93 @@ export function contentMembers(link: Link): ContentMembers {
     }
     return text + decoder.decode()
   }
+
+  return { unpacked, textOf }
+}
+
+/** Texts on their way into files. */
+function packing() {
+  /** Characters that are handled at once. */
+  const PIECE = 1_000_000
+
+  const cut = function* (text: string): Generator<string> {
+    for (let start = 0; start < text.length; start += PIECE) yield text.slice(start, start + PIECE)
+  }
+  const before = async function* (start: string, texts: Texts): AsyncGenerator<string> {
+    yield start
+    yield* texts
+  }
+  /** Texts as the inside of a JSON text. */
+  const quoted = async function* (texts: Texts): AsyncGenerator<string> {
+    for await (const text of texts) yield JSON.stringify(text).slice(1, -1)
+  }
+  const within = async function* (start: string, texts: Texts, end: string): AsyncGenerator<string> {
+    yield* before(start, texts)
+    yield end
+  }
+
+  /** A stream of texts; what goes wrong in making them ends it. */
+  function streamOf(texts: AsyncIterable<string>): ReadableStream<string> {
+    const all = texts[Symbol.asyncIterator]()
+    return new ReadableStream({
+      async pull(stream) {
+        const { done, value } = await all.next()
+        if (done) stream.close()
+        else stream.enqueue(value)
+      },
+    })
+  }
+
+  /** Runs in a worker. */
+  function work(): void {
+    addEventListener('message', ({ data }: MessageEvent<{ texts: ReadableStream<string>; packed: WritableStream }>) => {
+      const bytes = data.texts.pipeThrough(new TextEncoderStream())
+      bytes
+        .pipeThrough(new CompressionStream('gzip'))
+        .pipeTo(data.packed)
+        .catch(() => {})
+    })
+  }
+  let worker: Worker | null = null
+
+  /** Packs texts in the background, so that the window stays usable. */
+  function packed(texts: ReadableStream<string>): ReadableStream<Uint8Array> {
+    worker ??= new Worker(URL.createObjectURL(new Blob([`(${work})()`], { type: 'text/javascript' })))
+    const way = new TransformStream<Uint8Array, Uint8Array>()
+    worker.postMessage({ texts, packed: way.writable }, [texts, way.writable])
+    return way.readable
+  }
+
+  /** What the making of texts failed with comes back as it was, which no stream between would let through. */
+  async function noting<T>(texts: Texts, send: (texts: AsyncIterable<string>) => Promise<T>): Promise<T> {
+    const failures: unknown[] = []
+    const noted = async function* (): AsyncGenerator<string> {
+      try {
+        yield* texts
+      } catch (failure) {
+        failures.push(failure)
+        throw failure
+      }
+    }
+    try {
+      return await send(noted())
+    } catch (failure) {
+      throw failures.length > 0 ? failures[0] : failure
+    }
+  }
+
+  return { cut, before, quoted, within, streamOf, packed, noting }
+}
+
+function opening(
+  link: Link,
+  { unpacked, textOf }: ReturnType<typeof unpacking>,
+): Pick<ContentMembers, 'readFile' | 'openDialog'> {
+  /** Characters that one text can have. */
+  const LONGEST = 2 ** 29 - 24
+  const DAMAGED = 'The file is damaged or incomplete.'
+  const CHANGED = 'The file was changed or taken away while Quintabel read it. Open it again.'
+  const TOO_BIG = 'The file is too big for Quintabel.'
 
   /** Text as other programs write it: UTF-16 by its byte-order mark, else UTF-8, else the old Western code page. */
   function decode(bytes: Uint8Array): { text: string; encoding?: TextEncoding } {
@@ -91,74 +171,44 @@ export function contentMembers(link: Link): ContentMembers {
     }
   }
 
-  // ---- writing ----
+  return {
+    readFile: async path => read((await link.ask('readFile', [path])) as FoundFile | UnreadFile),
+    async openDialog(options, chosen) {
+      const found = (await link.ask('openDialog', [options])) as FoundFile | UnreadFile | null
+      return found && !('error' in found) && chosen?.(found.path) === false ? null : read(found)
+    },
+  }
+}
 
-  const cut = function* (text: string): Generator<string> {
-    for (let start = 0; start < text.length; start += PIECE) yield text.slice(start, start + PIECE)
-  }
-  const before = async function* (start: string, texts: Texts): AsyncGenerator<string> {
-    yield start
-    yield* texts
-  }
-  /** Texts as the inside of a JSON text. */
-  const quoted = async function* (texts: Texts): AsyncGenerator<string> {
-    for await (const text of texts) yield JSON.stringify(text).slice(1, -1)
-  }
-  const within = async function* (start: string, texts: Texts, end: string): AsyncGenerator<string> {
-    yield* before(start, texts)
-    yield end
-  }
+function writing(
+  link: Link,
+  { cut, before, streamOf, packed, noting }: ReturnType<typeof packing>,
+): Pick<ContentMembers, 'writeFile'> {
+  const bytesOf = ({ bytes, base64 }: FileToWrite): Uint8Array | undefined =>
+    bytes ?? (base64 === undefined ? undefined : Uint8Array.fromBase64(base64))
 
-  /** A stream of texts; what goes wrong in making them ends it. */
-  function streamOf(texts: AsyncIterable<string>): ReadableStream<string> {
-    const all = texts[Symbol.asyncIterator]()
-    return new ReadableStream({
-      async pull(stream) {
-        const { done, value } = await all.next()
-        if (done) stream.close()
-        else stream.enqueue(value)
-      },
-    })
+  return {
+    async writeFile(file) {
+      const write = async (content: ReadableStream<Uint8Array>) =>
+        (await link.ask('writeFile', [{ path: file.path, seen: file.seen }], content)) as Awaited<
+          ReturnType<HostBridge['writeFile']>
+        >
+      const bytes = bytesOf(file)
+      if (bytes) return write(new Blob([new Uint8Array(bytes)]).stream())
+      const texts = file.pieces ?? cut(file.text ?? '')
+      return noting(texts, noted => {
+        const stream = streamOf(before(file.bom ? '\uFEFF' : '', noted))
+        return write(file.gzip ? packed(stream) : stream.pipeThrough(new TextEncoderStream()))
+      })
+    },
   }
+}
 
-  /** Runs in a worker. */
-  function packing(): void {
-    addEventListener('message', ({ data }: MessageEvent<{ texts: ReadableStream<string>; packed: WritableStream }>) => {
-      const bytes = data.texts.pipeThrough(new TextEncoderStream())
-      bytes
-        .pipeThrough(new CompressionStream('gzip'))
-        .pipeTo(data.packed)
-        .catch(() => {})
-    })
-  }
-  let worker: Worker | null = null
-
-  /** Packs texts in the background, so that the window stays usable. */
-  function packed(texts: ReadableStream<string>): ReadableStream<Uint8Array> {
-    worker ??= new Worker(URL.createObjectURL(new Blob([`(${packing})()`], { type: 'text/javascript' })))
-    const way = new TransformStream<Uint8Array, Uint8Array>()
-    worker.postMessage({ texts, packed: way.writable }, [texts, way.writable])
-    return way.readable
-  }
-
-  /** What the making of texts failed with comes back as it was, which no stream between would let through. */
-  async function noting<T>(texts: Texts, send: (texts: AsyncIterable<string>) => Promise<T>): Promise<T> {
-    const failures: unknown[] = []
-    const noted = async function* (): AsyncGenerator<string> {
-      try {
-        yield* texts
-      } catch (failure) {
-        failures.push(failure)
-        throw failure
-      }
-    }
-    try {
-      return await send(noted())
-    } catch (failure) {
-      throw failures.length > 0 ? failures[0] : failure
-    }
-  }
-
+function recovering(
+  link: Link,
+  { unpacked, textOf }: ReturnType<typeof unpacking>,
+  { cut, quoted, within, streamOf, packed, noting }: ReturnType<typeof packing>,
+): Pick<ContentMembers, 'recoverSave' | 'recoverLoad' | 'recoverDelete'> {
   /** A recovery copy that is being sent; one that is deleted meanwhile ends early. */
   interface Copying {
     deleted: boolean
@@ -180,28 +230,7 @@ export function contentMembers(link: Link): ContentMembers {
     })
   }
 
-  const bytesOf = ({ bytes, base64 }: FileToWrite): Uint8Array | undefined =>
-    bytes ?? (base64 === undefined ? undefined : Uint8Array.fromBase64(base64))
-
   return {
-    readFile: async path => read((await link.ask('readFile', [path])) as FoundFile | UnreadFile),
-    async openDialog(options, chosen) {
-      const found = (await link.ask('openDialog', [options])) as FoundFile | UnreadFile | null
-      return found && !('error' in found) && chosen?.(found.path) === false ? null : read(found)
-    },
-    async writeFile(file) {
-      const write = async (content: ReadableStream<Uint8Array>) =>
-        (await link.ask('writeFile', [{ path: file.path, seen: file.seen }], content)) as Awaited<
-          ReturnType<HostBridge['writeFile']>
-        >
-      const bytes = bytesOf(file)
-      if (bytes) return write(new Blob([new Uint8Array(bytes)]).stream())
-      const texts = file.pieces ?? cut(file.text ?? '')
-      return noting(texts, noted => {
-        const stream = streamOf(before(file.bom ? '\uFEFF' : '', noted))
-        return write(file.gzip ? packed(stream) : stream.pipeThrough(new TextEncoderStream()))
-      })
-    },
     async recoverSave(copy) {
       const before = copying.get(copy.id)?.done
       const kept: Copying = { deleted: false, done: Promise.resolve() }
@@ -239,3 +268,9 @@ export function contentMembers(link: Link): ContentMembers {
     },
   }
 }
+
+/** The script that makes the members, as the function that gets a page's link to the host. */
+export const contentMembers = `(link => {
+  const [from, to] = [(${unpacking})(), (${packing})()]
+  return { ...(${opening})(link, from), ...(${writing})(link, to), ...(${recovering})(link, from, to) }
+})`
