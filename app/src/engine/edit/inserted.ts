@@ -93,7 +93,7 @@ function growthOf(sheet: Sheet, list: Rect, at: number, count: number): Growth |
   if (at !== first && at !== list.r2 + 1) return null
   const now = { r1: first, r2: list.r2 + count }
   const before = at === first ? { ...list, r1: first + count, r2: now.r2 } : { ...list, r1: first }
-  return new Growth(sheet, before, now, { top: list.r1, hasTotals: false })
+  return new Growth(sheet, before, now, { top: list.r1, hasTotals: false, isInserted: true })
 }
 
 /**

@@ -9,7 +9,7 @@ import { isRect } from '../workbook/plain-data.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
-import { continueFormula } from './continuing.ts'
+import { continueFormula, lacksFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { detectHeader, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
@@ -20,10 +20,10 @@ export interface LeftOut {
   readonly sheet: Sheet
   /** The rows of the records, over all columns of the list. */
   readonly records: Rect
-  /** How everything would follow that reads the list. */
-  readonly growth: Growth
-  /** What reads it: formulas right below or elsewhere, or only charts and the like. */
-  readonly by: 'totalsBelow' | 'totals' | 'others'
+  /** How everything would follow that reads the list; null for records between others, which it reads. */
+  readonly growth: Growth | null
+  /** What reads it: formulas right below or elsewhere, or only charts and the like. "formulas" are its own that are missing. */
+  readonly by: 'totalsBelow' | 'totals' | 'others' | 'formulas'
 }
 
 // ---- who reads a list ----
@@ -140,6 +140,27 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   return { sheet, records, growth, by }
 }
 
+/** New rows as they are when their list reaches a few rows further at most. */
+const newRows = ({ r1, r2 }: Rect): NewRows => ({
+  at: r1,
+  count: r2 - r1 + 1,
+  first: Math.max(0, r1 - 3),
+  last: Math.min(MAX_ROWS - 1, r2 + 3),
+})
+
+/** Records between others that lack formulas which those share. */
+function between(sheet: Sheet, rows: Rect): LeftOut | null {
+  const columns = rows.r1 === 0 ? null : columnsOf(sheet, rows.r1 - 1, Math.min(MAX_ROWS - 1, rows.r2 + 1), rows)
+  // A text alone may as well be a heading between records.
+  if (!columns || !goesOn(sheet, rows.r1 - 1, rows.r1, { ...rows, ...columns })) return null
+  for (let c = columns.c1; c <= columns.c2; c++) {
+    if (lacksFormula(sheet, newRows(rows), c)) {
+      return { sheet, records: { ...rows, ...columns }, growth: null, by: 'formulas' }
+    }
+  }
+  return null
+}
+
 /** The first of some rows below the records that formulas read; null when they read none of the rows, or all. */
 function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number | null {
   let last = -1
@@ -158,8 +179,9 @@ function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number |
 export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (sheet.wb.indexStale || sheet.tables.some(table => overlaps(table, cells))) return null
   const found = beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
-  const r1 = found || cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
-  return r1 === null ? found : beside(sheet, { ...cells, r1 }, true)
+  if (found) return found
+  const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
+  return r1 === null ? between(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
 }
 
 /** Moves a record to the end of its group in a list with subtotals, and gives its row there. */
@@ -190,16 +212,16 @@ export function takeInRecords({ sheet, records, growth }: LeftOut): void {
     return
   }
   const { r1, c1, r2, c2 } = records
-  const { before, now } = growth
-  growReaders(growth)
-  const [like, next] = before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
-  const isSingle = before.r1 === before.r2
+  if (growth) growReaders(growth)
+  const [like, next] = !growth || growth.before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
+  const isSingle = growth !== null && growth.before.r1 === growth.before.r2
   for (let c = c1; c <= c2; c++) {
     const style = sheet.getCell(like, c)?.style
     const isShared = isSingle || sheet.getCell(next, c)?.style === style
     for (let r = r1; isShared && style && r <= r2; r++) {
       if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
     }
-    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, first: now.r1, last: now.r2 }, c)
+    const { r1: first, r2: last } = growth?.now ?? { r1: newRows(records).first, r2: newRows(records).last }
+    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, first, last }, c)
   }
 }

@@ -2,6 +2,8 @@
 // row of tokens with an optional colour and condition in square brackets. Every text is a code:
 // what has no meaning is a literal.
 
+import { languageOf } from './languages.ts'
+
 export type Token =
   | { k: 'lit'; v: string }
   /** A character repeated until the cell is full. */
@@ -30,6 +32,8 @@ export interface SectionCode {
   /** "#" and six lower-case hexadecimal digits. */
   color: string | null
   cond: Condition | null
+  /** The language of its names of days and months; null for that of the program. */
+  language: string | null
 }
 
 const COLORS: ReadonlyMap<string, string> = new Map([
@@ -76,8 +80,9 @@ function readBracket(text: string, section: SectionCode): void {
     if (!Number.isNaN(v)) section.cond = { op, v }
   } else if (/^[hms]+$/.test(word)) section.tokens.push({ k: 'elapsed', v: word })
   else if (word.startsWith('$')) {
-    const symbol = text.slice(1).split('-', 1)[0]
+    const [symbol, ...rest] = text.slice(1).split('-')
     if (symbol) section.tokens.push({ k: 'lit', v: symbol })
+    section.language = languageOf(rest.join('-')) ?? section.language
   }
 }
 
@@ -137,7 +142,7 @@ function keepUnits(tokens: Token[], text: string, starts: readonly number[]): vo
 }
 
 export function tokenizeSection(text: string): SectionCode {
-  const section: SectionCode = { tokens: [], color: null, cond: null }
+  const section: SectionCode = { tokens: [], color: null, cond: null, language: null }
   const { tokens } = section
   const starts: number[] = []
   let i = 0

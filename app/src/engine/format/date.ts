@@ -1,7 +1,8 @@
 // Date and time sections. The value is first rounded to the smallest unit the section shows, so
 // that 0.999999 of a day reads 0:00 of the next one and never 23:60.
 import { type CalendarDate, DAY_NAMES, LAST_DAY, MONTH_NAMES, SECONDS_A_DAY, serialToDate } from '../core/index.ts'
-import type { Token } from './code.ts'
+import type { SectionCode, Token } from './code.ts'
+import { type DateNames, namesIn } from './languages.ts'
 
 /** A moment as the parts of a section read it. */
 interface Moment {
@@ -21,19 +22,26 @@ const MOST_DECIMALS = 9
 
 const pad = (n: number, width: number) => (n < 10 && width === 2 ? `0${n}` : String(n).padStart(width, '0'))
 
-const MONTH: readonly Part[] = [
+const ENGLISH: DateNames = {
+  days: DAY_NAMES,
+  shortDays: DAY_NAMES.map(name => name.slice(0, 3)),
+  months: MONTH_NAMES,
+  shortMonths: MONTH_NAMES.map(name => name.slice(0, 3)),
+}
+
+const monthIn = ({ months, shortMonths }: DateNames): readonly Part[] => [
   t => String(t.date.m),
   t => pad(t.date.m, 2),
-  t => MONTH_NAMES[t.date.m - 1]!.slice(0, 3),
-  t => MONTH_NAMES[t.date.m - 1]!,
-  t => MONTH_NAMES[t.date.m - 1]![0]!,
-  t => MONTH_NAMES[t.date.m - 1]!,
+  t => shortMonths[t.date.m - 1]!,
+  t => months[t.date.m - 1]!,
+  t => months[t.date.m - 1]![0]!,
+  t => months[t.date.m - 1]!,
 ]
-const DAY: readonly Part[] = [
+const dayIn = ({ days, shortDays }: DateNames): readonly Part[] => [
   t => String(t.date.d),
   t => pad(t.date.d, 2),
-  t => DAY_NAMES[t.date.wd]!.slice(0, 3),
-  t => DAY_NAMES[t.date.wd]!,
+  t => shortDays[t.date.wd]!,
+  t => days[t.date.wd]!,
 ]
 const YEAR: readonly Part[] = [t => pad(t.date.y % 100, 2), t => pad(t.date.y % 100, 2), t => String(t.date.y)]
 const HOUR: readonly Part[] = [t => String(t.hour), t => pad(t.hour, 2)]
@@ -42,11 +50,11 @@ const MINUTE: readonly Part[] = [t => String(t.minute), t => pad(t.minute, 2)]
 const SECOND: readonly Part[] = [t => String(t.second), t => pad(t.second, 2)]
 
 /** How each letter is shown, by its number of repetitions; longer runs are shown as the last. */
-const lettersFor = (twelve: boolean): ReadonlyMap<string, readonly Part[]> =>
+const lettersFor = (twelve: boolean, names: DateNames): ReadonlyMap<string, readonly Part[]> =>
   new Map([
     ['y', YEAR],
-    ['m', MONTH],
-    ['d', DAY],
+    ['m', monthIn(names)],
+    ['d', dayIn(names)],
     ['h', twelve ? HOUR_OF_12 : HOUR],
     ['M', MINUTE],
     ['s', SECOND],
@@ -76,8 +84,15 @@ function fractionPlaces(tokens: readonly Token[], dot: number): number {
 }
 
 /** The layout of a date section; it gives null for moments that have no date: negative or past 9999. */
-export function dateLayout(tokens: readonly Token[]): (value: number) => string | null {
-  const letters = lettersFor(tokens.some(t => t.k === 'ampm'))
+export function dateLayout({
+  tokens,
+  language,
+}: Pick<SectionCode, 'tokens' | 'language'>): (value: number) => string | null {
+  const hasDay = tokens.some(t => t.k === 'date' && t.v === 'd' && t.n <= 2)
+  const letters = lettersFor(
+    tokens.some(t => t.k === 'ampm'),
+    language ? namesIn(language, hasDay) : ENGLISH,
+  )
   const places = tokens.reduce((most, _, i) => Math.max(most, fractionPlaces(tokens, i)), 0)
   const decimals = Math.min(places, MOST_DECIMALS)
   const units = 10 ** decimals

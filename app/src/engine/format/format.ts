@@ -35,14 +35,15 @@ const isGeneral = (code: string | null | undefined): code is '' | 'General' | nu
 const withText = (tokens: readonly Token[], text: string) =>
   tokens.map(t => (t.k === 'lit' ? t.v : t.k === 'at' || t.k === 'general' ? text : '')).join('')
 
-function layoutOf(tokens: readonly Token[], isDate: boolean, hasText: boolean): Layout {
+function layoutOf(section: SectionCode, isDate: boolean, hasText: boolean): Layout {
+  const { tokens } = section
   if (tokens.length === 1 && tokens[0]!.k === 'general') return value => generalNumber(value)
   if (hasText && !tokens.some(t => t.k === 'ph')) {
     const words = tokens.filter(t => t.k !== 'general')
     return value => withText(words, generalNumber(value))
   }
   if (!isDate) return numberLayout(tokens)
-  const date = dateLayout(tokens)
+  const date = dateLayout(section)
   return value => date(value) ?? NO_DATE
 }
 
@@ -51,7 +52,7 @@ function compileSection(code: string): Section {
   const { tokens } = section
   const isDate = tokens.some(t => t.k === 'date' || t.k === 'elapsed' || t.k === 'ampm')
   const hasText = tokens.some(t => t.k === 'at')
-  return { ...section, isDate, hasText, needsMinus: false, number: layoutOf(tokens, isDate, hasText) }
+  return { ...section, isDate, hasText, needsMinus: false, number: layoutOf(section, isDate, hasText) }
 }
 
 const HOLDS: ReadonlyMap<string, (value: number, limit: number) => boolean> = new Map([

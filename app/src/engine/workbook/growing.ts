@@ -20,6 +20,8 @@ export interface ListFrame {
   readonly top: number
   /** Whether a row of totals stands below the records, which came along. */
   readonly hasTotals: boolean
+  /** The new records were inserted: those below them have moved down, but nothing above them. */
+  readonly isInserted?: boolean
 }
 
 const isFixed = ({ ar1, ar2 }: RefNode): boolean => ar1 && ar2
@@ -35,7 +37,7 @@ export class Growth implements Movement {
   /** Where the earlier records stand, and where all of them do; in the same columns. */
   readonly before: Readonly<Rect>
   readonly now: Readonly<Rect>
-  private readonly frame: ListFrame
+  readonly frame: ListFrame
   onFollow: () => void = () => {}
 
   constructor(sheet: Sheet, before: Readonly<Rect>, now: Pick<Rect, 'r1' | 'r2'>, frame: ListFrame) {
@@ -185,11 +187,18 @@ function followDrawn(growth: Growth): void {
   }
 }
 
-/** How the formulas of a rule read when its first cell is another one. */
+/** How the formulas of a rule read when its first cell is another one than that of `from`. */
 const seenFrom =
-  (from: Rect, to: Rect) =>
-  (tree: Node): Node =>
-    moveNameAst(tree, to.r1 - from.r1, to.c1 - from.c1)
+  ({ frame }: Growth, from: Rect, to: Rect) =>
+  (tree: Node): Node => {
+    const [dr, dc] = [to.r1 - from.r1, to.c1 - from.c1]
+    if (dr === 0 || !frame.isInserted) return moveNameAst(tree, dr, dc)
+    // What stands above the new rows is as far away from the first one as it was from the rule's first cell before.
+    const row = (r: number, isFixed: boolean): number => (isFixed || r < from.r1 ? r : r + dr)
+    return mapRefs(tree, ref =>
+      ref.deleted || ref.kind === 'cols' ? ref : { ...ref, r1: row(ref.r1, ref.ar1), r2: row(ref.r2, ref.ar2) },
+    )
+  }
 
 /** Has the rules of a list's sheet, and what else holds for areas of it, go on over the new records. */
 export function growAreas(growth: Growth): void {
@@ -198,13 +207,13 @@ export function growAreas(growth: Growth): void {
     const [first] = rule.ranges
     const now = rule.ranges.map(range => growth.cover(range) ?? range)
     if (!first || now.every((range, i) => range === rule.ranges[i])) continue
-    mapConditionFormulas(rule, seenFrom(first, now[0]!))
+    mapConditionFormulas(rule, seenFrom(growth, first, now[0]!))
     rule.ranges = now
   }
   for (const rule of sheet.validations) {
     const now = growth.cover(rule.range)
     if (!now) continue
-    mapValidationFormulas(rule, seenFrom(rule.range, now))
+    mapValidationFormulas(rule, seenFrom(growth, rule.range, now))
     rule.range = now
   }
   for (const entry of sheet.allowRanges) entry.range = growth.cover(entry.range) ?? entry.range

@@ -39,7 +39,9 @@ export function followNewRecords(shift: Shift): () => void {
     for (const { table, from } of before) {
       const now = sheet.tables.includes(table) && shift.takes(from) ? shift.rect(from) : null
       if (!now) continue
-      growReaders(new Growth(sheet, now, recordsOf(table), { top: table.r1, hasTotals: table.totals }))
+      growReaders(
+        new Growth(sheet, now, recordsOf(table), { top: table.r1, hasTotals: table.totals, isInserted: true }),
+      )
     }
   }
 }

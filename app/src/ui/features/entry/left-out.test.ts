@@ -150,6 +150,19 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
   }
 })
 
+test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
+  const heard = listen(t)
+  const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5', '4|=B5+A6')
+  app.selectCell(3, 0)
+  app.insertRows()
+  type(app, 'A4', '10')
+  const { said, act } = heard()
+  assert.equal(said, 'The formulas of this list are missing in row 4.')
+  act()
+  assert.deepEqual(inputsOf(app, 'B3:B7'), ['=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6', '=B6+A7'])
+  assert.equal(app.sheet.getValue(6, 1), 25)
+})
+
 test('in a list with subtotals a record goes to the group that it names', t => {
   const heard = listen(t)
   const cases: [name: string, rows: string[], totals: number[]][] = [

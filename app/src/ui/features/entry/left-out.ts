@@ -25,7 +25,7 @@ function leftOutColumn(sheet: Sheet, r: number, c: number): string | null {
     : null
 }
 
-const SAYS: { readonly [by in LeftOut['by']]: (totals: number) => string } = {
+const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas'>]: (row: number) => string } = {
   totalsBelow: row => `The totals in row ${row}`,
   totals: () => 'The totals of this list',
   others: () => 'The charts and PivotTables of this list',
@@ -33,7 +33,8 @@ const SAYS: { readonly [by in LeftOut['by']]: (totals: number) => string } = {
 
 function textOf({ records: { r1, r2 }, growth, by }: LeftOut): string {
   const rows = r1 === r2 ? `row ${r1 + 1}` : `rows ${r1 + 1} to ${r2 + 1}`
-  return `${SAYS[by](growth.now.r2 + 2)} don't include ${rows}.`
+  if (by === 'formulas' || !growth) return `The formulas of this list are missing in ${rows}.`
+  return `${READERS[by](growth.now.r2 + 2)} don't include ${rows}.`
 }
 
 /** Takes records in that were left out, unless that has changed since. */
@@ -64,7 +65,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   // Formulas of a protected sheet stay as they are.
   else if (sheet.protection) toast(text, 8000)
   else {
-    const label = cells.r1 === cells.r2 ? 'Include it' : 'Include them'
+    const label = !found.growth ? 'Add them' : cells.r1 === cells.r2 ? 'Include it' : 'Include them'
     toast(text, SHOWN, { label, run: () => takeIn(app, uid, cells) })
   }
 }

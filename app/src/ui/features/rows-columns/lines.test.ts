@@ -4,7 +4,7 @@ import { addr } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
-import { appWith } from '../../testing/sheet-fixture.ts'
+import { appWith, appWithRows } from '../../testing/sheet-fixture.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
@@ -67,6 +67,50 @@ test('new rows and columns look like those before them', () => {
   app.setSelection(range(0, 0, 0, 0))
   app.insertRows()
   assert.deepEqual({ ...sheet.getStyle(0, 1) }, { italic: true })
+})
+
+test('a row below headings looks like the record under it, and the rules of the list cover it', () => {
+  const app = appWithRows('Item|Amt', 'a|10', 'b|20', 'c|30')
+  const { sheet, wb } = app
+  for (const c of [0, 1]) wb.setStyle(sheet, 0, c, { fill: '#4472c4', color: '#ffffff' })
+  for (const r of [1, 2, 3]) wb.setStyle(sheet, r, 1, { numFmt: '0.0,"K"' })
+  sheet.condFormats.push({ type: 'formula', ranges: [range(1, 0, 3, 1)], formula: '=$B2>15' })
+  sheet.validations.push({ type: 'whole', op: 'gt', v1: '=B1', range: range(1, 1, 3, 1) })
+  app.setSelection(range(1, 0, 1, 0))
+  app.insertRows()
+  assert.deepEqual([{ ...sheet.getStyle(1, 0) }, sheet.getStyle(1, 1).numFmt], [{}, '0.0,"K"'])
+  assert.deepEqual([sheet.condFormats[0]!.ranges, sheet.condFormats[0]!.formula], [[range(1, 0, 4, 1)], '=$B2>15'])
+  assert.deepEqual([sheet.validations[0]!.range, sheet.validations[0]!.v1], [range(1, 1, 4, 1), '=B1'])
+  // Between records, and behind the last one.
+  for (const r of [3, 6]) {
+    app.setSelection(range(r, 0, r, 0))
+    app.insertRows()
+  }
+  assert.deepEqual(sheet.condFormats[0]!.ranges, [range(1, 0, 6, 1)])
+})
+
+test('rows that are inserted in a protected form are counted', () => {
+  const app = appWithRows('What|Amt|Paid', 'a|10|', 'b|20|', 'c|30|', 'Sum||=SUM(C2:C4)')
+  const { sheet, wb } = app
+  for (const r of [1, 2, 3]) {
+    wb.setInput(sheet, r, 2, `=IF(A${r + 1}="","",B${r + 1})`)
+    for (const c of [0, 1]) wb.setStyle(sheet, r, c, { locked: false })
+  }
+  wb.recalc()
+  sheet.protection = { insertRows: true }
+  const cases: [r: number, sum: number][] = [
+    [2, 65],
+    [1, 70],
+    [6, 75],
+  ]
+  for (const [r, sum] of cases) {
+    app.setSelection(range(r, 0, r, 0))
+    app.insertRows()
+    for (const [c, text] of ['n', '5'].entries()) assert.ok(app.commitEdit({ uid: sheet.uid, r, c }, text))
+    const last = sheet.usedBounds().r2
+    assert.equal(sheet.getValue(last, 2), sum, `row ${r + 1}`)
+  }
+  assert.equal(sheet.getCell(7, 2)?.input, '=SUM(C2:C7)')
 })
 
 test('nothing is pushed off the sheet', () => {
