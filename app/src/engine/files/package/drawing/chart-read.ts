@@ -277,6 +277,105 @@ export function savedPart<T extends SheetRef | null>(ref: T, count: number): T {
   return r1 === r2 ? { ...ref, c2: Math.min(c2, c1 + count - 1) } : ref
 }
 
+/** What stands behind a chart: its colour, or nothing. */
+interface Ground {
+  isClear: boolean
+  color: string | undefined
+}
+
+function groundOf(part: XmlNode): Ground {
+  const look = kid(part, 'spPr')
+  return { isClear: kid(look, 'noFill') !== undefined, color: kid(look, 'solidFill') && srgb(look) }
+}
+
+/** Gives what shines through in the plot the colour that it has over the ground. */
+function settle(plot: XmlNode, groups: readonly XmlNode[], { isClear, color = '#ffffff' }: Ground): void {
+  for (const group of isClear ? [] : groups) {
+    // Areas behind each other let each other shine through anyway.
+    if (!group.name.startsWith('area') || valOf(group, 'grouping') !== 'standard') setOn(color, group)
+  }
+  const look = kid(plot, 'spPr')
+  if (look) setOn(color, look)
+}
+
+/** The colours around the series. */
+function colorsAround(
+  part: XmlNode,
+  plot: XmlNode,
+  { isClear, color }: Ground,
+): Pick<Chart, 'background' | 'plotFill' | 'textColor'> {
+  const look = kid(plot, 'spPr')
+  const plotFill = (kid(look, 'solidFill') ?? kid(look, 'gradFill')) && srgb(look)
+  const isColored = color !== undefined && color !== '#ffffff'
+  // Over a white chart the usual grey of texts reads well.
+  const textColor = isClear || isColored ? colorOfTexts(part) : undefined
+  return {
+    ...(isClear && { background: null }),
+    ...(isColored && { background: color }),
+    ...(plotFill && plotFill !== (color ?? '#ffffff') && { plotFill }),
+    ...(textColor && { textColor }),
+  }
+}
+
+function titlesOf(
+  chart: XmlNode | undefined,
+  plot: XmlNode,
+  isSingle: boolean,
+): Pick<Chart, 'title' | 'titleLook' | 'axisTitles'> {
+  const title = kid(chart, 'title')
+  const titleLook = titleLookOf(title)
+  const axisTitles = axisTitlesOf(plot)
+  const isAuto = isSingle && valOf(chart, 'autoTitleDeleted') === '0'
+  return {
+    title: title ? titleIn(title) || 'auto' : isAuto ? 'auto' : null,
+    ...(titleLook && { titleLook }),
+    ...(axisTitles && { axisTitles }),
+  }
+}
+
+/** The place of the legend; series that it leaves out are marked. */
+function legendOf(chart: XmlNode | undefined, series: readonly ChartSeries[]): LegendPlace {
+  const legend = kid(chart, 'legend')
+  for (const entry of kids(legend, 'legendEntry')) {
+    const own = isOn(valOf(entry, 'delete')) ? series[Number(valOf(entry, 'idx'))] : undefined
+    if (own) own.unlisted = true
+  }
+  return legend ? (LEGENDS.get(valOf(legend, 'legendPos') ?? '') ?? 'right') : 'none'
+}
+
+/** What only pies and doughnuts have. */
+function roundOf(
+  group: XmlNode,
+  type: ChartType,
+  series: readonly ChartSeries[],
+): Pick<Chart, 'pointColors' | 'hole' | 'start'> {
+  if (type !== 'pie' && type !== 'doughnut') return {}
+  const pointColors = series.flatMap(own => own.pointColors ?? [])
+  const hole = numberOf(group, 'holeSize') ?? 50
+  const start = numberOf(group, 'firstSliceAng') ?? 0
+  return {
+    ...(pointColors.length > 0 && { pointColors }),
+    ...(type === 'doughnut' && hole !== 50 && { hole: hole / 100 }),
+    ...(start !== 0 && { start }),
+  }
+}
+
+/** Whether the points of lines are marked, where the type doesn't say so. */
+function markersIn(groups: readonly XmlNode[], type: ChartType): Pick<Chart, 'markers'> {
+  const [first] = groups
+  if (type === 'line') return { markers: hasMarkers(first!) }
+  const isPlain =
+    type === 'combo'
+      ? !groups.some(group => group.name.startsWith('line') && hasMarkers(group))
+      : type === 'scatter' && hasLines(first!) && !hasMarkers(first!)
+  return isPlain ? { markers: false } : {}
+}
+
+function subOfCombo(series: readonly ChartSeries[]): string {
+  if (series.some(({ axis }) => axis === 'secondary')) return 'colLineSec'
+  return series[0]?.kind === 'area' ? 'areaCol' : 'colLine'
+}
+
 /** What a chart part says; null when it shows no cells. */
 export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null {
   const chart = kid(part, 'chart')
@@ -287,64 +386,33 @@ export function readChart(part: XmlNode, remarks: Set<string>): ReadChart | null
   const isCombo = groups.length > 1 && groups.every(({ name }) => CAN_COMBINE.test(name))
   if (groups.length > 1 && !isCombo) remarks.add(ONE_TYPE)
   if (/3D|stock|surface|bubble|ofPie/.test(first.name)) remarks.add(FLAT)
-  const type = typeOf(first)
-  const isOfPivot = kid(part, 'pivotSource') !== undefined
-  const isClear = kid(kid(part, 'spPr'), 'noFill') !== undefined
-  const behind = kid(kid(part, 'spPr'), 'solidFill') && srgb(kid(part, 'spPr'))
-  for (const group of isClear ? [] : groups) {
-    // Areas behind each other let each other shine through anyway.
-    if (!group.name.startsWith('area') || valOf(group, 'grouping') !== 'standard') setOn(behind ?? '#ffffff', group)
-  }
-  const plotLook = kid(plot, 'spPr')
-  if (plotLook) setOn(behind ?? '#ffffff', plotLook)
-  const plotFill = (kid(plotLook, 'solidFill') ?? kid(plotLook, 'gradFill')) && srgb(plotLook)
+  const ground = groundOf(part)
+  settle(plot, groups, ground)
+
+  const type = isCombo ? 'combo' : typeOf(first)
   const dataLabels = dataLabelsOf(isCombo ? groups : [first])
-  const whole: Whole = { type: isCombo ? 'combo' : type, dataLabels, isOfPivot }
+  const isOfPivot = kid(part, 'pivotSource') !== undefined
+  const whole: Whole = { type, dataLabels, isOfPivot }
   const series = isCombo ? combined(groups, plot, whole) : seriesIn(first, whole)
   // One whose PivotTable is still empty has no series yet.
   if (series.length === 0 && (isCombo || kid(first, 'ser'))) return null
 
-  const title = kid(chart, 'title')
-  const titleLook = titleLookOf(title)
-  const hole = numberOf(first, 'holeSize') ?? 50
-  const start = numberOf(first, 'firstSliceAng') ?? 0
-  const isAuto = valOf(chart, 'autoTitleDeleted') === '0' && series.length === 1
-  const legend = kid(chart, 'legend')
-  const axisTitles = axisTitlesOf(plot)
-  for (const entry of kids(legend, 'legendEntry')) {
-    const own = isOn(valOf(entry, 'delete')) ? series[Number(valOf(entry, 'idx'))] : undefined
-    if (own) own.unlisted = true
-  }
-  const isRound = type === 'pie' || type === 'doughnut'
-  const pointColors = isRound ? series.flatMap(own => own.pointColors ?? []) : []
-  const isColored = behind !== undefined && behind !== '#ffffff'
-  // Over a white chart the usual grey of texts reads well.
-  const textColor = isClear || isColored ? colorOfTexts(part) : undefined
+  const round = roundOf(first, type, series)
   const showsHidden = isOff(valOf(chart, 'plotVisOnly')) || isOfPivot
-  const isOther = series.some(({ axis }) => axis === 'secondary')
   return {
-    type: isCombo ? 'combo' : type,
-    sub: isCombo ? (isOther ? 'colLineSec' : series[0]!.kind === 'area' ? 'areaCol' : 'colLine') : subOf(first, type),
+    type,
+    sub: isCombo ? subOfCombo(series) : subOf(first, type),
     series,
-    title: title ? titleIn(title) || 'auto' : isAuto ? 'auto' : null,
-    legend: legend ? (LEGENDS.get(valOf(legend, 'legendPos') ?? '') ?? 'right') : 'none',
+    ...titlesOf(chart, plot, series.length === 1),
+    legend: legendOf(chart, series),
     dataLabels,
     // Without colours of its own a chart has those of the theme.
-    palette: pointColors.length > 0 || series.every(({ color }) => color) ? 'lagoon' : 'theme',
-    ...(type === 'line' && !isCombo && { markers: hasMarkers(first) }),
-    ...(isCombo && !groups.some(group => group.name.startsWith('line') && hasMarkers(group)) && { markers: false }),
-    ...(type === 'scatter' && hasLines(first) && !hasMarkers(first) && { markers: false }),
-    ...(pointColors.length > 0 && { pointColors }),
-    ...(titleLook && { titleLook }),
-    ...(type === 'doughnut' && hole !== 50 && { hole: hole / 100 }),
-    ...(isRound && start !== 0 && { start }),
-    ...(axisTitles && { axisTitles }),
+    palette: round.pointColors || series.every(({ color }) => color) ? 'lagoon' : 'theme',
+    ...markersIn(groups, type),
+    ...round,
     ...barsOf(groups, isCombo),
-    ...(isClear && { background: null }),
-    ...(isColored && { background: behind }),
-    ...(plotFill && plotFill !== (behind ?? '#ffffff') && { plotFill }),
-    ...(textColor && { textColor }),
+    ...colorsAround(part, plot, ground),
     ...(showsHidden && { hiddenCells: true }),
-    ...readAxes(plot, groups, isCombo ? 'combo' : type, subOf(first, type)),
+    ...readAxes(plot, groups, type, subOf(first, typeOf(first))),
   }
 }
