@@ -1,6 +1,6 @@
 // Which part of a sheet a chart or object covers.
 import type { Anchor } from '../types.ts'
-import type { SheetPlaces } from './places.ts'
+import type { SheetPlaces } from './pixel-places.ts'
 import { type Box, inCircle } from './shape/boxes.ts'
 
 /** What hangs on a cell; charts are never turned. */

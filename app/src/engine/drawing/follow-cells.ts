@@ -5,7 +5,7 @@ import type { Rect } from '../types.ts'
 import { isRecord } from '../workbook/plain-data.ts'
 import type { Shift } from '../workbook/shift.ts'
 import { type Anchored, frameOf, isSideways } from './covered.ts'
-import { anchorIn, type SheetPlaces } from './places.ts'
+import { anchorIn, type SheetPlaces } from './pixel-places.ts'
 import type { CellPlacement, CellSpan, Drawn } from './records.ts'
 import type { Box } from './shape/boxes.ts'
 

@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { Matrix } from '../core/index.ts'
 import { Workbook } from '../index.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { columnValues } from './filter/values.ts'
+import { columnValues } from './filter/column-values.ts'
 import { detectHeader, listAt, listBottom, recordsAt } from './lists.ts'
 import { sortedRows } from './sort/order.ts'
 

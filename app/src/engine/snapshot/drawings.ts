@@ -2,7 +2,7 @@
 // and lines follow the objects that they hold on to. It is part of the change, so undo takes it back too.
 import { frameOf } from '../drawing/covered.ts'
 import { cellsInRow, followCells } from '../drawing/follow-cells.ts'
-import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/places.ts'
+import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn } from '../drawing/records.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { giveFrame, placementOf } from '../drawing/shape/placement.ts'

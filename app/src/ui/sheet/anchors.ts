@@ -1,6 +1,6 @@
 // Where charts and drawing objects lie. They hang on the cell under their top-left corner, so that they
 // move with it; dragging and aligning work with pixels of the whole sheet at 100% zoom.
-import { anchorAt, chartAbs } from '../../engine/drawing/places.ts'
+import { anchorAt, chartAbs } from '../../engine/drawing/pixel-places.ts'
 import type { CellPlacement } from '../../engine/drawing/records.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'

@@ -1,7 +1,7 @@
 // Data tables: what formulas give when other values stand in a cell or two. The results are plain values. They are
 // found again when the values or formulas at the table's edge change; a table whose results are typed over ends.
 import { isErr } from '../../core/index.ts'
-import { readValues, writeValues } from '../../edit/blocks/values.ts'
+import { readValues, writeValues } from '../../edit/blocks/block-values.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import { resultsOf } from '../../workbook/moves.ts'
 import type { DataTable } from '../../workbook/records.ts'

@@ -1,6 +1,6 @@
 // PivotCharts: ordinary charts whose series follow what a pivot table shows.
 import { isPie } from '../../drawing/chart/checked.ts'
-import { anchorAt, chartAbs } from '../../drawing/places.ts'
+import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
 import type { SheetRef } from '../../types.ts'

@@ -1,5 +1,5 @@
 // New slicers and timelines: what they filter, their records, and a free place for them.
-import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../drawing/places.ts'
+import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
 import { type Box, boxesOverlap } from '../../drawing/shape/boxes.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'

@@ -1,4 +1,6 @@
 // Moving and copying blocks of cells within a workbook. None of this knows the window.
+
+export { readColumns, readValues, wipe, writeValues } from './block-values.ts'
 export { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 export { putLines, readLines } from './lines.ts'
 export { addMerges, blocksToMerge, losesValues, mayMerge, mergeBlocks, unmergeWhere } from './merges.ts'
@@ -16,4 +18,3 @@ export {
 } from './paste.ts'
 export { closeRows, shiftCells, tablesWouldMeet, tornTable } from './shift-cells.ts'
 export { tableInWay } from './tables.ts'
-export { readColumns, readValues, wipe, writeValues } from './values.ts'

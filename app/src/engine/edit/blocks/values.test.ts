@@ -4,7 +4,7 @@ import { ERR, Workbook } from '../../index.ts'
 import { pivotOf } from '../../workbook/pivot-records.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { areaProblem } from '../area-problem.ts'
-import { readColumns, readValues, wipe, writeValues } from './values.ts'
+import { readColumns, readValues, wipe, writeValues } from './block-values.ts'
 
 test('a block of values replaces what was there, as it is, and is read again', () => {
   const wb = new Workbook()

@@ -1,5 +1,5 @@
 // Several drawing objects made one, and taken apart again.
-import { anchorAt, chartAbs } from '../../drawing/places.ts'
+import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
 import type { DrawingObject, GroupObject } from '../../drawing/records.ts'
 import { around, union } from '../../drawing/shape/boxes.ts'
 import { isLine } from '../../drawing/shape/index.ts'

@@ -4,7 +4,7 @@
 import { utf8Bytes, utf8Text } from '../../core/platform.ts'
 import { HDR, parse, tag, textOf } from '../../core/xml.ts'
 import { isControl as isSlicing } from '../../data/pivot/filter.ts'
-import { placesOf } from '../../drawing/places.ts'
+import { placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { inOrder } from '../../drawing/shape/order.ts'
 import { isObject } from '../../edit/objects/adding.ts'

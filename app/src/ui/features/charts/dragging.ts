@@ -1,6 +1,6 @@
 // Dragging a chart or one of its handles. A dashed frame shows where letting go would put it.
 
-import { chartAbs } from '../../../engine/drawing/places.ts'
+import { chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'

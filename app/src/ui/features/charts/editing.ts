@@ -13,7 +13,7 @@ import {
   sourceRange,
 } from '../../../engine/drawing/chart/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
-import { anchorAt, chartAbs } from '../../../engine/drawing/places.ts'
+import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
 import { listAt } from '../../../engine/edit/lists.ts'

@@ -1,7 +1,7 @@
 // Where a new chart goes: beside the data it shows, on what a person sees of the sheet, over nothing.
 import { overlaps } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
-import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import { boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { pageSizeOf } from '../../../engine/pages/paper.ts'
 import type { Anchor, Rect } from '../../../engine/types.ts'

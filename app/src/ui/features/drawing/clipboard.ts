@@ -1,7 +1,7 @@
 // Copying and pasting drawing objects. A copy goes to the system's clipboard as a picture at the same time, for other
 // programs; as long as nothing else has been copied since, pasting brings the objects themselves.
 
-import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
 import { newId } from '../../../engine/edit/objects/adding.ts'

@@ -2,7 +2,7 @@
 // wide and rows 20 high.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { chartAbs } from '../../../engine/drawing/places.ts'
+import { chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import type { CellPlacement, Chart, DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { renew } from '../../../engine/drawing/ties.ts'

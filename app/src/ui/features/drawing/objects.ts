@@ -1,7 +1,7 @@
 // Drawing objects of the active sheet: finding, selecting, adding, changing and deleting them. Events name objects by
 // id, since undo puts fresh records in the place of old ones. Each change is one step to undo.
 
-import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { DrawingObject, Drawn, ShapeObject } from '../../../engine/drawing/records.ts'
 import { type Drawing, nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { addObjects, freeName, newId, newShape, shapeRecord } from '../../../engine/edit/objects/adding.ts'

@@ -2,7 +2,7 @@
 // a drawing that could run scripts or call other computers loses those parts first: the workbook may go on to
 // programs that are less careful.
 import type { ClipContent } from '../../../../bridge.ts'
-import { anchorAt } from '../../../engine/drawing/places.ts'
+import { anchorAt } from '../../../engine/drawing/pixel-places.ts'
 import type { DrawingObject, PictureObject } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

@@ -1,5 +1,5 @@
 // Drawing new objects: a mode in which the next press on the sheet begins one, which grows with the mouse.
-import { anchorAt } from '../../../engine/drawing/places.ts'
+import { anchorAt } from '../../../engine/drawing/pixel-places.ts'
 import type { DrawingObject, ShapeObject } from '../../../engine/drawing/records.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import { isLine, shapeLabel, usualSize } from '../../../engine/drawing/shape/index.ts'

@@ -1,6 +1,6 @@
 // What moving, resizing, turning and cropping make of the frames of objects. Everything counts in pixels of the whole
 // sheet at 100% zoom.
-import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { Crop, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Box, centreOf, inCircle, turn, union } from '../../../engine/drawing/shape/boxes.ts'
 import { cropBetween, mirrored, wholeBox } from '../../../engine/drawing/shape/crop.ts'

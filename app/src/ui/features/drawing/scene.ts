@@ -1,7 +1,7 @@
 // Which charts and objects are on the canvas, and where. Thousands may lie on a sheet: their places are summed up
 // once for each change of the workbook, and a frame looks closely only at those near the part that shows.
 
-import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { Drawn } from '../../../engine/drawing/records.ts'
 import { around, type Box, boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'

@@ -2,7 +2,7 @@
 // a written word is one object.
 import { recognize } from '../../../engine/drawing/ink/recognize.ts'
 import { boundsOf } from '../../../engine/drawing/ink/strokes.ts'
-import { anchorAt } from '../../../engine/drawing/places.ts'
+import { anchorAt } from '../../../engine/drawing/pixel-places.ts'
 import type { InkObject, InkStroke, ShapeObject } from '../../../engine/drawing/records.ts'
 import { nextZ, objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { freeName, newId } from '../../../engine/edit/objects/adding.ts'

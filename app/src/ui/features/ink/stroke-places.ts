@@ -1,6 +1,6 @@
 // Ink objects keep their strokes in a frame of their own; drawing, joining and erasing count in pixels of the sheet.
 import { boundsOf, strokesOf } from '../../../engine/drawing/ink/strokes.ts'
-import { anchorAt } from '../../../engine/drawing/places.ts'
+import { anchorAt } from '../../../engine/drawing/pixel-places.ts'
 import type { InkObject, InkStroke } from '../../../engine/drawing/records.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'

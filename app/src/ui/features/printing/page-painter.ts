@@ -2,7 +2,7 @@
 // those that people see there; the grid's place takes a part of a page.
 import { hex } from '../../../engine/core/colors.ts'
 import { colToName } from '../../../engine/core/index.ts'
-import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { Drawn, Sparkline } from '../../../engine/drawing/records.ts'
 import { around, type Box, boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, inOrder, isShown } from '../../../engine/drawing/shape/order.ts'

@@ -1,6 +1,6 @@
 // A sheet as a page for browsers: one table with the formats of the cells, and charts and pictures over it.
 import { KEY } from '../../../engine/core/index.ts'
-import { chartAbs } from '../../../engine/drawing/places.ts'
+import { chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import { inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'

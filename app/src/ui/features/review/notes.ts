@@ -4,7 +4,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf } from '../../window/undo/index.ts'
-import { clearKeys } from '../clear.ts'
+import { clearKeys } from '../entry/clear.ts'
 
 const state: {
   /** Every note of the sheet is shown. */

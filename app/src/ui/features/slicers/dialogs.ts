@@ -8,7 +8,7 @@ import {
   slicedColumn,
   slicedPivot,
 } from '../../../engine/data/slicers/index.ts'
-import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, field, group, inp, radios, remark, stack } from '../../widgets/dialogs.ts'

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { heightBefore } from '../../../engine/drawing/places.ts'
+import { heightBefore } from '../../../engine/drawing/pixel-places.ts'
 import { Sheet, Workbook } from '../../../engine/index.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'

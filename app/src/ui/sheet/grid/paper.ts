@@ -1,7 +1,7 @@
 // What lies under the cells of a pane: the background colour, and the sheet's picture in tiles that
 // start at the sheet's top-left corner and scroll with the cells.
 
-import { heightBefore, widthBefore } from '../../../engine/drawing/places.ts'
+import { heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import { imageFor } from '../painting/pictures.ts'
 import type { Pane } from './layout.ts'
 import type { Painter } from './painter.ts'

@@ -1,5 +1,5 @@
 // Tables and sheets of workbooks as sources of queries.
-import { readColumns } from '../../../edit/blocks/values.ts'
+import { readColumns } from '../../../edit/blocks/block-values.ts'
 import { isDateFormat, isTimeFormat } from '../../../format/index.ts'
 import { dataR1, dataR2 } from '../../../tables/index.ts'
 import type { CellValue, Rect } from '../../../types.ts'

@@ -1,7 +1,7 @@
 // Drawings of .xls files: records in records, with shapes, their places and properties, and the pictures of the
 // whole workbook.
 import { viewOf } from '../../../core/bytes.ts'
-import type { Places, SheetPlaces } from '../../../drawing/places.ts'
+import type { Places, SheetPlaces } from '../../../drawing/pixel-places.ts'
 import type { CellPlacement } from '../../../drawing/records.ts'
 
 export interface ArtRecord {

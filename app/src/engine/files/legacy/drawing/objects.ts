@@ -4,7 +4,7 @@
 import { plainLines } from '../../../core/texts.ts'
 import type { SheetControl } from '../../../drawing/controls.ts'
 import { isSideways } from '../../../drawing/covered.ts'
-import { anchorIn, placesIn, type SheetPlaces } from '../../../drawing/places.ts'
+import { anchorIn, placesIn, type SheetPlaces } from '../../../drawing/pixel-places.ts'
 import type {
   CellPlacement,
   Chart,

@@ -1,7 +1,7 @@
 // Controls of the newer kind, which have a part each that names their class.
 
 import { kid, parse, type XmlNode } from '../../../core/xml.ts'
-import type { SheetPlaces } from '../../../drawing/places.ts'
+import type { SheetPlaces } from '../../../drawing/pixel-places.ts'
 import { withValue } from '../../../macros/project/control-values.ts'
 import { readOcxData } from '../../../macros/project/form-controls.ts'
 import type { SheetReading } from '../features.ts'

@@ -2,7 +2,7 @@
 
 import { esc, kid, parse, textOf, type XmlNode } from '../../../core/xml.ts'
 import type { ControlObject, SheetControl } from '../../../drawing/controls.ts'
-import type { Places, SheetPlaces } from '../../../drawing/places.ts'
+import type { Places, SheetPlaces } from '../../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../../drawing/records.ts'
 
 export type { ControlObject, SheetControl as ControlRecord } from '../../../drawing/controls.ts'

@@ -7,7 +7,7 @@ import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.t
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
-import { anchorIn, placesIn, placesOf, type SheetPlaces } from '../../../drawing/places.ts'
+import { anchorIn, placesIn, placesOf, type SheetPlaces } from '../../../drawing/pixel-places.ts'
 import type { CellPlacement, Chart, DrawingObject, GroupObject } from '../../../drawing/records.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
 import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'

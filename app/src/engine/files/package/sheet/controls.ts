@@ -2,7 +2,7 @@
 // which goes back as it came. What the program itself keeps of them is in an item of its own.
 
 import { kid, tag, type XmlNode } from '../../../core/xml.ts'
-import { placesIn, placesOf } from '../../../drawing/places.ts'
+import { placesIn, placesOf } from '../../../drawing/pixel-places.ts'
 import { isKeptElement, type KeptElement, type KeptPart } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { changedBytes, controlElements, readActiveX } from '../drawing/activex.ts'

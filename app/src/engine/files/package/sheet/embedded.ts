@@ -2,7 +2,7 @@
 // that their file has of them. Their places are in the drawing of the older format, among the boxes of notes.
 
 import { kid, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
-import { placesIn, placesOf } from '../../../drawing/places.ts'
+import { placesIn, placesOf } from '../../../drawing/pixel-places.ts'
 import { isKeptElement, type KeptElement } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'

@@ -1,6 +1,6 @@
 // One drawing object or chart of a sheet. Macros see points, records have pixels.
 import { isControlObject } from '../../../drawing/controls.ts'
-import { anchorAt, chartAbs } from '../../../drawing/places.ts'
+import { anchorAt, chartAbs } from '../../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn, ShapeObject } from '../../../drawing/records.ts'
 import { objectsOf, reorder } from '../../../drawing/shape/order.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'

@@ -1,5 +1,5 @@
 // The drawing objects and charts of a sheet.
-import { anchorAt } from '../../../drawing/places.ts'
+import { anchorAt } from '../../../drawing/pixel-places.ts'
 import type { DrawingObject, Drawn, ShapeObject } from '../../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../../drawing/shape/order.ts'
 import { newId, shapeRecord } from '../../../edit/objects/adding.ts'

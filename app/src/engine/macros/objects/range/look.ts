@@ -1,7 +1,7 @@
 // How the cells of a range look: their formats, and the sizes and hiding of their rows and columns.
 
 import { isWholeCol, isWholeRow } from '../../../core/index.ts'
-import { heightBefore, widthBefore } from '../../../drawing/places.ts'
+import { heightBefore, widthBefore } from '../../../drawing/pixel-places.ts'
 import { sizeColumns, sizeRows } from '../../../edit/sizes.ts'
 import { styleNamed } from '../../../styles/cell-styles.ts'
 import type { Rect } from '../../../types.ts'

@@ -1,6 +1,6 @@
 // Insert Icons: a search box, categories, and a grid of icons of which several can be picked.
 
-import { anchorAt, chartAbs } from '../../../../engine/drawing/places.ts'
+import { anchorAt, chartAbs } from '../../../../engine/drawing/pixel-places.ts'
 import type { IconObject } from '../../../../engine/drawing/records.ts'
 import { newId } from '../../../../engine/edit/objects/adding.ts'
 import type { App } from '../../../app.ts'

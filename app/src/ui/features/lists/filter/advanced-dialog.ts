@@ -2,7 +2,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../../../engine/core/index.ts'
 import { messageOf } from '../../../../engine/core/texts.ts'
 import { areaProblem } from '../../../../engine/edit/area-problem.ts'
-import { writeValues } from '../../../../engine/edit/blocks/values.ts'
+import { writeValues } from '../../../../engine/edit/blocks/block-values.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
 import { recordsIn } from '../../../../engine/edit/lists.ts'
 import { showsData } from '../../../../engine/edit/room.ts'

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { columnValues } from '../../../../engine/edit/filter/values.ts'
+import { columnValues } from '../../../../engine/edit/filter/column-values.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'

@@ -1,7 +1,7 @@
 // The drop-down of a filter's button: sorting by the column, its filters, and the values to show.
 import { colToName, toStr } from '../../../../engine/core/index.ts'
+import { columnValues } from '../../../../engine/edit/filter/column-values.ts'
 import { type FilterTarget, filterBottom, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
-import { columnValues } from '../../../../engine/edit/filter/values.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { showMenu } from '../../../widgets/index.ts'

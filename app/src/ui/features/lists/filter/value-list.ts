@@ -1,6 +1,6 @@
 // The part of a filter's drop-down where a person ticks the values to show, with a box to search among them.
 
-import type { ColumnValues } from '../../../../engine/edit/filter/values.ts'
+import type { ColumnValues } from '../../../../engine/edit/filter/column-values.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
 import { closeMenus, el } from '../../../widgets/index.ts'
 import { tickList } from '../../../widgets/tick-list.ts'

@@ -1,16 +1,16 @@
 // Taking things out of cells: contents, formats, links, notes. Rows that a filter hides are spared: nobody who
 // clears a filtered list means them.
-import { KR } from '../../engine/core/index.ts'
-import { contains, holdsKey } from '../../engine/core/rects.ts'
-import { unmergeWhere } from '../../engine/edit/blocks/index.ts'
-import { Formatter } from '../../engine/edit/formatter.ts'
-import { clearConditions, clearRules } from '../../engine/rules/placing.ts'
-import { cellsIn } from '../../engine/snapshot/cells.ts'
-import type { Rect } from '../../engine/types.ts'
-import type { Sheet } from '../../engine/workbook/sheet.ts'
-import type { App } from '../app.ts'
-import { extend } from '../compose.ts'
-import { lowerRows } from '../sheet/fitting/rows.ts'
+import { KR } from '../../../engine/core/index.ts'
+import { contains, holdsKey } from '../../../engine/core/rects.ts'
+import { unmergeWhere } from '../../../engine/edit/blocks/index.ts'
+import { Formatter } from '../../../engine/edit/formatter.ts'
+import { clearConditions, clearRules } from '../../../engine/rules/placing.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { extend } from '../../compose.ts'
+import { lowerRows } from '../../sheet/fitting/rows.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -89,7 +89,7 @@ const operations = {
   },
 }
 type Clearing = typeof operations
-declare module '../app.ts' {
+declare module '../../app.ts' {
   interface App extends Clearing {}
 }
 

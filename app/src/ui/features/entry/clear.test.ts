@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { Rect, Style } from '../../engine/types.ts'
-import type { App } from '../app.ts'
-import { headlessApp, messagesOf } from '../testing/headless.ts'
-import { appWith } from '../testing/sheet-fixture.ts'
+import type { Rect, Style } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { appWith } from '../../testing/sheet-fixture.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
