@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { deserialize, serialize } from 'node:v8'
 import type { OutputFile, Plugin } from 'esbuild'
 import type { PageFile } from '../toolkit/index.ts'
-import { writeWhole } from './write-file.ts'
+import { removeLeftOvers, writeWhole } from './write-file.ts'
 
 /** Folder of the window page's sources. */
 export const UI = fileURLToPath(new URL('../src/ui', import.meta.url))
@@ -174,5 +174,6 @@ export async function keptBundle(path: string): Promise<Bundle> {
 async function keep(path: string, made: Omit<Kept, 'state'>): Promise<void> {
   const kept: Kept = { ...made, state: stateOf(made.sources) }
   await mkdir(dirname(path), { recursive: true })
+  await removeLeftOvers(dirname(path))
   await writeWhole(path, serialize(kept))
 }

@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import type { RecoveryEntry } from '../bridge.ts'
 import type { Handlers, Host } from './requests.ts'
-import { isLeftOver, removeFile, writeWhole } from './write-file.ts'
+import { removeFile, removeLeftOvers, writeWhole } from './write-file.ts'
 
 const EXTENSION = '.quinta'
 
@@ -64,10 +64,9 @@ export function recovery(host: Host): Handlers {
     },
     async recoverList() {
       await mkdir(folder, { recursive: true })
-      const all = await readdir(folder)
       // Each is as large as its workbook.
-      for (const file of all.filter(isLeftOver)) await removeFile(join(folder, file)).catch(() => {})
-      const files = all.filter(file => file.endsWith(EXTENSION))
+      await removeLeftOvers(folder)
+      const files = (await readdir(folder)).filter(file => file.endsWith(EXTENSION))
       const entries: RecoveryEntry[] = []
       // One after the other: copies can be large, and only one needs to be in memory.
       for (const file of files) {

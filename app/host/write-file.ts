@@ -2,7 +2,7 @@
 // temporary file beside the target, which then takes its place in one step.
 import { createHash } from 'node:crypto'
 import type { Stats } from 'node:fs'
-import { access, constants, type FileHandle, open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { access, constants, type FileHandle, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -115,7 +115,7 @@ export function temporaryFor(target: string): string {
 }
 
 /** Whether a file is one that a program had half written when it was killed. */
-export function isLeftOver(name: string): boolean {
+function isLeftOver(name: string): boolean {
   const writer = Number(/\.tmp-(\d+)$/.exec(name)?.[1])
   if (!writer) return false
   try {
@@ -124,6 +124,12 @@ export function isLeftOver(name: string): boolean {
   } catch (failure) {
     return failure instanceof Error && 'code' in failure && failure.code === 'ESRCH'
   }
+}
+
+/** Deletes the half-written files in a folder of the program's own whose writers were killed. */
+export async function removeLeftOvers(folder: string): Promise<void> {
+  const names = (await readdir(folder)).filter(isLeftOver)
+  await Promise.all(names.map(name => removeFile(join(folder, name)).catch(() => {})))
 }
 
 /** Gives a new file the group and the rights of the old one, and its owner where the system allows that. */

@@ -39,9 +39,12 @@ const SCRIPT_PATIENCE = 20_000
 const REFUSED = 3
 const OPEN_SCRIPT = `try { Start-Process -FilePath $env:OPEN_TARGET -ErrorAction Stop } catch { exit ${REFUSED} }`
 
+/** What every program of Windows takes as it is; PowerShell would need a second for it. */
+const PLAIN_ADDRESS = /^(https?|mailto):[!-~]*$/i
+
 /** How a program ended: its exit code, zero if it still runs after `patience`, null if it could not start. */
-function endOf(name: string, args: string[], patience = PATIENCE, options: SpawnOptions = {}): Promise<number | null> {
-  return new Promise(resolve => {
+function endOf(name: string, args: string[], patience: number, options: SpawnOptions): Promise<number | null> {
+  const code = new Promise<number | null>(resolve => {
     const child = spawn(name, args, { stdio: 'ignore', ...options })
     const timer = setTimeout(() => resolve(0), patience)
     const end = (code: number | null) => {
@@ -52,13 +55,15 @@ function endOf(name: string, args: string[], patience = PATIENCE, options: Spawn
     child.once('exit', code => end(code ?? 1))
     child.unref()
   })
+  // Where a policy forbids the program, the attempt itself fails.
+  return code.catch(() => null)
 }
 
 /** Opens a full path or an address with the system's program for it; returns why that failed, or null. */
 export async function openWithSystem(target: string): Promise<string | null> {
-  if (process.platform === 'win32') {
+  if (process.platform === 'win32' && !PLAIN_ADDRESS.test(target)) {
     const options = { env: { ...process.env, OPEN_TARGET: target }, windowsHide: true }
-    const script = await endOf('powershell.exe', scriptArgs(OPEN_SCRIPT), SCRIPT_PATIENCE, options).catch(() => null)
+    const script = await endOf('powershell.exe', scriptArgs(OPEN_SCRIPT), SCRIPT_PATIENCE, options)
     if (script === REFUSED) return 'Windows did not open this.'
     if (script === 0) return null
     // The second best: it says nothing of a failure, and loses letters that the computer's old code page lacks.
