@@ -198,7 +198,7 @@ test('work that was not saved when the program died is offered and restored at t
     true,
   ])
 
-  // The copy belongs to this window now: nobody else is offered it, and saving the work removes it.
+  // The copy belongs to this window now: no other window is offered it, and saving the work removes it.
   const other = await open()
   await run(other, 'app.offerRecovered()')
   assert.equal(await shows(other, 'was saved.'), false)

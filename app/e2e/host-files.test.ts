@@ -51,7 +51,7 @@ test('files are read as what their extension says', async () => {
   const none = 'There is no ordinary file of that name.'
   assert.deepEqual(await call('readFile', folder), { path: folder, error: none })
   if (process.platform !== 'win32') {
-    // Nobody ever writes into it, so whoever reads it waits for good.
+    // Nothing ever writes into it, so reading it waits for good.
     const pipe = join(folder, 'pipe.csv')
     execFileSync('mkfifo', [pipe])
     assert.deepEqual(await call('readFile', pipe), { path: pipe, error: none })
@@ -152,7 +152,7 @@ test('recovery copies are kept, listed newest first and never outside their fold
   for (const half of halves) writeFileSync(join(copies, half), 'half')
   const names = async () => Object(await call('recoverList')).map((entry: { name: string }) => entry.name)
   assert.deepEqual(await names(), ['Book2', 'Book1', 'Old'])
-  // Nobody goes on writing the first one.
+  // The first one is not written to its end.
   assert.deepEqual(
     readdirSync(copies).filter(name => name.includes('.tmp-')),
     halves.slice(1),

@@ -43,7 +43,7 @@ export interface Extent {
   rows: number
   cols: number
   rest: Value
-  /** It comes from whole columns or rows: nobody wants all of it. */
+  /** It comes from whole columns or rows: it is never needed whole. */
   isOpen: boolean
 }
 

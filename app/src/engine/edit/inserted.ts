@@ -98,7 +98,7 @@ function growthOf(sheet: Sheet, list: Rect, at: number, count: number): Growth |
 
 /**
  * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do the
- * totals: nobody there can write or change them.
+ * totals: they can't be written or changed there.
  */
 function continueList(sheet: Sheet, { r1, c1, r2, c2 }: Rect, at: number, count: number, growth: Growth | null): void {
   if (!sheet.protection) {

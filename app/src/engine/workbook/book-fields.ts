@@ -1,6 +1,6 @@
 // What a workbook keeps beside its sheets and names, one row a record: what is usable of a saved value, how it
 // is saved, whether undo takes it back, and how it follows cells that move and sheets that get another name.
-// Loading, saving, undo and movement all read these tables; whoever adds a record adds a row.
+// Loading, saving, undo and movement all read these tables; to add a record, add a row.
 
 import { defaultTheme, type Theme } from '../styles/themes.ts'
 import * as follow from './book-moves.ts'

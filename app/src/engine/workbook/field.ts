@@ -156,6 +156,6 @@ export const overCells =
   (value: T, movement: Movement, own: Sheet): T =>
     own === movement.sheet && movement instanceof Shift ? shift(value, movement) : value
 
-/** It is kept by whole rows and columns, or stands in cells: whoever moves a block of cells takes it along. */
+/** It is kept by whole rows and columns, or stands in cells: it goes along with a block of cells that is moved. */
 export const withLines = <T>(shift: (value: T, shift: Shift) => T): ((value: T, movement: Movement, own: Sheet) => T) =>
   overCells((value, move) => (move.isOfLines ? shift(value, move) : value))

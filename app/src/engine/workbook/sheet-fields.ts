@@ -28,7 +28,7 @@ import * as usable from './usable.ts'
 import type { SheetRecords } from './workbook.ts'
 
 const wholeStyle = (saved: unknown): Style | undefined => internStyle(savedStyle(saved))
-/** Hidden rows of a filter: whoever opens the sheet finds them again. */
+/** Hidden rows of a filter: they are found again when the sheet opens. */
 const notSaved = (): undefined => undefined
 
 /** Each row: what is usable of a saved value, how it is saved, the steps that remember it, how it follows cells. */

@@ -1,6 +1,6 @@
 // Letters that lead to the fields and buttons of a dialog together with Alt, underlined while Alt is held. Each
-// label gives the first of its letters that no label before it has, so that every dialog has them and nobody
-// needs to choose them.
+// label gives the first of its letters that no label before it has, so that every dialog has them without
+// a list.
 import { $$ } from './index.ts'
 
 const LABELS = 'label, button:not(.closeBox, .swatch)'

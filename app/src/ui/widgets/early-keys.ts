@@ -1,5 +1,5 @@
 // Keys that come too early. A person types on while a dialog is still loading, or while an event procedure runs that
-// nobody asked for. Such keys are kept, and pressed again in their order where the keyboard belongs then.
+// the user didn't start. Such keys are kept, and pressed again in their order where the keyboard belongs then.
 import { pause } from '../../engine/core/platform.ts'
 import { stepOn } from './focus.ts'
 

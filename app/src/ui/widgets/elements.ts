@@ -96,7 +96,7 @@ export function showHint(text: string, ms = 6000): void {
   endHint()
   hint = notices.show(text, ms)
 }
-/** Takes the hint away; whoever ends a mode calls it. */
+/** Takes the hint away; call it when a mode ends. */
 export function endHint(): void {
   hint?.remove()
   hint = null

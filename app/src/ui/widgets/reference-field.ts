@@ -207,7 +207,7 @@ export function refPicker(
   if (options.formula) box.addEventListener('input', dropSecondSign)
   box.addEventListener('focus', () => addEventListener('mousedown', pressBehind))
   box.addEventListener('blur', () => removeEventListener('mousedown', pressBehind))
-  // Tab passes it by: whoever types a reference goes on to the next field.
+  // Tab passes it by: after a typed reference comes the next field.
   const fold = button('', () => void pick(), {
     class: 'tool',
     tabindex: '-1',

@@ -10,7 +10,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 /** More cells than this are not noted one by one as filled or blank. */
 const MANY = 1000
 
-/** What a cell holds for a value that somebody worked out. */
+/** What a cell holds for a value that was worked out. */
 const storable = (value: CellValue): CellValue => {
   if (value === '') return null
   return typeof value === 'number' && !Number.isFinite(value) ? ERR.NUM : value

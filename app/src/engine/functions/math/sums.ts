@@ -158,7 +158,7 @@ def('SUMPRODUCT', args => {
   if (arrays.some(m => sizeOf(m).rows !== rows || sizeOf(m).cols !== cols)) return ERR.VALUE
   const total = { ...EMPTY }
   if (first.whole) {
-    // What isn't stored of the arrays is the same in all its places. Below a whole column nobody looks for errors.
+    // What isn't stored of the arrays is the same in all its places. Below a whole column errors are not looked for.
     const rests = arrays.map(m => m.whole?.rest)
     const failed = rests.find(isErr)
     if (failed && !first.whole.isOpen) return failed

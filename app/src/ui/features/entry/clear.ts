@@ -1,5 +1,5 @@
-// Taking things out of cells: contents, formats, links, notes. Rows that a filter hides are spared: nobody who
-// clears a filtered list means them.
+// Taking things out of cells: contents, formats, links, notes. Rows that a filter hides are spared:
+// the user doesn't mean them.
 import { KR } from '../../../engine/core/index.ts'
 import { contains, holdsKey } from '../../../engine/core/rects.ts'
 import { unmergeWhere } from '../../../engine/edit/blocks/index.ts'

@@ -240,7 +240,7 @@ const operations = {
     return listItems(this.sheet, rule, this.sel.active)
   },
 
-  /** Pixels at 100% zoom that a row's contents need; whoever measures many rows gives the `columnsToMeasure`. */
+  /** Pixels at 100% zoom that a row's contents need; give the `columnsToMeasure` when you measure many rows. */
   measureRowHeight(this: App, sheet: Sheet, row: number, columns?: readonly number[]): number {
     return measureRow(this, sheet, row, columns)
   },

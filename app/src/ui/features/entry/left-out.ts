@@ -1,5 +1,5 @@
-// Records that are written right beside a list are missing from all that reads the list, and whoever wrote them thinks that
-// it is complete. A notice says so and offers to take them in.
+// Records that are written right beside a list are missing from all that reads the list. A
+// notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
 import { type LeftOut, leftOut, takeInRecords } from '../../../engine/edit/left-out.ts'
 import type { Rect, RefNode } from '../../../engine/types.ts'

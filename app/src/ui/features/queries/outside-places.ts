@@ -1,5 +1,6 @@
 // Places outside this computer that queries read: web addresses and files of the network. A workbook may come from
-// anybody, and merely asking such a place tells it who asks. So its user is asked first, unless they chose the place.
+// a stranger, and merely asking such a place tells it who asks. So its user is asked first, unless they chose the
+// place.
 import type { Query, QuerySource } from '../../../engine/workbook/query-records.ts'
 import type { App } from '../../app.ts'
 

@@ -2,7 +2,7 @@
 // same text. It decides what text a cell offers and hands the finished text to the window, which may refuse
 // it: then the edit stays open as it was.
 //
-// While an edit is open the keyboard belongs to its box: whoever gives the focus back to the grid, such as
+// While an edit is open the keyboard belongs to its box: code that gives the focus back to the grid, such as
 // a dialog that closes, gives it to the edited text.
 import { shownCell } from '../../../engine/core/rects.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'

@@ -1,5 +1,5 @@
-// The data model of other programs in packages: read into the workbook's own, and written back as it came until somebody
-// changes that.
+// The data model of other programs in packages: read into the workbook's own, and written back as it came until the
+// user changes that.
 import type { BookFeature, BookReading, PackageWriting } from '../features.ts'
 import { hasOwnModel } from '../own-items.ts'
 import { keepModel, madeSheet, modelSaid, otherConnections } from './kept.ts'
