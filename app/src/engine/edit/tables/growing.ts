@@ -63,9 +63,9 @@ function takingBelow(sheet: Sheet, table: Table, area: Rect): Taking | null {
   return { table, rows, cols: colsBeside(sheet, table, area), area, moves: false }
 }
 
-/** Records that begin among those of a table and are more than it has rows for. */
-function takingOver(sheet: Sheet, table: Table, area: Rect): Taking | null {
-  const rows = area.r2 - dataR2(table)
+/** Records that begin among those of a table and are more than it has rows for. Totals behind them come over its own. */
+function takingOver(sheet: Sheet, table: Table, area: Rect, withTotals: boolean): Taking | null {
+  const rows = area.r2 - dataR2(table) - Number(withTotals && table.totals)
   if (rows <= 0) return null
   const added = { ...table, r1: table.r2 + 1, r2: table.r2 + rows }
   // Rows that are only completed join the table as they are; nothing is written over.
@@ -82,13 +82,20 @@ function takingBeside(sheet: Sheet, table: Table, area: Rect): Taking | null {
   return { table, rows: 0, cols, area, moves: false }
 }
 
-/** The table that takes in what is about to be written into an area, and how; null when none does. */
-export function tableTaking(sheet: Sheet, area: Rect): Taking | null {
+/** Whether some copied cells are records with a row of totals below them. */
+export const endsInTotals = (sheet: Sheet, cells: Rect): boolean =>
+  cells.r1 < cells.r2 && isTotalRow(sheet, cells.r2, cells)
+
+/**
+ * The table that takes in what is about to be written into an area, and how; null when none does. `withTotals` says that
+ * the last row are totals and no record.
+ */
+export function tableTaking(sheet: Sheet, area: Rect, withTotals = false): Taking | null {
   const { tables } = sheet
   const around = tables.find(table => inTable(table, area.r1, area.c1))
   if (around) {
     const isRecord = area.r1 >= dataR1(around) && area.r1 <= dataR2(around)
-    return isRecord ? takingOver(sheet, around, area) : null
+    return isRecord ? takingOver(sheet, around, area, withTotals) : null
   }
   for (const table of tables) {
     const { c1, c2, r2 } = table

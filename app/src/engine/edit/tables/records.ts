@@ -122,7 +122,9 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
   const way = wayFor(sheet, table, r, count)
   if (way === 'columns') shiftCells(sheet, { r1: r, c1, r2: r + count - 1, c2 }, 'down', true)
   else if (way === 'sheet') wb.insertRows(sheet, r, count)
-  if (way === 'totals') resize(sheet, table, { ...table, r2: r2 + count })
+  // Above the first row of a table without headings the whole table has moved.
+  if (table.r1 > r) wb.resizeTable(sheet, table, { ...table, r1: r })
+  else if (way === 'totals') resize(sheet, table, { ...table, r2: r2 + count })
   else if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 + count })
   else wb.tablesChanged()
   formatRecords(sheet, table, r, count)
@@ -172,6 +174,8 @@ export function insertColumn(sheet: Sheet, table: Table, i: number): void {
     shiftCells(sheet, { r1, c1: c, r2, c2: c }, 'right', true)
   }
   if (table.c2 === c2) sheet.wb.resizeTable(sheet, table, { ...table, c2: c2 + 1 })
+  // In front of the first one the whole table has moved.
+  else if (table.c1 > c) sheet.wb.resizeTable(sheet, table, { ...table, c1: c })
 }
 /** Takes a column away; one of a table has to stay. */
 export function removeColumn(sheet: Sheet, table: Table, i: number): void {

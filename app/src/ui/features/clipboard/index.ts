@@ -155,7 +155,10 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   const bringsRecords = !isInPlace && !options.op && !KEEP_VALUES.has(mode) && block.tables.length === 0
   const paste = (): void => {
     const pasted = bringsRecords
-      ? app.writeRecords('Paste', sheet, area, write, { repeat: again })
+      ? app.writeRecords('Paste', sheet, area, write, {
+          from: { sheet: source, rect: clip.range, isCopied: true },
+          repeat: again,
+        })
       : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
     if (!pasted) return
     app.setSelection(pasted)

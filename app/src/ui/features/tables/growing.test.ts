@@ -166,6 +166,7 @@ const WAYS: readonly [name: string, totals: boolean, last: number, grow: (app: A
   ['a copy pasted below', false, 6, app => copyTo(app, 'A2:D3', 'A5')],
   ['a macro that writes a cell', false, 5, app => runMacro(app, 'Range("B5") = 10')],
   ['a macro that pastes', false, 6, app => runMacro(app, 'Range("A3:D4").Copy Range("A5")')],
+  ['a macro that pastes over the totals', true, 6, app => runMacro(app, 'Range("A2:D4").Copy Range("A4")')],
   ['ListRows.Add', false, 5, app => runMacro(app, 'ActiveSheet.ListObjects(1).ListRows.Add.Range(2) = 10')],
   ['ListRows.Add above the totals', true, 5, app => runMacro(app, 'ActiveSheet.ListObjects(1).ListRows.Add')],
   ['Resize Table', false, 6, app => app.resizeTable(app.sheet.tables[0]!, rect('A1:D6'))],
@@ -267,4 +268,26 @@ test('the first entry of a new record keeps to the rules of its column', () => {
   assert.match(messagesOf(app).at(-1)!, /doesn't match/)
   type(app, 'B4', 'Open')
   assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 4, c: 1 }, 'nonsense'), false)
+})
+
+test('records that come with totals of their own take the place of all, totals over totals', async () => {
+  const app = appWithRows(
+    'Item|Qty',
+    'a|1',
+    'b|2',
+    '|',
+    '|',
+    '|',
+    'Item|Qty',
+    'x|4',
+    'y|5',
+    'z|6',
+    'Total|=SUM(B8:B10)',
+  )
+  app.doCreateTable(rect('A1:B3'), true, null)
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  await copyTo(app, 'A8:B11', 'A2')
+  assert.deepEqual(inputsOf(app, 'A2:B6'), ['x|4', 'y|5', 'z|6', 'Total|=SUM(B2:B4)', '|'])
+  assert.equal(app.sheet.tables[0]!.r2, 4)
 })

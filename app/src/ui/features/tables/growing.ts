@@ -1,7 +1,13 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same step.
 import { overlaps } from '../../../engine/core/rects.ts'
 import { tablesIn } from '../../../engine/edit/blocks/tables.ts'
-import { type Taking, tableTaking, takeIn, type WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import {
+  endsInTotals,
+  type Taking,
+  tableTaking,
+  takeIn,
+  type WriteRecords,
+} from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -33,7 +39,7 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
 /** The table that takes in what is written into an area. Tables that move, and records of its own, are no new records. */
 function takingOf(app: App, sheet: Sheet, area: Rect, { from }: Writing): Taking | null {
   if (app.autoCorrectOptions().tableGrow === false || (from && tablesIn(from.sheet, from.rect).length > 0)) return null
-  const taking = tableTaking(sheet, area)
+  const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
   const isOwn = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
   return isOwn ? null : taking
 }

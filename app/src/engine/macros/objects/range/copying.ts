@@ -15,12 +15,13 @@ import {
 } from '../../../edit/blocks/index.ts'
 import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
+import { endsInTotals, tableTaking, takeIn } from '../../../edit/tables/growing.ts'
 import type { Rect } from '../../../types.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
-import { arg, bool, err1004, type Member, type Members, members, num } from '../model-object.ts'
+import { arg, bool, err1004, type Member, type Members, members, num, refusing } from '../model-object.ts'
 import type { MacroClip } from '../root.ts'
 import { XRange } from './range.ts'
 
@@ -73,26 +74,37 @@ export function pasteJoined(
   }
 }
 
-/** Pastes areas into a rectangle, as often as they fit there together. */
+/** Pastes that bring neither values nor formulas. */
+const WITHOUT_ENTRIES: ReadonlySet<PasteMode> = new Set(['formats', 'colWidths', 'notes', 'validation'])
+
+/**
+ * Pastes areas into a rectangle, as often as they fit there together, and gives the cells that they took. A table takes in
+ * records as it does when a person pastes them.
+ */
 function pasteAreas(
   from: Sheet,
   areas: readonly Readonly<Rect>[],
-  sheet: Sheet,
+  { om, sheet }: XRange,
   target: Readonly<Rect>,
   mode: PasteMode,
   options: PasteOptions,
-): void {
+): Rect {
   const blocks = areas.map(area => readBlock(from, area))
   const { rows, cols } = sizeTogether(areas, options.transpose === true)
-  freely([sheet], () => {
-    if (blocks.length === 1) {
-      pasteInto(blocks[0]!, sheet, target, mode, options)
-      return
+  const write = (place: Rect): Rect => {
+    if (blocks.length === 1) pasteInto(blocks[0]!, sheet, place, mode, options)
+    else {
+      for (let r = place.r1; r <= place.r2; r += rows) {
+        for (let c = place.c1; c <= place.c2; c += cols) pasteJoined(blocks, sheet, { r, c }, mode, options)
+      }
     }
-    for (let r = target.r1; r <= target.r2; r += rows) {
-      for (let c = target.c1; c <= target.c2; c += cols) pasteJoined(blocks, sheet, { r, c }, mode, options)
-    }
-  })
+    return place
+  }
+  const isTable = blocks.some(({ tables }) => tables.length > 0)
+  const bringsRecords = !isTable && !options.op && !WITHOUT_ENTRIES.has(mode) && om.env.growsTables()
+  const totals = areas.length === 1 && endsInTotals(from, areas[0]!)
+  const taking = bringsRecords ? tableTaking(sheet, { ...target }, totals) : null
+  return taking ? refusing(() => sheet.wb.later(() => takeIn(sheet, taking, write))) : write({ ...target })
 }
 
 /** Where a block lands: once at the first cell, or again and again where the range is a multiple of it. */
@@ -146,10 +158,9 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
     if (destination instanceof XRange) {
       if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, range.first, destination)).entered()
       const { rows, cols } = sizeTogether(areas, false)
-      const target = targetOf(destination, rows, cols)
-      pasteAreas(sheet, areas, destination.sheet, target, 'all', {})
+      const place = pasteAreas(sheet, areas, destination, targetOf(destination, rows, cols), 'all', {})
       copyLines(range, destination)
-      return pastedRange(destination, target).entered()
+      return pastedRange(destination, place).entered()
     }
     om.clip = { sheet, areas, whole: range.areas.length === 1 ? range.first : null, cut }
     om.insertsCopy = true
@@ -176,9 +187,6 @@ function pasteSource({ om }: XRange): MacroClip {
   return { sheet: copied.sheet, areas: [copied.g], whole: copied.g, cut: copied.cut }
 }
 
-/** Pastes that bring neither values nor formulas. */
-const WITHOUT_ENTRIES: ReadonlySet<PasteMode> = new Set(['formats', 'colWidths', 'notes', 'validation'])
-
 /** Pastes what was copied into a range, and selects it there. */
 export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOptions = {}): MacroResult {
   const { om, sheet } = range
@@ -191,9 +199,8 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     om.env.clearClip()
   } else {
     const { rows, cols } = sizeTogether(areas, options.transpose === true)
-    area = targetOf(range, rows, cols)
     const spareFiltered = range.first.r2 > range.first.r1
-    pasteAreas(from, areas, sheet, area, mode, { ...options, spareFiltered })
+    area = pasteAreas(from, areas, range, targetOf(range, rows, cols), mode, { ...options, spareFiltered })
     if (mode === 'all' && whole) copyLines({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })

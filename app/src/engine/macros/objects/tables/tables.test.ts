@@ -102,6 +102,11 @@ test('a table below moves whole, or keeps the one above from growing', () => {
     ],
     cells,
   )
+  // In front of the first column or record the table begins there.
+  check([
+    ['t.ListColumns.Add 1: ? t.Range.Address, t.ListColumns(1).Name, t.ListColumns(2).Name', '$A$1:$C$4 Column1 Name'],
+    ['t.ShowHeaders = False: t.ListRows.Add 1: ? t.Range.Address, t.ListRows.Count, [A3]', '$A$2:$B$5 4 x'],
+  ])
   // Beside them stands a list that whole rows would part.
   check(
     [

@@ -7,7 +7,15 @@ import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
 import { contentLines } from './contents.ts'
 import { formatLines } from './formats.ts'
-import { clearFilterLines, duplicateLines, filterLines, newTableLines, sortLines, tableLines } from './lists.ts'
+import {
+  clearFilterLines,
+  duplicateLines,
+  filterLines,
+  newTableLines,
+  sortLines,
+  tableLines,
+  tablePartLines,
+} from './lists.ts'
 import { pageSetupLines, printAreaLines } from './page.ts'
 import { clearRuleLines, conditionalLines, validationLines } from './rules.ts'
 import { sheetNamed } from './script.ts'
@@ -201,6 +209,10 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     'Delete Columns': toCurrent('EntireColumn.Delete'),
     'Insert Cells': shiftLines(true),
     'Delete Cells': shiftLines(false),
+    'Insert Table Rows': tablePartLines('ListRows', true),
+    'Delete Table Rows': tablePartLines('ListRows', false),
+    'Insert Table Columns': tablePartLines('ListColumns', true),
+    'Delete Table Columns': tablePartLines('ListColumns', false),
     Paste: pasteLines,
     'Format Painter': () => pasteSpecial('xlPasteFormats'),
     Fill: ({ asked, current }) => [`${current}.Fill${FILLS[asked.get('fillDir')?.[0] ?? 'down']}`],

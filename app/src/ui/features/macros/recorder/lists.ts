@@ -1,6 +1,8 @@
 // Sorting, filtering and tables as macro lines.
+import { contains } from '../../../../engine/core/rects.ts'
 import { type FilterTarget, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
+import { dataR1 } from '../../../../engine/tables/index.ts'
 import type { CustomCriterion, FilterCriterion, Rect } from '../../../../engine/types.ts'
 import type { RecordedStep } from './step.ts'
 import { addressOf, textLiteral, trueOrFalse } from './writing.ts'
@@ -215,3 +217,19 @@ export function tableLines(step: RecordedStep): string[] {
   }
   return lines
 }
+
+/** Records and columns of the table that is selected come or go, one after the other. */
+export const tablePartLines =
+  (list: 'ListRows' | 'ListColumns', isNew: boolean) =>
+  (step: RecordedStep): string[] | null => {
+    const range = step.at.ranges.at(-1)!
+    const table = step.sheet.tables.find(own => contains(own, { ...range, r2: range.r1, c2: range.c1 }))
+    if (!table) return null
+    // Tab in the last cell adds a record behind it.
+    if (list === 'ListRows' && isNew && !step.asked.get('insertTableRows')) return [`Selection.ListObject.${list}.Add`]
+    const [first, last, start] =
+      list === 'ListRows' ? [range.r1, range.r2, dataR1(table)] : [range.c1, range.c2, table.c1]
+    const at = Math.max(0, first - start) + 1
+    const line = isNew ? `Selection.ListObject.${list}.Add ${at}` : `Selection.ListObject.${list}(${at}).Delete`
+    return Array.from({ length: last - first + 1 }, () => line)
+  }

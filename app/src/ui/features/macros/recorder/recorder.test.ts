@@ -144,6 +144,32 @@ const CASES: readonly (readonly [
     ['Selection.SpecialCells(xlCellTypeVisible).ClearContents'],
   ],
   [
+    'records and columns of a table come and go, and it takes in what is typed below',
+    [
+      app => select(app, 'A1'),
+      app => app.doCreateTable(parseRange('A1:C5')!, true, 'TableStyleMedium2'),
+      app => select(app, 'B3:B4'),
+      app => app.insertTableRows(),
+      app => select(app, 'C6'),
+      app => app.deleteTableRows(),
+      app => type(app, 'A7', 'Ink'),
+      app => app.toggleTotalRow(),
+      app => select(app, 'C7'),
+      app => app.moveActive(0, 1, false, true),
+      app => app.insertTableCols(),
+      app => select(app, 'C3'),
+      app => app.deleteTableCols(),
+    ],
+    [
+      'Selection.ListObject.ListRows.Add 2',
+      'Selection.ListObject.ListRows.Add 2',
+      'Selection.ListObject.ListRows(5).Delete',
+      'Selection.ListObject.ListRows.Add',
+      'Selection.ListObject.ListColumns.Add 1',
+      'Selection.ListObject.ListColumns(3).Delete',
+    ],
+  ],
+  [
     'grouped sheets all get what the active one got',
     [
       app => app.setGroup(app.wb.sheets.map(({ uid }) => uid)),
