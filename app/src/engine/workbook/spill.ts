@@ -1,6 +1,7 @@
 // Spilled arrays: a formula keeps its whole array and shows it over the cells to its right and
 // below, if they are free.
 import { areaOf, ERR, MAX_COLS, MAX_ROWS, Matrix, overlaps } from '../core/index.ts'
+import { contextOf, evaluate, finalize } from '../evaluate/index.ts'
 import type { CellValue, Rect } from '../types.ts'
 import type { Cell } from './cell.ts'
 import type { Sheet } from './sheet.ts'
@@ -16,20 +17,20 @@ function meetsBeside(owner: Cell, area: Rect, other: Rect): boolean {
   return !onlyOwner
 }
 
-/** Whether something was typed into an array's area beside its owner. */
-function holdsInput(owner: Cell, area: Rect): boolean {
+/** A cell of an array's area beside its owner that something was typed into. */
+function inputIn(owner: Cell, area: Rect): Cell | null {
   const { cells } = owner.sheet
   if (areaOf(area) > cells.size) {
     for (const cell of cells.values()) {
       const isInside = cell.r >= area.r1 && cell.r <= area.r2 && cell.c >= area.c1 && cell.c <= area.c2
-      if (isInside && cell !== owner && cell.hasInput) return true
+      if (isInside && cell !== owner && cell.hasInput) return cell
     }
-    return false
+    return null
   }
-  let found = false
+  let found: Cell | null = null
   for (let c = area.c1; c <= area.c2 && !found; c++) {
     cells.eachDown(c, area.r1, area.r2, cell => {
-      found ||= cell !== owner && cell.hasInput
+      if (cell !== owner && cell.hasInput) found ??= cell
     })
   }
   return found
@@ -41,19 +42,34 @@ export function spillsHitBy(sheet: Sheet, area: Rect): Cell[] {
   return [...sheet.spillCells.ownersIn(area)].filter(owner => meetsBeside(owner, area, sheet.spills.get(owner.key)!))
 }
 
-/** Whether another array covers part of an area beside its owner. */
-const meetsSpill = (owner: Cell, area: Rect): boolean =>
-  [...owner.sheet.spillCells.ownersIn(area)].some(
+/** The formula of another array that covers part of an area beside its owner. */
+const spillIn = (owner: Cell, area: Rect): Cell | null =>
+  [...owner.sheet.spillCells.ownersIn(area)].find(
     other => other !== owner && meetsBeside(owner, area, owner.sheet.spills.get(other.key)!),
-  )
+  ) ?? null
 
-/** Whether every cell of an area but its owner is free for an array. */
-const hasRoom = (owner: Cell, area: Rect): boolean =>
-  area.r2 < MAX_ROWS &&
-  area.c2 < MAX_COLS &&
-  !owner.sheet.merges.some(merged => meetsBeside(owner, area, merged)) &&
-  !holdsInput(owner, area) &&
-  !meetsSpill(owner, area)
+/** What takes a cell that an array needs: the end of the sheet, merged cells, a typed cell or another array. */
+export type SpillObstacle = { kind: 'end' } | { kind: 'merged'; area: Rect } | { kind: 'input' | 'array'; cell: Cell }
+
+/** What keeps an array from an area that begins at its formula; null when it has room. */
+function obstacleIn(owner: Cell, area: Rect): SpillObstacle | null {
+  if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) return { kind: 'end' }
+  const merged = owner.sheet.merges.find(other => meetsBeside(owner, area, other))
+  if (merged) return { kind: 'merged', area: merged }
+  const input = inputIn(owner, area)
+  if (input) return { kind: 'input', cell: input }
+  const other = spillIn(owner, area)
+  return other && { kind: 'array', cell: other }
+}
+
+const areaFor = ({ r, c }: Cell, { rows, cols }: Matrix): Rect => ({ r1: r, c1: c, r2: r + rows - 1, c2: c + cols - 1 })
+
+/** What is in the way of a formula that shows #SPILL!; null for all others. */
+export function spillObstacle(cell: Cell): SpillObstacle | null {
+  if (!cell.f || !cell.sheet.blockedSpills.has(cell)) return null
+  const result = finalize(evaluate(cell.f, contextOf(cell)))
+  return result instanceof Matrix ? obstacleIn(cell, areaFor(cell, result)) : null
+}
 
 /** Notes that an array took or left an area: whatever reads it must be computed. */
 function areaChanged(sheet: Sheet, area: Rect): void {
@@ -85,8 +101,8 @@ export function applySpill(cell: Cell, value: CellValue | Matrix): void {
     cell.result = value
     return
   }
-  const area = { r1: cell.r, c1: cell.c, r2: cell.r + value.rows - 1, c2: cell.c + value.cols - 1 }
-  const room = hasRoom(cell, area)
+  const area = areaFor(cell, value)
+  const room = obstacleIn(cell, area) === null
   const current = sheet.spills.get(cell.key)
   if (room && current && current.r2 === area.r2 && current.c2 === area.c2) {
     cell.result = value

@@ -248,6 +248,19 @@ test('cells with errors are visited in turn, and values that break their rule ar
   assert.match(messagesOf(app)[1]!, /^Error in cell A1\n\n#DIV/)
 })
 
+test('an array without room says what is in its way', () => {
+  const cases: [rows: string[], said: string][] = [
+    [['=SEQUENCE(4)', '', 'x'], 'Cell A3 is in the way.'],
+    [['=SEQUENCE(1,20000)'], 'They reach beyond the end of the sheet.'],
+    [['|=SEQUENCE(4)', '=SEQUENCE(1,2)'], 'The results of the formula in B1 are in the way.'],
+  ]
+  for (const [rows, said] of cases) {
+    const app = appWithRows(...rows)
+    app.errorCheck()
+    assert.ok(messagesOf(app)[0]!.endsWith(said), messagesOf(app)[0])
+  }
+})
+
 test('Goal Seek finds the value that gives a result, or puts the old one back', () => {
   const app = appWithRows('3|=A1*2|=1/(A1-3)|7')
   const { sheet } = app

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
+import { listItems } from '../../rules/validation.ts'
 import { type FormulaCase, filledWorkbook, mismatches } from '../formula-cases.ts'
 
 const rows = [
@@ -251,4 +252,21 @@ test('blanks below the last filled cell count', () => {
     ]),
     [],
   )
+})
+
+test('INDIRECT reaches tables and spilled results', () => {
+  const wb = filledWorkbook([['Town', 'Size'], ['Bonn', 3], ['Kiel', 2], ['=SEQUENCE(3)']])
+  const sheet = wb.sheets[0]!
+  wb.addTable(sheet, { r1: 0, c1: 0, r2: 2, c2: 1 }, { name: 'Towns' })
+  assert.deepEqual(
+    mismatches(wb, [
+      ['=INDIRECT("Towns[Town]")', [['Bonn'], ['Kiel']]],
+      ['=COUNTA(INDIRECT("Towns"))', 4],
+      ['=SUM(INDIRECT("A4#"))', 6],
+      ['=INDIRECT("Towns[Nowhere]")', '#REF!'],
+    ]),
+    [],
+  )
+  const rule = { type: 'list', source: '=INDIRECT("Towns[Town]")' }
+  assert.deepEqual(listItems(sheet, rule, { r: 5, c: 5 }), ['Bonn', 'Kiel'])
 })

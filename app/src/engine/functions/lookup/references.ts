@@ -4,6 +4,7 @@ import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum }
 import { evaluate } from '../../evaluate/index.ts'
 import { bget, def, deref, deref1, liftN, sizeOf, str, toMatrix, whole } from '../../evaluate/services.ts'
 import { parse } from '../../parser/index.ts'
+import { bindTableNames } from '../../tables/index.ts'
 import type { EvalContext, Node, Value } from '../../types.ts'
 
 const isArray = (v: Value): boolean => v instanceof Matrix || (v instanceof RangeRef && !v.isCell)
@@ -77,7 +78,10 @@ function fromR1C1(text: string): string | null {
   return `${m[1] ?? ''}${cell(m[2]!, m[3]!)}${m[4] ? `:${cell(m[4], m[5]!)}` : ''}`
 }
 
-/** The reference that a text stands for: an address, a name of a reference, or two of them joined by ":". */
+/** What INDIRECT takes: addresses, names, parts of tables and spilled results such as A1#. */
+const REFERENCES: ReadonlySet<Node['t']> = new Set(['ref', 'name', 'sref', 'spill'])
+
+/** The reference that a text stands for: one of these, or two of them joined by ":". */
 function referenceTo(text: string, ctx: EvalContext): Value {
   let tree: Node
   try {
@@ -85,8 +89,9 @@ function referenceTo(text: string, ctx: EvalContext): Value {
   } catch {
     return ERR.REF
   }
-  const allowed = tree.t === 'ref' || tree.t === 'name' || (tree.t === 'bin' && tree.op === ':')
-  const value = allowed ? evaluate(tree, { ...ctx, down: 0 }) : ERR.REF
+  const named = bindTableNames(tree, ctx.wb, ctx.sheet)
+  const isReference = REFERENCES.has(named.t) || (named.t === 'bin' && named.op === ':')
+  const value = isReference ? evaluate(named, { ...ctx, down: 0 }) : ERR.REF
   return value instanceof RangeRef ? value : ERR.REF
 }
 

@@ -10,11 +10,13 @@ import { type DefinedName, getName } from '../../../engine/workbook/names.ts'
 import { readersOf } from '../../../engine/workbook/readers.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { spillObstacle } from '../../../engine/workbook/spill.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { TraceArrow } from '../../sheet/grid/auditing.ts'
 import { toast } from '../../widgets/index.ts'
+import { relativeText } from '../../widgets/reference-field.ts'
 
 const NO_PRECEDENTS =
   'The active cell does not contain a formula that refers to another cell, or the cells it refers to are empty.'
@@ -26,10 +28,22 @@ const EXPLANATIONS: ReadonlyMap<string, string> = new Map([
   ['#REF!', 'The formula refers to cells that were deleted or are not valid.'],
   ['#VALUE!', 'A value used in the formula is of the wrong type (for example text where a number is needed).'],
   ['#NUM!', 'The formula has numbers that are not valid for the calculation.'],
-  ['#SPILL!', "The formula's results need empty cells to spill into, but something is in the way."],
+  ['#SPILL!', "The formula's results need empty cells to spill into."],
   ['#CALC!', 'The calculation produced an empty array or could not finish.'],
   ['#NULL!', 'The ranges in the formula do not intersect.'],
 ])
+
+/** What stands in the cells that an array needs, as a sentence. */
+function obstacleText(cell: Cell): string {
+  const obstacle = spillObstacle(cell)
+  if (!obstacle) return ''
+  if (obstacle.kind === 'end') return ' They reach beyond the end of the sheet.'
+  if (obstacle.kind === 'merged') return ` The merged cells ${relativeText(obstacle.area)} are in the way.`
+  const at = addr(obstacle.cell.r, obstacle.cell.c)
+  return obstacle.kind === 'input'
+    ? ` Cell ${at} is in the way.`
+    : ` The results of the formula in ${at} are in the way.`
+}
 
 const state: { arrows: readonly TraceArrow[]; invalidCircles: readonly CellPos[] } = { arrows: [], invalidCircles: [] }
 
@@ -130,7 +144,7 @@ const operations = {
     this.goToCell(sheet, r, c)
     const code = String(sheet.getValue(r, c))
     const formula = hidesFormula(sheet, r, c) ? '' : `\n${input}`
-    const told = `Error in cell ${addr(r, c)}${formula}\n\n${code}: ${EXPLANATIONS.get(code) ?? ''}`
+    const told = `Error in cell ${addr(r, c)}${formula}\n\n${code}: ${EXPLANATIONS.get(code) ?? ''}${obstacleText(next)}`
     void this.dialogs.alert(told, 'Error Checking')
   },
   /** Circles the values of the active sheet that break their rules, or takes the circles away. */
