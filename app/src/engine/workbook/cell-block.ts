@@ -1,5 +1,5 @@
 // Cells as file readers hand them over by the million: lists side by side instead of a record for each.
-import { KEY } from '../core/index.ts'
+import { KEY, type Matrix } from '../core/index.ts'
 import type { CellValue, Node } from '../types.ts'
 
 /** A formula of a file. Cells below the first one that has it may share it. */
@@ -14,8 +14,11 @@ export class ReadFormula {
   }
 }
 
-/** What a cell of a file holds; null for one that is only formatted. For a formula the saved result, undefined without one. */
-export type CellContent = CellValue | undefined
+/**
+ * What a cell of a file holds; null for one that is only formatted. For a formula the saved result, that of an array
+ * with the values of all its cells; undefined without one.
+ */
+export type CellContent = CellValue | Matrix | undefined
 
 /** Cells in the order in which the sheet will store them. One item per cell in each list. */
 export class CellBlock {

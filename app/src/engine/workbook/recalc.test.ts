@@ -5,7 +5,7 @@ import { evaluate } from '../evaluate/index.ts'
 import { ERR, Workbook } from '../index.ts'
 import { parse } from '../parser/index.ts'
 import type { CellValue } from '../types.ts'
-import { diagnostics } from './recalc.ts'
+import { diagnostics, recalcSheets } from './recalc.ts'
 
 diagnostics.report = (cell, failure) => {
   throw new Error(`${cell} failed`, { cause: failure })
@@ -153,6 +153,24 @@ test('a circle gives 0 where it was first entered, or its next value when iterat
   assert.ok(long.circular)
   const values = Array.from({ length: 300 }, (_, r) => long.sheets[0]!.getValue(r, 0))
   assert.ok(values.includes(0))
+})
+
+test('an array that reads what it covers is 0 like other circles, at every calculation', () => {
+  const circles: Record<string, string>[] = [
+    { B1: '=B2:B4*2' },
+    { B1: '=C1:C3+1', C1: '=B1', C2: '=B2' },
+    { B1: '=SEQUENCE(COUNTA(B:B)+1)' },
+  ]
+  for (const formulas of circles) {
+    const wb = typed({ ...formulas, D1: '=COUNT(B1:B3)' })
+    for (let press = 0; press < 4; press++) {
+      assert.deepEqual([...read(wb, 'B1', 'B2', 'B3', 'D1'), wb.circular?.c], [0, null, null, 1, 1])
+      if (press === 1) wb.fullRecalc()
+      else recalcSheets(wb, wb.sheets)
+    }
+    type(wb, { B1: '=E1:E3+1' })
+    assert.deepEqual(read(wb, 'B1', 'B2', 'B3', 'D1'), [1, 1, 1, 3])
+  }
 })
 
 test('manual calculation holds work back until asked', () => {

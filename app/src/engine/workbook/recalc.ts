@@ -3,10 +3,11 @@
 // length run on a list of their own instead of nesting deeper and deeper.
 import { ERR, Matrix, MS_DAY, type Pieces } from '../core/index.ts'
 import { contextOf, countFrom, Endless, Exhausted, evaluate, finalize } from '../evaluate/index.ts'
-import type { CellValue, SheetRect } from '../types.ts'
-import type { Cell } from './cell.ts'
+import type { CellValue, SheetRect, Value } from '../types.ts'
+import { type Cell, formulasOf } from './cell.ts'
 import { indexAll } from './indexing.ts'
 import { markDirtyFrom } from './marking.ts'
+import type { Sheet } from './sheet.ts'
 import { joinLeft, leave } from './slices.ts'
 import { applySpill } from './spill.ts'
 import type { Workbook } from './workbook.ts'
@@ -95,8 +96,11 @@ function compute(wb: Workbook, cell: Cell): void {
     cell.computing = false
   }
   // It was met again while it was computed.
-  if (circles.size > 0 && circles.has(cell) && !wb.iterative.enabled) value = 0
   const { sheet } = cell
+  if (circles.size > 0 && circles.has(cell) && !wb.iterative.enabled) {
+    value = 0
+    if (sheet.spills.has(cell.key)) wb.stoppedArrays.add(cell)
+  }
   if (value !== cell.result) sheet.noteChange()
   if (value instanceof Matrix || sheet.spills.size > 0 || sheet.blockedSpills.size > 0) applySpill(cell, value)
   else cell.result = value
@@ -189,12 +193,18 @@ function computeDirty(wb: Workbook, cells: CellList): void {
   for (let i = 0; i < cells.length; i++) computeFromStart(wb, cells.at(i)!)
 }
 
-/** How far a cell's result went from an earlier one. */
-function distance(cell: Cell, before: Cell['result']): number {
-  const { result } = cell
+/** How far a result went from an earlier one; of arrays the element that went furthest. */
+function distance(result: Value, before: Value): number {
   if (result === before) return 0
-  return typeof result === 'number' && typeof before === 'number' ? Math.abs(result - before) : Infinity
+  if (typeof result === 'number' && typeof before === 'number') return Math.abs(result - before)
+  if (!(result instanceof Matrix && before instanceof Matrix)) return Infinity
+  if (result.rows !== before.rows || result.cols !== before.cols) return Infinity
+  const old = before.flat()
+  return result.flat().reduce<number>((most, v, i) => Math.max(most, distance(v, old[i])), 0)
 }
+
+/** The cells that show a formula's result. */
+const shownIn = (cell: Cell): SheetRect => ({ ...cellRect(cell), ...cell.sheet.spills.get(cell.key) })
 
 /** Has circles take further steps until they settle, or have taken as many as they may. */
 function settle(wb: Workbook, circles: readonly Cell[]): void {
@@ -202,12 +212,12 @@ function settle(wb: Workbook, circles: readonly Cell[]): void {
   const readers = new Set<Cell>()
   for (let step = 1; step < Math.min(max, MAX_STEPS); step++) {
     for (const cell of circles) cell.dirty = true
-    const marked = markDirtyFrom(circles.map(cellRect))
+    const marked = markDirtyFrom(circles.map(shownIn))
     const before = [...circles, ...marked].map(cell => [cell, cell.result] as const)
     // Whatever else reads them waits until they have settled.
     computeDirty(wb, circles)
     for (const cell of marked) if (cell.dirty) readers.add(cell)
-    if (before.every(([cell, result]) => cell.dirty || distance(cell, result) < change)) break
+    if (before.every(([cell, result]) => cell.dirty || distance(cell.result, result) < change)) break
   }
   computeDirty(wb, [...readers])
 }
@@ -236,13 +246,17 @@ function followSpills(wb: Workbook, changes: Map<string, number>): boolean {
     wb.pendingRects = []
     const blocked = [...arraysWithoutRoom(wb, changed)]
     for (const cell of blocked) cell.dirty = true
-    computeDirty(wb, [...markDirtyFrom(changed), ...blocked])
+    const readers = [...markDirtyFrom(changed)]
+    // The cells that they no longer cover are blank now, and would lead them back to their array.
+    for (const cell of readers) if (wb.stoppedArrays.has(cell)) cell.dirty = false
+    computeDirty(wb, [...readers, ...blocked])
   }
   return true
 }
 
 /** Computes the dirty cells of a list, and all that follows from the arrays among them. */
 export function computeAll(wb: Workbook, cells: CellList): void {
+  wb.stoppedArrays.clear()
   computeWithCircles(wb, cells)
   const changes = new Map<string, number>()
   if (!followSpills(wb, changes)) return
@@ -318,6 +332,30 @@ export function recalc(wb: Workbook, force: boolean): void {
     wb.left = wb.mayLeave && isOrdinary ? leave(wb, cells) : null
     if (!wb.left) computeAll(wb, cells)
   }
+  wb.circular ??= [...wb.circles].at(-1) ?? null
+  wb.emit({ type: 'calc' })
+}
+
+/**
+ * Computes all formulas of some sheets again, also where calculation is manual. Circles go on from where they are,
+ * until they have settled.
+ */
+export function recalcSheets(wb: Workbook, sheets: readonly Sheet[]): void {
+  finishResults(wb, false)
+  if (sheets.length === wb.sheets.length) {
+    // Nothing waits any more.
+    wb.pendingRects = []
+    wb.pendingRectsManual = []
+    wb._extraDirty.clear()
+    wb.needsCalc = false
+    wb.calcDay = localDay()
+  }
+  const formulas = formulasOf(sheets)
+  for (const cell of formulas) cell.dirty = true
+  for (const sheet of sheets) sheet.dropAllCache()
+  wb.circular = null
+  forgetCircles(wb)
+  computeAll(wb, formulas)
   wb.circular ??= [...wb.circles].at(-1) ?? null
   wb.emit({ type: 'calc' })
 }

@@ -1,14 +1,14 @@
 // The saved form of a workbook: texts, numbers, booleans, lists and records only. Native files, undo
 // steps, recovery copies and copied sheets all go through it, and every file reader builds one. What
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
-import { MAX_COLS } from '../core/index.ts'
+import { MAX_COLS, Matrix } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
 import { isKept, parseSaved, printSaved, shiftAst } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Style } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
 import { Cell } from './cell.ts'
-import type { CellBlock } from './cell-block.ts'
+import type { CellBlock, CellContent } from './cell-block.ts'
 import { earlierValue } from './earlier-entries.ts'
 import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
@@ -20,6 +20,7 @@ import { savedStyle } from './saved-style.ts'
 import { returnShared, takeShared } from './shared-pictures.ts'
 import { claimUid, nextUid, Sheet } from './sheet.ts'
 import { loadFields, type SavedFields, saveFields } from './sheet-fields.ts'
+import { applySpill } from './spill.ts'
 import { EMPTY_STYLE } from './style.ts'
 import { Workbook } from './workbook.ts'
 
@@ -156,7 +157,7 @@ export function atOnce<T>(steps: Steps<T>): T {
 }
 
 /** Gives a formula the result that came along with it. Errors are computed again. */
-function takeResult(cell: Cell, saved: CellValue | undefined): void {
+function takeResult(cell: Cell, saved: CellContent): void {
   if (saved === undefined || typeof saved === 'object') return
   cell.result = saved
   cell.dirty = false
@@ -251,6 +252,7 @@ function* loadBlock(
   styles: readonly (Style | undefined)[],
   { hasResults = false }: EntryKind,
 ): Steps<void> {
+  const arrays: { cell: Cell; result: Matrix }[] = []
   for (let i = 0; i < keys.length; i++) {
     if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield CELLS_A_STEP
     const key = keys[i]!
@@ -261,15 +263,22 @@ function* loadBlock(
     const style = place < 0 ? undefined : styles[place]
     if (style !== EMPTY_STYLE || sheet.layerStyle(r, c)) cell.style = style
     const formula = formulas[i]!
+    const content = contents[i]
     if (formula) {
       const down = r - formula.r
       const above = down > 0 ? sheet.getCell(r - 1, c)?.formula : null
       if (above?.fitsAt(r)) cell.formula = above
       else cell.f = bindImplicit(shiftAst(formula.tree, down, 0), sheet, r, c)
       cell.dirty = true
-      if (hasResults) takeResult(cell, contents[i])
-    } else cell.value = contents[i] ?? null
+      if (hasResults && content instanceof Matrix) arrays.push({ cell, result: content })
+      else if (hasResults) takeResult(cell, content)
+    } else cell.value = content instanceof Matrix ? null : (content ?? null)
     sheet.cells.add(cell)
+  }
+  // They need room among the other cells.
+  for (const { cell, result } of arrays) {
+    applySpill(cell, result)
+    cell.dirty = cell.result !== result
   }
 }
 

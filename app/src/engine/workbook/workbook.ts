@@ -78,6 +78,8 @@ export class Workbook {
   circular: Cell | null = null
   /** All such cells that were found and not mended since. */
   circles = new Set<Cell>()
+  /** Arrays that read the cells they covered: circles, which stay 0 until the next calculation. */
+  readonly stoppedArrays = new Set<Cell>()
   props: WorkbookProps = { title: '', author: '', created: new Date().toISOString() }
   /** How carefully the workbook is to be handled, in one word. */
   sensitivity: SensitivityLabel | null = null

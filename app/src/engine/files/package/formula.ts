@@ -87,7 +87,10 @@ export function isIncalculable(tree: Node, names: NameLookup): boolean {
       case 'name':
         return isElsewhere(node.sheet) || names.isLost?.(node.name) === true
       case 'fn':
-        if (!FUNCS.has(node.name) && !names.isDefined(node.name)) (unknown ??= []).push(node.name)
+        if (FUNCS.has(node.name)) return false
+        // A name may stand for a function that calls one of these.
+        if (names.isLost?.(node.name)) return true
+        if (!names.isDefined(node.name)) (unknown ??= []).push(node.name)
         return false
       default:
         return false

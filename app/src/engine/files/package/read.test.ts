@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import '../../index.ts'
 import { isErr, parseAddr } from '../../core/index.ts'
+import { recalcSheets } from '../../workbook/recalc.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 import { readXlsx } from './index.ts'
 import { openParts, openRows, relationships, savedParts } from './package-fixture.ts'
@@ -105,6 +106,45 @@ test('array formulas fill the area that the file gives them', async () => {
   // The program lacks the function: what the file saved stays.
   assert.deepEqual(cell(wb, 'A9'), ['=NOSUCH(1)', 0])
   assert.deepEqual(cell(wb, 'B9'), [null, 8])
+})
+
+test('circles through arrays open as they were saved, and go on from there', async () => {
+  // Each total holds 90% of itself.
+  const rows =
+    '<row r="1"><c r="A1"><v>100</v></c><c r="B1"><v>200</v></c></row>' +
+    '<row r="2"><c r="A2" cm="1"><f t="array" ref="A2:B2">A1:B1+A3:B3*0.9</f><v>1000</v></c><c r="B2"><v>2000</v></c></row>' +
+    '<row r="3"><c r="A3"><f>A2</f><v>1000</v></c><c r="B3"><f>B2</f><v>2000</v></c></row>'
+  for (const isOn of [true, false]) {
+    const wb = await openRows(rows, {
+      'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><calcPr ${isOn ? 'iterate="1" iterateCount="20"' : ''}/></workbook>`,
+    })
+    const shown = () => ['A2', 'B2', 'A3', 'B3'].map(address => cell(wb, address)[1])
+    assert.deepEqual(shown(), [1000, 2000, 1000, 2000])
+    assert.equal(cell(wb, 'A2')[0], '=A1:B1+A3:B3*0.9')
+    for (let press = 0; press < 2; press++) {
+      recalcSheets(wb, wb.sheets)
+      assert.deepEqual(shown(), isOn ? [1000, 2000, 1000, 2000] : [0, null, 0, 0])
+    }
+  }
+})
+
+test('formulas keep their values when a name leads to a function that is missing, through any number of names', async () => {
+  const names = [
+    ['rate', 'FVSCHEDULE(1,{0.1,0.2})'],
+    ['double', 'rate*2'],
+    ['more', 'double+1'],
+    ['grow', '_xlfn.LAMBDA(_xlpm.x,FVSCHEDULE(_xlpm.x,{0.1}))'],
+    ['growTwice', '_xlfn.LAMBDA(_xlpm.x,grow(grow(_xlpm.x)))'],
+  ]
+  const defined = names.map(([name, formula]) => `<definedName name="${name}">${formula}</definedName>`).join('')
+  const wb = await openRows(
+    '<row r="1"><c r="A1"><f>more</f><v>7</v></c><c r="B1"><f>growTwice(5)</f><v>8</v></c></row>',
+    {
+      'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><definedNames>${defined}</definedNames></workbook>`,
+    },
+  )
+  wb.fullRecalc()
+  assert.deepEqual([cell(wb, 'A1')[1], cell(wb, 'B1')[1]], [7, 8])
 })
 
 test('dates that count from 1904 become the same days', async () => {

@@ -2,21 +2,12 @@
 // undo step: no input changes.
 import { pause } from '../../../engine/core/platform.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { recalcSheets } from '../../../engine/workbook/recalc.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 
 /** "semi" calculates like "auto"; only data tables wait. */
 type CalcMode = 'auto' | 'semi' | 'manual'
-
-/** Has every formula of a sheet computed again when it is read next. */
-function markFormulas(sheet: Sheet): void {
-  sheet.dropAllCache()
-  for (const cell of sheet.cells.values()) if (cell.f) cell.dirty = true
-}
-function computeMarked(sheet: Sheet): void {
-  for (const cell of [...sheet.cells.values()]) if (cell.f && cell.dirty) sheet.getValue(cell.r, cell.c)
-}
 
 /** Milliseconds that calculation takes between frames and keystrokes. */
 const SLICE = 12
@@ -43,16 +34,13 @@ const operations = {
   calcNow(this: App): void {
     const { wb } = this
     this.refreshDataTables()
-    for (const sheet of wb.sheets) markFormulas(sheet)
-    wb.recalc(true)
-    for (const sheet of wb.sheets) computeMarked(sheet)
+    recalcSheets(wb, wb.sheets)
     this.version++
     this.refreshUI()
   },
   /** Computes every formula of the active sheet. */
   calcSheet(this: App): void {
-    markFormulas(this.sheet)
-    computeMarked(this.sheet)
+    recalcSheets(this.wb, [this.sheet])
     this.version++
     this.refreshUI()
   },
