@@ -94,8 +94,8 @@ export class App {
   recoverId = newId()
   statusMode = 'Ready'
   updaterState: UpdateState | null = null
-  /** When a key was last pressed, in milliseconds since 1970. */
-  lastKey = 0
+  /** When a key was last pressed, as `performance.now()` counts. */
+  lastKey = -Infinity
 
   wb: Workbook
   /** The active sheet. Undo replaces sheet objects: whatever outlives a command keeps `uid` instead. */

@@ -40,6 +40,7 @@ import { installKeys } from './sheet/keys/index.ts'
 import { installKeyTarget } from './sheet/keys/target.ts'
 import { installSelection } from './sheet/selection/index.ts'
 import { installPanes } from './widgets/panes.ts'
+import { installOpenTexts } from './window/open-texts.ts'
 import { installOptions } from './window/options.ts'
 import { installStart } from './window/start.ts'
 import { installUndo } from './window/undo/index.ts'
@@ -50,6 +51,7 @@ type Installer = (app: typeof App) => void
 const SHELL: readonly Installer[] = [
   installCommands,
   installStart,
+  installOpenTexts,
   installOptions,
   installUndo,
   installEntry,

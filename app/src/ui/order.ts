@@ -17,6 +17,7 @@ export const ORDER = {
   setMode: ['macroStatus', 'autoCorrect'],
 
   save: ['runningMacro', 'readOnly', 'labels', 'macros'],
+  readyToLeave: ['dataTables', 'personalMacros'],
   beforeWriting: ['events', 'macros'],
   requestClose: ['events', 'queries'],
 

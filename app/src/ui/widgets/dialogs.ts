@@ -323,11 +323,12 @@ export class Dialogs {
     title: string,
     label: string,
     value = '',
-    options: QuestionOptions & { multiline?: boolean } = {},
+    options: QuestionOptions & { multiline?: boolean; onOpen?: (field: HTMLElement & { value: string }) => void } = {},
   ): Promise<string | null> {
     const field = options.multiline ? el('textarea', { rows: 6, class: 'promptText' }) : inp(value)
     if (options.multiline) field.value = value
     if (!label) field.ariaLabel = title
+    options.onOpen?.(field)
     return this.ask(title, [label && labelOf(field, label), field], field, { width: 380, ...options })
   }
   /** Asks for a password, with an optional note below it; null when cancelled. */

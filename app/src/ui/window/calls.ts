@@ -53,6 +53,7 @@ export function perform(app: App, call: Call): void {
   if (isOnCells(call.of, call.name) && app.refusesCells()) return
   const isAboutCells = call.of === 'dialogs' && !BESIDE_EDITS.has(call.name)
   if (isAboutCells && app.editor.active && !app.editor.commit()) return
+  app.keepTexts(true)
   const owner = call.of === 'window' ? app : app[call.of]
   const operation: unknown = Reflect.get(owner, call.name)
   if (typeof operation !== 'function') return

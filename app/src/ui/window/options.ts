@@ -153,6 +153,9 @@ export function mergeSettings(base: Plain, mine: Plain, stored: Plain): Settings
   return merged
 }
 
+/** Milliseconds that a window waits for its settings before it closes. */
+const PATIENCE = 2000
+
 /** Runs a reading and writing of the stored record while no other window does the same. */
 const inTurn = (write: () => Promise<void>): Promise<void> =>
   'locks' in navigator ? navigator.locks.request('quintabel-settings', write) : write()
@@ -183,6 +186,10 @@ const operations = {
     }).catch(() => {
       // The changes stay in memory and go out with the next write that succeeds.
     })
+  },
+  /** Resolves when everything is stored that was to be, or when that takes too long to wait for. */
+  async settingsSaved(): Promise<void> {
+    await Promise.race([inTurn(async () => {}), new Promise(resolve => void setTimeout(resolve, PATIENCE))])
   },
   /** Brings the window in line with the options. */
   applyOptions(this: App): void {

@@ -3,6 +3,7 @@
 import type { App } from '../app.ts'
 import { extend, loadRest } from '../compose.ts'
 import { toast } from '../widgets/index.ts'
+import { watchFields } from './open-texts.ts'
 
 const LEGAL_NOTICE_AFTER = 600
 const LEARN_HINT_AFTER = 2500
@@ -43,9 +44,15 @@ async function listenToHost(app: App): Promise<void> {
   if (state && !app.updaterState) app.onUpdateStatus({ ...state, prompt: false })
 }
 
-/** Whether AutoSave has something to save: only the program's own files can be written every few seconds. */
-const autoSaveDue = (app: App): boolean =>
-  app.options.autoSave && app.dirty && !app.editor.active && /\.quinta$/i.test(app.filePath ?? '')
+/**
+ * Whether AutoSave has something to save, now that nobody is typing. Only the program's own files can be written every few
+ * seconds.
+ */
+function autoSaveDue(app: App): boolean {
+  if (!app.options.autoSave || !/\.quinta$/i.test(app.filePath ?? '') || app.isTyping()) return false
+  app.keepTexts(true)
+  return app.dirty
+}
 
 /** Saves when it is due, one save at a time; after a failure only once something changed again. */
 function autoSaver(app: App): () => Promise<void> {
@@ -73,7 +80,8 @@ const operations = {
     }
     this.applyOptions()
     listenToHost(this).catch(ignore)
-    addEventListener('keydown', () => (this.lastKey = Date.now()), true)
+    addEventListener('keydown', () => (this.lastKey = performance.now()), true)
+    watchFields()
     this.initWindowLinks()
     if (this.start.open) await this.openPath(this.start.open)
     else await this.startBlank()

@@ -67,9 +67,10 @@ export function installDataTables(app: typeof App): void {
   wrap(
     app,
     'readyToLeave',
+    'dataTables',
     previous =>
-      async function () {
-        const isReady = await previous.call(this)
+      async function (request) {
+        const isReady = await previous.call(this, request)
         if (isReady) this.followDataTables()
         return isReady
       },

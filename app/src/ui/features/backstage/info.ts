@@ -22,7 +22,8 @@ function propertyField(app: App, name: string, label: string): HTMLElement {
     type: 'text',
     value: typeof value === 'string' ? value : '',
     placeholder: `Add ${label === 'Author' ? 'an author' : label === 'Tags' || label === 'Comments' ? label.toLowerCase() : `a ${label.toLowerCase()}`}`,
-    onChange() {
+    // At once: a window may close while the caret is still here.
+    onInput() {
       if (app.refusesChange(WORKBOOK)) {
         box.value = typeof value === 'string' ? value : ''
         return

@@ -1,6 +1,7 @@
 // Charts as picture files, and the words that stand for a chart where it can't be seen.
 import type { App } from '../../app.ts'
 import { el, toast } from '../../widgets/index.ts'
+import { askForText } from '../../window/open-texts.ts'
 
 const FILE_NAME = 'Chart.png'
 /** Pictures have this many pixels for each on the sheet at 100% zoom, to be sharp in print. */
@@ -35,11 +36,11 @@ export const saving = {
     const chart = this.findChart(this.selChart)
     if (!chart) return
     const question = "Describe this chart in a sentence or two for people who can't see it:"
-    const text = await this.dialogs.prompt('Alt Text', question, chart.alt ?? '', { multiline: true })
-    if (text === null) return
-    this.chartAct('Alt Text', found => {
-      if (text.trim()) found.alt = text.trim()
-      else delete found.alt
-    })
+    await askForText(this, 'Alt Text', question, chart.alt ?? '', text =>
+      this.chartAct('Alt Text', found => {
+        if (text.trim()) found.alt = text.trim()
+        else delete found.alt
+      }),
+    )
   },
 }

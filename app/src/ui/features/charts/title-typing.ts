@@ -6,6 +6,7 @@ import type { BarText } from '../../sheet/editor/index.ts'
 import { endComposing, focusText } from '../../sheet/editor/input-method.ts'
 import type { Typing } from '../../sheet/keys/target.ts'
 import { el, toast } from '../../widgets/index.ts'
+import { openText } from '../../window/open-texts.ts'
 import { chartFont } from './paint-marks.ts'
 import { laidOutOnSheet } from './screen.ts'
 import { setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
@@ -39,11 +40,11 @@ function place(app: App, chart: Chart, { part, field }: TitleField): void {
   })
 }
 
-/** Takes a typed text as the title; false when it can't be one, and the user is told. */
-function keep(app: App, chart: string, part: TitlePart, typed: string): boolean {
+/** Takes a typed text as the title; false when it can't be one, which the user is told unless nobody asked. */
+function keep(app: App, chart: string, part: TitlePart, typed: string, isAside = false): boolean {
   const complaint = titleComplaint(app, typed)
   if (complaint !== null) {
-    toast(complaint)
+    if (!isAside) toast(complaint)
     return false
   }
   const title = titleIn(app, typed)
@@ -72,14 +73,15 @@ export const titleTyping = {
     if (!chart || !part || this.drawingsLocked([chart])) return null
     this.endChartTitle()
     const field = el('input', { type: 'text', class: 'chartTitle', 'aria-label': 'Title', spellcheck: 'false' })
-    field.value = initial ?? titleOfPart(this, chart, part)
+    const before = titleOfPart(this, chart, part)
+    field.value = initial ?? before
     const typing: TitleField = { chart: chart.id, part, field }
     field.addEventListener('keydown', event => {
       event.stopPropagation()
       const { key, isComposing } = event
       if ((key !== 'Enter' && key !== 'Escape') || isComposing) return
       event.preventDefault()
-      if (key === 'Enter' && !keep(this, typing.chart, part, field.value)) return
+      if (!keep(this, typing.chart, part, key === 'Enter' ? field.value : before)) return
       this.endChartTitle()
       this.grid.canvas.focus()
     })
@@ -91,6 +93,7 @@ export const titleTyping = {
     })
     this.grid.wrap.append(field)
     this.titleTyping = typing
+    openText(this, field, isAside => keep(this, typing.chart, part, field.value, isAside))
     place(this, chart, typing)
     focusText(field)
     if (initial === undefined) field.select()

@@ -21,7 +21,8 @@ const FIELDS = [
 function propertyField(app: App, name: string, label: string): HTMLElement {
   const value = app.wb.props[name]
   const box = inp(typeof value === 'string' ? value : '')
-  box.addEventListener('change', () => {
+  // At once: a window may close while the caret is still here.
+  box.addEventListener('input', () => {
     if (app.refusesChange(WORKBOOK)) {
       box.value = typeof value === 'string' ? value : ''
       return

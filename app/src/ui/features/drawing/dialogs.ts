@@ -6,6 +6,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { PLACEMENTS } from '../../sheet/anchors.ts'
 import { chk, colorField, complain, field, fields, group, num, sel, stack } from '../../widgets/dialogs.ts'
+import { askForText } from '../../window/open-texts.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
 import { inches, isLocked, pixels } from './size-boxes.ts'
@@ -160,13 +161,13 @@ const operations = {
     if (!first || this.drawingsLocked([first])) return
     const { id } = first
     const question = "Describe this object in a sentence or two for people who can't see it:"
-    const answer = await this.dialogs.prompt('Alt Text', question, first.alt ?? '', { multiline: true })
-    if (answer === null) return
-    this.objAct('Alt Text', o => {
-      if (o.id !== id) return
-      if (answer.trim()) o.alt = answer.trim()
-      else Reflect.deleteProperty(o, 'alt')
-    })
+    await askForText(this, 'Alt Text', question, first.alt ?? '', text =>
+      this.objAct('Alt Text', o => {
+        if (o.id !== id) return
+        if (text.trim()) o.alt = text.trim()
+        else Reflect.deleteProperty(o, 'alt')
+      }),
+    )
   },
 }
 type ObjectDialogs = typeof operations

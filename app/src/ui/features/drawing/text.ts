@@ -8,6 +8,7 @@ import type { BarText } from '../../sheet/editor/index.ts'
 import { endComposing, focusText } from '../../sheet/editor/input-method.ts'
 import type { Typing } from '../../sheet/keys/target.ts'
 import { el, toast } from '../../widgets/index.ts'
+import { openText } from '../../window/open-texts.ts'
 import { textIn, typedLink } from './linked-text.ts'
 import { alignOf, fontSize, textPlace, valignOf } from './paint/look.ts'
 import { fontOf } from './paint/theme.ts'
@@ -82,6 +83,17 @@ export function shapeBarText(app: App, { id, text = '', textCell }: ShapeObject)
   return { text: now, store }
 }
 
+/** Gives a shape a text that was typed on it. It takes the place of a cell's text. */
+function keep(app: App, id: string, text: string): boolean {
+  const o = app.findObj(id)
+  if (o?.kind !== 'shape' || text === (o.text ?? '')) return true
+  app.drawingAct('Typing', () => {
+    const now = app.findObj(id)
+    if (now?.kind === 'shape') setText(now, text)
+  })
+  return true
+}
+
 const operations = {
   /** The text of an object that is being edited. */
   ...state,
@@ -124,6 +136,7 @@ const operations = {
     })
     this.grid.wrap.append(ta)
     this._textEdit = { id, ta }
+    openText(this, ta, () => keep(this, id, ta.value))
     follow()
     focusText(ta)
     ta.setSelectionRange(ta.value.length, ta.value.length)
@@ -138,14 +151,8 @@ const operations = {
     const text = edit.ta.value
     endComposing(this.grid.canvas)
     edit.ta.remove()
-    const o = this.findObj(edit.id)
     this.grid.invalidate()
-    if (!commit || o?.kind !== 'shape' || text === (o.text ?? '')) return
-    this.drawingAct('Typing', () => {
-      const now = this.findObj(edit.id)
-      // What is typed takes the place of a cell's text.
-      if (now?.kind === 'shape') setText(now, text)
-    })
+    if (commit) keep(this, edit.id, text)
   },
   /** Keeps the box over its shape while the sheet scrolls. */
   placeObjText(this: App): void {

@@ -59,6 +59,14 @@ test('recovery copies are kept at the first check and then once per interval', a
   assert.deepEqual(minutes, ['3 Book1', '13 Book1'])
 })
 
+test('copies go on when the clock is set back', async () => {
+  const { app, copies } = fakeHost()
+  type(app, 'work')
+  app.lastRecover = Date.now() + 3 * 60 * 60_000
+  await app.autoRecover()
+  assert.equal(copies.size, 1)
+})
+
 test('new work is kept when its user turns to something else', async () => {
   const { app, copies } = fakeHost()
   const kept = async (): Promise<boolean> => {
@@ -70,6 +78,7 @@ test('new work is kept when its user turns to something else', async () => {
   type(app, 'one')
   assert.equal(await kept(), true, 'typed')
   assert.equal(await kept(), false, 'nothing new')
+  app.copyTook = 0
   type(app, 'two')
   assert.equal(await kept(), true, 'typed again')
   type(app, 'three')

@@ -6,7 +6,7 @@ import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { installUpdating } from '../updates/index.ts'
-import { sendDocument } from './document-text.ts'
+import { sendDocument, typedIn } from './document-text.ts'
 import { codeOf } from './file-error.ts'
 import { watchTyping } from './load.ts'
 import { readNative } from './native.ts'
@@ -71,6 +71,12 @@ export const leftCopies = (app: App): Promise<RecoveryEntry[]> => unclaimed(app,
 /** The name under which work goes on that was recovered, perhaps for the second time. */
 export const recoveredName = (name: string): string => `${name.replace(/ \(Recovered\)$/, '')} (Recovered)`
 
+/** Whether so many milliseconds have passed since a time. When the clock was set back, nobody knows: then they have. */
+function isOver(ms: number, since: number): boolean {
+  const passed = Date.now() - since
+  return passed < 0 || passed >= ms
+}
+
 /** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const { recoverId: id, fileName: name, wb } = app
@@ -94,7 +100,7 @@ const operations = {
   async requestClose(this: App, atOnce = false): Promise<void> {
     if (atOnce) {
       await this.readyToLeave()
-      if (this.dirty) await this.keepCopy()
+      if (this.dirty || typedIn(this.editor) !== null) await this.keepCopy()
     }
     if (this.asksToClose) return
     this.asksToClose = true
@@ -108,6 +114,7 @@ const operations = {
         if (answer !== 'Save' || !(await this.save())) return
       }
       await this.api.recoverDelete(this.recoverId).catch(() => {})
+      await this.settingsSaved()
       this.api.closeOk()
     } finally {
       this.asksToClose = false
@@ -117,28 +124,29 @@ const operations = {
   /** Keeps a recovery copy when one is due; asked every minute. */
   async autoRecover(this: App): Promise<void> {
     const { autoRecoverMinutes } = this.options
-    if (!this.dirty || autoRecoverMinutes === 0) return
     // Half a minute early: the clock that asks is never exact.
-    if (Date.now() - this.lastRecover < (autoRecoverMinutes - 0.5) * MINUTE) return
-    await this.keepCopy()
+    if (autoRecoverMinutes === 0 || !isOver((autoRecoverMinutes - 0.5) * MINUTE, this.lastRecover)) return
+    this.keepTexts(true)
+    if (this.dirty || typedIn(this.editor) !== null) await this.keepCopy()
   },
   /**
    * Keeps a recovery copy of new work when its user turns to something else: logging out and shutting down begin
    * like that, and often end the window before anybody can ask it.
    */
   async keepBehind(this: App): Promise<void> {
-    if (this.edits === this.copiedEdits || Date.now() - this.lastRecover < REST * this.copyTook) return
+    const isNew = this.edits !== this.copiedEdits || typedIn(this.editor) !== null
+    if (!isNew || !isOver(REST * this.copyTook, this.lastRecover)) return
     this.lastRecover = 0
     await this.autoRecover()
   },
   /** Keeps a recovery copy of unsaved work now; a failure is told once. */
   async keepCopy(this: App): Promise<void> {
-    const since = Date.now()
+    const since = performance.now()
     const { edits } = this
-    this.lastRecover = since
+    this.lastRecover = Date.now()
     this.copyTook = Infinity
     const kept = await storeCopy(this, true)
-    this.copyTook = Date.now() - since
+    this.copyTook = performance.now() - since
     this.copiedEdits = kept ? edits : -1
     if (!kept && !this.recoverFailed) toast(NOT_KEPT, 10_000)
     this.recoverFailed = !kept

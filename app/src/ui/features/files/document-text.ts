@@ -4,6 +4,7 @@ import { pause } from '../../../engine/core/platform.ts'
 import { vbaToData } from '../../../engine/workbook/macro-project.ts'
 import { OutdatedText, RecordText } from '../../../engine/workbook/record-text.ts'
 import type { App } from '../../app.ts'
+import type { Editor } from '../../sheet/editor/index.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
 
 /** Milliseconds that one step may take. */
@@ -21,9 +22,16 @@ async function* inSteps(text: RecordText): AsyncGenerator<string> {
   }
 }
 
+/** The text of the open cell edit that the workbook doesn't hold yet; null when there is none. */
+export function typedIn(editor: Editor): string | null {
+  const original = editor.active ? editor.originalOf(editor.home) : null
+  return original === null || original === editor.text ? null : editor.text
+}
+
 /**
  * Gives the text of the document, as it is now, to `send`, again from the beginning when the workbook was
- * changed too much meanwhile. A \`plain\` one is without what the window adds to the workbook.
+ * changed too much meanwhile. A \`plain\` one is without what the window adds to the workbook, but has the text that is
+ * being typed into a cell.
  */
 export async function sendDocument<T>(
   app: App,
@@ -37,6 +45,8 @@ export async function sendDocument<T>(
     // The designs of forms are only in the project's own bytes, which end with the window.
     else if (app.wb.vba) text.data.vba = vbaToData(app.wb.vba, true)
     Object.assign(text.data, more)
+    const typed = plain ? typedIn(app.editor) : null
+    if (typed !== null) text.put(app.editor.home, typed)
     const listen: RecordText['beforeChange'] = cells => text.beforeChange(cells)
     app.undo.listeners.add(listen)
     try {

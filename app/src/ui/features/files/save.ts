@@ -173,10 +173,10 @@ const operations = {
   },
   /**
    * Called before the workbook is written, closed or restarted: features put into it what they still hold,
-   * or return false to keep it here. An open cell edit ends, or refuses.
+   * or return false to keep it here. Texts that are being typed are kept, or refused.
    */
-  async readyToLeave(this: App): Promise<boolean> {
-    return !this.editor.active || this.editor.commit()
+  async readyToLeave(this: App, { quiet = false }: SaveRequest = {}): Promise<boolean> {
+    return this.keepTexts(quiet)
   },
   /**
    * Asked before the user's document is written to a path. Features wrap it: they ask what the file can't hold, return
@@ -219,7 +219,7 @@ const operations = {
   },
   /** True when the document was saved. */
   async save(this: App, { quiet = false }: SaveRequest = {}): Promise<boolean> {
-    if (!(await this.readyToLeave())) return false
+    if (!(await this.readyToLeave({ quiet }))) return false
     const path = this.filePath
     if (path === null) return this.saveAs()
     if (quiet) {

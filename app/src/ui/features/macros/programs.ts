@@ -7,7 +7,7 @@ import { newVbaProject } from '../../../engine/macros/project/index.ts'
 import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-project.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
@@ -108,6 +108,16 @@ async function takeStored(app: App): Promise<void> {
   drop(app, 'personal')
 }
 
+/** Stores the user's own macros if they were changed since. */
+async function storePersonal(app: App): Promise<void> {
+  const own = programsOf(app)
+  if (own.saving === undefined) return
+  clearTimeout(own.saving)
+  own.saving = undefined
+  await takeStored(app).catch(() => {})
+  await app.saveSettings()
+}
+
 const operations = {
   /** The workbook's macros, ready to run; null when it has no project. */
   vbaProgram(this: App): MacroProgram | null {
@@ -144,10 +154,7 @@ const operations = {
     drop(this, 'personal')
     const own = programsOf(this)
     clearTimeout(own.saving)
-    own.saving = setTimeout(async () => {
-      await takeStored(this).catch(() => {})
-      await this.saveSettings()
-    }, SAVE_AFTER)
+    own.saving = setTimeout(() => void storePersonal(this), SAVE_AFTER)
   },
   /** Brings the user's own macros up to date with other windows. Call it before they are shown or edited. */
   async refreshPersonal(this: App): Promise<void> {
@@ -207,6 +214,17 @@ declare module '../../app.ts' {
 
 export function installPrograms(app: typeof App): void {
   extend(app, operations)
+  wrap(
+    app,
+    'readyToLeave',
+    'personalMacros',
+    previous =>
+      async function (request) {
+        const isReady = await previous.call(this, request)
+        await storePersonal(this)
+        return isReady
+      },
+  )
   hearOfWorkbooks('programs', {
     before(app) {
       app.dropProgram()

@@ -5,6 +5,7 @@ import type { App } from '../../app.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
 import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
+import { openText } from '../../window/open-texts.ts'
 
 interface HeaderEdit {
   zone: PageZone
@@ -69,12 +70,15 @@ const operations = {
     }
     follow()
 
+    const before = this.pageSetup()[kind]
+    const store = (text = joinParts(inputs.map(({ value }) => value))): void => {
+      if (text !== this.pageSetup()[kind]) this.setPageSetup({ [kind]: text })
+    }
     const close = (cancel = false): void => {
       if (this._hfEdit !== edit) return
       this._hfEdit = null
       editor.remove()
-      const text = joinParts(inputs.map(({ value }) => value))
-      if (!cancel && text !== this.pageSetup()[kind]) this.setPageSetup({ [kind]: text })
+      store(cancel ? before : undefined)
       grid.invalidate()
     }
     const edit: HeaderEdit = { zone, inputs, follow, close }
@@ -99,6 +103,10 @@ const operations = {
       if (document.hasFocus() && !(to instanceof Node && editor.contains(to))) close()
     })
     grid.wrap.append(editor)
+    openText(this, editor, () => {
+      store()
+      return true
+    })
     current.focus()
     current.select()
     grid.invalidate()

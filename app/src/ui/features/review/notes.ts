@@ -3,6 +3,7 @@ import { KC, KEY, KR } from '../../../engine/core/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
+import { askForText } from '../../window/open-texts.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 import { clearKeys } from '../entry/clear.ts'
 
@@ -21,15 +22,16 @@ const operations = {
     if (this.refusesChange(scope)) return
     const key = KEY(r, c)
     const title = sheet.comments.has(key) ? 'Edit Note' : 'New Note'
-    const text = await this.dialogs.prompt(title, '', sheet.comments.get(key)?.text, { multiline: true })
-    if (text === null || !this.wb.sheets.includes(sheet)) return
-    const write = (): void => {
-      const author = sheet.comments.get(key)?.author ?? this.options.userName
-      if (text.trim() === '') sheet.comments.delete(key)
-      else sheet.comments.set(key, { text, author })
-    }
-    this.hideNote()
-    this.act(title, scope, write, () => void this.editNote(sel.active.r, sel.active.c))
+    await askForText(this, title, '', sheet.comments.get(key)?.text ?? '', text => {
+      if (!this.wb.sheets.includes(sheet)) return
+      const write = (): void => {
+        const author = sheet.comments.get(key)?.author ?? this.options.userName
+        if (text.trim() === '') sheet.comments.delete(key)
+        else sheet.comments.set(key, { text, author })
+      }
+      this.hideNote()
+      this.act(title, scope, write, () => void this.editNote(sel.active.r, sel.active.c))
+    })
   },
   /** Removes the notes of the selected cells, but for those that a filter hides. */
   clearNotes(this: App): void {

@@ -31,7 +31,8 @@ const state: {
 /** Whether the user asked for a restart that would have cost work. The message says so. */
 const heldBack = ({ status, message }: UpdateState): boolean => status === 'ready' && Boolean(message)
 
-const isOccupied = (app: App): boolean => app.editor.active || app.keysTaken() || Date.now() - app.lastKey < PAUSE
+const isOccupied = (app: App): boolean =>
+  app.editor.active || app.keysTaken() || performance.now() - app.lastKey < PAUSE
 
 /** True for Update Now, false for Later. */
 const askToUpdate = ({ dialogs }: App, title: string, body: HTMLElement, width: number): Promise<boolean> =>

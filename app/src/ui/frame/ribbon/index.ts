@@ -82,6 +82,7 @@ export class Ribbon {
     if (!command) return
     const { backstage, dialogs } = this.app
     if (backstage.isOpen && !command.backstage) backstage.close()
+    this.app.keepTexts(true)
     try {
       command.run()
     } catch (failure) {

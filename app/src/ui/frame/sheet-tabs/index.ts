@@ -7,6 +7,7 @@ import { extend } from '../../compose.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { $, $$, byId, el } from '../../widgets/index.ts'
 import { marked, setMark } from '../../widgets/marks.ts'
+import { openText } from '../../window/open-texts.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { installSheetCommands, visibleSheets } from './commands.ts'
 
@@ -29,7 +30,8 @@ let drawn = ''
 
 function drawTab(tab: HTMLElement, sheet: Sheet, isActive: boolean, isGrouped: boolean): void {
   const { name, tabColor } = sheet
-  if (tab.textContent !== name || tab.childElementCount > 0) tab.textContent = name
+  // A name that is being typed stays in its box.
+  if (tab.textContent !== name && tab.childElementCount === 0) tab.textContent = name
   tab.title = name
   tab.draggable = true
   tab.tabIndex = isActive ? 0 : -1
@@ -165,14 +167,18 @@ function listenToDrags(app: App, strip: HTMLElement, bar: HTMLElement): void {
 
 // ---- renaming ----
 
-function rename(app: App, sheet: Sheet, text: string): void {
+/** Gives a sheet a name that was typed; false when it can't be one, which the user is told unless nobody asked. */
+function rename(app: App, uid: number, text: string, isAside = false): boolean {
   const name = text.trim()
-  if (name === '' || name === sheet.name) return
+  const sheet = app.wb.sheetByUid(uid)
+  if (!sheet || name === '' || name === sheet.name) return true
   try {
     app.undo.run('Rename Sheet', WORKBOOK, () => app.wb.renameSheet(sheet, name))
-    app.sheet = app.wb.sheetByUid(sheet.uid) ?? app.sheet
+    app.sheet = app.wb.sheetByUid(app.sheet.uid) ?? app.sheet
+    return true
   } catch (refusal) {
-    void app.dialogs.alert(messageOf(refusal))
+    if (!isAside) void app.dialogs.alert(messageOf(refusal))
+    return false
   }
 }
 
@@ -200,16 +206,19 @@ const operations = {
   /** Turns a tab into a text box that renames its sheet. */
   renameSheetInline(this: App, sheet: Sheet, tab: HTMLElement): void {
     if (this.structureLocked()) return
+    const { uid, name } = sheet
     const box = el('input', { type: 'text', 'aria-label': 'Sheet name', spellcheck: 'false' })
-    box.value = sheet.name
+    box.value = name
     let finished = false
-    const finish = (confirmed: boolean): void => {
-      if (finished) return
+    const finish = (confirmed: boolean): boolean => {
+      if (finished) return true
       finished = true
       drawn = ''
-      if (confirmed) rename(this, sheet, box.value)
+      box.remove()
+      const isNamed = rename(this, uid, confirmed ? box.value : name)
       this.refreshUI()
       if (!this.dialogs.anyOpen) this.grid.canvas.focus()
+      return isNamed
     }
     box.addEventListener('blur', () => finish(true))
     box.addEventListener('keydown', event => {
@@ -220,6 +229,7 @@ const operations = {
     })
     tab.draggable = false
     tab.replaceChildren(box)
+    openText(this, box, isAside => (isAside ? rename(this, uid, box.value, isAside) : finish(true)))
     box.focus()
     box.select()
   },

@@ -314,11 +314,13 @@ const operations = {
       return
     }
     if (this.refusesChange(WORKBOOK)) return
+    this.leaveTexts()
     this.undo.undo()
     this.refreshUI()
   },
   doRedo(this: App): void {
     if (this.refusesChange(WORKBOOK)) return
+    this.leaveTexts()
     this.undo.redo()
     this.refreshUI()
   },

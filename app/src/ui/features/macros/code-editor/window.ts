@@ -8,6 +8,7 @@ import type { App } from '../../../app.ts'
 import { CodeBox } from '../../../widgets/code-box.ts'
 import { el, toast } from '../../../widgets/index.ts'
 import { Surface, tool, toolSeparator } from '../../../widgets/surface.ts'
+import { openText } from '../../../window/open-texts.ts'
 import type { AnyProject } from '../programs.ts'
 import { highlight } from './colors.ts'
 import { Debugger } from './debugging.ts'
@@ -216,6 +217,10 @@ export class Vbe {
     this.surface.setTitle(`${VB_TITLE} - ${this.app.fileName}`)
     this.surface.isRaised = true
     this.surface.open()
+    openText(this.app, this.box.input, () => {
+      this.saveCode()
+      return true
+    })
     this.loadCode()
     this.tree.refresh()
     this.box.focus()

@@ -1,0 +1,110 @@
+// Texts of the workbook that somebody is typing: in a cell, a shape, a page header, the name of a sheet. Whatever saves,
+// closes or reads the workbook asks here first, so that no text is left out because nobody has pressed Enter yet.
+//
+// A box says with one line that it holds such a text: openText(app, box, keep). Boxes that store their text when it has
+// changed, as the browser's own fields do, need no line.
+import type { App } from '../app.ts'
+import { extend } from '../compose.ts'
+
+/**
+ * Puts what was typed so far into the workbook; the box may stay open. False when the text is refused: then it stays, and
+ * the user is told, unless `isAside` says that nobody asked just now.
+ */
+export type KeepText = (isAside: boolean) => boolean
+
+/** Milliseconds without a key after which nobody is typing any more. */
+const PAUSE = 5000
+
+/** The boxes that were opened in each window. Those that have left the page are closed. */
+const boxes = new WeakMap<App, Map<HTMLElement, KeepText>>()
+
+/** Says that a text of the workbook is typed in a box, for as long as the box is on the page. */
+export function openText(app: App, box: HTMLElement, keep: KeepText): void {
+  boxes.set(app, new Map([...openIn(app), [box, keep]]))
+}
+
+/**
+ * Asks for a longer text of the workbook, and stores the answer if it is another one. When the workbook is saved or closed
+ * meanwhile, it holds what was typed so far; a question that is given up leaves the text as it was.
+ */
+export async function askForText(
+  app: App,
+  title: string,
+  question: string,
+  before: string,
+  store: (text: string) => void,
+): Promise<void> {
+  let stored = before
+  const put = (text: string): void => {
+    if (text === stored) return
+    stored = text
+    store(text)
+  }
+  const onOpen = (field: HTMLElement & { value: string }): void =>
+    openText(app, field, () => {
+      put(field.value)
+      return true
+    })
+  put((await app.dialogs.prompt(title, question, before, { multiline: true, onOpen })) ?? before)
+}
+
+const openIn = (app: App): [HTMLElement, KeepText][] => [...(boxes.get(app) ?? [])].filter(([box]) => box.isConnected)
+
+/** The field whose text was changed and not stored yet. */
+let changed: HTMLElement | null = null
+
+/** Starts to notice what is typed into fields that store their text when they are left. */
+export function watchFields(): void {
+  const note = (field: (event: Event) => HTMLElement | null) => (event: Event) => {
+    changed = field(event)
+  }
+  addEventListener(
+    'input',
+    note(({ target }) => (target instanceof HTMLElement ? target : null)),
+    true,
+  )
+  addEventListener(
+    'change',
+    note(() => null),
+    true,
+  )
+}
+
+/** Has a field that is no box of a text store what is typed into it, as leaving it would. */
+function storeField(app: App): void {
+  const field = changed
+  if (!field?.isConnected || field !== document.activeElement || field.closest('.dialog')) return
+  if (openIn(app).some(([box]) => box.contains(field))) return
+  field.blur()
+  if (field.isConnected) field.focus()
+}
+
+const operations = {
+  /** Whether somebody is typing a text of the workbook just now. */
+  isTyping(this: App): boolean {
+    return this.editor.active || (performance.now() - this.lastKey < PAUSE && openIn(this).length > 0)
+  },
+  /**
+   * Puts every text that is being typed into the workbook; an open edit of a cell ends. False when one is refused. With
+   * `isAside` nobody is disturbed: the edit of a cell goes on, and refusals go without a word.
+   */
+  keepTexts(this: App, isAside = false): boolean {
+    if (!isAside && this.editor.active && !this.editor.commit()) return false
+    if (!isAside) storeField(this)
+    return openIn(this).every(([, keep]) => keep(isAside) || isAside)
+  },
+  /** Keeps and closes what is typed in boxes over the sheet, before the workbook changes below them. */
+  leaveTexts(this: App): void {
+    if (openIn(this).length === 0) return
+    this.keepTexts(true)
+    this.grid.canvas.focus()
+  },
+}
+type OpenTexts = typeof operations
+declare module '../app.ts' {
+  interface App extends OpenTexts {}
+}
+
+export function installOpenTexts(app: typeof App): void {
+  extend(app, operations)
+}
