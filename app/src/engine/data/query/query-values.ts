@@ -91,6 +91,8 @@ function plainNumber(text: string): number {
 const numberKind = (value: number): Kind => (Number.isInteger(value) ? 'whole' : 'number')
 
 const DIGITS = /^[+-]?\d+$/
+/** A month, or the twelfth invoice of a year. */
+const NUMBER_AND_YEAR = /^\d+\/\d{4}$/
 
 /** What the number format that typing would give says about a value. */
 function kindByFormat(value: number, fmt: string): Kind {
@@ -116,7 +118,7 @@ function kindOfText(text: string): Kind | null {
   if (trimmed === '') return null
   if (trimmed.length < text.length) return kindOfText(trimmed)
   if (text.startsWith('+')) return 'text'
-  if (DIGITS.test(text)) return 'text'
+  if (DIGITS.test(text) || NUMBER_AND_YEAR.test(text)) return 'text'
   const typed = asTyped(text)
   if (ISO_DATE.test(typed)) {
     const iso = parseIso(typed)

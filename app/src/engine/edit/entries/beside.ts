@@ -44,7 +44,7 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
   if (!areLike(above, text)) return false
   const column = new ListedColumns()
   for (const name of above) column.add(0, name)
-  return column.isText(0, text)
+  return column.typed(0, text) === null
 }
 
 /** Whether an entry typed into a cell stays a text because of what stands there and around it. */

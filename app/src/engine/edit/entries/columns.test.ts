@@ -10,7 +10,7 @@ function stored(texts: readonly string[], numFmt?: string): CellValue[] {
   const rows = texts.map(text => [text])
   if (numFmt) for (const r of texts.keys()) sheet.wb.setStyle(sheet, r, 0, { numFmt })
   const columns = columnsOf(sheet, { r: 0, c: 0 }, rows)
-  for (const [r, text] of texts.entries()) storeListed(sheet, r, 0, text, columns.isText(0, text))
+  for (const [r, text] of texts.entries()) storeListed(sheet, r, 0, text, columns.typed(0, text))
   return texts.map((_, r) => sheet.getValue(r, 0))
 }
 
@@ -27,7 +27,9 @@ test('a column of a list is judged as a whole', () => {
     stays('2', '1;2', '2;3', '2'),
     stays('1.9', '1.10', '1.10.2'),
     stays('13/4/2027', '4/3/2027', '5/3/2027 10:30'),
-    stays('12/2027', '13/2027'),
+    stays('3/2027', '12/2027', '13/2027'),
+    stays('12E3', '1A5'),
+    stays('007 ', '12'),
     stays('TP53', 'BRCA1', 'OCT-4', 'SOX2'),
     stays('= more staff', '=good', '=SUM(', "'tis", '-more', '+more'),
     [
@@ -43,8 +45,12 @@ test('a column of a list is judged as a whole', () => {
       ['Date', 46391, 'n/a'],
     ],
     [
-      ['3/2027', '12/2027'],
-      [46447, 46722],
+      ['3/4', '1 1/2', '2'],
+      [0.75, 1.5, 2],
+    ],
+    [
+      ['1E5', '2.5'],
+      [100_000, 2.5],
     ],
     [
       ['=1+1', '1,234.50', '-5', '5%', '950.00-', '38:30', 'TRUE'],
@@ -65,7 +71,7 @@ test('a list goes on with the codes above it, but not with a single one', () => 
     const sheet = new Workbook().sheets[0]!
     for (const [r, name] of above.entries()) sheet.wb.setValue(sheet, r, 0, name)
     const at = { r: above.length, c: 0 }
-    storeListed(sheet, at.r, 0, text, columnsOf(sheet, at, [[text]]).isText(0, text))
+    storeListed(sheet, at.r, 0, text, columnsOf(sheet, at, [[text]]).typed(0, text))
     assert.equal(sheet.getValue(at.r, 0), value, `${above} ${text}`)
   }
 })

@@ -12,16 +12,18 @@ type Kind =
   | 'amount'
   /** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
   | 'code'
-  /** A result, a range or an answer; it could be a day without its year. */
+  /** 12E3, the number of a part or 12,000. */
+  | 'power'
+  /** A result, a range or an answer; it could be a day without its year, or a month. */
   | 'pair'
+  /** 1 1/2 */
+  | 'fraction'
   /** Several numbers, as 1;2 for the answers to a question. */
   | 'several'
   /** 1.10.2 */
   | 'version'
   /** Month, day and year as numbers, in whatever order. */
   | 'date'
-  /** 3/2027 */
-  | 'monthYear'
   /** Mar 14 or 14-Mar */
   | 'dayOfMonth'
 
@@ -29,9 +31,10 @@ const KINDS: readonly [RegExp, Kind][] = [
   [/^(?:0\d+|\d{16,}|\+\d{7,})$/, 'code'],
   [/^\d+$/, 'whole'],
   [/^\d*\.\d+$/, 'decimal'],
-  [/^\d{1,3}[-/]\d{1,3}$/, 'pair'],
+  [/^\d{1,3}[-/]\d{1,4}$/, 'pair'],
+  [/^\d+ \d+\/\d+$/, 'fraction'],
+  [/^\d+[eE]\d{1,3}$/, 'power'],
   [/^\d{1,2}([-/])\d{1,2}\1(?:\d{4}|\d\d)(?: .*)?$/, 'date'],
-  [/^\d{1,3}\/\d{4}$/, 'monthYear'],
   [/^\d+(?:\.\d+){2,}$/, 'version'],
   [/^(?=.*\d)[-+(]?(?:[$€£¥]|CHF)?\s?[-+]?(?:\d{1,3}(?:,\d{3})+|\d*)(?:\.\d*)?[-)]?\s?(?:[%$€£¥]|CHF)?$/, 'amount'],
   [/^(?!\d{4}\/)\d+(?:\s*[;,|/+&]\s*\d+)+$/, 'several'],
@@ -49,7 +52,7 @@ function plainKind(text: string): Kind | null {
     if (code === 46) points++
     else if (code < 48 || code > 57) return null
   }
-  if (points > 1) return null
+  if (points > 1 || points === length) return null
   return points === 0 ? 'whole' : 'decimal'
 }
 
@@ -61,11 +64,11 @@ function kindOf(text: string): Kind | null {
   if (digits) return digits
   // A time.
   if (text.includes(':') && !text.includes(' ')) return null
-  const plain = first > 127 || first === 32 ? inOrdinarySigns(text).trim() : text
+  const plain = inOrdinarySigns(text).trim()
   return KINDS.find(([pattern]) => pattern.test(plain))?.[1] ?? null
 }
 
-const DOUBTFUL: ReadonlySet<Kind> = new Set(['code', 'pair', 'several', 'version', 'date', 'monthYear', 'dayOfMonth'])
+const SURE: ReadonlySet<Kind | null> = new Set([null, 'whole', 'decimal', 'amount', 'fraction'])
 
 /** For each other text in a column, so many of its texts must be days for them to count as such. */
 const DAYS_A_TEXT = 4
@@ -79,7 +82,7 @@ class Column {
   hasNames = false
   hasVersions = false
   hasAmounts = false
-  hasOddMonths = false
+  hasFractions = false
 
   /** A heading is no day. */
   get isOfDays(): boolean {
@@ -98,7 +101,7 @@ export class ListedColumns {
     const column = (this.#columns[c] ??= new Column())
     column.texts++
     const kind = kindOf(text)
-    column.isDoubtful ||= kind !== null && DOUBTFUL.has(kind)
+    column.isDoubtful ||= !SURE.has(kind)
     switch (kind) {
       case 'code':
       case 'several':
@@ -119,32 +122,39 @@ export class ListedColumns {
         this.#dayFirst += Number(first > 12) - Number(second > 12)
         break
       }
-      case 'monthYear':
-        column.hasOddMonths ||= Number.parseInt(text, 10) > 12
+      case 'fraction':
+        column.hasFractions = true
         break
       case 'dayOfMonth':
         column.days++
     }
   }
 
-  /** Whether a text stays one, even if it could be read as a number or date. */
-  isText(c: number, text: string): boolean {
+  /** How a text of a column is typed to become what it means; null for one that stays a text, however it reads. */
+  typed(c: number, text: string): string | null {
     const column = this.#columns[c]
-    if (!column?.isDoubtful) return false
-    switch (kindOf(text)) {
+    if (!column?.isDoubtful) return text
+    const kind = kindOf(text)
+    // Among 1 1/2 and the like, 3/4 is a fraction, too.
+    if (kind === 'pair' && column.hasFractions && text.includes('/')) return `0 ${text.trim()}`
+    return this.#isText(column, kind) ? null : text
+  }
+
+  #isText(column: Column, kind: Kind | null): boolean {
+    switch (kind) {
       case 'code':
       case 'pair':
       case 'several':
       case 'version':
         return true
       case 'whole':
-        return column.hasVersions || (column.hasNames && !column.hasAmounts)
+        return column.hasVersions || (column.hasNames && !column.hasAmounts && !column.hasFractions)
+      case 'power':
+        return !column.hasAmounts
       case 'decimal':
         return column.hasVersions
       case 'date':
         return this.#dayFirst > 0
-      case 'monthYear':
-        return column.hasOddMonths
       case 'dayOfMonth':
         return !column.isOfDays
       default:

@@ -30,14 +30,19 @@ function wantsPair(sheet: Sheet, r: number, c: number): boolean {
   return isDateFormat(numFmt) || formatCategory(numFmt) === 'Fraction'
 }
 
-/** Stores a text as if it was typed, or as it is. The caller recalculates. */
-export function storeListed(sheet: Sheet, r: number, c: number, text: string, isText: boolean): Cell {
+/** Stores a text of a list: `typed` is how it is typed, or null for one that stays as it is. The caller recalculates. */
+export function storeListed(sheet: Sheet, r: number, c: number, text: string, typed: string | null): Cell {
   const { wb } = sheet
-  const staysText = isText && !(PAIR.test(text) && wantsPair(sheet, r, c))
-  const isTyped = !staysText && !text.startsWith("'") && (!isFormulaText(text) || isFormula(sheet, text))
-  const cell = isTyped ? wb.setInput(sheet, r, c, text, AS_READ) : wb.setValue(sheet, r, c, text, AS_READ)
+  const entry = typed ?? (PAIR.test(text) && wantsPair(sheet, r, c) ? text : null)
+  const isTyped = entry !== null && !entry.startsWith("'") && (!isFormulaText(entry) || isFormula(sheet, entry))
+  const cell = isTyped ? wb.setInput(sheet, r, c, entry, AS_READ) : wb.setValue(sheet, r, c, text, AS_READ)
   // Without it the row would only show the last line.
   if (text.includes('\n')) wb.setStyle(sheet, r, c, { wrap: true })
+  if (entry === text || !isTyped) return cell
+  // No number after all, such as an amount in a currency that cells don't know.
+  if (typeof cell.value === 'string') return wb.setValue(sheet, r, c, text, AS_READ)
+  // The fraction 3/4 was typed as 0 3/4.
+  if (entry.endsWith(text)) cell.input = text
   return cell
 }
 

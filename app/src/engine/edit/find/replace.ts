@@ -39,7 +39,7 @@ export function replaceIn(cells: readonly Cell[], replaced: (text: string) => st
     const { sheet, r, c } = cell
     if (!isText) return typeAgain(cell, text)
     const words = wordsAt(sheet, r, c)
-    storeListed(sheet, r, c, text, !mayChange || columns.get(sheet)!.isText(c, text))
+    storeListed(sheet, r, c, text, mayChange ? columns.get(sheet)!.typed(c, text) : null)
     keepWords(sheet, r, c, words)
     return true
   }).length

@@ -92,10 +92,7 @@ function* typing(
         break
       }
       const typed = typedField(field, decimal)
-      const isText = typed === null || columns.isText(i, typed)
-      let cell = storeListed(sheet, r, c0 + i, isText ? field : typed, isText)
-      // An amount in a currency that no cell knows.
-      if (cell.value === typed && typed !== field) cell = storeListed(sheet, r, c0 + i, field, true)
+      const cell = storeListed(sheet, r, c0 + i, field, typed === null ? null : columns.typed(i, typed))
       if (rows < MEASURED_ROWS) longest[i] = Math.max(longest[i] ?? 0, lengthOf(cell, field))
     }
     if (isFull) {

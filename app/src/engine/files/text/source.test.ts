@@ -35,6 +35,7 @@ const FILES: readonly string[] = [
   'a\tb\nold\t2\nx\t"q"\n1,5\t007\n',
   '"Zur Linde" GmbH,5\nold,6\n"a" ,7\n"open,8\n',
   'a,b\nold,−40\n１２３,1 1/2\n東京,5−9\n',
+  'size,n\nold,1\n3/4,2\n1 1/2,3\n3 5/16,4\n',
 ]
 
 test('what nobody changed in a text file is written as it was read', () => {

@@ -219,7 +219,7 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
         const c = place.c1 + j
         if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
         // Word processors end lines with this character.
-        storeListed(sheet, r, c, field.replaceAll('\v', '\n'), columns.isText(j, field))
+        storeListed(sheet, r, c, field.replaceAll('\v', '\n'), columns.typed(j, field))
       }
     }
     fitRows(app, sheet, place)

@@ -68,7 +68,7 @@ const operations = {
     this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
       const columns = columnsOf(sheet, { r, c }, rows)
       for (const [i, fields] of rows.entries()) {
-        for (const [j, field] of fields.entries()) storeListed(sheet, r + i, c + j, field, columns.isText(j, field))
+        for (const [j, field] of fields.entries()) storeListed(sheet, r + i, c + j, field, columns.typed(j, field))
       }
       widenForNumbers(this, sheet, target)
     })
