@@ -263,6 +263,21 @@ test('text that no key brought begins an edit, and the next composed word is its
   await page.keyboard.press('Escape')
 })
 
+test('the decimal key of the number pad types a point on every keyboard', async () => {
+  const input = await page.context().newCDPSession(page)
+  const key = { key: ',', code: 'NumpadDecimal', windowsVirtualKeyCode: 110, isKeypad: true }
+  const press = async (): Promise<void> => {
+    await input.send('Input.dispatchKeyEvent', { type: 'keyDown', text: ',', ...key })
+    await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+  }
+  await click('B5')
+  await press()
+  await page.keyboard.type('5')
+  await press()
+  assert.equal(await text(), '.5.')
+  await page.keyboard.press('Escape')
+})
+
 test('completions and tips accompany a formula', async () => {
   await edit('B5', '=su')
   assert.match(await shown('#autoComplete'), /^SUBSTITUTE\nSUBTOTAL\nSUM\n/)

@@ -24,7 +24,8 @@ function enteredText({ sheet }: RecordedStep, { home: { r, c }, text, isPicked }
   const cell = sheet.getCell(r, c)
   const input = String(cell?.input ?? text)
   if (cell?.formula && input.startsWith('=')) return toR1C1(input, r, c)
-  return isPicked ? input : text
+  // Among texts like it, an entry stays one: the macro says so with an apostrophe.
+  return isPicked || input === `'${text}` ? input : text
 }
 
 /** The rest of a table's column that an entry filled with its formula; null when it only went into its cell. */
