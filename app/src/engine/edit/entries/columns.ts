@@ -73,17 +73,27 @@ const SURE: ReadonlySet<Kind | null> = new Set([null, 'whole', 'decimal', 'amoun
 /** For each other text in a column, so many of its texts must be days for them to count as such. */
 const DAYS_A_TEXT = 4
 
+/** A single code may be a postcode among other numbers; so many are a list. */
+const MANY_CODES = 3
+
 /** What the texts of a column have told so far. */
 class Column {
   /** Some texts may stay what they are: in most columns none has to be looked at again. */
   isDoubtful = false
   texts = 0
   days = 0
-  hasNames = false
+  codes = 0
+  /** Numbers of digits that its codes have. */
+  readonly lengths = new Set<number>()
+  hasLists = false
   hasVersions = false
   hasAmounts = false
   hasFractions = false
 
+  /** Beside 0815, 4711 is a code and 12 is none. Beside several such codes, longer numbers go on with them. */
+  isCode({ length }: string): boolean {
+    return this.lengths.has(length) || (this.codes >= MANY_CODES && length > Math.min(...this.lengths))
+  }
   /** A heading is no day. */
   get isOfDays(): boolean {
     return (this.texts - 1 - this.days) * DAYS_A_TEXT <= this.days
@@ -104,11 +114,16 @@ export class ListedColumns {
     column.isDoubtful ||= !SURE.has(kind)
     switch (kind) {
       case 'code':
+        // 01 may be the heading of a month.
+        if (column.texts === 1 && text.length < 3) break
+        column.codes++
+        column.lengths.add(text.trim().length)
+        break
       case 'several':
-        column.hasNames = true
+        column.hasLists = true
         break
       case 'pair':
-        column.hasNames ||= text.includes('/')
+        column.hasLists ||= text.includes('/')
         break
       case 'version':
         column.hasVersions = true
@@ -137,10 +152,11 @@ export class ListedColumns {
     const kind = kindOf(text)
     // Among 1 1/2 and the like, 3/4 is a fraction, too.
     if (kind === 'pair' && column.hasFractions && text.includes('/')) return `0 ${text.trim()}`
-    return this.#isText(column, kind) ? null : text
+    return this.#isText(column, kind, text) ? null : text
   }
 
-  #isText(column: Column, kind: Kind | null): boolean {
+  #isText(column: Column, kind: Kind | null, text: string): boolean {
+    const { hasVersions, hasLists, hasAmounts, hasFractions } = column
     switch (kind) {
       case 'code':
       case 'pair':
@@ -148,11 +164,12 @@ export class ListedColumns {
       case 'version':
         return true
       case 'whole':
-        return column.hasVersions || (column.hasNames && !column.hasAmounts && !column.hasFractions)
+        if (hasVersions) return true
+        return !hasAmounts && ((hasLists && !hasFractions) || column.isCode(text.trim()))
       case 'power':
-        return !column.hasAmounts
+        return !hasAmounts
       case 'decimal':
-        return column.hasVersions
+        return hasVersions
       case 'date':
         return this.#dayFirst > 0
       case 'dayOfMonth':
