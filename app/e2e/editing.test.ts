@@ -226,6 +226,21 @@ test('keys store the text and move on; what is refused stays open, and Escape dr
   assert.deepEqual(await page.evaluate(() => [stored.length, app.sel.active]), [before, { r: 5, c: 3 }])
 })
 
+test('the decimal key of the number pad types a point on every keyboard', async () => {
+  const input = await page.context().newCDPSession(page)
+  const key = { key: ',', code: 'NumpadDecimal', windowsVirtualKeyCode: 110, isKeypad: true }
+  const press = async (): Promise<void> => {
+    await input.send('Input.dispatchKeyEvent', { type: 'keyDown', text: ',', ...key })
+    await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+  }
+  await click('B5')
+  await press()
+  await page.keyboard.type('5')
+  await press()
+  assert.equal(await text(), '.5.')
+  await page.keyboard.press('Escape')
+})
+
 test('an input method composes in a cell and on the grid, and keeps its Enter to itself', async () => {
   const input = await page.context().newCDPSession(page)
   const compose = (text: string) =>
@@ -260,21 +275,6 @@ test('text that no key brought begins an edit, and the next composed word is its
   await input.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 })
   assert.equal(await text(), 'に')
   await page.keyboard.press('Escape')
-  await page.keyboard.press('Escape')
-})
-
-test('the decimal key of the number pad types a point on every keyboard', async () => {
-  const input = await page.context().newCDPSession(page)
-  const key = { key: ',', code: 'NumpadDecimal', windowsVirtualKeyCode: 110, isKeypad: true }
-  const press = async (): Promise<void> => {
-    await input.send('Input.dispatchKeyEvent', { type: 'keyDown', text: ',', ...key })
-    await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
-  }
-  await click('B5')
-  await press()
-  await page.keyboard.type('5')
-  await press()
-  assert.equal(await text(), '.5.')
   await page.keyboard.press('Escape')
 })
 
