@@ -24,6 +24,26 @@ test('typing gives a value, an input and the number format it suggests', () => {
   )
 })
 
+test('a cell shows the currency and the hours that were typed', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const cases: [own: string, typed: string, shown: string][] = [
+    ['$#,##0.00', '€12.50', '€#,##0.00'],
+    ['€#,##0.0', '€12.50', '€#,##0.0'],
+    ['[$€-407] #,##0', '12 €', '[$€-407] #,##0'],
+    ['$#,##0.00', '12.50', '$#,##0.00'],
+    ['0.0', '€12.50', '0.0'],
+    ['h:mm', '38:30', '[h]:mm'],
+    ['h:mm AM/PM', '8:30', 'h:mm AM/PM'],
+    ['[h]:mm:ss', '38:30', '[h]:mm:ss'],
+  ]
+  for (const [own, typed, shown] of cases) {
+    wb.setStyle(sheet, 0, 0, { numFmt: own })
+    wb.setInput(sheet, 0, 0, typed)
+    assert.equal(sheet.getStyle(0, 0).numFmt, shown, typed)
+  }
+})
+
 test("a cell formatted as text keeps what is typed, also when the format is the column's", () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -2,7 +2,7 @@
 // readers all come through here. Each operation touches its cell, notes what changed, and leaves
 // the rest to one recalculation.
 import { datedInput, ERR, inOrdinarySigns, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
-import { formatCategory, TEXT_FORMAT } from '../format/index.ts'
+import { formatCategory, isTimeFormat, TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit, bindTableNames } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
@@ -117,10 +117,25 @@ function hintedStyle(numFmt: string): Style | undefined {
   return hinted.get(numFmt)
 }
 
-/** Gives a cell the number format that the way of typing asks for, unless it has one. */
+/** The currency that a number format shows. */
+const currencyIn = (code: string): string | undefined => /[$€£¥]|CHF/.exec(code.replaceAll('[$', ''))?.[0]
+
+/** Whether an amount was typed in another currency than the one that a format shows. */
+function isOtherMoney(fmt: string, own: string): boolean {
+  const typed = currencyIn(fmt)
+  const shown = typed && currencyIn(own)
+  return shown !== undefined && shown !== typed
+}
+
+/** Whether a number of hours was typed where a format shows the time of a day: 38:30 would be 14:30. */
+const isBeyondDay = (fmt: string, own: string): boolean =>
+  fmt.startsWith('[h]') && isTimeFormat(own) && !/\[h/i.test(own)
+
+/** Gives a cell the number format that the way of typing asks for, unless it has one that says as much. */
 function applyHint(cell: Cell, fmt: string): void {
   const base = cell.style ?? cell.sheet.layerStyle(cell.r, cell.c)
-  if (base?.numFmt === undefined || base.numFmt === 'General') {
+  const own = base?.numFmt ?? 'General'
+  if (own === 'General' || isOtherMoney(fmt, own) || isBeyondDay(fmt, own)) {
     cell.style = base ? mergeStyle(base, { numFmt: fmt }) : hintedStyle(fmt)
   }
 }
