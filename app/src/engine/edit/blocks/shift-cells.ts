@@ -12,6 +12,7 @@ import { clearBeside } from './beside.ts'
 import { movePictures } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
+import { keepUnnamed } from './tables.ts'
 
 /** Takes cells away with all that belongs to them. */
 function removeCells(sheet: Sheet, area: Rect): void {
@@ -72,12 +73,15 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
     if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
   }
   const growTables = followNewRecords(shift)
+  const nameless = down ? () => {} : keepUnnamed(sheet, block, count)
   // Formulas that refer to their table without its name must find it around them where they go.
   const isLonger = down && insert
   if (!isLonger) carry()
   followInRecords(shift)
   if (isLonger) carry()
   growTables()
+  nameless()
+  if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
 }
 

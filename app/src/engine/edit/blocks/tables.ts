@@ -1,9 +1,11 @@
 // Tables that go along with moved or copied cells, and formulas that read their own row of a table which doesn't.
 import { isErr } from '../../core/index.ts'
-import { contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../core/rects.ts'
-import { mapSrefs } from '../../parser/index.ts'
+import { contains, movedBy, overlaps, sameRect, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
+import { mapSrefs, someNode } from '../../parser/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import { colIndex, dataR1, dataR2, resolveSref, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, SrefNode, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import { columnsOf } from '../../workbook/moves.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
@@ -122,4 +124,29 @@ export function copiedWithTables(
       ? isDataRow(there, to.r) && hasColumns(there, sref)
       : from.sheet === to.sheet && isDataRow(table, to.r),
   )
+}
+
+/** Whether a formula refers to the table around it without the table's name. */
+export const isUnnamed = (tree: Node | null | undefined): boolean =>
+  tree ? someNode(tree, node => node.t === 'sref' && node.implicit === true) : false
+
+/** Has a formula that has come into a table refer to it without its name. */
+export function unname(table: Table, cell: Cell | undefined): void {
+  const tree = cell?.f && mapSrefs(cell.f, sref => (sref.table === table.name ? { ...sref, implicit: true } : sref))
+  if (tree && tree !== cell.f) cell.sheet.wb.rewriteFormula(cell, tree)
+}
+
+/**
+ * Call it before cells of a rectangle are carried to the right with the tables around them, which follow later, and what
+ * it returns when both are there: formulas that don't name their table go on without its name.
+ */
+export function keepUnnamed(sheet: Sheet, block: Rect, dc: number): () => void {
+  const places = sheet.tables.flatMap(table =>
+    sharedPart(table, block).flatMap(part =>
+      cellsIn(sheet, part).flatMap(({ r, c, f }) => (isUnnamed(f) ? [{ table, r, c: c + dc }] : [])),
+    ),
+  )
+  return () => {
+    for (const { table, r, c } of places) unname(table, sheet.getCell(r, c))
+  }
 }

@@ -11,12 +11,11 @@ import { Growth } from '../../workbook/growing.ts'
 import type { Validation } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
-import { withPlainRows } from '../blocks/tables.ts'
+import { unname, withPlainRows } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
 import { isFilled } from '../room.ts'
 import { type AfterInsert, insertRecords } from './records.ts'
-import { unname } from './rows.ts'
 
 /** What a table takes in of an area that is about to be written. */
 export interface Taking {

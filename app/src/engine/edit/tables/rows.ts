@@ -8,6 +8,7 @@ import { adoptFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
+import { isUnnamed, unname } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from '../continuing.ts'
 import { isTaken } from './making.ts'
 
@@ -50,10 +51,6 @@ export function resizeNeedsRow(sheet: Sheet, table: Table, area: Rect): boolean 
   return table.totals && last !== table.r2 && isTaken(sheet, last, columns, table)
 }
 
-/** Whether a formula refers to the table around it without the table's name. */
-const isUnnamed = (tree: Node | null | undefined): boolean =>
-  tree ? someNode(tree, node => node.t === 'sref' && node.implicit === true) : false
-
 /** Gives a table other cells. Its total row comes last again, with all that stands in it. */
 export function resize(sheet: Sheet, table: Table, area: Rect): void {
   const { wb } = sheet
@@ -72,12 +69,6 @@ export function resize(sheet: Sheet, table: Table, area: Rect): void {
   if (added > 0) fillRecords(sheet, table, first, added)
   // On their way the totals stood outside the table and had to name it.
   for (const c of unnamed) if (inTable(table, last, c)) unname(table, sheet.getCell(last, c))
-}
-
-/** Has a formula that has come into a table refer to it without its name. */
-export function unname(table: Table, cell: Cell | undefined): void {
-  const tree = cell?.f && mapSrefs(cell.f, sref => (sref.table === table.name ? { ...sref, implicit: true } : sref))
-  if (tree && tree !== cell.f) cell.sheet.wb.rewriteFormula(cell, tree)
 }
 
 /** What the total row shows below a column by itself, as it would be typed; null for nothing. */

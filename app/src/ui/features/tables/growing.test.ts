@@ -227,6 +227,12 @@ test('records of a table come and go whole, beside what stands there', () => {
   const blank = '||=[@Owes]*2|'
   assert.deepEqual(rows().slice(2, 6), [`${blank}|2`, `${blank}|3`, 'Bob|20|=[@Owes]*2||', 'Cem|30|=[@Owes]*2||'])
   app.doUndo()
+  app.selectCell(2, 1)
+  app.insertTableCols()
+  assert.deepEqual(rows().slice(0, 2), ['Name|Column2|Owes|Twice|', 'Ann||10|=[@Owes]*2|'])
+  app.wb.setInput(app.sheet, 1, 2, '50')
+  assert.equal(app.sheet.getValue(1, 3), 100)
+  app.doUndo()
   // A filter hides one in between.
   app.setFilterCriteria(0, { values: ['Ann', 'Cem'] })
   app.setSelection(rect('A2:A4'))
