@@ -2,6 +2,7 @@
 // PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
+import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
 import { keptReferences, pointReferences } from '../workbook/chart-references.ts'
 import { Growth, growReaders } from '../workbook/growing.ts'
@@ -14,6 +15,7 @@ import { insertLikeOthers } from './inserted.ts'
 import { detectHeader, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
 import { subtotalElsewhere } from './subtotals.ts'
+import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -22,8 +24,11 @@ export interface LeftOut {
   readonly records: Rect
   /** How everything would follow that reads the list; null for records between others, which it reads. */
   readonly growth: Growth | null
-  /** What reads it: formulas right below or elsewhere, or only charts and the like. "formulas" are its own that are missing. */
-  readonly by: 'totalsBelow' | 'totals' | 'others' | 'formulas'
+  /**
+   * What leaves them out: formulas right below the list or elsewhere, or only charts and the like; a table, below whose
+   * totals they stand. "formulas" are those of the list itself, which they lack.
+   */
+  readonly by: 'totalsBelow' | 'totals' | 'others' | 'formulas' | 'table'
 }
 
 // ---- who reads a list ----
@@ -178,6 +183,11 @@ function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number |
  */
 export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (sheet.wb.indexStale || sheet.tables.some(table => overlaps(table, cells))) return null
+  const table = tableAboveTotals(sheet, cells)
+  if (table) {
+    const records = { ...cells, c1: table.c1, c2: table.c2 }
+    return isLike(sheet, records, dataR2(table)) ? { sheet, records, growth: null, by: 'table' } : null
+  }
   const found = beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
   if (found) return found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
@@ -200,7 +210,11 @@ function moveToGroup(sheet: Sheet, { r1: r, c1, c2 }: Rect, subtotal: number): n
  * that its records share. In a list with subtotals a record goes to the group that it names. The caller makes it a step
  * of the whole workbook and recalculates.
  */
-export function takeInRecords({ sheet, records, growth }: LeftOut): void {
+export function takeInRecords({ sheet, records, growth, by }: LeftOut): void {
+  if (by === 'table') {
+    takeAboveTotals(sheet, tableAboveTotals(sheet, records)!, records)
+    return
+  }
   const region = currentRegion(sheet, records.r1, records.c1) ?? records
   const subtotal = records.r1 === records.r2 ? subtotalElsewhere(sheet, region, records.r1) : null
   if (subtotal !== null) {

@@ -11,6 +11,7 @@ import { Growth } from '../../workbook/growing.ts'
 import type { Validation } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
+import { readCell, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { unname, withPlainRows } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
@@ -190,4 +191,19 @@ export function takeWritten(sheet: Sheet, area: Rect): void {
     writeAsColumn(sheet, table, r, c)
   }
   fillRecords(sheet, table, r2 + 1, rows)
+}
+
+/** The table below whose totals some cells stand, in its columns. */
+export const tableAboveTotals = (sheet: Sheet, { r1, c1, c2 }: Readonly<Rect>): Table | undefined =>
+  sheet.tables.find(table => table.totals && r1 === table.r2 + 1 && c1 >= table.c1 && c2 <= table.c2)
+
+/** Makes rows that stand right below the totals of a table records of it. The caller makes it a step. */
+export function takeAboveTotals(sheet: Sheet, table: Table, { r1, r2 }: Readonly<Rect>): void {
+  const { r2: at, c1, c2 } = table
+  const rows = { r1, c1, r2, c2 }
+  const from = insertRecords(sheet, table, at, r2 - r1 + 1)(rows) ?? rows
+  for (const { r, c, hasInput } of cellsIn(sheet, from)) {
+    if (hasInput) writeInput(sheet, at + r - from.r1, c, readCell(sheet, r, c), 0, 0)
+    sheet.wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
+  }
 }

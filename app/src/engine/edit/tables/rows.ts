@@ -1,9 +1,8 @@
 // The header row and the total row of a table: shown, hidden, and what the total row says.
 import { MAX_ROWS } from '../../core/index.ts'
-import { escapeName, mapSrefs, someNode } from '../../parser/index.ts'
+import { escapeName } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
-import type { Node, Rect, Table, TableColumn } from '../../types.ts'
-import type { Cell } from '../../workbook/cell.ts'
+import type { Rect, Table, TableColumn } from '../../types.ts'
 import { adoptFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'

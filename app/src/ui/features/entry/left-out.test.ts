@@ -163,6 +163,22 @@ test('a record between others lacks their formulas until it is taken in; a runni
   assert.equal(app.sheet.getValue(6, 1), 25)
 })
 
+test('what is typed below the totals of a table can become a record above them', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Qty|Twice', 'a|1', 'b|2')
+  app.doCreateTable(rect('A1:C3'), true, null)
+  type(app, 'C2', '=[@Qty]*2')
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  type(app, 'B5', '7')
+  const { said, act } = heard()
+  assert.equal(said, "The table above doesn't include row 5.")
+  act()
+  assert.deepEqual(inputsOf(app, 'A4:C6'), ['|7|=[@Qty]*2', 'Total||=SUBTOTAL(109,[Twice])', '||'])
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A4:C5'), ['Total||=SUBTOTAL(109,[Twice])', '|7|'])
+})
+
 test('in a list with subtotals a record goes to the group that it names', t => {
   const heard = listen(t)
   const cases: [name: string, rows: string[], totals: number[]][] = [

@@ -25,7 +25,7 @@ function leftOutColumn(sheet: Sheet, r: number, c: number): string | null {
     : null
 }
 
-const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas'>]: (row: number) => string } = {
+const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'table'>]: (row: number) => string } = {
   totalsBelow: row => `The totals in row ${row}`,
   totals: () => 'The totals of this list',
   others: () => 'The charts and PivotTables of this list',
@@ -33,6 +33,7 @@ const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas'>]: (row: numb
 
 function textOf({ records: { r1, r2 }, growth, by }: LeftOut): string {
   const rows = r1 === r2 ? `row ${r1 + 1}` : `rows ${r1 + 1} to ${r2 + 1}`
+  if (by === 'table') return `The table above doesn't include ${rows}.`
   if (by === 'formulas' || !growth) return `The formulas of this list are missing in ${rows}.`
   return `${READERS[by](growth.now.r2 + 2)} don't include ${rows}.`
 }
@@ -65,7 +66,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   // Formulas of a protected sheet stay as they are.
   else if (sheet.protection) toast(text, 8000)
   else {
-    const label = !found.growth ? 'Add them' : cells.r1 === cells.r2 ? 'Include it' : 'Include them'
+    const label = found.by === 'formulas' ? 'Add them' : cells.r1 === cells.r2 ? 'Include it' : 'Include them'
     toast(text, SHOWN, { label, run: () => takeIn(app, uid, cells) })
   }
 }
