@@ -1,5 +1,5 @@
-// Texts of the workbook that somebody is typing: in a cell, a shape, a page header, the name of a sheet. Whatever saves,
-// closes or reads the workbook asks here first, so that no text is left out because nobody has pressed Enter yet.
+// Texts of the workbook that are being typed: in a cell, a shape, a page header, the name of a sheet. Whatever saves,
+// closes or reads the workbook asks here first, so that no text is left out because Enter was not pressed yet.
 //
 // A box says with one line that it holds such a text: openText(app, box, keep). Boxes that store their text when it has
 // changed, as the browser's own fields do, need no line.
@@ -8,11 +8,11 @@ import { extend } from '../compose.ts'
 
 /**
  * Puts what was typed so far into the workbook; the box may stay open. False when the text is refused: then it stays, and
- * the user is told, unless `isAside` says that nobody asked just now.
+ * the user is told, unless `isAside` says that the user didn't ask just now.
  */
 export type KeepText = (isAside: boolean) => boolean
 
-/** Milliseconds without a key after which nobody is typing any more. */
+/** Milliseconds without a key after which typing has ended. */
 const PAUSE = 5000
 
 /** The boxes that were opened in each window. Those that have left the page are closed. */
@@ -80,13 +80,13 @@ function storeField(app: App): void {
 }
 
 const operations = {
-  /** Whether somebody is typing a text of the workbook just now. */
+  /** Whether a text of the workbook is being typed just now. */
   isTyping(this: App): boolean {
     return this.editor.active || (performance.now() - this.lastKey < PAUSE && openIn(this).length > 0)
   },
   /**
    * Puts every text that is being typed into the workbook; an open edit of a cell ends. False when one is refused. With
-   * `isAside` nobody is disturbed: the edit of a cell goes on, and refusals go without a word.
+   * `isAside` the user is not disturbed: the edit of a cell goes on, and refusals go without a word.
    */
   keepTexts(this: App, isAside = false): boolean {
     if (!isAside && this.editor.active && !this.editor.commit()) return false

@@ -1,6 +1,6 @@
 // Lists of texts that arrive: from files, other programs, or texts that are split. What a text alone leaves open, its
-// column tells, so each is judged as a whole before any of it is stored. What may be no number is none: nobody would
-// see that 3-2 has become a day in March, or 0815 the number 815.
+// column tells, so each is judged as a whole before any of it is stored. What may be no number is none: users would
+// hardly notice that 3-2 has become a day in March, or 0815 the number 815.
 import { inOrdinarySigns } from '../../core/index.ts'
 
 /** What a text looks like. Words, times and all that nothing here depends on have no kind. */
@@ -70,10 +70,10 @@ function kindOf(text: string): Kind | null {
 
 const SURE: ReadonlySet<Kind | null> = new Set([null, 'whole', 'decimal', 'amount', 'fraction'])
 
-/** For each other text in a column, so many of its texts must be days for them to count as such. */
+/** For each other text in a column, this many of its texts must be days for them to count as such. */
 const DAYS_A_TEXT = 4
 
-/** A single code may be a postcode among other numbers; so many are a list. */
+/** A single code may be a postcode among other numbers; this many are a list. */
 const MANY_CODES = 3
 
 /** What the texts of a column have told so far. */

@@ -40,7 +40,7 @@ function place(app: App, chart: Chart, { part, field }: TitleField): void {
   })
 }
 
-/** Takes a typed text as the title; false when it can't be one, which the user is told unless nobody asked. */
+/** Takes a typed text as the title; false when it can't be one, which the user is told if they asked. */
 function keep(app: App, chart: string, part: TitlePart, typed: string, isAside = false): boolean {
   const complaint = titleComplaint(app, typed)
   if (complaint !== null) {

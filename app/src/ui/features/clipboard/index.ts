@@ -171,7 +171,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
 const rowsThatWere = (hidden: number): string =>
   hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
 
-/** Says that copied rows came along which nobody saw, and how to do without them. */
+/** Says that hidden rows were copied too, and how to do without them. */
 function tellHidden({ filteredRows }: Sheet, { r1, r2 }: Rect): void {
   const hidden = filteredRows.countBefore(r2 + 1) - filteredRows.countBefore(r1)
   if (hidden === 0) return
@@ -190,7 +190,7 @@ function hiddenRecords(sheet: Sheet, area: Rect): number {
   return rows.size
 }
 
-/** Says that what was pasted replaced cells which nobody sees. */
+/** Says that what was pasted replaced hidden cells. */
 function tellReplaced(hidden: number): void {
   if (hidden === 0) return
   toast(`${rowsThatWere(hidden)} pasted over, too. To keep what was there, undo and clear the filter first.`, 8000)

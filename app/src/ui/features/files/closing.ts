@@ -71,7 +71,7 @@ export const leftCopies = (app: App): Promise<RecoveryEntry[]> => unclaimed(app,
 /** The name under which work goes on that was recovered, perhaps for the second time. */
 export const recoveredName = (name: string): string => `${name.replace(/ \(Recovered\)$/, '')} (Recovered)`
 
-/** Whether so many milliseconds have passed since a time. When the clock was set back, nobody knows: then they have. */
+/** Whether this many milliseconds have passed since a time; true also when the clock was set back. */
 function isOver(ms: number, since: number): boolean {
   const passed = Date.now() - since
   return passed < 0 || passed >= ms
@@ -131,7 +131,7 @@ const operations = {
   },
   /**
    * Keeps a recovery copy of new work when its user turns to something else: logging out and shutting down begin
-   * like that, and often end the window before anybody can ask it.
+   * like that, and often end the window before it can be asked.
    */
   async keepBehind(this: App): Promise<void> {
     const isNew = this.edits !== this.copiedEdits || typedIn(this.editor) !== null

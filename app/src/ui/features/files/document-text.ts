@@ -9,7 +9,7 @@ import { type NativeRecord, nativeRecord } from './native.ts'
 
 /** Milliseconds that one step may take. */
 const STEP = 10
-/** Begun again so often, the text is made in one go: somebody changes the whole workbook again and again. */
+/** After this many interruptions the text is made in one go: the workbook is changed again and again. */
 const TRIES = 4
 
 async function* inSteps(text: RecordText): AsyncGenerator<string> {

@@ -99,7 +99,7 @@ async function takeStored(app: App): Promise<void> {
   if (!isPersonal(stored) || (isPersonal(before) && before.version === stored.version)) return
   const own = app.personalVba(true)!
   const merged = mergeModules(isPersonal(before) ? before.modules : [], own.modules, stored.modules)
-  // Whoever shows a module goes on with the same one.
+  // A module that is shown stays the same one.
   own.modules = merged.map(module => {
     const known = own.modules.find(({ name }) => name === module.name)
     return known ? Object.assign(known, module) : module
@@ -190,8 +190,8 @@ const operations = {
     return personal ? this.personalVba(true)! : (this.wb.vba ?? newVbaProject(this.wb))
   },
   /**
-   * The module that new macros go into. Code of the user's own may run at once, but for a workbook that came with macros
-   * that nobody has allowed yet.
+   * The module that new macros go into. Code of the user's own may run at once, except in a workbook that came with
+   * macros that are not allowed yet.
    */
   codeModuleForNew(this: App, personal: boolean): MacroModule {
     const isFirst = !personal && !this.hasMacroCode()

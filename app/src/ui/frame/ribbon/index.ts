@@ -157,7 +157,7 @@ export class Ribbon {
 
   // ---- tabs ----
 
-  /** Id of the active tab. Whoever changes it draws tabs and commands again. */
+  /** Id of the active tab. After a change of it, draw tabs and commands again. */
   get tab(): string {
     return this.active
   }

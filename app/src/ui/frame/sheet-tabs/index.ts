@@ -167,7 +167,7 @@ function listenToDrags(app: App, strip: HTMLElement, bar: HTMLElement): void {
 
 // ---- renaming ----
 
-/** Gives a sheet a name that was typed; false when it can't be one, which the user is told unless nobody asked. */
+/** Gives a sheet a name that was typed; false when it can't be one, which the user is told if they asked. */
 function rename(app: App, uid: number, text: string, isAside = false): boolean {
   const name = text.trim()
   const sheet = app.wb.sheetByUid(uid)

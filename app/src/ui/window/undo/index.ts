@@ -93,7 +93,7 @@ export class UndoStack {
     this.app = app
   }
 
-  /** Tells the listeners. Whoever changes the workbook without a step calls it before. */
+  /** Tells the listeners. Call it before you change the workbook without a step. */
   announce(cells: { sheet: Sheet; rects: readonly Rect[] } | null): void {
     for (const listener of this.listeners) listener(cells)
   }

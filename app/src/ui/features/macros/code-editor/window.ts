@@ -185,7 +185,7 @@ export class Vbe {
     const { cur } = this
     return (cur && this.project(cur.personal)?.modules.find(({ name }) => name === cur.name)) ?? null
   }
-  /** Whether nobody may see the code of the project that shows. */
+  /** Whether the code of the project that shows is locked. */
   get locked(): boolean {
     return this.isLocked(this.cur?.personal ?? false)
   }
