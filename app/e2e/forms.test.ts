@@ -90,6 +90,20 @@ test('controls on a sheet write into their cells, and each press is a step', asy
     app.undo.undo()
   })
   assert.deepEqual(await cells(page, 5, 6, 7), [true, null, null])
+  // A long list opens at what is chosen, and its ends lead on.
+  await page.evaluate(() => {
+    const { wb, sheet } = app
+    wb.batch(() => Array.from({ length: 5000 }, (_, r) => wb.setValue(sheet, r, 9, `Item ${r + 1}`)))
+    Object.assign(sheet.objects[2]!.control as object, { items: 'J:J' })
+    wb.setValue(sheet, 0, 7, 3000)
+    app.grid.invalidate()
+  })
+  await page.mouse.click(x + 150, y + 150)
+  assert.deepEqual(await page.locator('.menu [aria-checked=true] .menuLabel').allTextContents(), ['Item 3000'])
+  assert.equal(await page.locator('.menu .menuLabel').first().textContent(), 'and 2,000 more')
+  await page.locator('.menu .menuRow').last().click()
+  await page.locator('.menu >> text="Item 5000"').click()
+  assert.deepEqual(await cells(page, 7), [5000])
   // The thumb follows the mouse.
   await page.mouse.move(x + 170, y + 108)
   await page.mouse.down()

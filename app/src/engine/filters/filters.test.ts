@@ -161,7 +161,9 @@ test('custom comparisons', () => {
     [{ op1: 'ne', v1: '10' }, [9, 11, 'apple', 'Pear', null, true]],
     [{ op1: 'eq', v1: '' }, [null]],
     [{ op1: 'eq', v1: '?ea*' }, ['Pear']],
-    [{ op1: 'gt', v1: '10' }, [11, 'apple', 'Pear', true]],
+    [{ op1: 'gt', v1: '10' }, [11]],
+    [{ op1: 'ge', v1: '$10' }, [10, 11]],
+    [{ op1: 'gt', v1: 'b' }, ['Pear', true]],
     [{ op1: 'lt', v1: '10' }, [9]],
     [{ op1: 'le', v1: 'b' }, ['10', 'apple']],
     [{ op1: 'begins', v1: 'P' }, ['Pear']],
@@ -174,4 +176,10 @@ test('custom comparisons', () => {
   ]
   for (const [custom, passing] of cases) assert.deepEqual(shown(values, { custom }), passing, JSON.stringify(custom))
   assert.deepEqual(shown([45291, 45293], { custom: { op1: 'gt', v1: '1/1/2024' } }, 'm/d/yyyy'), [45293])
+  // The day of 1/1/2024, however it is written, and at any time.
+  const days = [45291, 45292, 45292.5, 45293, 'soon']
+  for (const v1 of ['1/1/24', '01/01/2024', 'Jan 1, 2024', '2024-01-01', '1/1/2024']) {
+    assert.deepEqual(shown(days, { custom: { op1: 'eq', v1 } }, 'm/d/yyyy'), [45292, 45292.5], v1)
+  }
+  assert.deepEqual(shown(days, { custom: { op1: 'ne', v1: '2024-01-01' } }, 'm/d/yyyy'), [45291, 45293, 'soon'])
 })

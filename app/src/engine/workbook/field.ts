@@ -123,6 +123,13 @@ export const cols: ReturnType<typeof setBelow> = setBelow(MAX_COLS)
 /** Rows of which many stand together. */
 export const rowRuns = (saved: unknown): RowSet => new RowSet(rows(saved))
 
+/** The same, saved as the first row of each run and the row after its last. */
+export function runsOfRows(saved: unknown): RowSet | undefined {
+  if (!Array.isArray(saved) || saved.length % 2 === 1) return undefined
+  const isAfter = (edge: unknown, i: number): boolean => isIndex(edge, MAX_ROWS + 1) && (i === 0 || edge > saved[i - 1])
+  return saved.every(isAfter) ? RowSet.ofRuns(saved) : undefined
+}
+
 // ---- saving ----
 
 export const asIs = <T>(value: T): T => value
@@ -135,6 +142,7 @@ export const pairs = <T>(map: ReadonlyMap<number, T>): [number, T][] => copyOf([
 export const pairsIfAny = <T>(map: ReadonlyMap<number, T>): [number, T][] | undefined => ifAny([...map])
 export const listed = (indexes: Iterable<number>): number[] => [...indexes]
 export const listedIfAny = (indexes: Iterable<number>): number[] | undefined => ifAny([...indexes])
+export const runs = ({ runs }: RowSet): number[] => [...runs]
 export const placesOfStyles = (byIndex: ReadonlyMap<number, Style>, styles: StyleTable): [number, number][] =>
   [...byIndex].map(([i, style]) => [i, styles.place(style)])
 

@@ -18,12 +18,6 @@ const columnFilled = (filled: FilledRows, c: number, r1: number, r2: number): bo
   return at < rows.length && rows[at]! <= r2
 }
 
-/** Whether a row holds anything from one column to another. */
-function rowFilled(filled: FilledRows, r: number, c1: number, c2: number): boolean {
-  for (let c = c1; c <= c2; c++) if (isFilled(filled.column(c), r)) return true
-  return false
-}
-
 /** Where a run of consecutive rows ends that starts at a place in a column's list. */
 function runEnd(rows: readonly number[], from: number, step: 1 | -1): number {
   // The rows ascend and never repeat, so a run is where row and place keep their distance.
@@ -51,29 +45,20 @@ function reach(filled: FilledRows, { r1, r2, c1, c2 }: Rect, step: 1 | -1): numb
 
 /**
  * The block of filled cells around a position, grown while a neighbouring row or column, corners
- * included, holds anything. Null when the cell and all around it are blank. `passes` limits the growth to
- * that many rows and columns in each direction.
+ * included, holds anything. Null when the cell and all around it are blank.
  */
-export function currentRegion(sheet: Sheet, r: number, c: number, passes = Number.POSITIVE_INFINITY): Rect | null {
+export function currentRegion(sheet: Sheet, r: number, c: number): Rect | null {
   const filled = sheet.filled()
   const area: Rect = { r1: r, c1: c, r2: r, c2: c }
-  let grew = true
-  for (let pass = 0; grew && pass < passes; pass++) {
+  for (let grew = true; grew; ) {
     const before = { ...area }
-    const left = Math.max(0, area.c1 - 1)
-    const right = Math.min(MAX_COLS - 1, area.c2 + 1)
-    if (passes === Number.POSITIVE_INFINITY) {
-      area.r1 = reach(filled, { ...area, c1: left, c2: right }, -1)
-      area.r2 = reach(filled, { ...area, c1: left, c2: right }, 1)
-    } else {
-      if (area.r1 > 0 && rowFilled(filled, area.r1 - 1, left, right)) area.r1--
-      if (area.r2 < MAX_ROWS - 1 && rowFilled(filled, area.r2 + 1, left, right)) area.r2++
-    }
+    const around = { ...area, c1: Math.max(0, area.c1 - 1), c2: Math.min(MAX_COLS - 1, area.c2 + 1) }
+    area.r1 = reach(filled, around, -1)
+    area.r2 = reach(filled, around, 1)
     const touches = (col: number): boolean => columnFilled(filled, col, area.r1 - 1, area.r2 + 1)
-    // Without a limit to the end of the run at once: a list may have thousands of columns.
-    const step = passes === Number.POSITIVE_INFINITY ? MAX_COLS : 1
-    for (let i = 0; i < step && area.c1 > 0 && touches(area.c1 - 1); i++) area.c1--
-    for (let i = 0; i < step && area.c2 < MAX_COLS - 1 && touches(area.c2 + 1); i++) area.c2++
+    // To the end of the run at once: a list may have thousands of columns.
+    while (area.c1 > 0 && touches(area.c1 - 1)) area.c1--
+    while (area.c2 < MAX_COLS - 1 && touches(area.c2 + 1)) area.c2++
     grew = area.r1 < before.r1 || area.r2 > before.r2 || area.c1 < before.c1 || area.c2 > before.c2
   }
   const single = area.r1 === area.r2 && area.c1 === area.c2

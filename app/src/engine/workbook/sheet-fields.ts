@@ -28,8 +28,6 @@ import * as usable from './usable.ts'
 import type { SheetRecords } from './workbook.ts'
 
 const wholeStyle = (saved: unknown): Style | undefined => internStyle(savedStyle(saved))
-/** Hidden rows of a filter: they are found again when the sheet opens. */
-const notSaved = (): undefined => undefined
 
 /** Each row: what is usable of a saved value, how it is saved, the steps that remember it, how it follows cells. */
 export const SHEET_FIELDS = {
@@ -38,7 +36,7 @@ export const SHEET_FIELDS = {
   colWidths: field(by.byCol(by.isSize), by.pairs, 'cells', withLines(move.mapOfCols)),
   rowHeights: field(by.byRow(by.isSize), by.pairs, 'cells', withLines(move.mapOfRows)),
   hiddenRows: field(by.rowRuns, by.listed, 'cells', withLines(move.runsOfRows)),
-  filteredRows: field(notSaved, notSaved, 'cells', withLines(move.runsOfRows)),
+  filteredRows: field(by.runsOfRows, by.runs, 'cells', withLines(move.runsOfRows)),
   hiddenCols: field(by.cols, by.listed, 'cells', withLines(move.setOfCols)),
   colStyles: field(by.stylesByCol, by.placesOfStyles, 'cells', withLines(move.mapOfCols)),
   rowStyles: field(by.stylesByRow, by.placesOfStyles, 'cells', withLines(move.mapOfRows)),

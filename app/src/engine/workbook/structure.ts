@@ -15,6 +15,13 @@ import type { Workbook } from './workbook.ts'
 /** Called after cells have moved: for features that keep positions outside the workbook. */
 export const followers: ((shift: Shift) => void)[] = []
 
+/** How many criteria the filters of a sheet have. */
+export const countCriteria = ({ filter, tables }: Sheet): number =>
+  [filter, ...tables].reduce((sum, target) => sum + Object.keys(target?.criteria ?? {}).length, 0)
+
+/** Called with a sheet some of whose filters lost criteria with their columns: it shows other rows then. */
+export const refilters: ((sheet: Sheet) => void)[] = []
+
 /** Runs a change and tells which rows and columns came or went in it. */
 export function noteShifts<T>(change: () => T): { result: T; shifts: Shift[] } {
   const shifts: Shift[] = []
@@ -63,6 +70,7 @@ function shiftStructure(shift: Shift): void {
   const { wb, sheet } = shift
   if (shift.places.every(({ count }) => count === 0)) return
   const foldAgain = keepFolded(sheet, shift.axis)
+  const criteria = countCriteria(sheet)
   const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
   const growTables = followNewRecords(shift)
   moveFormulas(shift)
@@ -81,6 +89,7 @@ function shiftStructure(shift: Shift): void {
   // Many edits in one batch are computed once at its end, and sooner where their results are read.
   if (wb.batchDepth === 0) wb.fullRecalc()
   for (const owner of arrays) if (owner?.dirty) wb.computeCell(owner)
+  if (countCriteria(sheet) < criteria) for (const refilter of refilters) refilter(sheet)
 }
 
 /** Gives every cell its new place, in the same order. Spilled arrays are laid out again afterwards. */

@@ -104,6 +104,32 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   return menu
 }
 
+/** Entries that a menu shows at once; more would take long. */
+const PAGE = 2000
+
+/**
+ * Opens a menu of any number of entries with the part around one of them, -1 for the first. Its ends lead on to the rest.
+ */
+export function showLongMenu(
+  { length, at }: { length: number; at(i: number): MenuItem },
+  around: number,
+  x: number,
+  y: number,
+  options: MenuOptions = {},
+): void {
+  const place = Math.max(0, Math.min(around, length - 1))
+  const first = place - (place % PAGE)
+  const end = Math.min(length, first + PAGE)
+  const more = (count: number, to: number): MenuItem | false =>
+    count > 0 && {
+      label: `and ${count.toLocaleString()} more`,
+      run: () => showLongMenu({ length, at }, to, x, y, options),
+    }
+  const items = Array.from({ length: end - first }, (_, i) => at(first + i))
+  const menu = showMenu([more(first, first - 1), ...items, more(length - end, end)], x, y, options)
+  $('[aria-checked=true]', menu)?.scrollIntoView({ block: 'nearest' })
+}
+
 /** The element below which a menu is open, and the one whose menu has been closed by the press that is going on. */
 const below: { open: HTMLElement | null; closed: HTMLElement | null } = { open: null, closed: null }
 

@@ -7,7 +7,9 @@ import type { Rect, Table } from '../../types.ts'
 import { followInFormulas, followInRecords } from '../../workbook/following.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Shift } from '../../workbook/shift.ts'
+import { countCriteria } from '../../workbook/structure.ts'
 import { followNewRecords } from '../../workbook/table-size.ts'
+import { refilter } from '../filter/refilter.ts'
 import { clearBeside } from './beside.ts'
 import { movePictures } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
@@ -63,6 +65,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   const size = down ? r2 - r1 + 1 : c2 - c1 + 1
   const count = insert ? size : -size
   const shift = shiftOf(sheet, area, direction, insert)
+  const criteria = countCriteria(sheet)
 
   if (!insert) removeCells(sheet, area)
   followInFormulas(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
@@ -83,6 +86,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   nameless()
   if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
+  if (countCriteria(sheet) < criteria) refilter(sheet)
 }
 
 /**

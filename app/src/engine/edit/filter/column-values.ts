@@ -9,7 +9,7 @@ export interface ColumnValues {
   /** Each displayed text once, in the order of the values behind them. */
   texts: string[]
   hasBlanks: boolean
-  /** There are texts, and all of them stand for numbers. */
+  /** Most cells that hold something hold numbers. */
   isNumeric: boolean
 }
 
@@ -22,16 +22,18 @@ interface Entry {
 export function columnValues(sheet: Sheet, target: FilterTarget, c: number): ColumnValues {
   const entries = new Map<string, Entry>()
   let hasBlanks = false
+  let [numbers, others] = [0, 0]
   for (const r of rowsShown(sheet, target, c)) {
     const value = sheet.getValue(r, c)
     const text = value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
-    if (text === '') hasBlanks = true
-    else if (!entries.has(text)) entries.set(text, { text, value })
+    if (text === '') {
+      hasBlanks = true
+      continue
+    }
+    if (typeof value === 'number') numbers++
+    else others++
+    if (!entries.has(text)) entries.set(text, { text, value })
   }
   const sorted = [...entries.values()].sort((a, b) => compareValues(a.value, b.value))
-  return {
-    texts: sorted.map(({ text }) => text),
-    hasBlanks,
-    isNumeric: sorted.length > 0 && sorted.every(({ value }) => typeof value === 'number'),
-  }
+  return { texts: sorted.map(({ text }) => text), hasBlanks, isNumeric: numbers > others }
 }

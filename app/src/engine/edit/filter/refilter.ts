@@ -1,22 +1,50 @@
 // Finding out which rows of a sheet its filters hide: after a change of criteria or cells, never by itself.
+import type { Rect } from '../../types.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { refilters } from '../../workbook/structure.ts'
 import { filteredBy } from './advanced.ts'
 import { addHidden, filterBottom, rowsShown, targetsOf } from './rows.ts'
 
 /** Finds out again which rows of a sheet its filters hide. */
 export function refilter(sheet: Sheet): void {
-  const hidden = new RowSet()
   if (sheet.filter) sheet.filter.r2 = filterBottom(sheet, sheet.filter)
-  for (const target of targetsOf(sheet)) {
+  showAllBut(
+    sheet,
+    hiddenRows(sheet, () => true),
+  )
+}
+
+/** The same only for some rows: those of a table that was filled again. All others show or hide as before. */
+export function refilterRows(sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): void {
+  const rows = RowSet.ofRuns(sheet.filteredRows.runs)
+  rows.delete(r1, r2)
+  const { runs } = hiddenRows(sheet, list => list.r1 <= r2 && r1 <= list.r2)
+  for (let i = 0; i < runs.length; i += 2) {
+    const [first, last] = [Math.max(r1, runs[i]!), Math.min(r2, runs[i + 1]! - 1)]
+    if (first <= last) rows.add(first, last)
+  }
+  showAllBut(sheet, rows)
+}
+
+/** The rows that filters hide by what their lists hold now: those of some lists. */
+function hiddenRows(sheet: Sheet, isMeant: (list: Rect) => boolean): RowSet {
+  const hidden = new RowSet()
+  for (const target of targetsOf(sheet).filter(isMeant)) {
     if (Object.keys(target.criteria).length === 0) continue
     addHidden(hidden, target.r1, filterBottom(sheet, target), rowsShown(sheet, target))
   }
   const { advFilter } = sheet
-  const shown = advFilter && filteredBy(sheet, advFilter, advFilter.crit, advFilter.unique)
+  const shown = advFilter && isMeant(advFilter) && filteredBy(sheet, advFilter, advFilter.crit, advFilter.unique)
   if (advFilter && shown) addHidden(hidden, advFilter.r1, advFilter.r2, shown)
+  return hidden
+}
+
+function showAllBut(sheet: Sheet, hidden: RowSet): void {
   if (hidden.equals(sheet.filteredRows)) return
   sheet.filteredRows = hidden
   sheet.wb.rowsHiddenChanged(sheet)
   sheet.wb.recalc()
 }
+
+refilters.push(refilter)

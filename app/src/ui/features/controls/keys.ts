@@ -1,6 +1,6 @@
 // Keys on a control that has the handles: they use it as the mouse does, so that forms can be filled in without one. In
 // design mode they move it like any other object.
-import { behaves, chosenAt, entriesOf, isControlObject, MOST_ENTRIES } from '../../../engine/drawing/controls.ts'
+import { behaves, chosenAt, entriesOf, isControlObject } from '../../../engine/drawing/controls.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { ARROWS, pressOf } from '../../sheet/keys/press.ts'
@@ -16,7 +16,7 @@ function stepInList(app: App, id: string, by: number): void {
   const sheet = app.sheet
   const o = app.findObj(id)
   if (!o || !isControlObject(o)) return
-  const entries = entriesOf(o, sheet, MOST_ENTRIES)
+  const entries = entriesOf(o, sheet)
   const now = o.control.multi ? (o.control.selected?.at(-1) ?? 0) - 1 : chosenAt(o, sheet)
   const next = Math.min(entries.length - 1, Math.max(0, now + by))
   if (entries.length === 0 || next === now) return

@@ -1,5 +1,5 @@
 // Buttons, check boxes and the like on a sheet as a kind of drawing.
-import { behaves, controlKind, entriesOf, isControlObject, MOST_ENTRIES } from '../../../engine/drawing/controls.ts'
+import { behaves, controlKind, entriesOf, isControlObject } from '../../../engine/drawing/controls.ts'
 import type { App } from '../../app.ts'
 import { extendLater } from '../../compose.ts'
 import { call } from '../../window/calls.ts'
@@ -33,7 +33,7 @@ export function installControls(app: typeof App): void {
     key: controlKey,
     wheel(app, o, _, event) {
       if (!isControlObject(o) || behaves(o) !== 'list') return false
-      const { length } = entriesOf(o, app.sheetOfObj(o), MOST_ENTRIES)
+      const { length } = entriesOf(o, app.sheetOfObj(o))
       const last = Math.max(0, length - Math.floor((o.h - 2) / ROW))
       const top = Math.min(last, Math.max(0, (o.control.top ?? 0) + 3 * Math.sign(event.deltaY)))
       if (last === 0) return false

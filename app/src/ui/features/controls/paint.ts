@@ -8,7 +8,6 @@ import {
   type Entries,
   entriesOf,
   isOn,
-  MOST_ENTRIES,
   numberOf,
   optionOn,
   pictureIn,
@@ -211,7 +210,7 @@ function list(painting: Painting): void {
   ctx.beginPath()
   ctx.rect(x + 1, y + 1, w - 2, h - 2)
   ctx.clip()
-  const entries = entriesOf(o, sheet, MOST_ENTRIES)
+  const entries = entriesOf(o, sheet)
   const isChosenAt = chosenIn(painting, entries)
   const row = ROW * z
   for (let k = 0; 1 + k * row < h && top + k < entries.length; k++) {
@@ -246,7 +245,7 @@ function textbox(painting: Painting): void {
   }
   const value = ctlValue(o, sheet)
   const own = String(value ?? o.control.text ?? '')
-  const text = isCombo && !activeX ? entriesOf(o, sheet, MOST_ENTRIES).at(numberOf(value) - 1) : own
+  const text = isCombo && !activeX ? entriesOf(o, sheet).at(numberOf(value) - 1) : own
   const shown = passwordChar ? passwordChar.repeat([...text].length) : text
   write(painting, shown, x + 4, y + h / 2, w - (isCombo ? 22 * z : 8), inkOf(o))
 }

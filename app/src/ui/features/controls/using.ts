@@ -5,12 +5,12 @@ import {
   type ControlValue,
   captionOf,
   choose,
+  chosenAt,
   ctlValue,
   entriesOf,
   isControlObject,
   isOn,
   linkOf,
-  MOST_ENTRIES,
   numberOf,
   putValue,
 } from '../../../engine/drawing/controls.ts'
@@ -19,7 +19,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { showMenu } from '../../widgets/index.ts'
+import { type MenuItem, showLongMenu } from '../../widgets/index.ts'
 import { besideCells, cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { dragged, ROW } from './paint.ts'
 
@@ -112,7 +112,7 @@ export function pick(app: App, o: ControlObject, i: number): void {
       return
     }
     own.control.listIndex = i
-    putValue(own, sheet, entriesOf(own, sheet, MOST_ENTRIES).at(i))
+    putValue(own, sheet, entriesOf(own, sheet).at(i))
   })
 }
 
@@ -159,7 +159,7 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
   list(app, o, { y }) {
     const sheet = app.sheetOfObj(o)
     const i = (o.control.top ?? 0) + Math.floor((y - 1) / (ROW * app.grid.z))
-    if (i < 0 || i >= entriesOf(o, sheet, MOST_ENTRIES).length) return true
+    if (i < 0 || i >= entriesOf(o, sheet).length) return true
     if (!o.control.multi) {
       pick(app, o, i)
       return true
@@ -173,15 +173,17 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
   },
   combo(app, o, { screen, w }) {
     const sheet = app.sheetOfObj(o)
-    const entries = entriesOf(o, sheet, MOST_ENTRIES)
+    const entries = entriesOf(o, sheet)
     const value = ctlValue(o, sheet)
     const isChosen = (i: number): boolean => (o.control.activeX ? entries.at(i) === value : i + 1 === numberOf(value))
-    const items = Array.from({ length: entries.length }, (_, i) => ({
+    const { length } = entries
+    const at = (i: number): MenuItem => ({
       label: entries.at(i) || ' ',
       checked: isChosen(i),
       run: () => pick(app, o, i),
-    }))
-    if (items.length > 0) showMenu(items, screen.left, screen.bottom, { minWidth: w, label: captionOf(o) })
+    })
+    const look = { minWidth: w, label: captionOf(o) }
+    if (length > 0) showLongMenu({ length, at }, chosenAt(o, sheet), screen.left, screen.bottom, look)
     return true
   },
   textbox(app, o) {

@@ -1,5 +1,6 @@
 // The program's own files: the saved record of the workbook with what the window adds to it, as JSON,
 // inside an envelope when the document has a password. The host compresses it.
+import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { deserializing, vbaToData, type WorkbookData } from '../../../engine/workbook/record.ts'
 import { copySelection } from '../../../engine/workbook/selection.ts'
@@ -51,6 +52,8 @@ export async function readNative(app: App, text: string, name: string, box: Open
   const wb = await inSlices(deserializing(data), done =>
     box?.progress(done < 1 ? { sheet: 1, sheets: 1, done } : { phase: 'calc' }),
   )
+  // Files of earlier versions don't say which rows their filters hide.
+  for (const [i, sheet] of wb.sheets.entries()) if (!data.sheets[i]?.filteredRows) refilter(sheet)
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
   if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')
   if (password !== undefined) notesOf(wb).password = password

@@ -203,9 +203,6 @@ const operations = {
     }
     this.pathChanged()
     for (const sheet of wb.sheets) {
-      // Packages say which rows their filters hide.
-      const isFiltered = sheet.filteredRows.size > 0
-      if (!isFiltered && (sheet.filter || sheet.tables.length > 0)) this.computeFilteredRows(sheet)
       const selection = savedSelection(sheet)
       if (selection) this.selections.set(sheet.uid, selection)
       sheet.savedSel = undefined

@@ -9,7 +9,7 @@ import {
   widthsOf,
 } from '../../../engine/macros/objects/forms/state.ts'
 import type { FormFont } from '../../../engine/macros/project/form-properties.ts'
-import { el, showMenu } from '../../widgets/index.ts'
+import { el, type MenuItem, showLongMenu } from '../../widgets/index.ts'
 import type { FormWindow } from './window.ts'
 
 /** A control as the window has it. */
@@ -214,17 +214,18 @@ const combobox: Maker = (w, c) => {
   const open = (): void => {
     if (c.list.length === 0 || !c.enabled) return
     const { left, bottom, width } = element.getBoundingClientRect()
-    const items = c.list.map((row, i) => ({
+    const { length } = c.list
+    const at = (i: number): MenuItem => ({
       label: shownText(c, i) || ' ',
-      html: el('span', { class: 'formRow' }, cells(c, row)).outerHTML,
+      html: el('span', { class: 'formRow' }, cells(c, c.list[i] ?? [])).outerHTML,
       checked: i === c.listIndex,
       run: () => {
         input.focus()
         choose(i)
       },
-    }))
+    })
     w.fire(c, 'DropButtonClick')
-    showMenu(items, left, bottom, { minWidth: width, label: c.name })
+    showLongMenu({ length, at }, c.listIndex, left, bottom, { minWidth: width, label: c.name })
   }
   const button = el(
     'button',
@@ -273,9 +274,15 @@ function nextWith(c: FormControlState, letter: string): number {
   return -1
 }
 
+/** Entries of a list box that its window has at first. */
+const PAGE = 2000
+
 const listbox: Maker = (w, c) => {
   const element = el('div', { class: 'formList', role: 'listbox', tabindex: 0 })
   let shown: string[] = []
+  /** How many entries stand in the window: 100,000 would take long. */
+  let count = PAGE
+  const more = el('div', { class: 'formRow more', role: 'option' })
   /** Where a selection with Shift begins. */
   let anchor = 0
   const choose = (i: number, event: MouseEvent | KeyboardEvent): void => {
@@ -302,7 +309,12 @@ const listbox: Maker = (w, c) => {
   }
   const placeOf = ({ target }: Event): number =>
     target instanceof Element ? [...element.children].indexOf(target.closest('[role=option]') ?? element) : -1
-  element.addEventListener('click', event => press(w, c, () => choose(placeOf(event), event))())
+  element.addEventListener('click', event => {
+    if (event.target === more) {
+      count += PAGE
+      w.repaint()
+    } else press(w, c, () => choose(placeOf(event), event))()
+  })
   element.addEventListener('dblclick', () => w.cancelable(c, 'DblClick'))
   element.addEventListener('keydown', event => {
     const page = Math.max(1, Math.floor(c.height / 16) - 1)
@@ -326,15 +338,22 @@ const listbox: Maker = (w, c) => {
     element,
     input: element,
     update() {
-      const rows = c.list.map(row => row.join('\t'))
+      while (c.listIndex >= count) count += PAGE
+      const rows = c.list.slice(0, count).map(row => row.join('\t'))
       const look = `${c.columnCount}|${c.columnWidths}`
       if (rows.length !== shown.length || rows.some((row, i) => row !== shown[i]) || element.dataset['look'] !== look) {
-        element.replaceChildren(...c.list.map(row => el('div', { role: 'option', class: 'formRow' }, cells(c, row))))
+        element.replaceChildren(
+          ...c.list.slice(0, count).map(row => el('div', { role: 'option', class: 'formRow' }, cells(c, row))),
+        )
         element.dataset['look'] = look
         shown = rows
       }
+      const left = c.list.length - rows.length
+      more.textContent = `and ${left.toLocaleString()} more`
+      if (left > 0) element.append(more)
+      else more.remove()
       element.ariaMultiSelectable = String(c.multiSelect > 0)
-      for (const [i, row] of [...element.children].entries()) {
+      for (const [i, row] of [...element.children].slice(0, rows.length).entries()) {
         const isChosen = c.multiSelect > 0 ? c.selected.has(i) : i === c.listIndex
         if ((row.ariaSelected === 'true') !== isChosen) row.ariaSelected = String(isChosen)
         row.classList.toggle('at', i === c.listIndex)

@@ -17,6 +17,7 @@ import {
   runQuery,
   shown,
 } from '../../../engine/data/query/index.ts'
+import { refilterRows } from '../../../engine/edit/filter/refilter.ts'
 import { dropFittedHeights } from '../../../engine/edit/sizes.ts'
 import { dataR1 } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
@@ -90,8 +91,13 @@ function fitQueryColumns(
 /** Writes a planned result into its table, inside a step; columns get the width they need, unless the query says no. */
 export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): Promise<Loaded> {
   const { sheet, old } = plan
+  const before = old && { ...old }
   if (sheet && old) dropFittedHeights(sheet, old.r1, old.r2)
   const loaded = await paced(loadWork(plan, app.sheet), breathe)
+  const { r1, r2 } = loaded.table
+  // Filters read the results of columns that people added.
+  app.wb.recalc()
+  refilterRows(loaded.sheet, { r1, r2: Math.max(r2, before?.r2 ?? r2) })
   if (plan.query.adjustWidth !== false || loaded.isReshaped) fitQueryColumns(app, loaded.sheet, loaded.table, plan)
   fitTallRows(app, loaded.sheet)
   return loaded
@@ -171,7 +177,10 @@ const operations = {
     const isDone = await this.queryChange(label, async step => {
       const { wb } = this
       step.changed = true
-      if (stored && isRemoved) wb.batch(() => removeLoad(wb, stored))
+      if (old && stored && isRemoved) {
+        wb.batch(() => removeLoad(wb, stored))
+        refilterRows(old.sheet, old.t)
+      }
       const place = wb.queries.findIndex(({ id }) => id === own.id)
       if (place < 0) wb.queries.push(own)
       else wb.queries[place] = own

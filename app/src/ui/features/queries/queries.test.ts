@@ -53,6 +53,25 @@ test('a file is loaded, refreshed with its next edition, and each is one step', 
   assert.deepEqual([app.wb.queries, app.wb.sheets.length], [[], 1])
 })
 
+test('loading filters only the table that it fills, as part of its step', async () => {
+  const files = { 'a.csv': 'Town,Units\nAlby,2\nBrand,3' }
+  const app = await withFiles(files)
+  const own = app.sheet
+  for (const [r, value] of ['Kind', 'x', 'y', 'x'].entries()) app.wb.setValue(own, r, 0, value)
+  app.wb.addTable(own, { r1: 0, c1: 0, r2: 3, c2: 0 })
+  app.setFilterCriteria(0, { values: ['x'] }, own.tables[0])
+  // It passes now, and still shows only when somebody filters again.
+  app.wb.setValue(own, 2, 0, 'x')
+  await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  app.setFilterCriteria(0, { values: ['Brand'] }, app.sheet.tables[0])
+  files['a.csv'] = 'Town,Units\nBrand,1\nAlby,2\nCork,3\nBrand,4'
+  await app.refreshAllData()
+  const hidden = () => ['Sheet1', 'a'].map(name => [...app.wb.getSheet(name)!.filteredRows])
+  assert.deepEqual(hidden(), [[2], [2, 3]])
+  app.undo.undo()
+  assert.deepEqual(hidden(), [[2], [1]])
+})
+
 test('dates of text files are read as they are written, or as somebody says', async () => {
   const app = await withFiles({ 'sure.csv': 'Day\n13/2/2024\n1/3/2024', 'unsure.csv': 'Day\n1/2/2024' })
   const days = async (path: string, dayFirst?: boolean): Promise<unknown> => {

@@ -131,9 +131,8 @@ const operations = {
     return result
   },
 
-  /** Has rows, panes and the ribbon follow a change of queries. */
+  /** Has panes and the ribbon follow a change of queries. */
   queriesChanged(this: App): void {
-    for (const sheet of this.wb.sheets) if (sheet.tables.length > 0) this.computeFilteredRows(sheet)
     this.renderQueriesPane()
     this.grid.invalidate()
     this.refreshUI()

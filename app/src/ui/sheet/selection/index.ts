@@ -13,9 +13,6 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { maySelect, nextField, openCellFrom } from './open-cells.ts'
 
-/** Ctrl+A looks this many rows and columns far around the active cell. */
-const SELECT_ALL_REACH = 2000
-
 const LAST_ROW = MAX_ROWS - 1
 const LAST_COL = MAX_COLS - 1
 
@@ -224,7 +221,7 @@ const operations = {
   /** Selects the block of data around the active cell, and the whole sheet the second time. */
   selectAll(this: App): void {
     const { ranges, active, anchor } = this.sel
-    const region = currentRegion(this.sheet, active.r, active.c, SELECT_ALL_REACH)
+    const region = currentRegion(this.sheet, active.r, active.c)
     const isNews = region && !isSingle(region) && !(ranges.length === 1 && sameRect(ranges[0]!, region))
     const range = isNews ? region : { ...WHOLE_SHEET }
     if (!maySelect(this.sheet, range)) return

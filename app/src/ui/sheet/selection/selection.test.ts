@@ -155,7 +155,7 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['Ctrl+A selects the block with its corners', { data: ['B2:C3', 'D4'] }, [click('C3'), all], 'B2:D4 C3'],
   ['and the sheet the second time', { data: ['B2:C3'] }, [click('C3'), all, all], `A1:${LAST} C3`],
   ['and at once around a lonely cell', { data: ['B2'] }, [click('B2'), all], `A1:${LAST} B2`],
-  ['Ctrl+A looks 2,000 rows far', { data: ['A1:A5000'] }, [all], 'A1:A2001 A1'],
+  ['Ctrl+A takes the whole list, however long', { data: ['A1:B5000'] }, [all], 'A1:B5000 A1'],
 ]
 for (const [what, setup, doing, expected] of cases) {
   test(what, () => {

@@ -109,7 +109,7 @@ function writeValue(control: XSheetControl, v: MacroValue, rt: Runtime): MacroRe
 
 // ---- lists ----
 
-const entries = ({ record, sheet }: XSheetControl) => entriesOf(record, sheet, Number.POSITIVE_INFINITY)
+const entries = ({ record, sheet }: XSheetControl) => entriesOf(record, sheet)
 
 function setList({ record: { control } }: XSheetControl, list: string[]): void {
   control.list = list

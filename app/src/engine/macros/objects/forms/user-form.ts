@@ -30,8 +30,6 @@ type Code = Coroutine<MacroValue | undefined>
 export const CLOSE = { byBox: 0, byCode: 1 } as const
 
 const FACE = systemColor(15)
-/** As many rows of cells does a list take. */
-const MOST_ROWS = 5000
 /** Pixels that the frame and the title of a form's window take. */
 const FRAME = { width: 6, height: 28 } as const
 
@@ -168,7 +166,7 @@ export class XUserForm extends ModelObject {
   /** The entries that cells give to a list. */
   rowsFrom(source: string): string[][] {
     this.om.fresh()
-    return rowsOf(this.om.local(source), this.om.activeSheet, MOST_ROWS)
+    return rowsOf(this.om.local(source), this.om.activeSheet)
   }
 
   // ---- controls ----

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { columnValues } from '../../../../engine/edit/filter/column-values.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
+import { Workbook } from '../../../../engine/workbook/workbook.ts'
 import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'
 import { appWithRows, rect, typeRows } from '../../../testing/sheet-fixture.ts'
@@ -49,6 +50,44 @@ test('a copy of a filtered sheet shows the same rows', () => {
   app.setFilterCriteria(1, { values: ['Red'] })
   app.duplicateSheet(app.sheet)
   assert.deepEqual([app.wb.sheets.length, shown(app)], [2, 'Ann Cy 14'])
+})
+
+test('rows come back when what hid them goes with its column or table', () => {
+  const table = (app: App): void => void app.wb.addTable(app.sheet, rect('A1:C5'))
+  const ways: [what: string, go: (app: App) => void, set?: (app: App) => void][] = [
+    ['a column', app => (app.setSelection(rect('B1')), app.deleteCols())],
+    ['cells', app => app.shiftCells(rect('B1:B5'), 'right', false)],
+    ['the column of a table', app => (app.setSelection(rect('B1')), app.deleteCols()), table],
+    ['the headers of a table', app => (app.setSelection(rect('A1')), app.deleteRows()), table],
+  ]
+  for (const [what, go, set] of ways) {
+    const app = appWithRows(...LIST)
+    if (set) set(app)
+    else app.toggleFilter()
+    app.setFilterCriteria(1, { values: ['Red'] })
+    assert.equal(app.sheet.filteredRows.size, 2, what)
+    go(app)
+    assert.equal(app.sheet.filteredRows.size, 0, what)
+    app.doUndo()
+    assert.deepEqual([...app.sheet.filteredRows], [2, 4], what)
+  }
+  // What another column hides stays hidden, and rows that changed since stay as they are.
+  const app = filteredList()
+  app.setFilterCriteria(1, { values: ['Red'] })
+  app.wb.setInput(app.sheet, 2, 1, 'Red')
+  app.setSelection(rect('C1'))
+  app.deleteCols()
+  assert.deepEqual([...app.sheet.filteredRows], [2, 4])
+})
+
+test('an opened workbook shows the rows that it showed when it was saved', async () => {
+  const app = filteredList()
+  app.setFilterCriteria(1, { values: ['Red'] })
+  typeRows(app, 'A6', ['Eve|Blue|1'])
+  await app.loadWorkbook(Workbook.deserialize(app.wb.serialize()), '/tmp/List.quinta')
+  assert.equal(shown(app), 'Ann Cy Eve 15')
+  app.reapplyFilter()
+  assert.equal(shown(app), 'Ann Cy 14')
 })
 
 test('the Filter command gives and takes the buttons', () => {
@@ -147,5 +186,5 @@ test('the drop-down lists what the other columns let through', () => {
   assert.deepEqual(valuesOf(1), { texts: ['Blue', 'Red'], hasBlanks: true, isNumeric: false })
   typeRows(app, 'C2', ['n/a'])
   wb.setStyle(sheet, 3, 2, { numFmt: '0.00' })
-  assert.deepEqual(valuesOf(2), { texts: ['3', '9.00', 'n/a'], hasBlanks: false, isNumeric: false })
+  assert.deepEqual(valuesOf(2), { texts: ['3', '9.00', 'n/a'], hasBlanks: false, isNumeric: true })
 })

@@ -58,6 +58,20 @@ test('a record moves whole, and its formulas go on meaning it', () => {
   assert.deepEqual([inputsOf(app, 'A1:D4'), [...sheet.comments.keys()]], [before, [KEY(1, 0)]])
 })
 
+test('borders stay where they are, so that the frame around a list stays whole', () => {
+  const app = appWithRows('Name|Age', 'Cy|40', 'Ann|30', 'Bob|')
+  const { wb, sheet } = app
+  const line = { style: 'thin', color: '#000000' } as const
+  for (const c of [0, 1]) wb.setStyle(sheet, 3, c, { borders: { b: line }, fill: c === 0 ? '#ff0000' : null })
+  wb.setStyle(sheet, 1, 0, { bold: true })
+  app.setSelection(rect('A2'))
+  app.sortQuick(1)
+  const looks = (r: number) => [0, 1].map(c => sheet.getStyle(r, c))
+  assert.deepEqual(inputsOf(app, 'A2:B4'), ['Ann|30', 'Bob|', 'Cy|40'])
+  assert.deepEqual(looks(2), [{ fill: '#ff0000' }, {}])
+  assert.deepEqual(looks(3), [{ bold: true, borders: { b: line } }, { borders: { b: line } }])
+})
+
 test('later keys tell apart what earlier ones leave equal; the rest stays in order', () => {
   const app = appWithRows('b|1|x', 'a|2|x', 'b|2|y', 'a|1|y', 'a|2|z')
   const keys: SortKey[] = [{ col: 0 }, { col: 1, dir: -1 }]
