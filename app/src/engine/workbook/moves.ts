@@ -1,15 +1,16 @@
 // How each thing that a sheet keeps follows cells that moved, on its own sheet or on one that it refers to: merged areas,
 // notes, rules, charts and the like. Cells and their formulas are moved by the caller.
 import { areaOf, KC, KEY, KR } from '../core/index.ts'
+import { sharedPart, without } from '../core/rects.ts'
 import type { Chart, DrawingObject } from '../drawing/records.ts'
 import { shiftAst } from '../parser/index.ts'
 import type { AutoFilter, Node, Rect } from '../types.ts'
 import { chartReferences } from './chart-references.ts'
 import type { KeptPivot } from './kept-pivots.ts'
-import { followReference, type Movement, type Place } from './movement.ts'
+import { BlockMove, followReference, type Movement, type Place } from './movement.ts'
 import { followInObjects } from './object-moves.ts'
 import type { Pivot } from './pivot-records.ts'
-import { isRecord } from './plain-data.ts'
+import { isRecord, isRect } from './plain-data.ts'
 import type {
   AdvancedFilter,
   AllowRange,
@@ -216,9 +217,29 @@ export function sparklines(list: SparklineRecord[], movement: Movement, own: She
   })
 }
 
-/** Has what a pivot table reads follow; a table that it reads follows by itself. */
+/** The part of a list that went with a block, when only blank cells of it stayed; null when others did. */
+function listWithin({ block, sheet }: BlockMove, list: Rect): Rect | null {
+  const [gone] = sharedPart(block, list)
+  if (!gone || gone.r1 !== list.r1 || gone.c1 !== list.c1) return null
+  let isLeft = false
+  for (const rest of without(list, block)) sheet.eachValue(rest, () => (isLeft = true))
+  return isLeft ? null : gone
+}
+
+/**
+ * Has what a pivot table reads follow; a table that it reads follows by itself. Sources often have blank rows to grow into,
+ * which nobody moves along.
+ */
 function pivotSource({ src }: Pick<Pivot, 'src'>, movement: Movement, own: Sheet): void {
-  if (src.table === undefined) followReference(src, movement, own)
+  if (src.table !== undefined) return
+  const isRead = src.s === movement.sheet.uid && isRect(src)
+  const list = isRead && movement instanceof BlockMove && !movement.takes(src) ? listWithin(movement, src) : null
+  if (list) {
+    // Told before anything changes.
+    movement.onFollow?.()
+    Object.assign(src, list)
+  }
+  followReference(src, movement, own)
 }
 
 /**

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { isErr, parseAddr } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
+import { pivotOf } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { fillRange } from '../fill/write.ts'
 import { moveBlock, pasteBlock } from './index.ts'
@@ -106,4 +107,16 @@ test('a data table goes to another sheet with its input cells, and ends without 
     assert.deepEqual([sheet.dataTables.length, other.dataTables.length], [here, there], area)
     if (there > 0) assert.deepEqual(other.dataTables, [{ ...rect('D2:E4'), row: null, col: { r: 1, c: 1 } }])
   }
+})
+
+test('a pivot table goes on reading its list, also without the blank rows below it', () => {
+  const { sheet, other } = bookWith({ A1: 'Item', B1: 'Qty', A2: 'a', B2: '1', A3: 'b', B3: '2' })
+  const source = () => other.pivots[0]!.src
+  const src = { s: sheet.uid, ...rect('A1:B9') }
+  other.pivots = [pivotOf({ id: 'p', name: 'P', anchor: { r: 0, c: 0 }, src })]
+  move(sheet, 'A1:B3', sheet, 'D5')
+  assert.deepEqual(source(), { s: sheet.uid, ...rect('D5:E7') })
+  // One record of several is not the list.
+  move(sheet, 'D5:E6', sheet, 'A1')
+  assert.deepEqual(source(), { s: sheet.uid, ...rect('D5:E7') })
 })
