@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KEY } from '../../../core/index.ts'
+import { sortBlock } from '../../../edit/sort/sort-block.ts'
 import { Workbook, type WorkbookData } from '../../../index.ts'
 import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
 import { firstSelection, savedSelection } from '../../../workbook/selection.ts'
@@ -510,6 +511,12 @@ test('conversations name who wrote what, and go back unchanged', async () => {
   const parts = await savedParts(wb)
   assert.equal(parts.get('xl/threadedComments/threadedComment1.xml'), threads)
   assert.match(parts.get('xl/comments1.xml')!, /<author>tc=\{1\}<.*<t>\[Threaded comment\] Comment: Why\?/)
+  // They stay with their cell when rows are sorted.
+  const sheet = wb.sheets[0]!
+  for (const [r, value] of [3, 1, 2].entries()) wb.setValue(sheet, r, 1, value)
+  sortBlock(sheet, { r1: 0, c1: 1, r2: 2, c2: 1 }, [{ col: 1, dir: 1 }], { header: false })
+  const sorted = await savedParts(wb)
+  assert.equal(sorted.get('xl/threadedComments/threadedComment1.xml'), threads.replaceAll('"B2"', '"B1"'))
 })
 
 test('colour scales, data bars and averages keep their limits', async () => {
