@@ -9,6 +9,7 @@ import { followCells } from '../../workbook/following.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
 import * as move from '../../workbook/moves.ts'
 import type { DataTable } from '../../workbook/records.ts'
+import { clipToUsed } from '../../workbook/region.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
@@ -85,7 +86,8 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
 
 /** The same from one sheet to another. */
 function carryOver({ sheet: from, to, block: rect, dr, dc, target }: BlockMove, written: Written): void {
-  const { cells: read, merges } = readBlock(from, rect)
+  // Blank cells of whole rows and columns have the format of these.
+  const { cells: read, merges } = readBlock(from, clipToUsed(from, rect))
   const cells = read.map(cell => (cell.f ? { ...cell, f: written(cell.f, cell.r, cell.c) } : cell))
   const beside = besideSeenFrom(besideIn(from, rect), from, to)
   for (const [sheet, area] of [
