@@ -1,6 +1,6 @@
 // Charts and objects that lie within moved or copied cells, and go along with them.
 import { MAX_COLS } from '../../core/index.ts'
-import { contains } from '../../core/rects.ts'
+import { contains, overlaps } from '../../core/rects.ts'
 import { newChartId } from '../../drawing/chart/new-chart.ts'
 import { cellsInRow, liesWithin, placementOf } from '../../drawing/follow-cells.ts'
 import { anchorAt, heightBefore, placesOf, widthBefore } from '../../drawing/pixel-places.ts'
@@ -53,6 +53,18 @@ function shift({ charts, objects }: Drawings, sheet: Sheet, dr: number, dc: numb
   }
 }
 
+/** Takes the pictures of other rows away that new ones come to lie on: their cells are replaced, too. */
+function replacePictures(sheet: Sheet, coming: readonly DrawingObject[]): void {
+  const places = placesOf(sheet)
+  const taken = coming.flatMap(o => cellsInRow(places, o) ?? [])
+  if (taken.length === 0) return
+  const isReplaced = (o: DrawingObject): boolean => {
+    const under = coming.includes(o) ? null : cellsInRow(places, o)
+    return under !== null && taken.some(cells => overlaps(cells, under))
+  }
+  sheet.objects = objectsOf(sheet).filter(o => !isReplaced(o))
+}
+
 function put({ charts, objects }: Drawings, sheet: Sheet): void {
   for (const chart of charts) {
     chart.z = nextZ(sheet)
@@ -66,6 +78,7 @@ function put({ charts, objects }: Drawings, sheet: Sheet): void {
 export function moveDrawings(going: Drawings, { sheet, to, dr, dc }: BlockMove): void {
   if (isNone(going)) return
   shift(going, to, dr, dc)
+  replacePictures(to, going.objects)
   if (to === sheet) return
   follow(going, new NewHome(sheet, to), sheet)
   sheet.charts = sheet.charts.filter(chart => !going.charts.includes(chart))
@@ -109,9 +122,12 @@ export function pasteDrawings(
     if (table !== undefined) renameSlicerTable(o, table, tables.get(table)!)
   }
   const movement = new BlockMove(sheet, rect, to, at)
+  // Cells that are pasted over themselves have their drawings.
+  if (to === sheet && movement.dr === 0 && movement.dc === 0) return
   if (to !== sheet) follow(coming, new NewHome(sheet, to), sheet)
   follow(coming, movement, to)
   shift(coming, to, movement.dr, movement.dc)
+  replacePictures(to, coming.objects)
   put(coming, to)
 }
 

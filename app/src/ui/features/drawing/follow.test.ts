@@ -348,6 +348,16 @@ test('a picture that lies within a row belongs to it', async () => {
       },
       '2 Saw, 3 Axe, 4 Nut, 5 Bolt, 9 Axe 1',
     ],
+    [
+      'copied over another one',
+      async app => {
+        app.setSelection(row(2))
+        await app.copy()
+        app.selectCell(3, 0)
+        await app.paste()
+      },
+      '2 Saw, 3 Axe, 4 Axe 1, 5 Bolt',
+    ],
     ['deleted', app => [app.setSelection(row(2)), app.deleteRows()], '2 Saw, 3 Nut, 4 Bolt'],
     ['its cells deleted', app => app.shiftCells({ r1: 2, c1: 0, r2: 2, c2: 2 }, 'down', false), '2 Saw, 3 Nut, 4 Bolt'],
     ['hidden', app => [app.setSelection(row(2)), app.hideRows()], '2 Saw, 4 Nut, 5 Bolt'],
