@@ -306,6 +306,36 @@ test('what lies on top is hit first, gaps are not hit, and the order can be chan
   assert.deepEqual(await hit([600, 400]), [])
 })
 
+test('a click runs the macro or follows the link of what it hits in a group, else that of the group', async () => {
+  await page.evaluate(() => {
+    const member = (id: string, gx: number, more: object) => ({
+      ...{ kind: 'shape', shape: 'rect', fill: '#dddddd', anchor: { r: 0, c: 0, dx: 0, dy: 0 } },
+      ...{ id, name: id, gx, gy: 0, gw: 50, gh: 40, w: 50, h: 40, ...more },
+    })
+    const inner = member('inner', 100, {
+      kind: 'group',
+      children: [member('deep', 0, { link: '#C7' })],
+      cw: 50,
+      ch: 40,
+    })
+    const children = [member('plain', 0, {}), member('one', 50, { macro: 'One' }), inner]
+    const group = { id: 'g', kind: 'group', macro: 'All', w: 300, h: 80, cw: 150, ch: 40, rot: 180, children }
+    app.sheet.objects = [{ ...group, anchor: { r: 1, c: 1, dx: 0, dy: 0 } }]
+    app.runObjectMacro = async o => void app.wb.setInput(app.sheet, 0, 0, `${o.name ?? ''} ${o.macro}`)
+    app.markDirty()
+    app.grid.render()
+  })
+  const after = async (x: number): Promise<unknown> => {
+    await page.mouse.click(corner.x + 64 + x, corner.y + 60)
+    await page.clock.runFor(50)
+    return page.evaluate(() => [app.sheet.getValue(0, 0), app.sel.active, app.selObjs])
+  }
+  // The group stands on its head.
+  assert.deepEqual(await after(250), [' All', { r: 0, c: 0 }, []])
+  assert.deepEqual(await after(150), ['one One', { r: 0, c: 0 }, []])
+  assert.deepEqual(await after(50), ['one One', { r: 6, c: 2 }, []])
+})
+
 test('the keyboard reaches, moves, edits and copies objects', async () => {
   await page.evaluate(() => {
     app.addShapeBetween('rect', 1, 1, 2, 1)

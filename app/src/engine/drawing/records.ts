@@ -330,6 +330,9 @@ interface DrawnObject extends ObjectRecord, OverCells {
   flipV?: boolean
   hidden?: boolean
   macro?: string
+  /** Where a click on it leads, as links of cells say it, and what the link says of itself. */
+  link?: string
+  linkTip?: string
   gx?: number
   gy?: number
   gw?: number
@@ -357,6 +360,8 @@ export interface ShapeObject extends DrawnObject {
   text?: string
   /** It shows the text of this cell instead. */
   textCell?: SheetRef
+  /** Where in its own text that of the cell stands, for cards with words beside it; null: its own text holds. */
+  textPlace?: [from: number, to: number] | null
   font?: ShapeFont
   /** Fonts of its single lines, as long as `font` says what it said when they were read: it is that of the first. */
   lineFonts?: { said: string; fonts: ShapeFont[] }

@@ -18,16 +18,20 @@ const shown = new WeakMap<ShapeObject, ShapeObject>()
 
 /** A shape with the text that it shows; the same record until that changes. */
 export function withCellText(o: ShapeObject, home: Sheet): ShapeObject {
-  const text = o.textCell ? cellText(home, o.textCell) : null
-  if (text === null || text === (o.text ?? '')) return o
+  const { textCell, textPlace, text: own = '' } = o
+  const said = textCell && textPlace !== null ? cellText(home, textCell) : null
+  if (said === null) return o
+  const [from, to] = textPlace ?? [0, own.length]
+  const text = own.slice(0, from) + said + own.slice(to)
+  if (text === own) return o
   const known = shown.get(o)
   if (known?.text === text) return known
-  const now = { ...o, text }
+  const now: ShapeObject = { ...o, text, ...(textPlace && { textPlace: [from, from + said.length] }) }
   shown.set(o, now)
   return now
 }
 
-/** The shapes among some objects and their members that show cells, in the order of the file. */
+/** The shapes among some objects and their members that are tied to cells, in the order of the file. */
 export function* cellShapes(objects: readonly DrawingObject[]): Generator<ShapeObject & { textCell: SheetRef }> {
   for (const o of objects) {
     if (o.kind === 'group') yield* cellShapes(o.children)

@@ -60,6 +60,8 @@ export interface KeptObject {
   look?: string
   /** The record as it was read, to tell what was edited since; shapes have it. */
   was?: ForeignRecord
+  /** Where the links of the object and its members led, in their order. */
+  links?: string[]
   w: number
   h: number
 }

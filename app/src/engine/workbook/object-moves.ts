@@ -1,9 +1,9 @@
 // How drawing objects follow the cells that they refer to, one row a kind: cells whose text a shape shows, cells that a
-// control reads and writes, cells behind a map.
+// control reads and writes, cells behind a map. Any of them may have a link to cells.
 import type { DrawingObject, KindsWithoutCells } from '../drawing/records.ts'
 import { moveMaps } from './map-reference.ts'
 import { followReference, type Movement, mustNameSheet } from './movement.ts'
-import { mapControlCells } from './rule-formulas.ts'
+import { linkThrough, mapControlCells } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 
 type Kind = Exclude<DrawingObject['kind'], keyof KindsWithoutCells>
@@ -14,6 +14,14 @@ const FOLLOW: { readonly [K in Kind]: Follow<K> } = {
   pic: (o, movement, own) => followMap(o, movement, own),
   control: (o, movement, own) => mapControlCells([o], tree => movement.formula(tree, own)),
   group: ({ children }, movement, own) => followInObjects(children ?? [], movement, own),
+}
+
+/** Some objects and the members of groups among them, each group before its members. */
+export function* withMembers(objects: readonly DrawingObject[]): Generator<DrawingObject> {
+  for (const o of objects) {
+    yield o
+    if (o.kind === 'group' && Array.isArray(o.children)) yield* withMembers(o.children)
+  }
 }
 
 function followMap(o: DrawingObject, movement: Movement, own: Sheet): void {
@@ -31,5 +39,8 @@ const refersToCells = (o: DrawingObject): o is Extract<DrawingObject, { kind: Ki
 export function followInObjects(objects: readonly DrawingObject[], movement: Movement, own: Sheet): void {
   const follow = <K extends Kind>(kind: K, o: Extract<DrawingObject, { kind: K }>): void =>
     FOLLOW[kind](o, movement, own)
-  for (const o of objects) if (refersToCells(o)) follow(o.kind, o)
+  for (const o of objects) {
+    if (typeof o.link === 'string') o.link = linkThrough(o.link, tree => movement.formula(tree, own))
+    if (refersToCells(o)) follow(o.kind, o)
+  }
 }

@@ -11,6 +11,7 @@ import { storeTree } from './input.ts'
 import { renameInMaps } from './map-reference.ts'
 import { SheetCopy } from './movement.ts'
 import { formulasByName, nameKey, namesChanged, refileNames, rewriteNames } from './names.ts'
+import { withMembers } from './object-moves.ts'
 import { loadSheet, type SheetData, serializeSheet } from './record.ts'
 import { RowSet } from './row-set.ts'
 import { mapRuleFormulas } from './rule-formulas.ts'
@@ -99,7 +100,7 @@ function rewriteEverywhere(wb: Workbook, rewrite: (tree: Node) => Node): void {
 /** The sheet that a link to cells names, and the cells on it. */
 const LINKED_SHEET = /^#(?:'((?:[^']|'')+)'|([^'!]+))(!.*)$/s
 
-/** Has the links of cells lead to a sheet under its new name. */
+/** Has the links of cells and drawings lead to a sheet under its new name. */
 function renameInLinks(wb: Workbook, from: string, to: string): void {
   const renamed = (target: string): string => {
     const [, quoted, plain = quoted?.replaceAll("''", "'"), cells] = LINKED_SHEET.exec(target) ?? []
@@ -108,6 +109,9 @@ function renameInLinks(wb: Workbook, from: string, to: string): void {
   for (const sheet of wb.sheets) {
     const links = [...sheet.links].map(([key, target]) => [key, renamed(target)] as const)
     if (links.some(([key, target]) => target !== sheet.links.get(key))) sheet.links = new Map(links)
+    for (const o of withMembers(sheet.objects as DrawingObject[])) {
+      if (typeof o.link === 'string') o.link = renamed(o.link)
+    }
   }
 }
 

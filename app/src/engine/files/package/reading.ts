@@ -13,10 +13,11 @@ import type { PackedData } from './zip.ts'
 
 /** Where a part points to. */
 export interface Relationship {
-  /** Path of the part inside the package; for an external target its address as written. */
+  /** Path of the part inside the package; for any other target its address as written. */
   target: string
   /** Address of the kind of relationship; its last word tells the kinds apart. */
   type: string
+  /** It leads to no part: out of the package, or with "#" to a place in the workbook. */
   external: boolean
 }
 /** Relationships of one part by their id. */

@@ -30,13 +30,16 @@ export function relativeTo(from: string, to: string): string {
   return '../'.repeat(a.length - shared) + b.slice(shared).join('/')
 }
 
+/** Whether a target is a place in the workbook itself, as links of shapes name it. */
+const isPlace = (target: string): boolean => target.startsWith('#')
+
 /** Reads the relationships part of the part at `path`. */
 export function readRelationships(path: string, xml: string | null): Relationships {
   const rels = new Map<string, Relationship>()
   if (xml === null) return rels
   for (const { attrs } of parse(xml).children) {
     const target = attrs.get('Target') ?? ''
-    const external = attrs.get('TargetMode') === 'External'
+    const external = attrs.get('TargetMode') === 'External' || isPlace(target)
     rels.set(attrs.get('Id') ?? '', {
       target: external ? target : resolveTarget(path, target),
       type: attrs.get('Type') ?? '',
@@ -75,7 +78,10 @@ interface Written {
 export class RelationshipList {
   readonly list: Written[] = []
 
-  /** Adds one and gives its id. `kind` is a word of the main schema, or a whole address. */
+  /**
+   * Adds one and gives its id. `kind` is a word of the main schema, or a whole address. `external`: the target is no
+   * part, but an address or, with "#", a place in the workbook.
+   */
   add(kind: string, target: string, external = false): string {
     const id = `rId${this.list.length + 1}`
     this.list.push({ id, type: kind.includes(':') ? kind : MAIN + kind, target, external })
@@ -88,9 +94,10 @@ export class RelationshipList {
   }
 
   toXml(): string {
-    const inner = this.list.map(({ id, type, target, external }) =>
-      tag('Relationship', { Id: id, Type: type, Target: target, TargetMode: external ? 'External' : undefined }),
-    )
+    const inner = this.list.map(({ id, type, target, external }) => {
+      const mode = external && !isPlace(target) ? 'External' : undefined
+      return tag('Relationship', { Id: id, Type: type, Target: target, TargetMode: mode })
+    })
     return HDR + tag('Relationships', { xmlns: RELATIONSHIPS }, inner.join(''))
   }
 }

@@ -86,6 +86,7 @@ async function objectProperties(app: App, o: DrawingObject): Promise<void> {
     if (own.kind === 'shape' && text && textIn(text) !== (own.text ?? '')) {
       // What is typed takes the place of a cell's text.
       delete own.textCell
+      delete own.textPlace
       own.text = textIn(text)
     }
     setOrDrop(own, 'macro', macro.value || undefined)

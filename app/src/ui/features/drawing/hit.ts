@@ -1,7 +1,7 @@
 // What lies under a point: handles of the selected object, then charts and objects from the top down. Only what can
 // be seen of an object is hit: its fill, its lines and its text.
 import type { DrawingObject, Drawn } from '../../../engine/drawing/records.ts'
-import { type Box, centreOf, turn } from '../../../engine/drawing/shape/boxes.ts'
+import { type Box, centreOf, membersOf, turn } from '../../../engine/drawing/shape/boxes.ts'
 import type { Drawing } from '../../../engine/drawing/shape/order.ts'
 import type { Grid, Point } from '../../sheet/grid/index.ts'
 import { cropHandlesOf } from './cropping.ts'
@@ -20,18 +20,36 @@ const NEAR_CROP = 10
 export const inside = ({ x, y, w, h }: Box, at: Point, more = 0): boolean =>
   at.x >= x - more && at.x <= x + w + more && at.y >= y - more && at.y <= y + h + more
 
+/** Where a point is in the frame of a drawing, turned and mirrored as that is, in the frame's own pixels. */
+function pointIn(o: Drawn, box: Box, point: Point, scale: number): Point {
+  const { turns } = kindOf(o)
+  const middle = centreOf(box)
+  const back = turn(point, middle, -turnOf(o))
+  return {
+    x: ((turns && o.flipH ? 2 * middle.x - back.x : back.x) - box.x) / scale,
+    y: ((turns && o.flipV ? 2 * middle.y - back.y : back.y) - box.y) / scale,
+  }
+}
+
 /** Whether a point is on a drawing whose frame, before it is turned, is a box where `scale` pixels make one. */
 export function hitsObject(o: Drawn, box: Box, point: Point, scale: number): boolean {
   if (o.hidden) return false
-  const { hits, turns } = kindOf(o)
-  const middle = centreOf(box)
-  const back = turn(point, middle, -turnOf(o))
-  // In the frame's own pixels, mirrored as the object is.
+  const { hits } = kindOf(o)
+  const at = pointIn(o, box, point, scale)
   const [w, h] = [box.w / scale, box.h / scale]
-  const x = ((turns && o.flipH ? 2 * middle.x - back.x : back.x) - box.x) / scale
-  const y = ((turns && o.flipV ? 2 * middle.y - back.y : back.y) - box.y) / scale
-  return hits ? hits(o, { x, y }, { w, h }, NEAR_LINE / scale) : inside({ x: 0, y: 0, w, h }, { x, y })
+  return hits ? hits(o, at, { w, h }, NEAR_LINE / scale) : inside({ x: 0, y: 0, w, h }, at)
 }
+
+/** What lies at a point of an object: the member of a group before the group around it. */
+function membersAt(o: DrawingObject, box: Box, point: Point, scale: number): DrawingObject[] {
+  if (o.kind !== 'group') return [o]
+  const at = pointIn(o, box, point, scale)
+  const found = membersOf(o, box.w / scale, box.h / scale).findLast(own => hitsObject(own.o, own.box, at, 1))
+  return found ? [...membersAt(found.o, found.box, at, 1), o] : [o]
+}
+/** An object that was hit at a point of the canvas; of a group first the members there, the innermost before the others. */
+export const partsAt = (grid: Grid, o: DrawingObject, point: Point): DrawingObject[] =>
+  membersAt(o, grid.chartRect(o), point, grid.z)
 
 /** The handle of a selected object under a point. */
 export function handleAt(grid: Grid, o: Drawn, { x, y }: Point): Handle | undefined {

@@ -60,14 +60,15 @@ const LOOKS: { readonly [key: string]: 'bold' | 'italic' | 'underline' } = { b: 
 /** Gives a shape a text of its own, or that of a cell. */
 function setText(o: ShapeObject, text: string | SheetRef): void {
   delete o.textCell
+  delete o.textPlace
   if (typeof text !== 'string') o.textCell = text
   else if (text === '') delete o.text
   else o.text = text
 }
 
 /** The text of a shape for the formula bar, where "=Sheet1!A1" ties it to a cell. */
-export function shapeBarText(app: App, { id, text = '', textCell }: ShapeObject): BarText {
-  const now = textCell ? typedLink(app, textCell) : text
+export function shapeBarText(app: App, { id, text = '', textCell, textPlace }: ShapeObject): BarText {
+  const now = textCell && textPlace !== null ? typedLink(app, textCell) : text
   const store = (typed: string): boolean => {
     const text = textIn(app, typed)
     if (text === null) toast('Enter a text, or a cell such as =Sheet1!$A$1.')

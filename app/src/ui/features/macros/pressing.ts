@@ -1,15 +1,26 @@
-// A click on a drawing that has a macro runs it. With Ctrl or Shift, with the right button and in design mode the drawing
-// is selected instead.
+// A click on a drawing runs its macro or follows its link; in a group those of the member that was clicked come first.
+// With Ctrl or Shift, with the right button and in design mode the drawing is selected instead.
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { wrap } from '../../compose.ts'
+import type { Point } from '../../sheet/grid/index.ts'
+import { openLink } from '../../sheet/hover/links.ts'
+import { partsAt } from '../drawing/hit.ts'
 
 const isObject = (o: Chart | DrawingObject): o is DrawingObject => 'kind' in o
 
-/** A drawing whose macro a click runs now; null for all others. */
-function runnable(app: App, o: Chart | DrawingObject | null | undefined): DrawingObject | null {
-  if (!o || !isObject(o) || !o.macro || o.kind === 'control') return null
-  return app.designMode || app.objMode !== null || app.selObjs.includes(o.id) ? null : o
+const isPressable = ({ kind, macro, link }: DrawingObject): boolean =>
+  kind !== 'control' && (!!macro || (typeof link === 'string' && link !== ''))
+
+/** The object whose macro or link a click on a drawing means now; null where a click only selects. */
+function pressableAt(app: App, o: Chart | DrawingObject | null | undefined, point: Point): DrawingObject | null {
+  if (!o || !isObject(o) || app.designMode || app.objMode !== null || app.selObjs.includes(o.id)) return null
+  return partsAt(app.grid, o, point).find(isPressable) ?? null
+}
+
+function press(app: App, o: DrawingObject): void {
+  if (o.link) openLink(app, o.link).catch(failure => app.dialogs.alertFailure(failure))
+  else void app.runObjectMacro(o)
 }
 
 export function installMacroPresses(app: typeof App): void {
@@ -21,10 +32,10 @@ export function installMacroPresses(app: typeof App): void {
       function (point, event) {
         const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
         const hit = isPlain ? this.drawingHit(point.x, point.y) : null
-        const o = hit?.handle === -1 ? runnable(this, hit.o) : null
+        const o = hit?.handle === -1 ? pressableAt(this, hit.o, point) : null
         if (!o) return previous.call(this, point, event)
         this.selectObjs([])
-        setTimeout(() => void this.runObjectMacro(o), 0)
+        setTimeout(() => press(this, o), 0)
         return true
       },
   )
@@ -35,7 +46,7 @@ export function installMacroPresses(app: typeof App): void {
     previous =>
       function (point) {
         const isTaken = previous.call(this, point)
-        if (runnable(this, this.hoveredDrawing)) this.grid.canvas.style.cursor = 'pointer'
+        if (pressableAt(this, this.hoveredDrawing, point)) this.grid.canvas.style.cursor = 'pointer'
         return isTaken
       },
   )

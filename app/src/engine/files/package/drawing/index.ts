@@ -8,18 +8,27 @@ import { type Anchored, frameOf } from '../../../drawing/covered.ts'
 import { spanOf } from '../../../drawing/follow-cells.ts'
 import { inkmlToStrokes } from '../../../drawing/ink/inkml.ts'
 import { anchorIn, placesIn, placesOf, type SheetPlaces } from '../../../drawing/pixel-places.ts'
-import type { CellPlacement, Chart, DrawingObject, GroupObject } from '../../../drawing/records.ts'
+import type { CellPlacement, Chart, DrawingObject, GroupObject, ShapeObject } from '../../../drawing/records.ts'
 import { isLine } from '../../../drawing/shape/index.ts'
 import { inOrder, objectsOf } from '../../../drawing/shape/order.ts'
 import { heldIds, retie } from '../../../drawing/ties.ts'
 import type { SheetRef } from '../../../types.ts'
+import { withCellText } from '../../../workbook/cell-text.ts'
 import { isChartSheet, type KeptObject } from '../../../workbook/kept.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement, keepPart } from '../kept/carried-parts.ts'
 import { keptChart } from '../kept/chart.ts'
-import { editedObject, keptObject, numbersIn, placedAt, renumbered, withCells } from '../kept/object.ts'
+import {
+  editedObject,
+  keptObject,
+  numbersIn,
+  placedAt,
+  relationshipsNow,
+  renumbered,
+  withCells,
+} from '../kept/object.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
 import { A, C, CX, MC, R, XDR } from '../namespaces.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
@@ -48,7 +57,7 @@ import { refText, sheetOfRef } from './chart-references.ts'
 import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { chartExXml } from './chartex-write.ts'
-import { type DrawingReading, readNode, xfrmOf } from './read-objects.ts'
+import { clickIn, type DrawingReading, readNode, xfrmOf } from './read-objects.ts'
 import { emu, findDeep, plainColors } from './units.ts'
 import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
 
@@ -146,7 +155,7 @@ class DrawingWriter implements DrawingWriting {
   /** An object as this program writes it, to compare. */
   private plain(o: DrawingObject): string {
     const { nextId } = this
-    const xml = objXml(o, frameOf(this.places, o).frame, this)
+    const xml = objXml({ ...o, link: undefined }, frameOf(this.places, o).frame, this)
     this.nextId = nextId
     return xml
   }
@@ -157,6 +166,9 @@ class DrawingWriter implements DrawingWriting {
   cellRef(ref: SheetRef): string {
     const sheet = sheetOfRef(this.writing.sheet, ref)
     return sheet ? refText(sheet.name, ref) : ''
+  }
+  withText(shape: ShapeObject): ShapeObject {
+    return withCellText(shape, this.writing.sheet)
   }
   addMedia(media: Parameters<DrawingWriting['addMedia']>[0]): string {
     return this.writing.out.addMedia(this.rels, media)
@@ -170,6 +182,9 @@ class DrawingWriter implements DrawingWriting {
     out.addPart(`xl/${name}`, bytes, 'application/octet-stream')
     return this.rels.add('urn:quintabel:file', `../${name}`)
   }
+  addLink(target: string): string {
+    return this.rels.add('hyperlink', target, true)
+  }
 
   private object(o: DrawingObject): string {
     const { frame, covered } = frameOf(this.places, o)
@@ -177,7 +192,7 @@ class DrawingWriter implements DrawingWriting {
     if (own) {
       const { out, sheet } = this.writing
       const xml = renumbered(withCells(placedAt(own.kept, frame), o, sheet), own.numbers)
-      const { rels } = own.kept.element
+      const rels = relationshipsNow(own.kept, o)
       return this.anchor(o, cornersXml(this.places, covered), out.kept.element({ xml, rels }, this.path, this.rels))
     }
     const content = o.kind === 'ink' ? inkXml(o, frame, this) : objXml(o, frame, this)
@@ -458,12 +473,14 @@ class DrawingReader {
     if (!element) return
     const placed = placedChart(anchor, places, { w: 1, h: 1 }, true)
     const kept = this.keep(anchor, element)
-    const hidden = isOn(findDeep(element, 'cNvPr')?.attrs.get('hidden'))
+    const names = findDeep(element, 'cNvPr')
+    const hidden = isOn(names?.attrs.get('hidden'))
     const o = {
       ...placed,
       kind: 'kept',
       id: this.id(found.objects, 'k'),
       ...namesIn(element),
+      ...clickIn(element, names, this.reading),
       kept,
       z: this.z++,
     } as const

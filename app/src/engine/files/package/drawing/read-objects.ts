@@ -13,6 +13,7 @@ import type {
 import { KEEPS_SHAPE } from '../../../drawing/rich/payload.ts'
 import { ALL_SHAPES, isLine, PHOTO_FILL } from '../../../drawing/shape/index.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
+import { unescapedAddress } from '../opened-parts.ts'
 import { pictureUrl } from '../pictures.ts'
 import type { PackageReading, Relationships } from '../reading.ts'
 import { isOn } from '../reading.ts'
@@ -210,7 +211,10 @@ function fillOf(
 
 // ---- objects ----
 
-type Common = Pick<DrawingObject, 'id' | 'name' | 'alt' | 'hidden' | 'macro' | 'rot' | 'flipH' | 'flipV'> & {
+type Common = Pick<
+  DrawingObject,
+  'id' | 'name' | 'alt' | 'hidden' | 'macro' | 'link' | 'linkTip' | 'rot' | 'flipH' | 'flipV'
+> & {
   rich?: unknown
 }
 
@@ -239,11 +243,29 @@ function richOf(names: XmlNode | undefined, reading: DrawingReading): unknown {
   }
 }
 
+/** Where a click on an object leads. Places in the workbook may be written as parts of web addresses. */
+export const linkOf = (target: string): string => (target.startsWith('#') ? unescapedAddress(target) : target)
+
+/** What a click on the object of an element does. */
+export function clickIn(
+  { attrs }: XmlNode,
+  names: XmlNode | undefined,
+  { rels }: DrawingReading,
+): Pick<DrawingObject, 'macro' | 'link' | 'linkTip'> {
+  const macro = (attrs.get('macro') ?? '').replace(/^\[\d+\]!/, '').replace(/^(?:'[^'!]*'|[^'!]*)!/, '')
+  const click = kid(names, 'hlinkClick')?.attrs
+  const rel = rels.get(click?.get('id') ?? '')
+  const linkTip = click?.get('tooltip')
+  return {
+    ...(macro && { macro }),
+    ...(rel?.external && rel.target && { link: linkOf(rel.target), ...(linkTip && { linkTip }) }),
+  }
+}
+
 function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform, reading: DrawingReading): Common {
   const names = kid(kid(node, NAMES.get(node.name)!), 'cNvPr')
   const name = names?.attrs.get('name')
   const alt = names?.attrs.get('descr')
-  const macro = (node.attrs.get('macro') ?? '').replace(/^\[\d+\]!/, '').replace(/^(?:'[^'!]*'|[^'!]*)!/, '')
   const rich = richOf(names, reading)
   return {
     // Until all objects are read: lines name others by these numbers.
@@ -251,7 +273,7 @@ function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform, reading: Draw
     ...(name && { name }),
     ...(alt && { alt }),
     ...(isOn(names?.attrs.get('hidden')) && { hidden: true }),
-    ...(macro && { macro }),
+    ...clickIn(node, names, reading),
     ...(rich !== undefined && { rich }),
     ...(rot !== 0 && { rot }),
     ...(flipH && { flipH }),

@@ -18,10 +18,21 @@ const ALIGNMENTS: ReadonlyMap<string, ShapeObject['align']> = new Map([
   ['r', 'r'],
 ])
 
-function lineOf(paragraph: XmlNode): string {
-  return paragraph.children
-    .map(part => (part.name === 'br' ? '\n' : part.name === 'r' || part.name === 'fld' ? textOf(kid(part, 't')) : ''))
-    .join('')
+const partOf = (part: XmlNode): string => (part.name === 'br' ? '\n' : isLooked(part) ? textOf(kid(part, 't')) : '')
+const lineOf = (paragraph: XmlNode): string => paragraph.children.map(partOf).join('')
+
+/** Where the text of the cell that a shape is tied to stands in its own; null where it has only words of its own. */
+function placeOfCell(paragraphs: readonly XmlNode[]): ShapeObject['textPlace'] {
+  let at = 0
+  for (const { children } of paragraphs) {
+    for (const part of children) {
+      const end = at + partOf(part).length
+      if (part.name === 'fld' && part.attrs.get('type') === 'TxLink') return [at, end]
+      at = end
+    }
+    at++
+  }
+  return null
 }
 
 /** The text style that a run's colours come from; null for plain text. */
@@ -91,6 +102,9 @@ export function readTxBody(
   const paragraphs = kids(body, 'p')
   const text = paragraphs.map(lineOf).join('\n').replace(/\n+$/, '')
   if (text === '') return
+  const place = shape.textCell && placeOfCell(paragraphs)
+  const isWhole = place && place[0] === 0 && place[1] >= text.length
+  if (place !== undefined && !isWhole) shape.textPlace = place
   const run = paragraphs
     .flatMap(({ children }) => children)
     .filter(isLooked)

@@ -33,11 +33,15 @@ export interface DrawingWriting {
   iconPng(object: DrawingObject): string | null
   /** The text of a reference to a cell, seen from the drawing's sheet. */
   cellRef(ref: SheetRef): string
+  /** A shape with the text that it shows now. */
+  withText(shape: ShapeObject): ShapeObject
   /** Stores a picture or an ink drawing and gives the id by which the part refers to it. */
   addMedia(media: Media): string
   addInk(xml: string): string
   /** Stores a file that an object holds, likewise. */
   addFile(bytes: Uint8Array): string
+  /** The same for where a link leads. */
+  addLink(target: string): string
 }
 
 export interface Box {
@@ -195,10 +199,12 @@ function namesXml(o: DrawingObject, id: number, out: DrawingWriting | null): str
   // Macros find buttons among the buttons of their sheet.
   const isButton = o.kind === 'shape' && o.button === true
   const payload = isButton ? tag('q:button', { 'xmlns:q': RICH_NAMESPACE }) : richXml(o, out)
+  const click = { 'xmlns:r': R, 'r:id': o.link && out?.addLink(o.link), tooltip: o.linkTip }
   return tag(
     'xdr:cNvPr',
     { id: String(id), name: o.name || `Shape ${id}`, descr: o.alt || undefined, hidden: o.hidden === true },
-    payload && tag('a:extLst', {}, tag('a:ext', { uri: RICH_URI }, payload)),
+    (click['r:id'] ? tag('a:hlinkClick', click) : '') +
+      (payload && tag('a:extLst', {}, tag('a:ext', { uri: RICH_URI }, payload))),
   )
 }
 
@@ -285,7 +291,7 @@ function shapeXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting):
   const properties = transformXml(o, box) + outline + fillXml(o, out) + lineXml(o) + effectsXml(o)
   const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }))
   const macro = o.macro ? `[0]!${esc(o.macro)}` : ''
-  return `<xdr:sp macro="${macro}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(o)}</xdr:sp>`
+  return `<xdr:sp macro="${macro}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(out.withText(o))}</xdr:sp>`
 }
 
 /** The element of one object at its place; "" for what drawings don't hold. */

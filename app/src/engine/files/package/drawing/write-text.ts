@@ -28,18 +28,31 @@ function effectsXml(art: WordArt | undefined): string {
   return art?.glow ? tag('a:effectLst', {}, tag('a:glow', { rad: '63500' }, faint(art.glow, 60_000))) : ''
 }
 
+/** Stands for the text of the cell that a shape shows, which may have several lines. */
+const FIELD = '\0'
+const FIELD_ID = '{6E0C3F52-8B1D-4A97-9C24-D5F1A7B80E36}'
+
+/** The lines of a shape's text, with the mark in place of what a cell says. */
+function linesOf({ text = '', textCell, textPlace }: ShapeObject): string[] {
+  if (!textCell || textPlace === null) return text.split('\n')
+  const [from, to] = textPlace ?? [0, text.length]
+  return (text.slice(0, from) + FIELD + text.slice(to)).split('\n')
+}
+
 /** The text body of a shape; "" without text. */
 export function txXml(shape: ShapeObject): string {
-  const { text, textBox, wordart, wrap } = shape
-  if (!text) return ''
+  const { text = '', textBox, textPlace, wordart, wrap } = shape
+  const lines = linesOf(shape)
+  if (lines.join('') === '') return ''
   const art = wordArtOf(wordart)
   const anchor = { t: 't', m: 'ctr', b: 'b' }[shape.valign ?? (textBox ? 't' : 'm')]
   const algn = { l: 'l', c: 'ctr', r: 'r' }[shape.align ?? (textBox ? 'l' : 'c')]
   const outline = art?.outline
     ? tag('a:ln', { w: String(Math.round((art.outlineW ?? 1) * EMU_POINT)) }, solid(art.outline))
     : ''
-  const fonts = fontsOfLines(shape)
-  const paragraphs = text.split('\n').map((line, i) => {
+  const fonts = fontsOfLines({ ...shape, text: lines.join('\n') })
+  const said = esc(text.slice(...(textPlace ?? [0])))
+  const paragraphs = lines.map((line, i) => {
     const font = fonts[i] ?? {}
     const attributes = {
       lang: 'en-US',
@@ -50,8 +63,10 @@ export function txXml(shape: ShapeObject): string {
     }
     const look =
       outline + fillXml(shape, font, art) + effectsXml(art) + (font.name ? tag('a:latin', { typeface: font.name }) : '')
-    const run = line ? tag('a:r', {}, tag('a:rPr', attributes, look) + tag('a:t', {}, esc(line))) : ''
-    return tag('a:p', {}, tag('a:pPr', { algn }) + run + tag('a:endParaRPr', attributes, look))
+    const runLook = tag('a:rPr', attributes, look)
+    const runs = line.split(FIELD).map(words => (words ? tag('a:r', {}, runLook + tag('a:t', {}, esc(words))) : ''))
+    const field = tag('a:fld', { id: FIELD_ID, type: 'TxLink' }, `${runLook}<a:t>${said}</a:t>`)
+    return tag('a:p', {}, tag('a:pPr', { algn }) + runs.join(field) + tag('a:endParaRPr', attributes, look))
   })
   const overflow = wordart === undefined ? 'clip' : 'overflow'
   const body = tag('a:bodyPr', {

@@ -31,6 +31,10 @@ const open = (...contents: string[]): Promise<Workbook> =>
       ['emf', 'image', '../media/image1.emf'],
       ['photo', 'image', '../media/image2.png'],
       ['c1', 'chart', '../charts/chart1.xml'],
+      ['place', 'hyperlink', '#Sheet1!A1'],
+      ['name', 'hyperlink', '#Total'],
+      ['web', 'hyperlink', 'https://shop.example/a?b=1&amp;c=2', 'external'],
+      ['mail', 'hyperlink', 'mailto:ann@shop.example', 'external'],
     ),
     'xl/media/image1.emf': 'plan',
     'xl/media/image2.png': 'photo',
@@ -150,6 +154,84 @@ test('a card shows what its cell shows, wherever the cell goes', async () => {
   assert.match(xml, /textlink="Sheet1!\$A\$2".*gradFill.*<a:t>12<\/a:t>/)
   objectsOf(sheet!)[0]!.alt = 'Total'
   assert.match(await drawingOf(wb), /textlink="Sheet1!\$A\$2"/)
+})
+
+test('a card keeps the words beside what its cell says, and one with words alone shows no cell', async () => {
+  const field = '<a:fld id="{1}" type="TxLink"><a:rPr/><a:t>3</a:t></a:fld>'
+  const words = (text: string): string => `<a:r><a:t>${text}</a:t></a:r>`
+  const cards = [`${field}${words(' people')}`, words('Our people'), `${words('Total')}</a:p><a:p>${field}`]
+  const wb = await open(
+    ...cards.map(text =>
+      SHAPE.replace('macro=""', 'macro="" textlink="Sheet1!$A$1"').replace(
+        '</xdr:sp>',
+        `<xdr:txBody><a:p>${text}</a:p></xdr:txBody></xdr:sp>`,
+      ),
+    ),
+  )
+  const shown = ({ sheets: [sheet] }: Workbook): (string | undefined)[] =>
+    (objectsOf(sheet!) as ShapeObject[]).map(o => withCellText(o, sheet!).text)
+  assert.deepEqual(shown(wb), ['3 people', 'Our people', 'Total\n3'])
+  wb.setInput(wb.sheets[0]!, 0, 0, '1200')
+  const now = ['1200 people', 'Our people', 'Total\n1200']
+  assert.deepEqual(shown(wb), now)
+  const back = await reopened(wb)
+  assert.deepEqual(shown(back), now)
+  // The same for cards that the program writes itself.
+  for (const o of back.sheets[0]!.objects) delete o.kept
+  back.insertRows(back.sheets[0]!, 0, 1)
+  const again = await reopened(back)
+  again.setInput(again.sheets[0]!, 1, 0, 'No')
+  assert.deepEqual(shown(again), ['No people', 'Our people', 'Total\nNo'])
+})
+
+test('links of shapes and pictures, also in groups, stay in the file and follow their cells', async () => {
+  const linked = (xml: string, id: string): string =>
+    xml.replace(
+      /<xdr:cNvPr( id="\d+" name="\w+")\/>/,
+      `<xdr:cNvPr$1><a:hlinkClick r:id="${id}" tooltip="Go"/></xdr:cNvPr>`,
+    )
+  const wb = await open(
+    linked(SHAPE, 'place'),
+    linked(METAFILE, 'web'),
+    GROUP.replace('<xdr:sp ', `${linked(SHAPE, 'mail').replace('id="7"', 'id="20"')}<xdr:sp `).replace(
+      SHAPE.replace('id="7"', 'id="12"'),
+      linked(SHAPE.replace('id="7"', 'id="12"'), 'place'),
+    ),
+    linked(SHAPE.replace('id="7"', 'id="21"'), 'name'),
+  )
+  const [sheet] = wb.sheets
+  const [box, plan, card, named] = objectsOf(sheet!)
+  const members = card?.kind === 'group' ? card.children : []
+  const links = (): unknown[] => [box, plan, ...members, named].map(o => o?.link)
+  assert.deepEqual(links(), [
+    '#Sheet1!A1',
+    'https://shop.example/a?b=1&c=2',
+    'mailto:ann@shop.example',
+    '#Sheet1!A1',
+    '#Total',
+  ])
+  wb.insertRows(sheet!, 0, 1)
+  wb.renameSheet(sheet!, "Year's end")
+  const targets = async (book: Workbook): Promise<string[]> => {
+    const parts = await savedParts(book)
+    const rels = parts.get('xl/drawings/_rels/drawing1.xml.rels')!
+    return Array.from(
+      parts.get('xl/drawings/drawing1.xml')!.matchAll(/hlinkClick [^>]*r:id="(\w+)" tooltip="Go"/g),
+      ([, id]) => new RegExp(`Id="${id}" .*?Target="(.*?)/>`).exec(rels)![1]!.replaceAll('&apos;', "'"),
+    )
+  }
+  const expected = [
+    `#'Year''s end'!A2"`,
+    'https://shop.example/a?b=1&amp;c=2" TargetMode="External"',
+    'mailto:ann@shop.example" TargetMode="External"',
+    `#'Year''s end'!A2"`,
+    '#Total"',
+  ]
+  assert.deepEqual(await targets(Workbook.deserialize(structuredClone(wb.serialize()))), expected)
+
+  // The members of a group that was edited are written by the program itself.
+  Object.assign(members[0]!, { text: 'Write to us' })
+  assert.deepEqual(await targets(wb), expected)
 })
 
 test('lines of a text have their own fonts and photos cover shapes, also when something else is edited', async () => {

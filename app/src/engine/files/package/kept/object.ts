@@ -6,10 +6,12 @@ import type { DrawingObject } from '../../../drawing/records.ts'
 import { photoOf } from '../../../drawing/shape/index.ts'
 import type { SheetRef } from '../../../types.ts'
 import { cellShapes, cellText } from '../../../workbook/cell-text.ts'
-import { isKeptObject, type KeptObject } from '../../../workbook/kept.ts'
+import { isKeptObject, type KeptObject, type KeptRelationship } from '../../../workbook/kept.ts'
+import { withMembers } from '../../../workbook/object-moves.ts'
 import { copyOf } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { refText, sheetOfRef } from '../drawing/chart-references.ts'
+import { linkOf } from '../drawing/read-objects.ts'
 import { EMU, emu, findDeep } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
 import { asBefore, withEdits } from './edits.ts'
@@ -27,8 +29,14 @@ function wasOf({ kept: _, ...o }: DrawingObject): Pick<KeptObject, 'was'> {
 
 /** Completes what was kept of an object, once its record is as people see it. */
 export function bindObject(o: DrawingObject): void {
-  if (o.kept) o.kept = { ...o.kept, said: saidBy(o), look: lookSaid(o), w: o.w, h: o.h, ...wasOf(o) }
+  if (!o.kept) return
+  const links = linksOf(o)
+  const own = { said: saidBy(o), look: lookSaid(o), w: o.w, h: o.h, ...wasOf(o) }
+  o.kept = { ...o.kept, ...own, ...(links.some(Boolean) && { links }) }
 }
+
+/** Where an object and its members lead. */
+const linksOf = (o: DrawingObject): string[] => Array.from(withMembers([o]), ({ link }) => link ?? '')
 
 /** A start tag with some attributes as they are now. */
 function withAttributes(start: string, attributes: { readonly [name: string]: string | undefined }): string {
@@ -90,11 +98,11 @@ export const renumbered = (xml: string, numbers: ReadonlyMap<number, number>): s
 export function withCells(xml: string, o: DrawingObject, home: Sheet): string {
   const shapes = [...cellShapes([o])]
   if (shapes.length === 0) return xml
-  const each = (pattern: RegExp, text: (ref: SheetRef) => string | null): string => {
-    if (xml.match(pattern)?.length !== shapes.length) return xml
+  const each = (pattern: RegExp, tied: typeof shapes, text: (ref: SheetRef) => string | null): string => {
+    if (xml.match(pattern)?.length !== tied.length) return xml
     let i = 0
     return xml.replace(pattern, (_, before: string, own: string, after: string) => {
-      const now = text(shapes[i++]!.textCell)
+      const now = text(tied[i++]!.textCell)
       return before + (now === null ? own : esc(now)) + after
     })
   }
@@ -102,10 +110,21 @@ export function withCells(xml: string, o: DrawingObject, home: Sheet): string {
     const sheet = sheetOfRef(home, ref)
     return sheet && refText(sheet.name, ref)
   }
-  xml = each(/(\stextlink=")([^"]+)(")/g, refOf)
-  return each(/(<a:fld\s[^>]*type="TxLink"[^>]*>(?:(?!<\/a:fld>)[\s\S])*?<a:t>)([^<]*)(<\/a:t>)/g, ref =>
-    cellText(home, ref),
-  )
+  xml = each(/(\stextlink=")([^"]+)(")/g, shapes, refOf)
+  const fields = /(<a:fld\s[^>]*type="TxLink"[^>]*>(?:(?!<\/a:fld>)[\s\S])*?<a:t>)([^<]*)(<\/a:t>)/g
+  const showing = shapes.filter(({ textPlace }) => textPlace !== null)
+  return each(fields, showing, ref => cellText(home, ref))
+}
+
+/** What the element of an object refers to: its links lead where those of the object and its members do now. */
+export function relationshipsNow({ element, links = [] }: KeptObject, o: DrawingObject): KeptRelationship[] {
+  const now = linksOf(o)
+  const moved = new Map(links.map((link, i) => [link, now[i]] as const))
+  return element.rels.map(rel => {
+    const own = linkOf(rel.address ?? '')
+    const address = moved.get(own)
+    return own && address && address !== own ? { ...rel, address } : rel
+  })
 }
 
 /** The element at another place: groups scale what is in them by themselves. */

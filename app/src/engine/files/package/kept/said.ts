@@ -3,7 +3,7 @@
 import { isRecord, isRect } from '../../../workbook/plain-data.ts'
 
 /** Fields that say where a drawing stands, and what its sheet does with it. */
-const OF_PLACE = ['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'kept', 'range', 'locked', 'print']
+const OF_PLACE = ['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'kept', 'range', 'locked', 'print', 'link']
 
 /** Longer texts, such as pictures, are told by their length and a number made of all characters. */
 const LONGEST = 10_000
@@ -34,7 +34,8 @@ function textOf(data: unknown, left: ReadonlySet<string>): string {
     .map(field => `${field}:${textOf(data[field], ONLY_IDS)}`)
     .join()}}`
 }
-const ONLY_IDS: ReadonlySet<string> = new Set(['id'])
+/** Links follow their cells, too. */
+const ONLY_IDS: ReadonlySet<string> = new Set(['id', 'link'])
 
 /** What a record says, as a text to compare; without `more` fields of its own. */
 export const saidBy = (record: object, ...more: string[]): string => textOf(record, new Set([...OF_PLACE, ...more]))

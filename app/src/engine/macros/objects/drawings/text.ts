@@ -117,7 +117,12 @@ class XFontFill extends OfText {
 
 const text: Member<XTextRange> = {
   read: ({ shape }) => shape.text ?? '',
-  write: (range, v, rt) => range.change({ text: str(v, rt).replace(/\r\n?/g, '\n') }),
+  // A text of its own takes the place of a cell's.
+  write(range, v, rt) {
+    delete range.shape.textCell
+    delete range.shape.textPlace
+    return range.change({ text: str(v, rt).replace(/\r\n?/g, '\n') })
+  },
 }
 
 const ALIGNMENTS = ['l', 'c', 'r'] as const
