@@ -182,7 +182,7 @@ test('a rule tells what to type, and keeps anything else out', async () => {
   await press('Alt+q', 'Enter')
   assert.equal(await message.count(), 0)
   assert.deepEqual(await shownTip(), [])
-  await press('Backspace', 'Enter')
+  await press('End', 'Backspace', 'Enter')
   assert.deepEqual(await column(0, 1), ['1'])
 })
 
@@ -225,4 +225,67 @@ test('who changes a text in its cell keeps the bold words in it', async () => {
   assert.deepEqual([changed?.text, changed?.runs.map(({ n }) => n)], ['Note: sum of all', [5, 11]])
   await page.keyboard.press('Control+z')
   assert.equal((await words())?.text, 'Note: sum')
+})
+
+/** Rules for the first column, by what they ask for. */
+const ATLEAST_10 = { type: 'whole', op: 'ge', v1: 10 }
+const WARNED = { type: 'decimal', op: 'le', v1: 5000, errorStyle: 'warning' as const }
+const TOLD = { type: 'decimal', op: 'le', v1: 5000, errorStyle: 'information' as const }
+const ONE_OF = { type: 'list', source: 'red,green,blue' }
+const CODES = Array.from({ length: 60 }, (_, i) => String(4006381330000 + i))
+
+const refusals: [
+  what: string,
+  rule: Record<string, unknown> | null,
+  typed: string[],
+  answer: string,
+  stored: string[],
+][] = [
+  [
+    'a refused value gives way to the next entry',
+    ATLEAST_10,
+    ['11', '5', '30', '40', '50'],
+    'OK',
+    ['11', '30', '40', '50'],
+  ],
+  ['so does a formula with a mistake', null, ['11', '=12+', '13', '14'], 'OK', ['11', '13', '14']],
+  ['and a text that is in no list', ONE_OF, ['red', 'pink', 'green', 'blue'], 'OK', ['red', 'green', 'blue']],
+  ['an entry that a rule warns of stays', WARNED, ['80', '8000', '90'], 'Yes', ['80', '8000', '90']],
+  ['or gives way', WARNED, ['80', '8000', '90'], 'No', ['80', '90']],
+  ['one that a rule only tells of stays', TOLD, ['80', '8000', '90'], 'OK', ['80', '8000', '90']],
+  [
+    'codes of a scanner',
+    { type: 'textLength', op: 'eq', v1: 13 },
+    CODES.map((code, i) => (i % 20 === 4 ? code.slice(1) : code)),
+    'OK',
+    CODES.filter((_, i) => i % 20 !== 4),
+  ],
+]
+for (const [what, rule, typed, answer, stored] of refusals) {
+  test(`no entry is lost or joined to another while a message is open: ${what}`, async () => {
+    await page.evaluate(rule => {
+      if (rule) app.sheet.validations.push({ range: { r1: 0, c1: 0, r2: 99, c2: 0 }, type: '', ...rule })
+    }, rule)
+    await enter(...typed)
+    while ((await column(0, stored.length)).join() !== stored.join()) {
+      const button = page.locator('.dialog').getByRole('button', { name: answer, exact: true })
+      await button.click()
+      await page.waitForFunction(
+        count => app.dialogs.anyOpen || (!app.editor.active && app.sheet.cells.size >= count),
+        stored.length,
+      )
+    }
+    assert.deepEqual(await column(0, stored.length + 1), [...stored, ''])
+  })
+}
+
+test('a refused entry can be corrected with the keyboard', async () => {
+  await page.evaluate(
+    rule => void app.sheet.validations.push({ range: { r1: 0, c1: 0, r2: 9, c2: 0 }, ...rule }),
+    ATLEAST_10,
+  )
+  await enter('5')
+  await press('Enter', 'ArrowRight', '0', 'Enter')
+  assert.deepEqual(await column(0, 2), ['50', ''])
+  assert.equal(await selected(), 'A2')
 })

@@ -2,6 +2,7 @@
 import type { Bridge, FileToWrite, OpenedFile } from '../../../bridge.ts'
 import type { App } from '../app.ts'
 import { notices } from '../widgets/index.ts'
+import { messageBars } from '../widgets/message-bars.ts'
 import { headlessApp, memoryHost } from './headless.ts'
 
 /** A file on the disk, as the host would hand it over. */
@@ -22,6 +23,8 @@ export interface FakeHost {
   answers: string[]
   asked: string[]
   notices: string[]
+  /** Texts of the bars above the sheet. */
+  bars: string[]
   closed: number
   /** Runs while a file is being written. */
   whileWriting: () => void
@@ -50,6 +53,7 @@ export function fakeHost(): FakeHost {
     answers: [],
     asked: [],
     notices: [],
+    bars: [],
     closed: 0,
     whileWriting() {},
     failure: null,
@@ -112,6 +116,7 @@ export function fakeHost(): FakeHost {
       return fake.answers.shift() ?? null
     },
   })
+  messageBars.show = (_, { text }) => void fake.bars.push(text)
   notices.show = text => {
     fake.notices.push(text)
     return null

@@ -6,6 +6,7 @@ import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
 import { areDialogsBusy } from './busy.ts'
 import { closeBox } from './buttons.ts'
+import { isTypedOn, keepForLater, keepKey } from './early-keys.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
@@ -34,6 +35,8 @@ export interface DialogOptions<T = unknown> {
   onClose?: (result: T | string | null) => void
   /** Leaves the window behind the dialog usable with the mouse. */
   nomask?: boolean
+  /** It comes while somebody is typing: what is typed on is kept for after it. */
+  interrupts?: boolean
   /** Leaves it usable altogether: keys are the dialog's only while it has the focus, which F6 takes there and back. */
   beside?: boolean
 }
@@ -173,6 +176,14 @@ const UNFINISHED = 'Something went wrong in Quintabel, and the command was not f
 
 const message = (text: string): HTMLElement => el('div', { class: 'dialogMessage' }, text)
 
+/** Keeps what somebody types who has not seen a message yet, and says so there. */
+function keepTyped(event: KeyboardEvent, { box, footer }: OpenDialog): void {
+  keepKey(event)
+  if (box.classList.contains('interrupting')) return
+  box.classList.add('interrupting')
+  footer.before(el('p', { class: 'muted', role: 'status' }, 'What you go on typing is entered after this message.'))
+}
+
 export class Dialogs {
   readonly app: App
   /** Open dialogs, the latest last. */
@@ -214,6 +225,7 @@ export class Dialogs {
       settle(result)
       this.app.grid.canvas.focus()
       this.app.refreshUI()
+      later?.()
     }
     const footer = footerOf(buttons, presser(close))
     const bar = el(
@@ -229,6 +241,8 @@ export class Dialogs {
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
+    const later = options.interrupts ? keepForLater() : null
+    const isBeside = (event: KeyboardEvent): boolean => modeless && this.isEditing(event)
     let isFocused = false
     const takeFocus = (): void => {
       isFocused = true
@@ -239,8 +253,8 @@ export class Dialogs {
     const onKey = (event: KeyboardEvent): void => {
       if (mask.hidden) return
       // What is typed right after the dialog came is meant for it.
-      if (!isFocused && this.stack.at(-1) === open && !this.isEditing(event)) takeFocus()
-      if (options.beside && event.key === 'F6' && this.stack.at(-1) === open && !this.isEditing(event)) {
+      if (!isFocused && this.stack.at(-1) === open && !isBeside(event)) takeFocus()
+      if (options.beside && event.key === 'F6' && this.stack.at(-1) === open && !isBeside(event)) {
         event.preventDefault()
         event.stopImmediatePropagation()
         if (rests()) focusFirst(body, footer)
@@ -248,7 +262,9 @@ export class Dialogs {
         return
       }
       if (rests()) return
-      if (this.stack.at(-1) === open && !this.isEditing(event) && !areDialogsBusy()) takeKey(event, open)
+      if (this.stack.at(-1) !== open || isBeside(event) || areDialogsBusy()) return
+      if (later && isTypedOn(event)) keepTyped(event, open)
+      else takeKey(event, open)
     }
     makeMovable(box, bar)
     addEventListener('keydown', onKey, true)
@@ -283,7 +299,11 @@ export class Dialogs {
 
   /** Shows a message; resolves when it closes, with null when no button was pressed. */
   alert(text: string, title = TITLE): Promise<string | null> {
-    return this.modal<string>(title, message(text)).promise
+    return this.modal<string>(title, message(text), undefined, this.comesBetween()).promise
+  }
+  /** How a message opens: one that comes while somebody types must not take what is typed on. */
+  private comesBetween(): { interrupts: boolean } {
+    return { interrupts: this.app.editor.active }
   }
   /** Tells of something that went wrong in a command, and leaves it in the log. */
   alertFailure(failure: unknown): void {
@@ -312,10 +332,15 @@ export class Dialogs {
   confirm(text: string, title = TITLE, ok = 'OK'): Promise<boolean> {
     return this.form(title, message(text), { ok })
   }
-  /** Asks with one button per label, the first being the default; null when closed without an answer. */
-  async choice<L extends string>(text: string, labels: readonly L[], title = TITLE): Promise<L | null> {
-    const buttons = labels.map((label, i) => ({ label, primary: i === 0, value: label }))
-    const answer = await this.modal(title, message(text), buttons).promise
+  /** Asks with one button per label; Enter chooses the first or `usual`. Null when closed without an answer. */
+  async choice<L extends string>(
+    text: string,
+    labels: readonly L[],
+    title = TITLE,
+    usual: L | undefined = labels[0],
+  ): Promise<L | null> {
+    const buttons = labels.map(label => ({ label, primary: label === usual, value: label }))
+    const answer = await this.modal(title, message(text), buttons, this.comesBetween()).promise
     return labels.find(label => label === answer) ?? null
   }
   /** Asks for a text; null when cancelled. */

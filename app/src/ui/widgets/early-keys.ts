@@ -7,7 +7,15 @@ import { stepOn } from './focus.ts'
 const kept: KeyboardEvent[] = []
 /** How many things keys wait for. */
 let awaited = 0
+/** How many messages are open that the kept keys are not meant for. */
+let messages = 0
 let isPressing = false
+
+/** Whether a key types a character, also with AltGr or a Mac's Option key. */
+function isCharacter(event: KeyboardEvent): boolean {
+  const isThirdLevel = event.getModifierState('AltGraph') || (event.altKey && navigator.platform.startsWith('Mac'))
+  return [...event.key].length === 1 && (isThirdLevel || !(event.ctrlKey || event.altKey || event.metaKey))
+}
 
 const isText = (element: Element | null): boolean =>
   element instanceof HTMLInputElement ||
@@ -15,9 +23,10 @@ const isText = (element: Element | null): boolean =>
   !!element?.closest('[contenteditable]')
 
 /** What the browser itself does with a key in a text. */
-function typeInto(element: Element, { key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
-  if (ctrlKey || altKey || metaKey) return
-  if (key.length === 1) document.execCommand('insertText', false, key)
+function typeInto(element: Element, event: KeyboardEvent): void {
+  const { key, ctrlKey, altKey, metaKey } = event
+  if (isCharacter(event)) document.execCommand('insertText', false, key)
+  else if (ctrlKey || altKey || metaKey) return
   else if (key === 'Enter' && element instanceof HTMLTextAreaElement) document.execCommand('insertText', false, '\n')
   else if (key === 'Backspace') document.execCommand('delete')
   else if (key === 'Delete') document.execCommand('forwardDelete')
@@ -51,15 +60,42 @@ export function keepKey(event: KeyboardEvent): void {
   kept.push(event)
 }
 
-const mayPress = (): boolean => awaited === 0 && document.querySelector('.cover') === null
+const mayPress = (): boolean => awaited === 0 && messages === 0 && document.querySelector('.cover') === null
 
 /** Presses the keys that were kept again, once nothing holds them back. */
 export async function pressKeptKeys(): Promise<void> {
   if (isPressing || kept.length === 0) return
   isPressing = true
-  // Whatever the last step or key did may take another one, such as opening a dialog or closing it.
-  for (await pause(); mayPress() && kept.length > 0; await pause()) pressAgain(kept.shift()!)
+  await pause()
+  while (mayPress() && kept.length > 0) {
+    const event = kept.shift()!
+    pressAgain(event)
+    // What a key does may take another step, such as opening a dialog or closing it. Characters only go into texts.
+    if (!isCharacter(event)) await pause()
+  }
   isPressing = false
+}
+
+/** Keys that end an entry, or correct it. */
+const IN_ENTRIES = /^(?:Enter|Tab|Backspace|Delete|Arrow\w+)$/
+
+/**
+ * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, or the end of an
+ * entry that began after the message. Enter alone is for the message.
+ */
+export function isTypedOn(event: KeyboardEvent): boolean {
+  const last = kept.at(-1)
+  const isInEntry = last !== undefined && (isCharacter(last) || last.key === 'Backspace')
+  return (isCharacter(event) && event.key !== ' ') || (isInEntry && (event.key === ' ' || IN_ENTRIES.test(event.key)))
+}
+
+/** Keeps the keys for after a message; what is returned is called when that closes. */
+export function keepForLater(): () => void {
+  messages++
+  return () => {
+    messages--
+    void pressKeptKeys()
+  }
 }
 
 /**

@@ -209,7 +209,7 @@ test('a rule decides what may be typed, and is told from the first cell of its r
   }
 })
 
-test('warnings are told, and the entry stays', () => {
+test('an entry that a rule warns of is stored once its user agrees', () => {
   const app = headlessApp()
   app.sheet.validations.push({
     range: B2,
@@ -217,8 +217,15 @@ test('warnings are told, and the entry stays', () => {
     errorStyle: 'warning',
     errorMessage: 'Whole numbers, please.',
   })
-  assert.equal(type(app, 1, 1, '1.5'), true)
-  assert.deepEqual([messagesOf(app), inputs(app, B2)], [['Whole numbers, please.'], ['1.5']])
+  const asked: string[] = []
+  app.dialogs.choice = async text => {
+    asked.push(text)
+    return null
+  }
+  assert.deepEqual([type(app, 1, 1, '1.5'), inputs(app, B2)], [false, [null]])
+  assert.match(asked[0]!, /^Whole numbers, please\./)
+  assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, '1.5', { isAgreed: true }), true)
+  assert.deepEqual([inputs(app, B2), asked.length], [['1.5'], 1])
 })
 
 test('rows grow with what is typed into them', () => {

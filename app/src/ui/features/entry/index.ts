@@ -155,6 +155,12 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   }
 }
 
+/** Warns of an entry; it is stored after all when its user says so. */
+async function askToKeep({ dialogs, editor }: App, warning: string, title?: string): Promise<void> {
+  const question = `${warning}\n\nDo you want to keep this entry?`
+  if ((await dialogs.choice(question, ['Yes', 'No'], title || undefined, 'No')) === 'Yes') editor.commitAnyway()
+}
+
 const operations = {
   /** Stores an edited text; false when it was refused and the editor must stay open. */
   commitEdit(this: App, home: CellAt, typed: string, options: CommitOptions = {}): boolean {
@@ -176,7 +182,7 @@ const operations = {
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
     if (this.refusesChange(cellsOf(sheet, targets))) return false
-    if (rule && text !== '' && !this.checkValidation(rule, text, home)) return false
+    if (rule && text !== '' && !this.checkValidation(rule, text, home, options.isAgreed)) return false
     if (isAsBefore) return true
 
     const entry = { sheet, home, text, targets, options }
@@ -227,13 +233,20 @@ const operations = {
     const totalsOf = this.totalsMenuFor(r, c)
     return totalsOf && { type: 'list', totalsOf }
   },
-  /** Whether a text may be stored in a cell under a rule; the user is told what the rule says. */
-  checkValidation(this: App, rule: EntryRule, text: string, home: CellAt): boolean {
+  /**
+   * Whether a text may be stored in a cell under a rule; the user is told what the rule says. One that the rule only warns
+   * of is stored when its user agrees.
+   */
+  checkValidation(this: App, rule: EntryRule, text: string, home: CellAt, isAgreed = false): boolean {
+    const { errorStyle = 'stop', errorMessage, errorTitle } = rule
     const sheet = this.wb.sheetByUid(home.uid) ?? this.sheet
     if (accepts(sheet, rule, text, home) || rule.showError === false) return true
-    void this.dialogs.alert(rule.errorMessage || NOT_VALID, rule.errorTitle || undefined)
-    // Warnings and information tell, and let the entry pass.
-    return (rule.errorStyle ?? 'stop') !== 'stop'
+    if (errorStyle === 'warning') {
+      if (!isAgreed) void askToKeep(this, errorMessage || NOT_VALID, errorTitle)
+      return isAgreed
+    }
+    void this.dialogs.alert(errorMessage || NOT_VALID, errorTitle || undefined)
+    return errorStyle === 'information'
   },
   /** What the list of a rule offers at the active cell. */
   validationItems(this: App, rule: EntryRule): string[] {

@@ -232,17 +232,18 @@ test('what cannot be saved is said, and the document stays unsaved', async () =>
   const told = messagesOf(app).length
   const quiet = (): Promise<boolean> => app.save({ quiet: true })
   assert.deepEqual([await quiet(), await quiet()], [false, false])
-  assert.equal(messagesOf(app).length, told + 1)
+  // What AutoSave has to say never comes between somebody's typing.
+  assert.deepEqual([messagesOf(app).length, fake.bars.length], [told, 1])
   fake.failure = null
   assert.equal(await quiet(), true)
 })
 
 test('a file that someone else changed is replaced only after a question', async () => {
-  const { app, times, answers, notices, asked, written } = await savedBook()
+  const { app, times, answers, bars, asked, written } = await savedBook()
   type(app, 0, 0, '7')
   times.set('/d/Book1.quinta', 99)
   assert.deepEqual([await app.save({ quiet: true }), await app.save({ quiet: true })], [false, false])
-  assert.equal(notices.length, 1)
+  assert.equal(bars.length, 1)
   answers.push('Cancel', 'Replace')
   assert.deepEqual([await app.save(), written.length], [false, 1])
   assert.deepEqual([await app.save(), written.length, asked.length], [true, 2, 2])

@@ -5,6 +5,7 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
+import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { sendDocument } from './document-text.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
 import { listed, type Notice, saveFilters, writerFor } from './formats.ts'
@@ -47,6 +48,9 @@ const ADOPTED = /\.(quinta|xlsx|xlsm|csv|txt)$/i
 /** Whether a file of one sheet would leave something out. */
 const hasOtherSheets = ({ wb, sheet }: App): boolean =>
   wb.sheets.some(other => other !== sheet && (other.cells.size > 0 || other.objects.length > 0))
+
+/** The message of AutoSave, which never comes between somebody's typing. */
+const AUTOSAVE = 'autoSave'
 
 /** Another program changed the file while this one was about to replace it. */
 const CHANGED = Symbol('changed')
@@ -103,8 +107,7 @@ async function mayReplace(app: App, path: string, quiet: boolean): Promise<'yes'
   if (!times || times.mtime === app.fileTime) return 'yes'
   const changed = `"${fileNameOf(path)}" was changed by another window or program since you opened it.`
   if (quiet) {
-    if (!app.autoSaveFailed) toast(`${changed} AutoSave waits until you save it yourself.`, 7000)
-    app.autoSaveFailed = true
+    app.autoSaveWaits(`${changed} AutoSave waits until you save it yourself.`)
     return 'no'
   }
   const question = `${changed} Saving replaces those changes.`
@@ -145,7 +148,10 @@ async function writeDocument(app: App, path: string, request: Writing): Promise<
   try {
     const answer = await written
     if (typeof answer !== 'string') {
-      if (answer === true) app.autoSaveFailed = false
+      if (answer === true) {
+        app.autoSaveFailed = false
+        hideMessageBar(AUTOSAVE)
+      }
       return answer ?? false
     }
     problem = `Quintabel couldn't save "${path}".\n\n${answer}`
@@ -155,9 +161,8 @@ async function writeDocument(app: App, path: string, request: Writing): Promise<
       ? fileMessageOf(failure)
       : `Quintabel couldn't save "${path}".\n\n${fileMessageOf(failure)}`
   }
-  // AutoSave tries again and again: once is enough to know.
-  if (!quiet || !app.autoSaveFailed) void app.dialogs.alert(problem)
-  app.autoSaveFailed ||= quiet
+  if (quiet) app.autoSaveWaits(problem)
+  else void app.dialogs.alert(problem)
   return false
 }
 
@@ -184,6 +189,11 @@ const operations = {
    */
   async beforeWriting(this: App, path: string): Promise<string | null> {
     return path
+  },
+  /** Says why AutoSave doesn't get through, until that is read or the document is saved. It tries again and again. */
+  autoSaveWaits(this: App, text: string): void {
+    if (!this.autoSaveFailed) showMessageBar(AUTOSAVE, { title: 'AUTOSAVE', text })
+    this.autoSaveFailed = true
   },
   /** Writes the document in the format that the path's extension names; true when it was written. */
   async writeTo(this: App, path: string, { quiet = false }: SaveRequest = {}): Promise<boolean> {

@@ -5,7 +5,6 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { MacroModule, MacroProject } from '../../../engine/workbook/macro-project.ts'
 import type { App } from '../../app.ts'
 import { extend, extendOnDemand, wrap } from '../../compose.ts'
-import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 import { fileNameOf } from '../files/paths.ts'
@@ -191,8 +190,7 @@ export function installVba(app: typeof App): void {
     previous =>
       async function (request = {}) {
         if (!request.quiet || !wouldLoseMacros(this)) return previous.call(this, request)
-        if (!this.autoSaveFailed) toast(`AutoSave waits until you save: "${this.fileName}" can't hold macros.`, 7000)
-        this.autoSaveFailed = true
+        this.autoSaveWaits(`AutoSave waits until you save: "${this.fileName}" can't hold macros.`)
         return false
       },
   )

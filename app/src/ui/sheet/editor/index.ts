@@ -46,6 +46,8 @@ export interface CommitOptions {
   fillSelection?: boolean
   /** The text was chosen from a list: it is no formula, whatever it begins with. */
   picked?: boolean
+  /** The user was warned of the entry, and keeps it. */
+  isAgreed?: boolean
 }
 
 /** A reference that is being pointed at: where it stands in the text, and the rectangle's fixed corner. */
@@ -53,6 +55,16 @@ interface Pointing {
   start: number
   end: number
   anchor: CellPos
+}
+
+/** A refused entry. */
+interface Refused {
+  options: CommitOptions
+  /** What was to follow it. */
+  then: (() => void) | undefined
+  mode: 'enter' | 'edit'
+  /** The key that was pressed last replaces all of it. */
+  isReplaced: boolean
 }
 
 export type { EditedReference }
@@ -95,6 +107,8 @@ export class Editor {
   private whenClosed: (() => void)[] = []
   /** The text is being stored: a change that this makes does not wait for the edit to end. */
   private storing = false
+  /** How the text was to be stored that was refused last, until it changes. */
+  private refused: Refused | null = null
 
   constructor(app: App) {
     this.app = app
@@ -217,8 +231,8 @@ export class Editor {
     return true
   }
 
-  /** Hands the text over; false when it was refused and the edit stays open. */
-  commit(options: CommitOptions = {}): boolean {
+  /** Hands the text over; false when it was refused and the edit stays open. `then` follows once it is stored. */
+  commit(options: CommitOptions = {}, then?: () => void): boolean {
     if (!this.active || this.storing) return true
     const { app, home } = this
     this.goHome()
@@ -230,18 +244,48 @@ export class Editor {
       this.storing = false
     }
     if (!stored) {
-      this.focus()
+      this.refused = { options, then, mode: this.mode, isReplaced: false }
+      this.markRefused()
       return false
     }
     this.end()
     app.refreshUI()
+    then?.()
     return true
+  }
+  /** Stores the entry after all that was refused with a question. */
+  commitAnyway(): void {
+    if (this.active && this.refused) this.commit({ ...this.refused.options, isAgreed: true }, this.refused.then)
+  }
+
+  /**
+   * Selects a text that was refused: whoever types on means the next entry, which takes its place. Arrow keys lead into the
+   * text, to correct it. A formula that is being corrected keeps its caret.
+   */
+  private markRefused(): void {
+    if (!this.app.dialogs.anyOpen) this.focus()
+    if (this.mode === 'edit' && this.isFormula()) return
+    this.input.select()
+    this.mode = 'edit'
+    this.point = null
+    this.showMode()
+  }
+  /** Whether all of the text is selected. */
+  private isMarked({ selectionStart, selectionEnd, value }: HTMLTextAreaElement): boolean {
+    return selectionStart === 0 && selectionEnd === value.length
+  }
+  /** An entry that took the place of a refused one is like any other: arrow keys end it. */
+  private typedAfterRefusal(): void {
+    const { refused } = this
+    this.refused = null
+    if (!refused?.isReplaced) return
+    this.mode = refused.mode
+    this.showMode()
   }
 
   /** Stores the text and goes on from its cell; what else was edited stays selected. */
   commitAndGo(go: () => void): void {
-    const isCell = this.other === null
-    if (this.commit() && isCell) go()
+    this.commit({}, this.other === null ? go : undefined)
   }
 
   /** Ends the edit without storing. */
@@ -254,6 +298,7 @@ export class Editor {
   end(): void {
     const { app } = this
     this.active = false
+    this.refused = null
     this.other = null
     this.point = null
     this.pointRange = null
@@ -355,6 +400,7 @@ export class Editor {
     this.sync(box)
     this.remember()
     if (!initial) this.typed()
+    if (this.refused) this.typedAfterRefusal()
     this.reposition()
     this.computeRefs()
     this.updateAC()
@@ -365,6 +411,7 @@ export class Editor {
   onKey(event: KeyboardEvent, box: HTMLTextAreaElement): void {
     // Keys that an input method is using belong to it: its Enter accepts a word, not the cell.
     if (event.isComposing || event.keyCode === 229) return
+    if (this.refused) this.refused.isReplaced = this.isMarked(box)
     const act = keyAction(this, event, box)
     if (!act) return
     event.preventDefault()
