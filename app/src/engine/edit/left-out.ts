@@ -4,7 +4,7 @@ import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
-import { keptReferences, pointReferences } from '../workbook/chart-references.ts'
+import { shownReferences } from '../workbook/chart-references.ts'
 import { Growth, growReaders } from '../workbook/growing.ts'
 import { isRect } from '../workbook/plain-data.ts'
 import { currentRegion } from '../workbook/region.ts'
@@ -65,11 +65,8 @@ function formulaRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boo
 /** The same for charts, sparklines and PivotTables of all sheets. */
 function otherRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
   const refs = sheet.wb.sheets.flatMap(own => {
-    const all: unknown[] = [
-      ...own.charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
-      ...own.sparklines.map(({ src }) => src),
-      ...own.pivots.map(({ src }) => (src.table === undefined ? src : null)),
-    ]
+    const sources = own.pivots.map(({ src }) => (src.table === undefined ? src : null))
+    const all = [...shownReferences(own), ...sources]
     return all.filter((ref): ref is SheetRef => isRect(ref) && ((ref as SheetRef).s ?? own.uid) === sheet.uid)
   })
   return refs

@@ -2,6 +2,7 @@
 // grow with tables goes by these lists. Some entries may be texts or missing.
 import type { Chart, ChartSeries } from '../drawing/records.ts'
 import { isRecord } from './plain-data.ts'
+import type { Sheet } from './sheet.ts'
 
 const entriesOf = (data: unknown): unknown[] => (Array.isArray(data) ? data.filter(isRecord) : [])
 
@@ -23,3 +24,9 @@ export const keptReferences = ({ kept }: Chart): unknown[] => (isRecord(kept) ? 
 
 /** Everything in a chart that can refer to cells. */
 export const chartReferences = (chart: Chart): unknown[] => [...ownReferences(chart), ...keptReferences(chart)]
+
+/** The cells whose numbers and names the charts and sparklines of a sheet show. Some entries may be texts or missing. */
+export const shownReferences = ({ charts, sparklines }: Pick<Sheet, 'charts' | 'sparklines'>): unknown[] => [
+  ...charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
+  ...sparklines.flatMap(({ src, dates }) => [src, dates]),
+]

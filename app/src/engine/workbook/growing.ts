@@ -3,7 +3,7 @@
 import { mapRefs, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
-import { keptReferences, pointReferences } from './chart-references.ts'
+import { shownReferences } from './chart-references.ts'
 import type { Formula } from './formula.ts'
 import { formulasReading, reindexCells } from './indexing.ts'
 import type { Movement, Place } from './movement.ts'
@@ -172,10 +172,7 @@ function followDrawn(growth: Growth): void {
   const isOver = now.r2 < before.r2
   for (const own of wb.sheets) {
     const { charts, sparklines } = own
-    const refs = [
-      ...charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
-      ...sparklines.flatMap(({ src, dates }) => [src, dates]),
-    ].flatMap(ref => {
+    const refs = shownReferences(own).flatMap(ref => {
       if (!isRect(ref) || 'cells' in ref || ((ref as SheetRef).s ?? own.uid) !== sheet.uid) return []
       if (!isOver) return { ref, area: growth.read(ref) }
       const isAll = ref.r2 === before.r2 && growth.isAll(ref)
