@@ -40,11 +40,10 @@ function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | null {
   return known.find(isShared) ?? null
 }
 
-/** Whether the rows around new ones share a formula in a column that these lack. */
+/** Whether the rows beside new ones share a formula in a column that these lack. */
 export const lacksFormula = (sheet: Sheet, rows: NewRows, c: number): boolean =>
-  treeIn(sheet, rows.at - 1, c) !== null &&
-  treeIn(sheet, rows.at + rows.count, c) !== null &&
   !sheet.getCell(rows.at, c)?.hasInput &&
+  [rows.at - 1, rows.at + rows.count].some(r => treeIn(sheet, r, c) !== null) &&
   sharedAround(sheet, rows, c) !== null
 
 /** The formula of a column that others than formulas may stand in; null for a column without any. */

@@ -150,15 +150,17 @@ const newRows = ({ r1, r2 }: Rect): NewRows => ({
   last: Math.min(MAX_ROWS - 1, r2 + 3),
 })
 
-/** Records between others that lack formulas which those share. */
-function between(sheet: Sheet, rows: Rect): LeftOut | null {
-  const columns = rows.r1 === 0 ? null : columnsOf(sheet, rows.r1 - 1, Math.min(MAX_ROWS - 1, rows.r2 + 1), rows)
-  // A text alone may as well be a heading between records.
-  if (!columns || !goesOn(sheet, rows.r1 - 1, rows.r1, { ...rows, ...columns })) return null
+/** Records between or beside others that lack formulas which those share. */
+function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
+  const sides = [rows.r1 - 1, rows.r2 + 1].filter(r => r >= 0 && r < MAX_ROWS)
+  const columns = columnsOf(sheet, sides[0]!, sides.at(-1)!, rows)
+  if (!columns) return null
+  const records = { ...rows, ...columns }
+  // A text alone may as well be a heading, and totals have formulas of their own.
+  const isRecord = sides.some(r => goesOn(sheet, r, rows.r1, records) && !isTotalRow(sheet, r, records))
+  if (!isRecord || isTotalRow(sheet, rows.r1, records)) return null
   for (let c = columns.c1; c <= columns.c2; c++) {
-    if (lacksFormula(sheet, newRows(rows), c)) {
-      return { sheet, records: { ...rows, ...columns }, growth: null, by: 'formulas' }
-    }
+    if (lacksFormula(sheet, newRows(rows), c)) return { sheet, records, growth: null, by: 'formulas' }
   }
   return null
 }
@@ -188,7 +190,7 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   const found = beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
   if (found) return found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
-  return r1 === null ? between(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
+  return r1 === null ? withoutFormulas(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
 }
 
 /** Moves a record to the end of its group in a list with subtotals, and gives its row there. */

@@ -41,7 +41,12 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', 'Amount', null],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
     // Running totals, parts of a list, and the row of the totals itself.
-    [['1|=SUM(A$1:A1)', '2|=SUM(A$1:A2)', '3|=SUM(A$1:A3)'], 'A4', '4', null],
+    [
+      ['1|=SUM(A$1:A1)', '2|=SUM(A$1:A2)', '3|=SUM(A$1:A3)'],
+      'A4',
+      '4',
+      'The formulas of this list are missing in row 4.',
+    ],
     [['1|=SUM(A3:A4)', '2', '3', '4'], 'A5', '4', null],
     [['a|1', 'b|2', '|=SUM(B1:B2)'], 'A3', 'Sum', null],
   ]
@@ -91,6 +96,27 @@ test('one click takes an entry into its list: totals, formulas, formats, rules a
   for (let i = 0; i < 3; i++) app.doUndo()
   assert.deepEqual(inputsOf(app, 'C1:E1').concat(inputsOf(app, 'A6:E6')), ['=SUM(D3:D5)||', 'd||||'])
   assert.deepEqual(sheet.charts[0]!.series[0]!.val, rect('D3:D5'))
+})
+
+test('rows that come one after the other are taken in together', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20')
+  for (const at of ['A4', 'B4', 'A5', 'B5', 'A6', 'B6', 'A7']) type(app, at, at.startsWith('A') ? 'n' : '5')
+  const { said: text, act } = heard()
+  assert.equal(text, "The totals of this list don't include rows 4 to 7.")
+  act()
+  assert.deepEqual(inputsOf(app, 'C1:C1'), ['=SUM(B2:B7)'])
+
+  // Above the first one, the newest on top.
+  const upward = appWithRows('Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20')
+  for (const name of ['c', 'd']) {
+    upward.selectCell(1, 0)
+    upward.insertRows()
+    type(upward, 'A2', name)
+    type(upward, 'B2', '5')
+  }
+  heard().act()
+  assert.deepEqual(inputsOf(upward, 'C1:C1'), ['=SUM(B2:B5)'])
 })
 
 test('a record that is inserted above the first one can be taken in as well', t => {
@@ -161,6 +187,17 @@ test('a record between others lacks their formulas until it is taken in; a runni
   act()
   assert.deepEqual(inputsOf(app, 'B3:B7'), ['=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6', '=B6+A7'])
   assert.equal(app.sheet.getValue(6, 1), 25)
+  type(app, 'A8', '1')
+  heard().act()
+  assert.equal(app.sheet.getCell(7, 1)?.input, '=B7+A8')
+
+  // With the newest on top.
+  const upward = appWithRows('In|Balance', '5|=B3+A2', '3|=B4+A3', '2|=A4')
+  upward.selectCell(1, 0)
+  upward.insertRows()
+  type(upward, 'A2', '10')
+  heard().act()
+  assert.deepEqual(inputsOf(upward, 'B2:B5'), ['=B3+A2', '=B4+A3', '=B5+A4', '=A5'])
 })
 
 test('what is typed below the totals of a table can become a record above them', t => {

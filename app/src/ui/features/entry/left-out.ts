@@ -6,7 +6,7 @@ import type { Rect, RefNode } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { toast } from '../../widgets/index.ts'
+import { notices } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 
 /** Milliseconds: long enough to finish the entry and to go to the button. */
@@ -51,22 +51,41 @@ function takeIn(app: App, uid: number, cells: Rect): void {
   })
 }
 
-/** What each window said last: who goes on typing in that row or column knows it. */
-const saidLast = new WeakMap<App, string>()
+/** What a window said last. Who goes on typing in that row or column knows it; further rows are added to it. */
+interface Told {
+  readonly text: string
+  readonly uid: number
+  readonly rows: Readonly<Rect>
+  readonly notice: HTMLElement | null
+}
+const toldLast = new WeakMap<App, Told>()
+
+/** The records that a list leaves out among some cells, with those beside them of which the last notice spoke. */
+function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut | null {
+  if (last?.uid !== sheet.uid) return leftOut(sheet, cells)
+  const { r1, r2 } = last.rows
+  const goesOn = cells.r1 > r1 && cells.r1 <= r2 + 1
+  const below = goesOn ? leftOut(sheet, { ...cells, r1, r2: Math.max(r2, cells.r2) }) : null
+  const found = below ?? leftOut(sheet, cells)
+  // A row that was inserted above them has moved them down.
+  return found || cells.r1 !== r1 ? found : leftOut(sheet, { ...cells, r2: r2 + cells.r2 - cells.r1 + 1 })
+}
 
 /** Says which records among some cells that were just written a list leaves out, and offers to take them in. */
 export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
-  const { r1: r, c1: c } = cells
-  const found = leftOut(sheet, cells)
-  const text = found ? textOf(found) : leftOutColumn(sheet, r, c)
-  if (!text || text === saidLast.get(app)) return
-  saidLast.set(app, text)
+  const last = toldLast.get(app)
+  const found = findLeftOut(sheet, cells, last)
+  const text = found ? textOf(found) : leftOutColumn(sheet, cells.r1, cells.c1)
+  if (!text || text === last?.text) return
+  last?.notice?.remove()
   const { uid } = sheet
-  if (!found) toast(`${text} Click a total and press F2 to change what it adds up.`, 8000)
-  // Formulas of a protected sheet stay as they are.
-  else if (sheet.protection) toast(text, 8000)
-  else {
-    const label = found.by === 'formulas' ? 'Add them' : cells.r1 === cells.r2 ? 'Include it' : 'Include them'
-    toast(text, SHOWN, { label, run: () => takeIn(app, uid, cells) })
+  const rows = found?.records ?? cells
+  const say = (): HTMLElement | null => {
+    if (!found) return notices.show(`${text} Click a total and press F2 to change what it adds up.`, 8000)
+    // Formulas of a protected sheet stay as they are.
+    if (sheet.protection) return notices.show(text, 8000)
+    const label = found.by === 'formulas' ? 'Add them' : rows.r1 === rows.r2 ? 'Include it' : 'Include them'
+    return notices.show(text, SHOWN, { label, run: () => takeIn(app, uid, { ...cells, r1: rows.r1, r2: rows.r2 }) })
   }
+  toldLast.set(app, { text, uid, rows, notice: say() })
 }
