@@ -5,6 +5,7 @@ import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { putStyle, WITHOUT_RECALC } from '../blocks/index.ts'
 import { monthsAfter } from './continuation.ts'
+import { fillAround } from './write.ts'
 
 export interface SeriesOptions {
   /** To the right instead of downward. */
@@ -105,5 +106,8 @@ export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: bo
       if (style) putStyle(sheet, r, c, style)
       sheet.wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
     }
+    const first = { r1: r0, c1: c0, r2: r0, c2: c0 }
+    const { length } = values
+    fillAround(sheet, first, rows ? { ...first, c2: c0 + length } : { ...first, r2: r0 + length })
   }
 }

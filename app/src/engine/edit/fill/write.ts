@@ -64,11 +64,12 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
       else writeInput(sheet, r, c, cell, r - cell.r, c - cell.c)
     }
   }
-  fillAround(sheet, source, target, down)
+  fillAround(sheet, source, target)
 }
 
-/** Gives the filled cells the rules and sparklines of the source. Each rule stays one. */
-function fillAround(sheet: Sheet, source: Rect, target: Rect, down: boolean): void {
+/** Gives cells that were filled the rules and sparklines of the source, which lies in them. Each rule stays one. */
+export function fillAround(sheet: Sheet, source: Rect, target: Rect): void {
+  const down = source.c1 === target.c1 && source.c2 === target.c2
   const rules = readRules(sheet, source)
   const { sparklines } = besideIn(sheet, source)
   const parts = without(target, source)

@@ -273,6 +273,12 @@ test('drop-down lists, conditional formats and sparklines are filled along; each
   assert.deepEqual(areas(), [[rect('B2:B8')], [[rect('C2:C8')]], [1, 3, 5, 7].map(r => [r, 4, r, 2, 3])])
   app.doUndo()
   assert.deepEqual(areas(), before)
+  app.setSelection(rect('C2:C5'))
+  app.fillSeries({ rows: false, type: 'linear', step: '1', stop: '' })
+  assert.deepEqual(
+    sheet.condFormats.map(({ ranges }) => ranges),
+    [[rect('C2:C5')]],
+  )
   app.setSelection(rect('E2:E4'))
   app.fillDir('down')
   assert.deepEqual(
