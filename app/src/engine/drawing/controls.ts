@@ -7,7 +7,7 @@ import type { CellValue, Node, Rect } from '../types.ts'
 import { clipToUsed } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { type Reference, resolveNode } from '../workbook/written-references.ts'
-import type { DrawingObject } from './records.ts'
+import type { DrawingObject, ShapeFont } from './records.ts'
 import { objectsOf } from './shape/order.ts'
 
 /** What a control is and does, apart from where it stands. */
@@ -39,12 +39,25 @@ export interface SheetControl {
   /** Option buttons that belong together. */
   groupName?: string
   enabled?: boolean
+  /** Of the caption, for buttons in files. */
+  font?: ShapeFont
   foreColor?: string
   backColor?: string
   passwordChar?: string
   /** The address of an image's picture, with its data. */
   picture?: string
 }
+
+/** What buttons look like until someone changes that; in files these are form controls. */
+export const BUTTON_LOOK = {
+  shape: 'roundRect',
+  button: true,
+  fill: '#e1e1e1',
+  line: '#adadad',
+  lineW: 1,
+  align: 'c',
+  valign: 'm',
+} as const
 
 export type ControlObject = Extract<DrawingObject, { kind: 'control' }>
 
@@ -221,7 +234,7 @@ export const numberOf = (value: ControlValue): number => {
   return Number.isFinite(n) ? n : 0
 }
 
-/** The option buttons that belong together, in the order in which they were made. */
+/** The option buttons that belong together, in the order in which they were made: the cell has their place in it. */
 export function optionGroup(o: ControlObject, sheet: Sheet): ControlObject[] {
   const { activeX, linked, groupName } = o.control
   return objectsOf(sheet)

@@ -373,6 +373,8 @@ export interface ShapeObject extends DrawnObject {
   /** Id of a text style. */
   wordart?: string
   button?: boolean
+  /** The shape that its file has for it, when it came as a form control. */
+  vml?: KeptElement
   /** Lines: what their start and end hold on to. */
   from?: Tie
   to?: Tie
@@ -461,6 +463,8 @@ export interface FeatureKinds {
      * base64.
      */
     ocx?: { element: KeptElement; shape: KeptElement; bytes?: string }
+    /** The shape that its file has for one of the older kind. */
+    vml?: KeptElement
   }
   /** Something of a file that the program can't show: a frame with its name. */
   kept: unknown

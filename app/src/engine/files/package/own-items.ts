@@ -139,7 +139,7 @@ const isControl = (data: unknown): data is ObjectRecord =>
   isRecord(data) && data.kind === 'control' && typeof data.id === 'string' && isRecord(data.anchor)
 
 /** What shapes tell a little differently each time, or not at all. */
-const WITHOUT = { id: undefined, name: undefined, z: undefined, anchor: undefined, w: undefined, h: undefined }
+const WITHOUT = Object.fromEntries(['id', 'name', 'z', 'anchor', 'w', 'h', 'vml'].map(field => [field, undefined]))
 
 /** Whether the shapes of a sheet's controls say something else than those that were saved with them. */
 function wereChanged(sheet: Sheet, saved: readonly ObjectRecord[]): boolean {
@@ -151,7 +151,7 @@ function wereChanged(sheet: Sheet, saved: readonly ObjectRecord[]): boolean {
     1,
   )
   const told = (objects: readonly object[]): string => JSON.stringify(objects.map(o => ({ ...o, ...WITHOUT })))
-  const now = sheet.objects.filter(({ id }) => id.startsWith('vml-'))
+  const now = sheet.objects.filter(o => isControl(o) && o.id.startsWith('vml-'))
   return told(now) !== told(readVmlControls(`<xml>${drawn}</xml>`, places))
 }
 
@@ -228,7 +228,7 @@ const ITEMS: readonly OwnItem[] = [
     id: '{6B8D0F2A-3C5E-4D7F-8A1B-2C4E6F8A0B1D}',
     save({ wb: { sheets } }) {
       // Parts of other programs stand in the package already.
-      const plain = (o: ObjectRecord): ObjectRecord => ({ ...o, ocx: undefined })
+      const plain = (o: ObjectRecord): ObjectRecord => ({ ...o, ocx: undefined, vml: undefined })
       const all = sheets.map(({ name, objects }) => ({ name, objects: objects.filter(isControl).map(plain) }))
       const some = all.filter(({ objects }) => objects.length > 0)
       return some.length > 0 ? some : null
@@ -241,9 +241,11 @@ const ITEMS: readonly OwnItem[] = [
         const saved: ObjectRecord[] = objects.filter(isControl)
         if (!sheet || wereChanged(sheet, saved)) continue
         // What was read of the same controls from their shapes says less.
-        const others = sheet.objects.filter(({ kind, id }) => kind !== 'control' && !id.startsWith('vml-'))
-        const parts = new Map(sheet.objects.filter(({ ocx }) => ocx).map(({ name, ocx }) => [name, ocx]))
-        sheet.objects = [...others, ...saved.map(o => (parts.has(o.name) ? { ...o, ocx: parts.get(o.name) } : o))]
+        const others = sheet.objects.filter(({ kind }) => kind !== 'control')
+        const parts = new Map(
+          sheet.objects.map(({ name, ocx, vml }) => [name, { ...(ocx ? { ocx } : vml ? { vml } : {}) }]),
+        )
+        sheet.objects = [...others, ...saved.map(o => ({ ...o, ...parts.get(o.name) }))]
       }
     },
     warning: 'The controls saved in this file could not be read.',

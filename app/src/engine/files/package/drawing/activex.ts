@@ -5,7 +5,7 @@ import type { SheetPlaces } from '../../../drawing/pixel-places.ts'
 import { withValue } from '../../../macros/project/control-values.ts'
 import { readOcxData } from '../../../macros/project/form-controls.ts'
 import type { SheetReading } from '../features.ts'
-import { placedChart } from './anchors.ts'
+import { placedControl } from './anchors.ts'
 import type { ControlObject, ControlRecord } from './control-shapes.ts'
 
 const OCX_TYPES: ReadonlyMap<string, string> = new Map([
@@ -23,9 +23,6 @@ const OCX_TYPES: ReadonlyMap<string, string> = new Map([
 ])
 export const FOREIGN = 'Some ActiveX controls of other programs were left out.'
 const UNREADABLE = 'An ActiveX control could not be read and was left out.'
-/** Controls are never smaller than this. */
-const LEAST = { w: 8, h: 8 }
-
 /** The `control` elements below an element, also those for programs that know more. */
 const controlsIn = (node: XmlNode): XmlNode[] =>
   node.children.flatMap(child =>
@@ -86,8 +83,8 @@ function controlOf(
   const path = sheet.rels.get(element.attrs.get('id') ?? '')?.target
   const xml = path === undefined ? null : sheet.get(path)
   const properties = kid(element, 'controlPr')
-  const corners = kid(properties, 'anchor')
-  if (path === undefined || xml === null || !kid(corners, 'from') || !kid(corners, 'to')) return null
+  const placed = placedControl(properties, places)
+  if (path === undefined || xml === null || !placed) return null
   const { name, attrs } = parse(xml)
   // Form controls also stand in the drawing of the older format, with all that they show.
   if (name === 'formControlPr') return null
@@ -106,7 +103,7 @@ function controlOf(
     kind: 'control',
     id: '',
     name: element.attrs.get('name') ?? '',
-    ...placedChart(corners!, places, LEAST),
+    ...placed,
     control,
     ...(ocx && { ocx }),
   }

@@ -153,6 +153,18 @@ export function placedChart(element: XmlNode, places: SheetPlaces, least = { w: 
   return placed
 }
 
+/** Controls are never smaller than this. */
+const LEAST = { w: 8, h: 8 }
+
+/**
+ * Where a control or embedded document lies, by the element with its properties; null when that doesn't say. The drawing
+ * of the older format counts in pixels of the screen on which the file was saved.
+ */
+export function placedControl(properties: XmlNode | undefined, places: SheetPlaces): Placed | null {
+  const corners = kid(properties, 'anchor')
+  return corners && kid(corners, 'from') && kid(corners, 'to') ? placedChart(corners, places, LEAST) : null
+}
+
 /** Where a drawing object lies: its frame, before it is turned. */
 export function placedObject(element: XmlNode, xf: Transform, places: SheetPlaces, isLine: boolean): Placed {
   const [from, to] = ['from', 'to'].map(name => kid(element, name))

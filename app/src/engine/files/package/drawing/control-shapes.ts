@@ -1,14 +1,30 @@
 // Form controls in a sheet's drawing of the older format, where other programs keep them.
 
-import { esc, kid, parse, textOf, type XmlNode } from '../../../core/xml.ts'
-import type { ControlObject, SheetControl } from '../../../drawing/controls.ts'
+import { esc, escAttribute, kid, parse, textOf, type XmlNode } from '../../../core/xml.ts'
+import { BUTTON_LOOK, type ControlObject, type SheetControl } from '../../../drawing/controls.ts'
 import type { Places, SheetPlaces } from '../../../drawing/pixel-places.ts'
-import type { DrawingObject } from '../../../drawing/records.ts'
+import type { DrawingObject, ShapeFont, ShapeObject } from '../../../drawing/records.ts'
+import type { KeptElement } from '../../../workbook/kept.ts'
+import { insideOf, TextEdits } from '../kept/text.ts'
+import { placedControl } from './anchors.ts'
+import { findDeep } from './units.ts'
 
 export type { ControlObject, SheetControl as ControlRecord } from '../../../drawing/controls.ts'
 
 export const isControl = (o: object): o is ControlObject =>
   'kind' in o && o.kind === 'control' && 'control' in o && typeof o.control === 'object' && o.control !== null
+
+/** What a button may say besides its look and still be a form control in files. */
+const OF_BUTTONS: ReadonlySet<string> = new Set(
+  'kind id name anchor w h z over macro text font lineFonts vml'.split(' ').concat(Object.keys(BUTTON_LOOK)),
+)
+
+/** Whether a drawing is a button that files can keep as a form control, where macros of other programs look for it. */
+export const isFormButton = (o: object): o is ShapeObject =>
+  'kind' in o &&
+  o.kind === 'shape' &&
+  Object.entries(BUTTON_LOOK).every(([field, value]) => Reflect.get(o, field) === value) &&
+  Object.entries(o).every(([field, value]) => value === undefined || OF_BUTTONS.has(field))
 
 /** Kinds of controls with their type in files and the name that new ones get. */
 const KINDS = [
@@ -99,6 +115,20 @@ function valuesXml(kind: FormKind, { control, w, h }: ControlObject): string {
 
 const WITH_CAPTION: ReadonlySet<FormKind> = new Set(['button', 'checkbox', 'option', 'group', 'label'])
 
+const LOOKS = [
+  ['bold', 'b'],
+  ['italic', 'i'],
+  ['underline', 'u'],
+] as const
+
+/** A caption with its font, whose size counts twentieths of a point. */
+function captionXml(text: string, font: ShapeFont = { name: 'Segoe UI', size: 8 }): string {
+  const { name = 'Calibri', size = 11, color = 'auto' } = font
+  const looks = LOOKS.filter(([look]) => font[look]).map(([, own]) => own)
+  const words = looks.reduce((inner, own) => `<${own}>${inner}</${own}>`, esc(text).replaceAll('\n', '<br/>'))
+  return `<font face="${escAttribute(name)}" size="${Math.round(size * 20)}" color="${color}">${words}</font>`
+}
+
 const encodedName = (name: string): string =>
   name.replace(
     /[^\w.-]|_(?=x[\dA-F]{4}_)/gi,
@@ -127,10 +157,9 @@ function shapeXml(o: ControlObject, places: SheetPlaces, id: number, isFirst: bo
   const caption = String(o.text || control.caption || '')
   const isButton = kind === 'button'
   const align = isButton ? 'center' : 'left'
-  const font = `<font face="Segoe UI" size="160" color="auto">${esc(caption).replaceAll('\n', '<br/>')}</font>`
   const box =
     caption && WITH_CAPTION.has(kind)
-      ? `<v:textbox style="mso-direction-alt:auto" o:singleclick="f"><div style="text-align:${align}">${font}</div></v:textbox>`
+      ? `<v:textbox style="mso-direction-alt:auto" o:singleclick="f"><div style="text-align:${align}">${captionXml(caption, control.font)}</div></v:textbox>`
       : ''
   const client =
     x('MoveWithCells') +
@@ -152,23 +181,76 @@ function shapeXml(o: ControlObject, places: SheetPlaces, id: number, isFirst: bo
   )
 }
 
+/** What the shape of a control says of its record, and of its place. */
+const OF_RECORD: ReadonlySet<string> = new Set(
+  'Anchor FmlaMacro FmlaLink FmlaRange FirstButton Checked Val Min Max Inc Page Sel DropLines SelType'.split(' '),
+)
+
+const withBreaks = (vml: string): string => vml.replace(/<br\s*\/?>/gi, BREAK)
+
+/** What people see of a control's words; only buttons have a font of their own here. */
+function wordsOf(shape: XmlNode): string {
+  const box = kid(shape, 'textbox')
+  const isButton = /^button$/i.test(kid(shape, 'ClientData')?.attrs.get('ObjectType') ?? '')
+  return JSON.stringify([captionOf(box), isButton && fontIn(box)])
+}
+
+/** The shape that a control had in its file, with all that it says now in the shape that the program makes of it. */
+export function asInFile(kept: string, made: string): string {
+  const [source, now] = [kept, made].map(withBreaks) as [string, string]
+  const [before, after] = [parse(source), parse(now)]
+  const client = kid(before, 'ClientData')
+  const inside = client && insideOf(source, client)
+  if (!inside) return made
+  const edits = new TextEdits()
+  const cut = (nodes: readonly XmlNode[] = []): string => nodes.map(({ from, to }) => now.slice(from, to)).join('')
+  for (const { name, from, to } of client.children) if (OF_RECORD.has(name)) edits.replace(from, to, '')
+  edits.replace(
+    inside.from,
+    inside.from,
+    cut(kid(after, 'ClientData')?.children.filter(({ name }) => OF_RECORD.has(name))),
+  )
+  if (wordsOf(before) !== wordsOf(after)) {
+    const { from, to } = kid(before, 'textbox') ?? { from: client.from, to: client.from }
+    edits.replace(from, to, cut(after.children.filter(({ name }) => name === 'textbox')))
+  }
+  const [ids = ''] = /\sid="[^"]*"(?:\so:spid="[^"]*")?/.exec(made) ?? []
+  return edits
+    .apply(source)
+    .replaceAll(BREAK, '<br/>')
+    .replace(/\so:spid="[^"]*"/, '')
+    .replace(/\sid="[^"]*"/, ids)
+    .replace(/\stype="[^"]*"/, ' type="#_x0000_t201"')
+}
+
+/** A button as a control. */
+const ofButton = ({ id, name, anchor, w, h, macro, text, font, vml }: ShapeObject): ControlObject => ({
+  kind: 'control',
+  ...{ id, name, anchor, w, h, macro, text, vml },
+  control: { type: 'button', font },
+})
+
+/** The form controls among some objects, buttons included, in the order of their numbers. */
+export const controlsIn = (objects: readonly object[]): ControlObject[] =>
+  inGroups(objects.flatMap(o => (isControl(o) ? [o] : isFormButton(o) ? [ofButton(o)] : [])))
+
 /**
- * The shapes of some controls with their common type, numbered from `first` on; "" without any. `kept` gives the shape
- * that a control had in its file, if it goes back.
+ * The shapes of some controls with their common type, numbered from `first` on; "" without any. `finish` gets each shape
+ * as the program makes it, and may give the one that the control had in its file.
  */
 export function controlsVml(
   objects: readonly object[],
   places: SheetPlaces,
   first: number,
-  kept: (o: ControlObject, id: number) => string | null = () => null,
+  finish: (made: string, o: ControlObject, id: number) => string = made => made,
 ): string {
-  const controls = inGroups(objects.filter(isControl))
+  const controls = controlsIn(objects)
   const groups = new Set<string>()
   const shapes = controls.map((o, i) => {
     const group = groupOf(o)
     const isFirst = !groups.has(group)
     groups.add(group)
-    return kept(o, first + i) ?? shapeXml(o, places, first + i, isFirst)
+    return finish(shapeXml(o, places, first + i, isFirst), o, first + i)
   })
   return controls.length > 0 ? CONTROL_TYPE + shapes.join('') : ''
 }
@@ -176,8 +258,8 @@ export function controlsVml(
 const groupOf = (o: ControlObject): string =>
   kindOf(o) === 'option' ? `${o.control.linked ?? ''}|${o.control.groupName ?? ''}` : `${o.id}|`
 
-/** Controls in the order of their numbers: option buttons of a group follow each other. */
-export function inGroups(controls: readonly ControlObject[]): ControlObject[] {
+/** Option buttons of a group follow each other. */
+function inGroups(controls: readonly ControlObject[]): ControlObject[] {
   const isOption = (o: ControlObject): boolean => kindOf(o) === 'option'
   const groups = new Map<string, ControlObject[]>()
   for (const o of controls.filter(isOption)) groups.set(groupOf(o), [...(groups.get(groupOf(o)) ?? []), o])
@@ -253,32 +335,57 @@ function shapeNumber({ attrs }: XmlNode): number {
   return Number(NUMBER.exec(attrs.get('spid') ?? id)?.[1] ?? Number.NaN)
 }
 
+/** The font of a button's first word. */
+function fontIn(box: XmlNode | undefined): ShapeFont {
+  const own = findDeep(box, 'font')
+  const [name, color = ''] = ['face', 'color'].map(field => own?.attrs.get(field))
+  const size = Number(own?.attrs.get('size')) / 20
+  return {
+    color: /^#[\da-f]{6}$/i.test(color) ? color.toLowerCase() : '#000000',
+    size: size > 0 ? size : 11,
+    ...(name && { name }),
+    ...(findDeep(box, 'b') && { bold: true }),
+    ...(findDeep(box, 'i') && { italic: true }),
+    ...(findDeep(box, 'u') && { underline: true }),
+  }
+}
+
 /** The name that macros know a control by; files leave out those that are only a kind with a number. */
-function nameOf(shape: XmlNode, kind: FormKind, names: ReadonlyMap<number, string>, place: number): string {
+function nameOf(shape: XmlNode, kind: FormKind, said: string | undefined, place: number): string {
   const number = shapeNumber(shape)
-  const said = names.get(number)
   if (said) return said
   const id = shape.attrs.get('id') ?? ''
   if (shape.attrs.has('spid') && id && !NUMBER.test(id)) return decodedName(id)
   return `${NAMES.get(kind)} ${Number.isNaN(number) ? place : number % SHAPES_A_SHEET || place}`
 }
 
+/** What a sheet says of its controls beside their shapes, by the numbers of those. */
+export interface ControlsSaid {
+  elements: ReadonlyMap<number, XmlNode>
+  /** A shape as it goes back into the file. */
+  keep(number: number): KeptElement | undefined
+}
+const NOTHING: ControlsSaid = { elements: new Map(), keep: () => undefined }
+
 function objectOf(
   shape: XmlNode,
   client: XmlNode,
   places: SheetPlaces,
-  names: ReadonlyMap<number, string>,
+  { elements, keep }: ControlsSaid,
   number: number,
 ): ControlObject | DrawingObject | null {
   const kind = FROM_VML.get((client.attrs.get('ObjectType') ?? '').toLowerCase())
-  const place = kind && placeOf(textOf(kid(client, 'Anchor')), places)
+  const element = elements.get(shapeNumber(shape))
+  const place =
+    kind && (placedControl(kid(element, 'controlPr'), places) ?? placeOf(textOf(kid(client, 'Anchor')), places))
   if (!kind || !place) return null
-  const name = nameOf(shape, kind, names, number)
+  const name = nameOf(shape, kind, element?.attrs.get('name'), number)
   const caption = captionOf(kid(shape, 'textbox'))
   const macro = textOf(kid(client, 'FmlaMacro'))
     .trim()
     .replace(/^\[0\]!/, '')
-  const common = { ...place, id: '', name, ...(macro && { macro }) }
+  const vml = keep(shapeNumber(shape))
+  const common = { ...place, id: '', name, ...(macro && { macro }), ...(vml && { vml }) }
   if (kind !== 'button') {
     const control = { ...recordOf(kind, client), ...(caption && { caption }) }
     return { ...common, kind: 'control', control, ...(caption && { text: caption }) }
@@ -286,20 +393,22 @@ function objectOf(
   return {
     ...common,
     kind: 'shape',
-    shape: 'roundRect',
-    button: true,
-    fill: '#e1e1e1',
-    line: '#adadad',
-    lineW: 1,
-    text: caption || 'Button',
-    font: { color: '#000000', size: 11 },
-    align: 'c',
-    valign: 'm',
+    ...BUTTON_LOOK,
+    ...(caption && { text: caption }),
+    font: fontIn(kid(shape, 'textbox')),
   }
 }
 
-/** Gives the option buttons of a group the cell that only its first one names. */
-function joinOptions(found: readonly { shape: XmlNode; object: ControlObject | DrawingObject }[]): void {
+interface Found {
+  shape: XmlNode
+  object: ControlObject | DrawingObject
+}
+
+/**
+ * Gives the option buttons of a group the cell that only its first one names, and puts them into the order of their
+ * numbers, in which the cell counts them.
+ */
+function joinOptions(found: readonly Found[]): Found['object'][] {
   const options = found
     .flatMap(({ shape, object }) => (isControl(object) && object.control.type === 'option' ? [{ shape, object }] : []))
     .sort((a, b) => shapeNumber(a.shape) - shapeNumber(b.shape))
@@ -314,27 +423,22 @@ function joinOptions(found: readonly { shape: XmlNode; object: ControlObject | D
     // Groups without a cell would be one otherwise.
     if (groups > 1 && !control.linked) control.groupName = `Group ${groups}`
   }
+  const isOption = new Set(options.map(({ object }): Found['object'] => object))
+  let next = 0
+  return found.map(({ object }) => (isOption.has(object) ? options[next++]!.object : object))
 }
 
-/**
- * The controls and buttons of a drawing of the older format; its notes are passed by. `names` are those that the sheet
- * gives to shapes by their numbers.
- */
-export function readVmlControls(
-  vml: string,
-  places: SheetPlaces,
-  names: ReadonlyMap<number, string> = new Map(),
-): (ControlObject | DrawingObject)[] {
+/** The controls and buttons of a drawing of the older format; its notes are passed by. */
+export function readVmlControls(vml: string, places: SheetPlaces, said = NOTHING): (ControlObject | DrawingObject)[] {
   // Most of these drawings hold nothing but notes, sometimes thousands.
   if (!/ObjectType\s*=\s*["'](?!Note["'])/i.test(vml)) return []
-  const found: { shape: XmlNode; object: ControlObject | DrawingObject }[] = []
+  const found: Found[] = []
   const walk = (node: XmlNode): void => {
     const client = node.name === 'shape' ? kid(node, 'ClientData') : undefined
-    const object = client && objectOf(node, client, places, names, found.length + 1)
+    const object = client && objectOf(node, client, places, said, found.length + 1)
     if (object) found.push({ shape: node, object })
     else if (!client) node.children.forEach(walk)
   }
-  walk(parse(vml.replace(/<br\s*\/?>/gi, BREAK).replace(/<\?xml[^>]*\?>/, '')))
-  joinOptions(found)
-  return found.map(({ object }) => object)
+  walk(parse(withBreaks(vml).replace(/<\?xml[^>]*\?>/, '')))
+  return joinOptions(found)
 }

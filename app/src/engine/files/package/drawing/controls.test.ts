@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { DrawingObject } from '../../../drawing/records.ts'
+import type { DrawingObject, ShapeObject } from '../../../drawing/records.ts'
 import { Workbook } from '../../../index.ts'
 import { writeXlsx } from '../index.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
@@ -115,9 +115,10 @@ test('option buttons of a group share the cell that files give to the first, and
       ),
     ),
   )
+  // Their cell counts them by the numbers of their shapes.
   const seen = [
-    ['Option Button 3', '$A$1'],
     ['Option Button 2', '$A$1'],
+    ['Option Button 3', '$A$1'],
     ['Option Button 6', '$A$2'],
     ['My box', undefined],
   ]
@@ -130,6 +131,53 @@ test('option buttons of a group share the cell that files give to the first, and
   assert.equal(drawing.match(/FirstButton/g)!.length, 2)
   const changed = { ...saved, 'xl/drawings/vmlDrawing1.vml': drawing.replace('$A$2', '$B$9') }
   assert.deepEqual(told(await openParts(changed))[2], ['Option Button 6', '$B$9'])
+})
+
+test('form buttons are buttons in files again, with the font, name and macro that they have', async () => {
+  const text =
+    '<v:textbox><div><font face="Arial" size="280" color="#FF0000"><b>Sort<br>all</b></font></div></v:textbox>'
+  const parts = withDrawing(
+    vml(
+      `<v:shape id="_x0000_s1025" fillcolor="buttonFace">${text}<x:ClientData ObjectType="Button">ANCHOR<x:PrintObject>False</x:PrintObject><x:FmlaMacro>[0]!SortAll</x:FmlaMacro></x:ClientData></v:shape>`,
+    ),
+  )
+  const wb = await openParts(parts)
+  const [button] = wb.sheets[0]!.objects as ShapeObject[]
+  const font = { name: 'Arial', size: 14, color: '#ff0000', bold: true }
+  const told = ({ sheets }: Workbook) =>
+    (sheets[0]!.objects as ShapeObject[]).map(o => [o.name, o.text, o.macro, o.font, o.anchor.r])
+  assert.deepEqual(told(wb), [['Button 1', 'Sort\nall', 'SortAll', font, 0]])
+  const drawing = async (): Promise<string> => {
+    const saved = await savedParts(wb)
+    assert.ok(!saved.has('xl/drawings/drawing1.xml'))
+    return saved.get('xl/drawings/vmlDrawing1.vml')!
+  }
+  assert.match(await drawing(), /fillcolor="buttonFace".*color="#FF0000".*ObjectType="Button".*PrintObject/s)
+
+  Object.assign(button!, { name: 'Sorter', text: 'Sort', macro: 'SortSome' })
+  wb.insertRows(wb.sheets[0]!, 0, 2)
+  const changed = await drawing()
+  assert.match(changed, /id="Sorter".*<b>Sort<\/b>.*PrintObject/s)
+  assert.deepEqual(told(await reopened(wb)), [['Sorter', 'Sort', 'SortSome', font, 2]])
+  // Form controls are grey.
+  button!.fill = '#00ff00'
+  const back = await reopened(wb)
+  assert.deepEqual(told(back), [['Sorter', 'Sort', 'SortSome', font, 2]])
+  assert.equal((back.sheets[0]!.objects[0] as ShapeObject).fill, '#00ff00')
+})
+
+test('controls stand where their elements say, whatever the screen on which the file was saved', async () => {
+  const parts = withDrawing(
+    vml('<v:shape id="_x0000_s1025"><x:ClientData ObjectType="Checkbox">ANCHOR</x:ClientData></v:shape>'),
+  )
+  const corner = (c: number, x: number) => `<col>${c}</col><colOff>${x * 9525}</colOff><row>4</row><rowOff>0</rowOff>`
+  const wb = await openParts({
+    ...parts,
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData/><legacyDrawing r:id="v"/><controls><control shapeId="1025" r:id="p" name="Paid">
+      <controlPr><anchor><from>${corner(1, 46.7)}</from><to>${corner(3, 10)}</to></anchor></controlPr></control></controls></worksheet>`,
+  })
+  const [box] = wb.sheets[0]!.objects as ControlObject[]
+  assert.deepEqual([box!.name, box!.anchor, box!.w], ['Paid', { r: 4, c: 1, dx: 47, dy: 0 }, 91])
 })
 
 test('controls follow their cells, and those with parts go back with them', async () => {

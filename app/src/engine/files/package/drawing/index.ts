@@ -57,6 +57,7 @@ import { refText, sheetOfRef } from './chart-references.ts'
 import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { chartExXml } from './chartex-write.ts'
+import { isFormButton } from './control-shapes.ts'
 import { clickIn, type DrawingReading, readNode, xfrmOf } from './read-objects.ts'
 import { emu, findDeep, plainColors } from './units.ts'
 import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
@@ -72,6 +73,9 @@ const isDrawable = (o: DrawingObject): boolean =>
     : o.kind === 'kept'
       ? keptObject(o) !== null
       : o.kind !== 'slicer' && o.kind !== 'timeline' && o.kind !== 'control'
+
+/** Whether an object of a sheet stands in its drawing: buttons are among the form controls, but for those of chart sheets. */
+const isDrawn = (sheet: Sheet, o: DrawingObject): boolean => isDrawable(o) && !(isFormButton(o) && !isChartSheet(sheet))
 
 /** A frame that shows a chart part. */
 function chartFrame(chart: Chart, id: number, name: string, uri: string, content: string): string {
@@ -276,7 +280,7 @@ class DrawingWriter implements DrawingWriting {
     const anchors = inOrder(sheet).map(drawing => {
       if (drawing.k === 'chart') return this.chart(asChart(drawing.o))
       const { o } = drawing
-      const own = isDrawable(o) ? this.object(o) : ''
+      const own = isDrawn(sheet, o) ? this.object(o) : ''
       return own + this.controls(o, frameOf(this.places, o).covered)
     })
     const kept = controlsAmong(sheet.keptControls).map(o => this.control(o, frameOf(this.places, o).covered))
@@ -288,7 +292,7 @@ function write(writing: SheetWriting): string {
   const { sheet, out, rels } = writing
   const drawings = inOrder(sheet)
   const hasControls = [...out.pivotJobs.controls.values()].some(job => job.sheet === sheet)
-  if (!hasControls && !drawings.some(({ k, o }) => k === 'chart' || isDrawable(o))) return ''
+  if (!hasControls && !drawings.some(({ k, o }) => k === 'chart' || isDrawn(sheet, o))) return ''
   const n = out.next('drawing')
   const name = `xl/drawings/drawing${n}.xml`
   const writer = new DrawingWriter(writing, name)

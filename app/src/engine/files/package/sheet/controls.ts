@@ -8,10 +8,10 @@ import { isRecord } from '../../../workbook/plain-data.ts'
 import { changedBytes, controlElements, readActiveX } from '../drawing/activex.ts'
 import {
   anchorOf,
+  asInFile,
   type ControlObject,
+  controlsIn,
   controlsVml,
-  inGroups,
-  isControl,
   readVmlControls,
 } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
@@ -33,18 +33,23 @@ const idOf = (kind: 'vml-' | 'ax'): string => `${kind}${Date.now().toString(36)}
 
 // ---- reading ----
 
-/** How to keep the element of a control with its shape. */
+/** How to keep the shapes of controls, by their numbers, and elements together with their shapes. */
 function keeperOf(sheet: SheetReading, path: string | undefined, vml: string | null) {
   let shapes: Map<string, string> | null = null
-  return (element: XmlNode): Ocx | undefined => {
+  const shapeOf = (number: string | number = ''): KeptElement | undefined => {
     shapes ??= shapesIn(vml ?? '<xml/>')
-    const shape = shapes.get(element.attrs.get('shapeId') ?? '')
+    const shape = shapes.get(String(number))
+    return path === undefined || !shape ? undefined : keepElement(sheet, shape, sheet.relsOf(path))
+  }
+  const elementOf = (element: XmlNode): Ocx | undefined => {
+    const shape = shapeOf(element.attrs.get('shapeId'))
     const properties = kid(element, 'controlPr')
-    if (path === undefined || !shape || !properties) return undefined
+    if (!shape || !properties) return undefined
     const { id, linkedCell: _, listFillRange: __, macro: ___, ...own } = Object.fromEntries(properties.attrs)
     const xml = tag('control', { 'r:id': element.attrs.get('id') }, tag('controlPr', { ...own, 'r:id': id }))
-    return { element: keepElement(sheet, xml, sheet.rels), shape: keepElement(sheet, shape, sheet.relsOf(path)) }
+    return { element: keepElement(sheet, xml, sheet.rels), shape }
   }
+  return { shapeOf, elementOf }
 }
 
 function readControls(sheet: SheetReading): void {
@@ -52,16 +57,16 @@ function readControls(sheet: SheetReading): void {
   const places = placesIn(data)
   const path = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target
   const vml = path === undefined ? null : get(path)
-  const elements = controlElements(sheet)
-  const names = new Map(elements.map(({ attrs }) => [Number(attrs.get('shapeId')), attrs.get('name') ?? '']))
+  const elements = new Map(controlElements(sheet).map(own => [Number(own.attrs.get('shapeId')), own]))
+  const { shapeOf, elementOf } = keeperOf(sheet, path, vml)
   const found: object[] = []
   try {
-    if (vml !== null) found.push(...readVmlControls(vml, places, names).map(own => ({ ...own, id: idOf('vml-') })))
+    const said = { elements, keep: shapeOf }
+    if (vml !== null) found.push(...readVmlControls(vml, places, said).map(own => ({ ...own, id: idOf('vml-') })))
   } catch (failure) {
     warnings.add(UNREADABLE, failure)
   }
-  const keep = keeperOf(sheet, path, vml)
-  found.push(...readActiveX(sheet, places, keep).map(own => ({ ...own, id: idOf('ax') })))
+  found.push(...readActiveX(sheet, places, elementOf).map(own => ({ ...own, id: idOf('ax') })))
   if (found.length > 0) data.objects = [...(data.objects ?? []), ...(found as NonNullable<typeof data.objects>)]
 }
 
@@ -71,9 +76,9 @@ function readControls(sheet: SheetReading): void {
 export function controlShapes(writing: SheetWriting, path: string, rels: RelationshipList): string {
   const { sheet, out } = writing
   const places = placesOf(sheet)
-  return controlsVml(sheet.objects, places, shapeNumbers(writing).controls, (o, id) => {
+  return controlsVml(sheet.objects, places, shapeNumbers(writing).controls, (made, o, id) => {
     const ocx = ocxOf(o)
-    if (!ocx) return null
+    if (!ocx) return isKeptElement(o.vml) ? asInFile(out.kept.element(o.vml, path, rels), made) : made
     return out.kept
       .element(ocx.shape, path, rels)
       .replace(/\so:spid="[^"]*"/, '')
@@ -118,7 +123,7 @@ function controlXml(writing: SheetWriting, o: ControlObject, ocx: Ocx, shape: nu
 
 function write(writing: SheetWriting): string {
   const first = shapeNumbers(writing).controls
-  const elements = inGroups(writing.sheet.objects.filter(isControl)).map((o, i) => {
+  const elements = controlsIn(writing.sheet.objects).map((o, i) => {
     const ocx = ocxOf(o)
     return ocx ? controlXml(writing, o, ocx, first + i) : ''
   })

@@ -6,7 +6,8 @@ import { placesIn, placesOf } from '../../../drawing/pixel-places.ts'
 import { isKeptElement, type KeptElement } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { anchorOf, isControl, placeOf } from '../drawing/control-shapes.ts'
+import { placedControl } from '../drawing/anchors.ts'
+import { anchorOf, controlsIn, placeOf } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement } from '../kept/carried-parts.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
@@ -55,7 +56,10 @@ function read(sheet: SheetReading): void {
   const places = placesIn(data)
   const found = objects.flatMap((own: XmlNode, i) => {
     const shape = shapes.get(own.attrs.get('shapeId') ?? '')
-    const place = shape && placeOf(textOf(kid(kid(parse(shape), 'ClientData'), 'Anchor')), places)
+    const place =
+      shape &&
+      (placedControl(kid(own, 'objectPr'), places) ??
+        placeOf(textOf(kid(kid(parse(shape), 'ClientData'), 'Anchor')), places))
     const xml = tag('oleObject', {
       ...Object.fromEntries(ATTRIBUTES.map(name => [name, own.attrs.get(name)])),
       'r:id': own.attrs.get('id'),
@@ -80,7 +84,7 @@ const SHAPES_A_SHEET = 1024
 export function shapeNumbers({ sheet, index }: SheetWriting): { notes: number; controls: number; embedded: number } {
   const notes = (index + 1) * SHAPES_A_SHEET + 1
   const controls = notes + sheet.comments.size
-  return { notes, controls, embedded: controls + sheet.objects.filter(isControl).length }
+  return { notes, controls, embedded: controls + controlsIn(sheet.objects).length }
 }
 
 const PICTURE_TYPE =

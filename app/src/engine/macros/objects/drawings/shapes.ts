@@ -1,4 +1,5 @@
 // The drawing objects and charts of a sheet.
+import { BUTTON_LOOK } from '../../../drawing/controls.ts'
 import { anchorAt } from '../../../drawing/pixel-places.ts'
 import type { DrawingObject, Drawn, ShapeObject } from '../../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../../drawing/shape/order.ts'
@@ -71,16 +72,10 @@ export function buttonLook(sheet: Sheet): Partial<ShapeObject> {
   const buttons = objectsOf(sheet).filter(record => record.kind === 'shape' && record.button)
   const name = `Button ${buttons.length + 1}`
   return {
-    shape: 'roundRect',
-    button: true,
-    fill: '#e1e1e1',
-    line: '#adadad',
-    lineW: 1,
+    ...BUTTON_LOOK,
     text: name,
     name,
     font: { color: '#000000', size: 11 },
-    align: 'c',
-    valign: 'm',
   }
 }
 
