@@ -4,6 +4,7 @@ import {
   colorText,
   type Field,
   type FormFont,
+  groundText,
   Mask,
   type Pair,
   PropertyReader,
@@ -184,7 +185,7 @@ const MULTI_LINE = 0x80000000
 /** Colours and whether it can be used. A control that one can see through has no colour of its own. */
 function common({ bits, back, fore }: Readonly<Record<string, number>>): Partial<ControlProperties> {
   const isClear = bits !== undefined && (bits & OPAQUE) === 0
-  const backColor = isClear ? undefined : colorText(back)
+  const backColor = isClear ? undefined : groundText(back)
   const foreColor = colorText(fore)
   return {
     ...(bits !== undefined && { enabled: (bits & ENABLED) !== 0 }),

@@ -97,7 +97,7 @@ test('a form with a frame, a list and pages', () => {
   withTitles.set(le32(titles.length), 8)
   const pages = storage(
     'i09',
-    [],
+    [[1, 4, 0x80000005]],
     [
       { id: 1, cls: 18, name: 'Strip', data: withTitles },
       { id: 2, cls: 7, name: 'Page1' },
@@ -146,13 +146,21 @@ test('a form with a frame, a list and pages', () => {
   const found = (name: string): Record<string, unknown> => controls.find(c => c.name === name)!
   assert.deepEqual(
     controls.map(c => c.name),
-    ['Frame1', 'Page2', 'Page1', 'Pages', 'Ok', 'Pick', 'Inner', 'Odd', 'OnPage'],
+    ['Frame1', 'Pages', 'Page2', 'Page1', 'Ok', 'Pick', 'Inner', 'Odd', 'OnPage'],
   )
   assert.deepEqual([found('Inner').x, found('Inner').y, found('Inner').frame], [18, 50, 'Frame1'])
   assert.deepEqual([found('Pages').items, found('Page1').frame, found('OnPage').frame], ['One\nTwo', 'Pages', 'Page1'])
+  assert.deepEqual([found('Pages').backColor, found('Frame1').backColor], ['#ffffff', undefined])
   assert.deepEqual([found('Pick').listOnly, found('Pick').columnCount, found('Pick').w], [true, 2, 192])
   assert.deepEqual([found('Odd').type, found('Odd').visible, found('Ok').caption], ['label', false, 'OK'])
   assert.equal(warnings.size, 1)
+})
+
+test('a form has the size that it says itself, not that of the screen on which it was made', () => {
+  const text = 'Begin {X} F \r\n  ClientHeight = 2500\r\n  ClientWidth = 4000\r\nEnd'
+  const described: CfbNode = { name: '\x03VBFrame', type: 'stream', data: encodeText(text) }
+  const { w, h } = readFormDesign(storage('F', [[10, 0, [10_583, 6615]]], [], [described]), 'F')
+  assert.deepEqual([w, h], [400, 250])
 })
 
 test('controls of sheets', () => {

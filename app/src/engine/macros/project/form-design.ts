@@ -3,7 +3,7 @@
 import { type CfbNode, cfbFind } from '../../core/compound-file.ts'
 import { decodeText } from './code-pages.ts'
 import { CLASS, type ControlProperties, type ControlType, readControl, tabTitles } from './form-controls.ts'
-import { colorText, type Field, Mask, type Pair, PropertyReader, px, skipObject } from './form-properties.ts'
+import { type Field, groundText, Mask, type Pair, PropertyReader, px, skipObject } from './form-properties.ts'
 
 export interface FormControlDesign {
   [field: string]: unknown
@@ -137,7 +137,7 @@ function readForm(bytes: Uint8Array): FormStream {
     let left = new PropertyReader(bytes, at).take(2)
     for (at += 2; left > 0 && at < bytes.length; left--) at += 4 + new PropertyReader(bytes, at + 2).take(2)
   }
-  return { caption, size: displayed, back: colorText(back), sites: readSites(bytes, at) }
+  return { caption, size: displayed, back: groundText(back), sites: readSites(bytes, at) }
 }
 
 function readSites(bytes: Uint8Array, start: number): Site[] {
@@ -295,8 +295,9 @@ function readFrame(site: Site, around: Container, reading: Reading): void {
     reading.controls.length + 1,
   )
   const inside = { x: frame.x, y: frame.y + (caption ? BAND : 0), frame: frame.name, depth: around.depth + 1 }
-  readInside(store, inside, reading)
+  // What lies in it is painted over it.
   reading.controls.push(frame)
+  readInside(store, inside, reading)
 }
 
 /** Reads what a container holds; what can't be read is told, and the rest stays. */
@@ -323,13 +324,17 @@ function readPages(site: Site, around: Container, reading: Reading): void {
   const header = store && headerOf(store)
   const pages = designOf(
     site,
-    { type: 'multipage', ...(header?.size && { size: header.size }) },
+    {
+      type: 'multipage',
+      ...(header?.size && { size: header.size }),
+      ...(header?.back && { backColor: header.back }),
+    },
     around,
     reading.controls.length + 1,
   )
+  reading.controls.push(pages)
   if (!store || !header) {
     reading.warn(LOST_FRAME)
-    reading.controls.push(pages)
     return
   }
   const { sites } = header
@@ -343,7 +348,6 @@ function readPages(site: Site, around: Container, reading: Reading): void {
   pages.items = found.map((page, i) => titles[i] || page.name).join('\n')
   const inside = { store, x: pages.x, y: pages.y, frame: pages.name, depth: around.depth + 1, isPages: true }
   for (const page of found) readFrame(page, inside, reading)
-  reading.controls.push(pages)
 }
 
 /** The numbers of the pages in their order, which the end of one stream tells. */
@@ -382,8 +386,9 @@ export function readFormDesign(store: CfbNode, name: string, warn: Warn = () => 
   const caption = /^\s*Caption\s*=\s*"((?:[^"]|"")*)"/im.exec(text)?.[1]?.replaceAll('""', '"')
   return {
     caption: caption ?? (form.caption || name),
-    w: pixels(lineOf(text, 'ClientWidth')) ?? (size ? px(size.x) : 320),
-    h: pixels(lineOf(text, 'ClientHeight')) ?? (size ? px(size.y) : 220),
+    // The text counts in units of the screen on which the form was made.
+    w: size ? px(size.x) : (pixels(lineOf(text, 'ClientWidth')) ?? 320),
+    h: size ? px(size.y) : (pixels(lineOf(text, 'ClientHeight')) ?? 220),
     ...(back && { backColor: back }),
     defaultButton: reading.defaultButton,
     cancelButton: reading.cancelButton,

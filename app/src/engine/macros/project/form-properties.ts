@@ -92,6 +92,13 @@ export function colorText(value: number | undefined): string | undefined {
   return colorFrom([value & 255, (value >> 8) & 255, (value >> 16) & 255])
 }
 
+/** Colours of the system that are white: those of windows and of the light edge of buttons. */
+const WHITE: ReadonlySet<number | undefined> = new Set([0x80000005, 0x80000014])
+
+/** The colour of a ground, whose text doesn't depend on the system either. */
+export const groundText = (value: number | undefined): string | undefined =>
+  WHITE.has(value) ? '#ffffff' : colorText(value)
+
 /** Passes over a font or picture. */
 export function skipObject(bytes: Uint8Array, at: number): number {
   const number = (place: number, size: 2 | 4): number => new PropertyReader(bytes, place).take(size)
