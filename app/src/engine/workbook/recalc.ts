@@ -267,7 +267,12 @@ export function computeAll(wb: Workbook, cells: CellList): void {
   followSpills(wb, changes)
 }
 
-const isPending = (wb: Workbook): boolean => wb.allStale || wb.pendingRects.length > 0 || wb._extraDirty.size > 0
+/** Whether formulas with TODAY() still give an earlier day: nobody may have changed anything since. */
+const isOfEarlierDay = (wb: Workbook): boolean =>
+  wb.calcMode === 'auto' && wb.volatileCells.size > 0 && wb.calcDay !== localDay()
+
+const isPending = (wb: Workbook): boolean =>
+  wb.allStale || wb.pendingRects.length > 0 || wb._extraDirty.size > 0 || isOfEarlierDay(wb)
 
 /** Computes whatever still waits, also in the middle of a batch; in manual mode only by force. */
 export function finishResults(wb: Workbook, force: boolean): void {

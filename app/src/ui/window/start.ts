@@ -9,6 +9,7 @@ const LEGAL_NOTICE_AFTER = 600
 const LEARN_HINT_AFTER = 2500
 const RECOVERY_CHECK = 60_000
 const AUTOSAVE_CHECK = 5000
+const DAY_CHECK = 20_000
 
 /** Shows the legal notice once for each version of the terms, and says what version was just installed. */
 async function showFirstNotices(app: App): Promise<void> {
@@ -87,6 +88,7 @@ const operations = {
     else await this.startBlank()
     setInterval(() => void this.autoRecover(), RECOVERY_CHECK)
     setInterval(autoSaver(this), AUTOSAVE_CHECK)
+    setInterval(() => this.keepUpWithDay(), DAY_CHECK)
     this.grid.canvas.focus()
     requestIdleCallback(() => void this.loadRest())
   },

@@ -50,3 +50,18 @@ test('an entry that very many formulas depend on has them computed soon, and com
   while (wb.left) await new Promise(resolve => setTimeout(resolve, 10))
   assert.equal(last.result, 5 * (rows - 1))
 })
+
+test('formulas follow the day in a window that stays open, and before anything is printed', ({ mock }) => {
+  mock.timers.enable({ apis: ['Date'], now: new Date(2027, 2, 10, 23, 59) })
+  const app = appWithRows('=TODAY()|3/11/2027|=IF(B1<TODAY(),"late","ok")')
+  const shown = (): unknown[] => [app.sheet.getValue(0, 0), app.sheet.getValue(0, 2)]
+  const [today] = shown() as [number]
+  app.keepUpWithDay()
+  assert.deepEqual(shown(), [today, 'ok'])
+  mock.timers.setTime(new Date(2027, 2, 12, 8).getTime())
+  app.keepUpWithDay()
+  assert.deepEqual(shown(), [today + 2, 'late'])
+  mock.timers.setTime(new Date(2027, 2, 13, 8).getTime())
+  app.wb.finishResults()
+  assert.equal(shown()[0], today + 3)
+})

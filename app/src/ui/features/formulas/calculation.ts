@@ -15,7 +15,19 @@ const SLICE = 12
 const FRAME = 20
 const busy = new WeakSet<Workbook>()
 
+/** The day that the window shows. */
+let shownDay = new Date().toDateString()
+
 const operations = {
+  /** Brings the window up to date when a new day has begun: formulas and highlights may read it. */
+  keepUpWithDay(this: App): void {
+    const today = new Date().toDateString()
+    if (today === shownDay) return
+    shownDay = today
+    this.wb.finishResults()
+    this.version++
+    this.refreshUI()
+  },
   /** Computes what an entry has left for later, while the window paints and takes further keys. */
   computeRest(this: App): void {
     const { wb } = this

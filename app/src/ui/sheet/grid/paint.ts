@@ -55,6 +55,7 @@ function drawDividers({ painter, theme }: Grid, layout: GridLayout): void {
 const operations = {
   /** Paints the whole grid at once. */
   render(this: Grid): void {
+    this.app.keepUpWithDay()
     const { app } = this
     this.fitCanvas()
     this.frame++
