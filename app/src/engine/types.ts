@@ -32,7 +32,7 @@ export interface SheetRect extends Rect {
 export type BinaryOp = '=' | '<>' | '<' | '>' | '<=' | '>=' | '&' | '+' | '-' | '*' | '/' | '^' | ':'
 
 /** A reference as written: corners in the order typed, each row and column absolute or relative. */
-export interface RefNode {
+export interface RefNode extends Written {
   t: 'ref'
   /** Sheet name as written; absent for the formula's own sheet. */
   sheet?: string | undefined
@@ -52,7 +52,7 @@ export interface RefNode {
 export type SrefItem = '#All' | '#Data' | '#Headers' | '#Totals' | '#This Row'
 
 /** A reference to parts of a table by name, such as Table1[Sales] or [@Qty]. */
-export interface SrefNode {
+export interface SrefNode extends Written {
   t: 'sref'
   table?: string | undefined
   items: SrefItem[]
@@ -60,36 +60,50 @@ export interface SrefNode {
   c2?: string | undefined
   /** Written without a table name: the table around the formula is meant. */
   implicit?: boolean
+  /** All data of a table, written as its name alone: Table1 for Table1[]. */
+  isBare?: boolean
   deleted?: boolean
 }
 
-export interface NameNode {
+export interface NameNode extends Written {
   t: 'name'
   name: string
   sheet?: string | undefined
 }
 
+/** What a node keeps of how it was typed. */
+interface Written {
+  /**
+   * Blanks and line breaks before the signs that are the node's own, in their order: before a name and each comma or
+   * parenthesis behind it, before an operator. Absent without any. An array constant with blanks has its text second.
+   */
+  gaps?: readonly string[]
+}
+
 /** A formula tree. Trees are values: whatever rewrites one builds a new one. */
-export type Node =
-  | {
-      t: 'num'
-      v: number
-      /** As typed, when it is beyond the range of numbers. */
-      text?: string
-    }
-  | { t: 'str'; v: string }
-  | { t: 'bool'; v: boolean }
-  | { t: 'err'; v: string }
-  | RefNode
-  | SrefNode
-  | NameNode
-  | { t: 'fn'; name: string; args: Node[] }
-  | { t: 'call'; fn: Node; args: Node[] }
-  | { t: 'empty' }
-  /** "plus" changes nothing: people used to begin formulas with it, and files keep it. */
-  | { t: 'neg' | 'plus' | 'at' | 'pct' | 'spill' | 'paren'; a: Node }
-  | { t: 'bin'; op: BinaryOp; a: Node; b: Node }
-  | { t: 'arr'; rows: CellValue[][] }
+export type Node = Written &
+  (
+    | {
+        t: 'num'
+        v: number
+        /** As typed, when it is beyond the range of numbers. */
+        text?: string
+      }
+    | { t: 'str'; v: string }
+    | { t: 'bool'; v: boolean }
+    | { t: 'err'; v: string }
+    | RefNode
+    | SrefNode
+    | NameNode
+    /** The name in capitals, and its letters as people see them where they are others: those of defined functions. */
+    | { t: 'fn'; name: string; label?: string | undefined; args: Node[] }
+    | { t: 'call'; fn: Node; args: Node[] }
+    | { t: 'empty' }
+    /** "plus" changes nothing: people used to begin formulas with it, and files keep it. */
+    | { t: 'neg' | 'plus' | 'at' | 'pct' | 'spill' | 'paren'; a: Node }
+    | { t: 'bin'; op: BinaryOp; a: Node; b: Node }
+    | { t: 'arr'; rows: CellValue[][] }
+  )
 
 // ---- evaluation ----
 

@@ -16,5 +16,12 @@ export function foldCase(text: string): string {
   return SECOND_FORM.test(lower) ? lower.replace(SECOND_FORMS, ch => ch.toUpperCase().toLowerCase()) : lower
 }
 
+/** A name in capitals that is as long as itself: "ß" stays what it is, so that the name is found again. */
+export function inCapitals(name: string): string {
+  const all = name.toUpperCase()
+  if (all.length === name.length) return all
+  return name.replace(/./gsu, ch => (ch.toUpperCase().length === ch.length ? ch.toUpperCase() : ch))
+}
+
 /** Whether two names are the same one, in whatever letter case they are written. */
 export const isSameName = (a: string, b: string): boolean => a === b || a.toLowerCase() === b.toLowerCase()

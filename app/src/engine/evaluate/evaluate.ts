@@ -155,6 +155,9 @@ export function evalName(node: NameNode, ctx: EvalContext): Value {
   const sheet = node.sheet === undefined ? ctx.sheet : ctx.wb.getSheet(node.sheet)
   const defined = ctx.wb.getName(node.name, sheet)
   if (!defined) {
+    // Formulas of rules and of INDIRECT may name a table where typed ones have a reference to it.
+    const isTable = node.sheet === undefined && ctx.wb.getTable(node.name) !== null
+    if (isTable) return evaluate({ t: 'sref', table: node.name, items: [] }, ctx)
     const upper = node.name.toUpperCase()
     return node.sheet === undefined && FUNCS.has(upper) ? etaLambda(upper) : ERR.NAME
   }

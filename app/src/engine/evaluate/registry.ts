@@ -1,5 +1,6 @@
 // The registry of worksheet functions. Every function of the library is registered here once, when
 // the engine is loaded, and formulas find it by its upper-case name.
+import { WORKSHEET_FUNCTIONS } from '../parser/index.ts'
 import type { FunctionEntry, FunctionOptions, LazyFunction, WorksheetFunction } from '../types.ts'
 
 /** Registered functions by upper-case name. */
@@ -17,5 +18,8 @@ export function def(
   f: WorksheetFunction | LazyFunction,
   options: FunctionOptions & { lazy?: true } = {},
 ): void {
-  for (const name of names.toUpperCase().split(' ')) FUNCS.set(name, { ...options, name, f } as FunctionEntry)
+  for (const name of names.toUpperCase().split(' ')) {
+    FUNCS.set(name, { ...options, name, f } as FunctionEntry)
+    WORKSHEET_FUNCTIONS.add(name)
+  }
 }

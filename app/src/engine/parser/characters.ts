@@ -39,11 +39,14 @@ export function digitsEnd(text: string, pos: number): number {
   return pos
 }
 
+/** The blank that web pages put where lines may not end. */
+const HARD_SPACE = 160
+
 /** Position of the first character at or after `pos` that is no space, tab or line break. */
 export function skipSpaces(text: string, pos: number): number {
   for (;;) {
     const code = text.charCodeAt(pos)
-    if (code !== 32 && code !== 10 && code !== 13 && code !== 9) return pos
+    if (code !== 32 && code !== 10 && code !== 13 && code !== 9 && code !== HARD_SPACE) return pos
     pos++
   }
 }

@@ -1,4 +1,5 @@
 // The formula language: text to tree, tree to text, and trees rewritten when cells move.
+export { gapBefore, withGapBefore } from './gaps.ts'
 export { isElsewhere, isKept, KEPT, keep, keptFormula } from './kept.ts'
 export { type Axis, type EditedPlace, LineEdit } from './line-edit.ts'
 export { ParseError } from './parse-error.ts'
@@ -28,5 +29,5 @@ export {
 } from './rewrite.ts'
 export { isSameDown } from './same.ts'
 export { escapeName } from './structured-reference.ts'
-export { type Token, tokenize } from './tokenizer.ts'
+export { isWorksheetFunction, type Token, tokenize, WORKSHEET_FUNCTIONS } from './tokenizer.ts'
 export { mapAst, mapRefs, mapSrefs, someNode } from './walk.ts'

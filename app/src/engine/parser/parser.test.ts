@@ -5,7 +5,7 @@ import { adjustAst, ParseError, parse, print, printFile, shiftAst, someNode, tok
 
 test('typed formulas get one canonical text', () => {
   const cases: [string, string][] = [
-    ['= sum( a1 : b2 , 3 )', 'SUM(A1:B2,3)'],
+    ['=sum(a1 : b2,3)', 'SUM(A1:B2,3)'],
     ['a1+1', 'A1+1'],
     ['=+a1', 'A1'],
     ['=1.50', '1.5'],
@@ -29,7 +29,7 @@ test('typed formulas get one canonical text', () => {
     ['=a1:b1048577', 'a1:b1048577'],
     ['=Sheet2!#ref!+1', 'Sheet2!#REF!+1'],
     ['=-@a1%%', '-@A1%%'],
-    ['=\n\t"two\nlines"', '"two\nlines"'],
+    ['="two\nlines"', '"two\nlines"'],
     ['=[ @Qty ]*[@ Unit price]', '[@[Qty ]]*[@[Unit price]]'],
     ['=Table1[[#headers], [ Region]:[Sales]]', 'Table1[[#Headers],[ Region]:[Sales]]'],
     ["=Table1[Q1 '[est']]", "Table1[[Q1 '[est']]]"],
@@ -154,6 +154,23 @@ function random(seed: number): () => number {
     return ((state ^ (state >>> 14)) >>> 0) / 2 ** 32
   }
 }
+
+test('formulas keep their blanks and line breaks', () => {
+  for (const text of [
+    ' SUM( A1:B2 , 3 )',
+    'LET(\n  rate, 0.19,\n  net,  A1 ,\n  net * (1 + rate)\n)',
+    '- A1 +  ( B1 )  % & " a  b "',
+    'PI( ) + F(\t, )',
+    'SUM({1, 2;\n 3, 4}, { 1 })',
+    'A1# : B1 *  @ C1:C9',
+    'LAMBDA( x , x*2 ) ( 3 )',
+    'IF(A1 >= 1,\r\n"x",\r\n"y")',
+  ]) {
+    assert.equal(print(parse(`=${text}`)), text)
+    assert.equal(print(shiftAst(shiftAst(parse(text), 1, 1), -1, -1)), text)
+  }
+  assert.equal(print(shiftAst(parse('=SUM( A1:A9, \nB1 )'), 2, 1)), 'SUM( B3:B11, \nC3 )')
+})
 
 test('every text that is printed parses back to the same text', () => {
   const pieces = [

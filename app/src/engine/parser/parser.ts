@@ -3,6 +3,7 @@
 import { ERR, ERROR_CODES } from '../core/index.ts'
 import type { CellValue, Node } from '../types.ts'
 import { EQUALS } from './characters.ts'
+import { laidOut } from './gaps.ts'
 import { ParseError } from './parse-error.ts'
 import { print } from './printer.ts'
 import { type Token, Tokenizer } from './tokenizer.ts'
@@ -34,6 +35,24 @@ function spillOf(node: Node): Node {
   return { t: 'bin', op: ':', a: first, b: { t: 'spill', a: second } }
 }
 
+/** The node of a token that stands for itself. */
+function operandOf(token: Exclude<Token, { kind: 'func' | 'op' | 'eof' }>): Node {
+  switch (token.kind) {
+    case 'num':
+      return token.text === undefined ? { t: 'num', v: token.value } : { t: 'num', v: token.value, text: token.text }
+    case 'str':
+      return { t: 'str', v: token.value }
+    case 'bool':
+      return { t: 'bool', v: token.value }
+    case 'err':
+      return { t: 'err', v: token.value }
+    case 'name':
+      return { t: 'name', name: token.value }
+    case 'node':
+      return token.value
+  }
+}
+
 class Parser {
   private readonly tokens: Tokenizer
   private token: Token
@@ -58,8 +77,9 @@ class Parser {
     for (;;) {
       const { token } = this
       if (token.kind !== 'op' || token.infix === null || token.rank < rank) break
+      const { gap } = this
       this.advance()
-      left = { t: 'bin', op: token.infix, a: left, b: this.expression(token.rank + 1) }
+      left = laidOut({ t: 'bin', op: token.infix, a: left, b: this.expression(token.rank + 1) }, gap)
     }
     this.depth--
     return left
@@ -67,11 +87,12 @@ class Parser {
 
   private signed(): Node {
     if (!this.isSaved) while (this.take('+')) {}
+    const { gap } = this
     if (this.take('+')) {
       this.deeper()
       const a = this.signed()
       this.depth--
-      return { t: 'plus', a }
+      return laidOut({ t: 'plus', a }, gap)
     }
     const { token } = this
     if (token.kind !== 'op' || (token.value !== '-' && token.value !== '@')) return this.postfixed()
@@ -79,18 +100,22 @@ class Parser {
     this.deeper()
     const a = this.signed()
     this.depth--
-    return { t: token.value === '-' ? 'neg' : 'at', a }
+    return laidOut({ t: token.value === '-' ? 'neg' : 'at', a }, gap)
   }
 
   private postfixed(): Node {
     let node = this.primary()
     const { depth } = this
     while (this.token.kind === 'op') {
-      if (this.take(':')) node = { t: 'bin', op: ':', a: this.nested(node), b: this.rangeEnd() }
+      const { gap } = this
+      if (this.take(':')) node = laidOut({ t: 'bin', op: ':', a: this.nested(node), b: this.rangeEnd() }, gap)
       else if (this.take('#')) node = spillOf(this.nested(node))
-      else if (this.take('%')) node = { t: 'pct', a: this.nested(node) }
-      else if (this.take('(')) node = { t: 'call', fn: this.nested(node), args: this.callArguments() }
-      else break
+      else if (this.take('%')) node = laidOut({ t: 'pct', a: this.nested(node) }, gap)
+      else if (this.take('(')) {
+        const fn = this.nested(node)
+        const { args, gaps } = this.callArguments()
+        node = laidOut({ t: 'call', fn, args }, gap, ...gaps)
+      } else break
     }
     this.depth = depth
     return node
@@ -103,47 +128,42 @@ class Parser {
   }
 
   private primary(): Node {
-    const { token } = this
+    const { token, gap } = this
     if (token.kind === 'eof') return this.fail('Formula is incomplete')
     if (token.kind === 'op') {
       if (this.take('(')) {
         const a = this.expression(1)
+        const end = this.gap
         this.expect(')')
-        return { t: 'paren', a }
+        return laidOut({ t: 'paren', a }, gap, end)
       }
-      return this.take('{') ? this.arrayConstant() : this.unexpected()
+      return this.take('{') ? this.arrayConstant(gap) : this.unexpected()
     }
     this.advance()
-    switch (token.kind) {
-      case 'num':
-        return token.text === undefined ? { t: 'num', v: token.value } : { t: 'num', v: token.value, text: token.text }
-      case 'str':
-        return { t: 'str', v: token.value }
-      case 'bool':
-        return { t: 'bool', v: token.value }
-      case 'err':
-        return { t: 'err', v: token.value }
-      case 'name':
-        return { t: 'name', name: token.value }
-      case 'func':
-        return { t: 'fn', name: token.value, args: this.callArguments() }
-      case 'node':
-        return token.value
-    }
+    if (token.kind !== 'func') return gap === '' ? operandOf(token) : laidOut(operandOf(token), gap)
+    const { value: name, label } = token
+    const { args, gaps } = this.callArguments()
+    const call: Node = label === undefined ? { t: 'fn', name, args } : { t: 'fn', name, label, args }
+    return laidOut(call, gap, ...gaps)
   }
 
-  /** Arguments and ")" behind an opening parenthesis that has been read. */
-  private callArguments(): Node[] {
+  /** Arguments and ")" behind an opening parenthesis that has been read, with the blanks before each comma and ")". */
+  private callArguments(): { args: Node[]; gaps: string[] } {
     const args: Node[] = []
-    if (this.take(')')) return args
-    do args.push(this.isAt(',') || this.isAt(')') ? OMITTED : this.expression(1))
-    while (this.take(','))
+    const gaps = [this.gap]
+    if (this.take(')')) return { args, gaps }
+    gaps.pop()
+    do {
+      args.push(this.isAt(',') || this.isAt(')') ? OMITTED : this.expression(1))
+      gaps.push(this.gap)
+    } while (this.take(','))
     if (this.isAt(';')) this.fail('Arguments are separated by commas, not by semicolons')
     this.expect(')')
-    return args
+    return { args, gaps }
   }
 
-  private arrayConstant(): Node {
+  private arrayConstant(gap: string): Node {
+    const start = this.tokens.start - this.gap.length
     const rows: CellValue[][] = []
     do {
       const row: CellValue[] = []
@@ -151,9 +171,11 @@ class Parser {
       while (this.take(','))
       rows.push(row)
     } while (this.take(';'))
+    const text = this.tokens.text.slice(start, this.tokens.start)
     this.expect('}')
     if (rows.some(row => row.length !== rows[0]!.length)) this.fail('Array rows must be the same size')
-    return { t: 'arr', rows }
+    const hasBlanks = /\s/.test(text.replace(/"[^"]*"/g, ''))
+    return hasBlanks ? { t: 'arr', rows, gaps: [gap, text] } : laidOut({ t: 'arr', rows }, gap)
   }
 
   private arrayElement(): CellValue {
@@ -170,6 +192,11 @@ class Parser {
     }
     this.advance()
     return token.kind === 'err' ? (ERROR_CODES.get(token.value) ?? ERR.VALUE) : token.value
+  }
+
+  /** Blanks before the token that is read next. */
+  private get gap(): string {
+    return this.tokens.gap
   }
 
   private advance(): void {

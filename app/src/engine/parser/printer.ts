@@ -13,7 +13,8 @@ export interface Notation {
 }
 
 const CANONICAL: Notation = { ref: refToString, sref: node => srefToString(node, false) }
-const IN_RECORDS: Notation = { ...CANONICAL, withKept: true }
+/** A table's name alone would be a defined name to who reads the text. */
+const IN_RECORDS: Notation = { ...CANONICAL, withKept: true, sref: node => srefToString(node, node.isBare === true) }
 const IN_FILES: Notation = { ref: refToString, sref: node => srefToString(node, true) }
 
 /** Canonical formula text, without "=". */
@@ -27,6 +28,31 @@ export const printFile = (tree: Node): string => printAs(tree, IN_FILES)
 
 /** Formula text with references in another notation. */
 export function printAs(node: Node, notation: Notation): string {
+  return node.gaps ? printLaidOut(node, node.gaps, notation) : printClose(node, notation)
+}
+
+/** The text of a node with the blanks that it was typed with. */
+function printLaidOut(node: Node, [before = '', ...gaps]: readonly string[], notation: Notation): string {
+  switch (node.t) {
+    case 'fn':
+      if (node.name === KEPT) break
+      return `${before}${node.label ?? node.name}(${printArguments(node.args, notation, gaps)})`
+    case 'call':
+      return `${printCallee(node.fn, notation)}${before}(${printArguments(node.args, notation, gaps)})`
+    case 'paren':
+      return `${before}(${printAs(node.a, notation)}${gaps[0] ?? ''})`
+    case 'pct':
+      return `${printAs(node.a, notation)}${before}%`
+    case 'arr':
+      if (gaps.length > 0) return `${before}{${gaps[0]}}`
+      break
+    case 'bin':
+      return printClose(node, notation)
+  }
+  return before + printClose(node, notation)
+}
+
+function printClose(node: Node, notation: Notation): string {
   switch (node.t) {
     case 'num':
       return node.text ?? numToText(node.v)
@@ -44,7 +70,7 @@ export function printAs(node: Node, notation: Notation): string {
       return sheetPrefix(node.sheet) + node.name
     case 'fn':
       if (node.name === KEPT && !notation.withKept) return printKept(keptFormula(node), notation)
-      return `${node.name}(${printArguments(node.args, notation)})`
+      return `${node.label ?? node.name}(${printArguments(node.args, notation)})`
     case 'call':
       return `${printCallee(node.fn, notation)}(${printArguments(node.args, notation)})`
     case 'empty':
@@ -63,9 +89,9 @@ export function printAs(node: Node, notation: Notation): string {
       return `(${printAs(node.a, notation)})`
     case 'bin': {
       // A long sum leans left: going down in a loop keeps its length off the stack.
-      let text = node.op + printAs(node.b, notation)
-      let left = node.a
-      for (; left.t === 'bin'; left = left.a) text = left.op + printAs(left.b, notation) + text
+      let text = ''
+      let left: Node = node
+      for (; left.t === 'bin'; left = left.a) text = (left.gaps?.[0] ?? '') + left.op + printAs(left.b, notation) + text
       return printAs(left, notation) + text
     }
     case 'arr':
@@ -76,8 +102,11 @@ export function printAs(node: Node, notation: Notation): string {
 const printKept = (formula: Node, notation: Notation): string =>
   formula.t === 'str' ? formula.v : printAs(formula, notation)
 
-const printArguments = (args: readonly Node[], notation: Notation): string =>
-  args.length === 1 ? printAs(args[0]!, notation) : args.map(arg => printAs(arg, notation)).join(',')
+/** Arguments with commas; `gaps` stand before each comma and before the parenthesis behind the last one. */
+function printArguments(args: readonly Node[], notation: Notation, gaps: readonly string[] = []): string {
+  if (args.length === 0) return gaps[0] ?? ''
+  return args.map((arg, i) => printAs(arg, notation) + (gaps[i] ?? '')).join(',')
+}
 
 /** A reference or name before "(" would read as a function's name; rewriting can put one there. */
 function printCallee(node: Node, notation: Notation): string {

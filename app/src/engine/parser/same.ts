@@ -23,14 +23,19 @@ const isSameRef = (a: Ref, b: Ref, dr: number): boolean => {
 const isSameList = (a: readonly Node[], b: readonly Node[], dr: number): boolean =>
   a.length === b.length && a.every((node, i) => isSameDown(node, b[i]!, dr))
 
+/** Whether two nodes were typed with the same blanks. */
+const isSameLayout = ({ gaps: a }: Node, { gaps: b }: Node): boolean =>
+  a === b || (a?.length === b?.length && !!a?.every((gap, i) => gap === b![i]))
+
 /** Whether tree `b` reads as `a` does when it is copied `dr` rows down. */
 export function isSameDown(a: Node, b: Node, dr: number): boolean {
   while (a.t === 'bin' && b.t === 'bin') {
-    if (a.op !== b.op || !isSameDown(a.b, b.b, dr)) return false
+    if (a.op !== b.op || !isSameLayout(a, b) || !isSameDown(a.b, b.b, dr)) return false
     a = a.a
     b = b.a
   }
   if (a === b && dr === 0) return true
+  if (!isSameLayout(a, b)) return false
   if (a.t === 'ref') return b.t === 'ref' && isSameRef(a, b, dr)
   switch (a.t) {
     case 'num':
@@ -40,7 +45,7 @@ export function isSameDown(a: Node, b: Node, dr: number): boolean {
     case 'err':
       return b.t === a.t && a.v === b.v
     case 'fn':
-      return b.t === 'fn' && a.name === b.name && isSameList(a.args, b.args, dr)
+      return b.t === 'fn' && a.name === b.name && a.label === b.label && isSameList(a.args, b.args, dr)
     case 'name':
       return b.t === 'name' && a.name === b.name && a.sheet === b.sheet
     case 'sref':
@@ -51,6 +56,7 @@ export function isSameDown(a: Node, b: Node, dr: number): boolean {
         a.c2 === b.c2 &&
         Boolean(a.implicit) === Boolean(b.implicit) &&
         Boolean(a.deleted) === Boolean(b.deleted) &&
+        a.isBare === b.isBare &&
         a.items.join() === b.items.join()
       )
     case 'call':

@@ -106,6 +106,10 @@ const NEEDS_BRACKETS = /^$|^ |[\t\n\r`,:.[\]#'"{}$^&*+=\->/@\\!()%?;~<]/
 export const escapeName = (name: string): string => name.replace(/['[\]#@]/g, "'$&")
 const bracketed = (name: string): string => `[${escapeName(name)}]`
 
+/** Whether a reference means all the data of a table that it names. */
+export const isWholeTable = ({ table, items, c1, deleted }: SrefNode): boolean =>
+  table !== undefined && items.length === 0 && c1 === undefined && !deleted
+
 /**
  * Text of a structured reference. In a file it names the table and writes [#This Row] in full; otherwise
  * a reference written without a table name stays without it.
@@ -119,7 +123,7 @@ export function srefToString(node: SrefNode, inFile: boolean): string {
   if (!inFile && items.length === 1 && items[0] === '#This Row') {
     return `${table}[@${single && SIMPLE_NAME.test(c1) ? c1 : columns}]`
   }
-  if (items.length === 0 && columns === '') return `${table}[]`
+  if (items.length === 0 && columns === '') return node.isBare && !inFile ? table : `${table}[]`
   if (items.length === 0 && single) return `${table}${NEEDS_BRACKETS.test(c1) ? `[${columns}]` : columns}`
   if (items.length === 1 && columns === '') return `${table}[${items[0]}]`
   const parts = items.map(item => `[${item}]`)

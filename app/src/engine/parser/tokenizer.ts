@@ -1,6 +1,6 @@
 // Splits formula text into tokens. References, sheet names and structured references come out as
 // ready tree nodes, so the parser never looks at characters and the editor finds what to colour.
-import { numToText } from '../core/index.ts'
+import { inCapitals, numToText } from '../core/index.ts'
 import type { BinaryOp, NameNode, RefNode, SrefNode } from '../types.ts'
 import {
   APOSTROPHE,
@@ -19,7 +19,7 @@ import {
 } from './characters.ts'
 import { ParseError } from './parse-error.ts'
 import { type Cursor, readLocalRef, readQuotedSheet, readSheetRef, standsAlone } from './references.ts'
-import { parseSref } from './structured-reference.ts'
+import { isWholeTable, parseSref } from './structured-reference.ts'
 
 export interface OperatorToken {
   kind: 'op'
@@ -32,7 +32,7 @@ export interface OperatorToken {
 export type Token =
   | { kind: 'str' | 'err' | 'name'; value: string }
   /** A function's name, with the "(" that follows it. */
-  | { kind: 'func'; value: string }
+  | { kind: 'func'; value: string; label?: string }
   | { kind: 'num'; value: number; text?: string }
   | { kind: 'bool'; value: boolean }
   | { kind: 'node'; value: RefNode | NameNode | SrefNode }
@@ -83,7 +83,7 @@ function functionName(typed: string): string {
   let name = functionNames.get(typed)
   if (name === undefined) {
     if (functionNames.size > 5_000) functionNames.clear()
-    name = withoutPrefixes(typed.toUpperCase())
+    name = withoutPrefixes(inCapitals(typed))
     functionNames.set(typed, name)
   }
   return name
@@ -91,10 +91,20 @@ function functionName(typed: string): string {
 
 const ELSEWHERE = /\[\d+\][^\s!'"(),;:+\-*/^&=<>[\]{}]*!/y
 
+/** Names of worksheet functions, which are always written in capitals. The registry of functions fills it. */
+export const WORKSHEET_FUNCTIONS = new Set<string>()
+
+/** Whether a name in capitals is that of a worksheet function; of all names as long as none is registered. */
+export const isWorksheetFunction = (name: string): boolean =>
+  WORKSHEET_FUNCTIONS.size === 0 || WORKSHEET_FUNCTIONS.has(name)
+
 /** Reads tokens one after the other; ends with an endless row of end tokens. */
 export class Tokenizer implements Cursor {
   readonly text: string
   pos: number
+  /** Where the last token begins, and the blanks and line breaks before it. */
+  start = 0
+  gap = ''
   readonly isSaved: boolean
 
   /** `isSaved` texts come from files and may name other workbooks. */
@@ -108,6 +118,8 @@ export class Tokenizer implements Cursor {
     const { text } = this
     const start = skipSpaces(text, this.pos)
     const code = text.charCodeAt(start)
+    this.gap = start === this.pos ? '' : text.slice(this.pos, start).replaceAll('\u00a0', ' ')
+    this.start = start
     this.pos = start
     if (start >= text.length) return END
     if (isNameStart(code)) return this.referenceOrWord()
@@ -171,7 +183,9 @@ export class Tokenizer implements Cursor {
     const next = skipSpaces(text, end)
     if (text.charCodeAt(next) === PAREN) {
       this.pos = next + 1
-      return { kind: 'func', value: this.isSaved ? word.toUpperCase() : functionName(word) }
+      const value = this.isSaved ? inCapitals(word) : functionName(word)
+      const isOwn = value.length === word.length && value !== word && !isWorksheetFunction(value)
+      return isOwn ? { kind: 'func', value, label: word } : { kind: 'func', value }
     }
     this.pos = end
     if (word.length === 4 && word.toUpperCase() === 'TRUE') return { kind: 'bool', value: true }
@@ -181,6 +195,8 @@ export class Tokenizer implements Cursor {
 
   private structured(bracket: number, table: string | undefined): Token {
     const { node, end } = parseSref(this.text, bracket, table)
+    // Files and records write out what people leave out.
+    if (this.isSaved && isWholeTable(node)) node.isBare = true
     this.pos = end
     return { kind: 'node', value: node }
   }

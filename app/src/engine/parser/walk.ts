@@ -14,12 +14,12 @@ export function mapAst(tree: Node, replace: (node: Node) => Node | null): Node {
   switch (tree.t) {
     case 'fn': {
       const args = mapList(tree.args, replace)
-      return args === tree.args ? tree : { t: 'fn', name: tree.name, args }
+      return args === tree.args ? tree : { ...tree, args }
     }
     case 'call': {
       const fn = mapAst(tree.fn, replace)
       const args = mapList(tree.args, replace)
-      return fn === tree.fn && args === tree.args ? tree : { t: 'call', fn, args }
+      return fn === tree.fn && args === tree.args ? tree : { ...tree, fn, args }
     }
     case 'neg':
     case 'plus':
@@ -28,7 +28,7 @@ export function mapAst(tree: Node, replace: (node: Node) => Node | null): Node {
     case 'spill':
     case 'paren': {
       const a = mapAst(tree.a, replace)
-      return a === tree.a ? tree : { t: tree.t, a }
+      return a === tree.a ? tree : { ...tree, a }
     }
     case 'bin':
       return mapBinary(tree, replace)
@@ -51,7 +51,7 @@ function mapBinary(tree: Binary, replace: (node: Node) => Node | null): Node {
   for (let i = chain.length - 1; i >= 0; i--) {
     const node = chain[i]!
     const b = mapAst(node.b, replace)
-    mapped = mapped === node.a && b === node.b ? node : { t: 'bin', op: node.op, a: mapped, b }
+    mapped = mapped === node.a && b === node.b ? node : { ...node, a: mapped, b }
   }
   return mapped
 }

@@ -1,5 +1,6 @@
 // Finds the cells that a structured reference means, seen from the cell whose formula holds it.
 import { ERR, type XLError } from '../core/index.ts'
+import { isWorksheetFunction } from '../parser/tokenizer.ts'
 import { mapAst, mapSrefs, someNode } from '../parser/walk.ts'
 import type { Node, SheetRect, SrefItem, SrefNode, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -79,14 +80,23 @@ export function variablesIn(tree: Node): ReadonlySet<string> {
   return found
 }
 
-/** The tree with a table's name standing for its data, as people type it: VLOOKUP(A1,Sales,2). */
+/**
+ * The tree with a table's name standing for its data, as people type it: VLOOKUP(A1,Sales,2). Functions that are defined
+ * names get the letters of these.
+ */
 export function bindTableNames(tree: Node, wb: Workbook, sheet: Sheet | null): Node {
   let variables: ReadonlySet<string> | undefined
-  return mapAst(tree, node => {
+  const replace = (node: Node): Node | null => {
+    if (node.t === 'fn' && !isWorksheetFunction(node.name)) {
+      const label = wb.getName(node.name, sheet)?.name
+      return label === undefined || label === (node.label ?? node.name) ? null : mapAst({ ...node, label }, replace)
+    }
     if (node.t !== 'name' || node.sheet !== undefined || wb.getName(node.name, sheet)) return null
     const found = wb.getTable(node.name)
     if (!found) return null
     variables ??= variablesIn(tree)
-    return variables.has(node.name.toLowerCase()) ? null : { t: 'sref', table: found.t.name, items: [] }
-  })
+    if (variables.has(node.name.toLowerCase())) return null
+    return { t: 'sref', table: found.t.name, items: [], isBare: true, ...(node.gaps && { gaps: node.gaps }) }
+  }
+  return mapAst(tree, replace)
 }

@@ -88,11 +88,11 @@ test('a reference without a table name means the table around its cell', () => {
 test('the name of a table stands for its data, unless a name or variable is called the same', () => {
   const { wb, data } = workbook()
   const typed = (formula: string) => wb.setInput(data, 40, 20, formula).input
-  assert.equal(typed('=ROWS(sales)+COUNT(Sales[Q1])'), '=ROWS(Sales[])+COUNT(Sales[Q1])')
+  assert.equal(typed('=ROWS(sales)+COUNT(Sales[Q1])'), '=ROWS(Sales)+COUNT(Sales[Q1])')
   assert.equal(typed('=LET(sales,2,sales*3)'), '=LET(sales,2,sales*3)')
-  assert.equal(typed('=LET(n,Sales,ROWS(n))'), '=LET(n,Sales[],ROWS(n))')
+  assert.equal(typed('=LET(n,Sales,ROWS(n))'), '=LET(n,Sales,ROWS(n))')
   wb.defineName('all', '=Sales')
-  assert.equal(wb.getName('all', data)?.formula, 'Sales[]')
+  assert.equal(wb.getName('all', data)?.formula, 'Sales')
 })
 
 test('header values become different column names', () => {

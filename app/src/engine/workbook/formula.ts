@@ -45,6 +45,7 @@ export class Formula {
   private table: { name: string | undefined } | null | undefined = undefined
   /** The rows that it fits in; null until it is needed. */
   private rows: { lowest: number; highest: number } | null = null
+  private savedAsShown: boolean | null = null
   private lastRow = -1
   private lastTree: Node | null = null
   /** What the dependency index knows about it; null when none of its cells is listed. */
@@ -103,6 +104,12 @@ export class Formula {
     }
     return this.parts
   }
+  /** Whether saved records have the text that people see. */
+  get isSavedAsShown(): boolean {
+    this.savedAsShown ??= !someNode(this.tree, node => isKept(node) || (node.t === 'sref' && node.isBare === true))
+    return this.savedAsShown
+  }
+
   /** What stands in the cell of some row, "=" included. */
   inputAt(r: number): string {
     const down = r - this.r

@@ -296,6 +296,10 @@ class Collector {
       this.follow(defined, defined.sheet ?? sheet)
       return
     }
+    if (node.sheet === undefined && this.wb.getTable(node.name)) {
+      this.walk({ t: 'sref', table: node.name, items: [] }, sheet)
+      return
+    }
     // A function handed over by name, as in MAP(A1:A3,OFFSET).
     const registered = FUNCS.get(node.name.toUpperCase())
     if (registered) this.addVolatility(registered)

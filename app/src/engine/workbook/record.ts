@@ -3,7 +3,7 @@
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
 import { MAX_COLS, Matrix } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
-import { isKept, parseSaved, printSaved, shiftAst } from '../parser/index.ts'
+import { parseSaved, printSaved, shiftAst } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Style } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
@@ -82,7 +82,7 @@ export interface WorkbookData extends SavedBookFields {
 /** The entry of a stored cell; null when there is nothing to save of it. */
 export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
   const { formula, style } = cell
-  const input = isKept(formula?.tree) ? `=${printSaved(cell.f!)}` : cell.input
+  const input = formula?.isSavedAsShown === false ? `=${printSaved(cell.f!)}` : cell.input
   if (input === null && !style) return null
   const { r, c, value } = cell
   const place = styles.place(style)
@@ -126,9 +126,9 @@ export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData =
     app: 'Quintabel',
     version: RECORD_VERSION,
     sheets: wb.sheets.map(saveSheet),
-    names: [...wb.names.values()].map(({ name, formula, ast, sheet, comment, hidden }) => ({
+    names: [...wb.names.values()].map(({ name, ast, sheet, comment, hidden }) => ({
       name,
-      formula: isKept(ast) ? printSaved(ast) : formula,
+      formula: printSaved(ast),
       sheet: sheet?.name ?? null,
       comment,
       ...(hidden && { hidden }),

@@ -1,4 +1,5 @@
 // Changing a defined name: the formulas that use it go on meaning the same.
+import { inCapitals } from '../core/index.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { mapAst } from '../parser/index.ts'
 import type { Node } from '../types.ts'
@@ -34,13 +35,14 @@ export function changeName(wb: Workbook, old: DefinedName, entry: NameEntry): vo
       if (node.t === 'name' && node.name.toLowerCase() === key) {
         const on = node.sheet === undefined ? host : wb.getSheet(node.sheet)
         if (wb.getName(key, on) !== old) return node
-        return sheet && sheet !== host ? { t: 'name', name, sheet: sheet.name } : { t: 'name', name }
+        const { gaps } = node
+        return { t: 'name', name, ...(sheet && sheet !== host && { sheet: sheet.name }), ...(gaps && { gaps }) }
       }
       if (node.t !== 'fn') return null
       const isCall = node.name.toLowerCase() === key && !FUNCS.has(node.name) && wb.getName(key, host) === old
       const args = node.args.map((arg, i) => (seesVariable(node, i, key) ? arg : rewrite(arg, host)))
       if (!isCall && args.every((arg, i) => arg === node.args[i])) return node
-      return { t: 'fn', name: isCall ? name.toUpperCase() : node.name, args }
+      return isCall ? { ...node, name: inCapitals(name), label: name, args } : { ...node, args }
     })
   wb.forEachFormula(cell => {
     const tree = rewrite(cell.f!, cell.sheet)

@@ -40,7 +40,7 @@ const FORMULAS: [string, string][] = [
   ['LET(x,2,x*A1)', '_xlfn.LET(_xlpm.x,2,_xlpm.x*A1)'],
   ['LET(sum,1,sum+1)', '_xlfn.LET(_xlpm.sum,1,_xlpm.sum+1)'],
   ['LAMBDA(a,b,a+b)(1,2)', '_xlfn.LAMBDA(_xlpm.a,_xlpm.b,_xlpm.a+_xlpm.b)(1,2)'],
-  ['LET(f,LAMBDA(x,x+1),F(2))', '_xlfn.LET(_xlpm.f,_xlfn.LAMBDA(_xlpm.x,_xlpm.x+1),_xlpm.f(2))'],
+  ['LET(f,LAMBDA(x,x+1),f(2))', '_xlfn.LET(_xlpm.f,_xlfn.LAMBDA(_xlpm.x,_xlpm.x+1),_xlpm.f(2))'],
   ['SWITCH(A1,1,"one",2,"two","?")', '_xlfn.SWITCH(A1,1,"one",2,"two","?")'],
   ['MAP(A1:A3,B1:B3,LAMBDA(a,b,a+b))', '{_xlfn.MAP(A1:A3,B1:B3,_xlfn.LAMBDA(_xlpm.a,_xlpm.b,_xlpm.a+_xlpm.b))}'],
   ['BYROW(A1:C3,SUM)', '{_xlfn.BYROW(A1:C3,_xleta.SUM)}'],

@@ -4,6 +4,7 @@
 import { FUNCS } from '../../evaluate/index.ts'
 import { argumentsOf } from '../../functions/catalog/index.ts'
 import {
+  gapBefore,
   isElsewhere,
   isKept,
   keptFormula,
@@ -13,6 +14,7 @@ import {
   print,
   printFile,
   someNode,
+  withGapBefore,
 } from '../../parser/index.ts'
 import type { NameNode, Node, SrefNode } from '../../types.ts'
 import { GIVE_ARRAYS, SECOND_ARGUMENTS, TAKE_ARRAYS, XLFN, XLWS } from './future-functions.ts'
@@ -50,7 +52,7 @@ export function fromExcelFormula(text: string): string {
 const withoutCallParentheses = (tree: Node): Node =>
   mapAst(tree, node =>
     node.t === 'at' && node.a.t === 'paren' && node.a.a.t !== 'bin'
-      ? { t: 'at', a: withoutCallParentheses(node.a.a) }
+      ? withGapBefore({ t: 'at', a: withoutCallParentheses(node.a.a) }, gapBefore(node))
       : null,
   )
 
@@ -114,6 +116,9 @@ export function withPrefixes(tree: Node, text: string): Node {
   })
 }
 
+/** "@" before a node, behind the blanks that stand there. */
+const atOf = (node: Node): Node => withGapBefore({ t: 'at', a: withGapBefore(node, '') }, gapBefore(node))
+
 /** Functions that look at single values, although they take whole ranges. */
 const LEGACY_SCALAR = new Set(
   'ISBLANK ISERR ISERROR ISNA ISLOGICAL ISNUMBER ISTEXT ISNONTEXT ISEVEN ISODD T N TYPE'.split(' '),
@@ -154,7 +159,7 @@ function isAreaRef(node: Node): boolean {
  */
 export function legacyIntersect(tree: Node, names: NameLookup = NO_NAMES): Node {
   if (tree.t === 'fn' && FINDING.has(tree.name) && !(tree.name === 'INDEX' && findsOneCell(tree.args))) {
-    return { t: 'at', a: tree }
+    return atOf(tree)
   }
   if (tree.t === 'paren') {
     const a = legacyIntersect(tree.a, names)
@@ -168,9 +173,9 @@ function intersected(node: Node, names: NameLookup): Node | null {
   switch (node.t) {
     case 'ref':
     case 'sref':
-      return isAreaRef(node) ? { t: 'at', a: node } : node
+      return isAreaRef(node) ? atOf(node) : node
     case 'name':
-      return node.sheet === undefined && names.isArea(node.name) ? { t: 'at', a: node } : node
+      return node.sheet === undefined && names.isArea(node.name) ? atOf(node) : node
     case 'bin':
       return node.op === ':' ? node : null
     case 'neg':
@@ -191,7 +196,7 @@ function intersectedCall(call: Call, names: NameLookup): Node {
   if ((name === 'ROW' || name === 'COLUMN') && first?.t === 'ref' && first.kind !== 'cell') {
     const { r1, c1, ar1, ac1 } = first
     const corner: Node = { ...first, kind: 'cell', r2: r1, c2: c1, ar2: ar1, ac2: ac1 }
-    return { t: 'fn', name, args: [corner, ...args.slice(1)] }
+    return { ...call, args: [corner, ...args.slice(1)] }
   }
   if (CHOOSING.has(name)) return withArguments(call, arg => legacyIntersect(arg, names))
   const entry = FUNCS.get(name)
@@ -204,7 +209,7 @@ function intersectedCall(call: Call, names: NameLookup): Node {
 
 function withArguments(call: Call, change: (arg: Node, i: number) => Node): Node {
   const args = call.args.map(change)
-  return args.some((arg, i) => arg !== call.args[i]) ? { t: 'fn', name: call.name, args } : call
+  return args.some((arg, i) => arg !== call.args[i]) ? { ...call, args } : call
 }
 
 // ---- writing ----
@@ -272,16 +277,21 @@ function printPrefixed(tree: Node, names: NameLookup): string {
       case 'str':
         return node.v.length > LONGEST_TEXT ? joined(node.v) : node
       case 'at':
-        return { t: 'fn', name: '_xlfn.SINGLE', args: [change(node.a)] }
+        return withGapBefore({ t: 'fn', name: '_xlfn.SINGLE', args: [change(node.a)] }, gapBefore(node))
       case 'spill':
         return { t: 'fn', name: '_xlfn.ANCHORARRAY', args: [change(node.a)] }
       case 'fn':
-        return { t: 'fn', name: calledName(node.name), args: completed(node).map(change) }
+        return changedCall(node)
       case 'name':
         return changedName(node)
       default:
         return null
     }
+  }
+  const changedCall = (node: Call): Node => {
+    const name = calledName(node.name)
+    const label = name === node.name ? node.label : undefined
+    return { ...node, name, label, args: completed(node).map(change) }
   }
   const calledName = (name: string): string => {
     const variable = parameters.get(name.toLowerCase())
@@ -291,7 +301,7 @@ function printPrefixed(tree: Node, names: NameLookup): string {
     if (parameters.has(node.name.toLowerCase())) return { ...node, name: `_xlpm.${node.name}` }
     const upper = node.name.toUpperCase()
     const isFunction = node.sheet === undefined && FUNCS.has(upper) && !names.isDefined(node.name)
-    return isFunction ? { t: 'name', name: `_xleta.${upper}` } : node
+    return isFunction ? { ...node, name: `_xleta.${upper}` } : node
   }
   return printFile(change(tree))
 }
@@ -350,7 +360,9 @@ const withoutImplied = (tree: Node): Node =>
   mapAst(tree, node => {
     if (node.t !== 'at') return null
     const { a } = node
-    return isAreaRef(a) || a.t === 'name' || (a.t === 'fn' && FINDING.has(a.name)) ? a : node
+    return isAreaRef(a) || a.t === 'name' || (a.t === 'fn' && FINDING.has(a.name))
+      ? withGapBefore(a, gapBefore(node) + gapBefore(a))
+      : node
   })
 
 /** Whether anything in a tree is written otherwise than people see it. */

@@ -90,8 +90,11 @@ export const fnsIn = (category: string): string[] =>
  */
 export function sigOf(name: string, argIndex = -1): string | null {
   const entry = CATALOG.get(name)
-  if (!entry) return null
-  const parts = entry.args === '' ? [] : entry.args.split(/, */)
-  const shown = parts.map((part, i) => (i === argIndex || (part === '...' && argIndex >= i) ? `<b>${part}</b>` : part))
+  return entry ? signature(name, entry.args === '' ? [] : entry.args.split(/, */), argIndex) : null
+}
+
+/** The same for a function with these arguments, such as one that people defined. */
+export function signature(name: string, args: readonly string[], argIndex = -1): string {
+  const shown = args.map((arg, i) => (i === argIndex || (arg === '...' && argIndex >= i) ? `<b>${arg}</b>` : arg))
   return `${name}(${shown.join(', ')})`
 }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { type FormulaCase, mismatches } from '../formula-cases.ts'
+import { Workbook } from '../../index.ts'
+import { type FormulaCase, filledWorkbook, mismatches } from '../formula-cases.ts'
 
 const rows = [
   [1, 'TRUE', null],
@@ -103,4 +104,22 @@ test('functions applied over arrays', () => {
     ['=MAKEARRAY(0,1,LAMBDA(r,c,1))', '#VALUE!'],
     ['=MAKEARRAY(1E+6,1E+6,LAMBDA(r,c,1))', '#NUM!'],
   ])
+})
+
+test('functions that people define keep their letters', () => {
+  const wb = filledWorkbook([])
+  const sheet = wb.sheets[0]!
+  wb.defineName('AddTax', '=LAMBDA(net,net*1.19)')
+  wb.defineName('Größe', '=LAMBDA(x,x+1)')
+  const cases: [typed: string, input: string, value: number][] = [
+    ['=addtax(100)+sum(1)', '=AddTax(100)+SUM(1)', 120],
+    ['=größe(1)', '=Größe(1)', 2],
+    ['=LET(twice,LAMBDA(x,2*x),twice(4))', '=LET(twice,LAMBDA(x,2*x),twice(4))', 8],
+  ]
+  for (const [typed, input, value] of cases) {
+    const cell = wb.setInput(sheet, 0, 0, typed)
+    assert.deepEqual([cell.input, cell.result], [input, value])
+    const saved = Workbook.deserialize(wb.serialize()).sheets[0]!.getCell(0, 0)!
+    assert.deepEqual([saved.input, saved.result], [input, value])
+  }
 })

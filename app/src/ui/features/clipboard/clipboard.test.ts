@@ -371,6 +371,25 @@ test('the text of another program is typed in', async () => {
   assert.deepEqual([app.sheet.getValue(0, 3), app.sheet.getStyle(0, 3).numFmt, app.range], [5, '$#,##0', rect('C1:D2')])
 })
 
+test('a formula of several lines goes into one cell, several formulas into theirs', async () => {
+  const { app, clipboard } = windowWith({ A1: '4' })
+  const cases: [text: string, inputs: (string | null)[]][] = [
+    ['=LET(\n\tx, A1,\n\tx * 2\n)\n', ['=LET(\n\tx, A1,\n\tx * 2\n)', null]],
+    ['=A1\n=A1+1\n', ['=A1', '=A1+1']],
+    ['=A1\n-5\n', ['=A1', '-5']],
+  ]
+  for (const [text, inputs] of cases) {
+    clipboard.text = text
+    app.selectCell(3, 3)
+    await app.paste()
+    assert.deepEqual(
+      [3, 4].map(r => app.sheet.getCell(r, 3)?.input ?? null),
+      inputs,
+    )
+    app.doUndo()
+  }
+})
+
 test('rows that a filter hides are pasted in the program, which tells it, and left out of the text for others', async t => {
   const told = t.mock.method(notices, 'show', () => null)
   const { app, clipboard } = windowWith({ A1: 'Name', A2: 'Ann', A3: 'Bob', A4: 'Cy' })

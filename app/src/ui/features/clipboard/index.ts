@@ -20,6 +20,7 @@ import {
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { isFormulaText } from '../../../engine/workbook/input.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
@@ -36,6 +37,7 @@ import { whileCovered } from '../../window/lasting.ts'
 import { TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 import { tellListReading } from '../entry/reading-notices.ts'
+import { mistakeIn } from '../entry/typed-text.ts'
 import { copiedText } from './copied-text.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
@@ -199,11 +201,20 @@ function tellReplaced(hidden: number): void {
 const swapped = (records: readonly (readonly string[])[]): string[][] =>
   (records[0] ?? []).map((_, c) => records.map(record => record[c] ?? ''))
 
+const isFormula = (text: string): boolean => isFormulaText(text) && mistakeIn(text) === null
+
+/** Whether a text of several lines is one formula, whose first line can't stand alone. */
+function isLongFormula(text: string): boolean {
+  const [first = ''] = text.split(/[\t\r\n]/, 1)
+  return first.startsWith('=') && first.length < text.length && !isFormula(first) && isFormula(text)
+}
+
 /** Types the fields of a tab-separated text into cells. */
 function pasteText(app: App, text: string, mode: PasteMode, options: PasteOptions): unknown {
   const { sheet } = app
   const { active } = app.sel
-  const records = parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
+  const whole = text.trim()
+  const records = isLongFormula(whole) ? [[whole]] : parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
   if (records.length === 0) return undefined
   const fields = isTransposed(mode, options) ? swapped(records) : records
   const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)

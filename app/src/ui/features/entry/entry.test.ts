@@ -8,6 +8,7 @@ import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { notices } from '../../widgets/index.ts'
 import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
+import { mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
 
@@ -54,6 +55,24 @@ test('what is stored for a typed text', () => {
     const taken = type(app, 1, 1, typed, options)
     assert.deepEqual([taken, ...inputs(app, B2)], [stored !== null, stored], typed)
     assert.equal(messagesOf(app).length, taken ? 0 : 1, typed)
+  }
+})
+
+test('what is wrong with a formula is said in words', () => {
+  const cases: [formula: string, mistake: RegExp | null][] = [
+    ['=VLOOKUP(1,A1:B3)', /^VLOOKUP lacks an argument: col_index/],
+    ['=IF(TRUE,VLOOKUP(1,A1:B3,2),ROUND())', /^ROUND lacks an argument: /],
+    ['=ABS(1,2)', /^ABS has more arguments than it takes: /],
+    ['=[Book2.xlsx]Sheet1!A1', /^Links to other workbooks can't be typed/],
+    ["='[Budget 2025.xlsx]Inputs'!$B$2", /^Links to other workbooks can't be typed/],
+    ['=A1&"[x]y!"&', /^Formula is incomplete/],
+    ['=SUM()', null],
+    ['=own(1,2)', null],
+  ]
+  for (const [formula, mistake] of cases) {
+    const said = mistakeIn(formula)
+    if (mistake) assert.match(said ?? '', mistake)
+    else assert.equal(said, null)
   }
 })
 

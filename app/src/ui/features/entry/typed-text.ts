@@ -3,6 +3,8 @@
 import { inOrdinarySigns, numberOfText, parseDate } from '../../../engine/core/index.ts'
 import { withPoint } from '../../../engine/core/text-signs.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
+import { FUNCS } from '../../../engine/evaluate/registry.ts'
+import { CATALOG } from '../../../engine/functions/catalog/index.ts'
 import { parse, print, someNode } from '../../../engine/parser/index.ts'
 import type { Node } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
@@ -59,13 +61,35 @@ function cellAsName(formula: string): string | null {
   return found ?? null
 }
 
+/** References to other workbooks: [Book2.xlsx]Sheet1!A1 or '[Budget 2025.xlsx]Inputs'!A1. */
+const OTHER_WORKBOOK = /\[[^[\]'"]+\][^[\]'"!(),;]*'?!/
+
+/** The first call of a formula with too few or too many arguments, as a sentence; null without one. */
+function miscounted(formula: string): string | null {
+  let said: string | null = null
+  someNode(parse(formula), node => {
+    const entry = node.t === 'fn' ? FUNCS.get(node.name) : undefined
+    if (node.t !== 'fn' || !entry) return false
+    const { min = 0, max = Infinity } = entry
+    const given = node.args.length
+    const names = CATALOG.get(node.name)?.args.split(/, */) ?? []
+    if (given < min) said = `${node.name} lacks an argument: ${names.slice(given, min).join(', ')}.`
+    else if (given > max) said = `${node.name} has more arguments than it takes: ${names.join(', ')}.`
+    return said !== null
+  })
+  return said
+}
+
 /** What is wrong with a formula, or null. */
 export function mistakeIn(formula: string): string | null {
   try {
     const cell = cellAsName(formula)
-    return cell && `${cell} is a cell, so it can't be a name. Take another one, such as ${cell.replace(/(?=\d)/, '_')}.`
+    if (cell)
+      return `${cell} is a cell, so it can't be a name. Take another one, such as ${cell.replace(/(?=\d)/, '_')}.`
+    return miscounted(formula)
   } catch (failure) {
-    return messageOf(failure)
+    const isLink = OTHER_WORKBOOK.test(formula.replace(/"[^"]*"/g, ''))
+    return isLink ? "Links to other workbooks can't be typed. Copy their cells into this workbook." : messageOf(failure)
   }
 }
 

@@ -31,7 +31,7 @@ test('a cell offers for editing what a person would type', () => {
   wb.setInput(sheet, 2, 0, '= sum( a1:b2 )')
   assert.deepEqual(
     [1, 2, 3].map(r => editText(sheet, r, 0)),
-    ["'=A1", '=SUM(A1:B2)', ''],
+    ["'=A1", '= SUM( A1:B2 )', ''],
   )
 })
 

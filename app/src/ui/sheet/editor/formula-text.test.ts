@@ -6,6 +6,7 @@ import {
   cycleAbsolute,
   expectsReference,
   isFormula,
+  parametersIn,
   tableFragment,
   wordAround,
   wordBefore,
@@ -107,6 +108,12 @@ test('an open bracket is a reference to a part of a table', () => {
   for (const [marked, expected] of cases) assert.deepEqual(tableFragment(...at(marked)), expected, marked)
 })
 
+test('functions that a formula names itself have parameters', () => {
+  const formula = '=LET(add, LAMBDA( net, rate , net*(1+rate)), none,LAMBDA(3), add('
+  assert.deepEqual([parametersIn(formula, 'ADD'), parametersIn(formula, 'NONE')], [['net', 'rate'], []])
+  assert.equal(parametersIn(formula, 'NET'), null)
+})
+
 test('the tip follows the function and argument around the caret', () => {
   const cases: [string, [string, number] | null][] = [
     ['=sum(|', ['SUM', 0]],
@@ -116,6 +123,10 @@ test('the tip follows the function and argument around the caret', () => {
     ['=IF(A1="a,(b|', ['IF', 0]],
     ['=SUM(1)|', null],
     ['=(1,|', null],
+    ['=SUM({1,2|', ['SUM', 0]],
+    ['=SUM({1,2},{3;4|', ['SUM', 1]],
+    ['=SUM(T[[#All],[a]],|', ['SUM', 1]],
+    ['=Größe(1,|', ['GRÖßE', 1]],
   ]
   for (const [marked, expected] of cases) {
     const call = callAround(...at(marked))

@@ -1,4 +1,5 @@
 // Questions about a formula while it is typed: a text that need not parse yet, and the caret in it.
+import { inCapitals } from '../../../engine/core/index.ts'
 import type { EditedText } from './edit-history.ts'
 
 /** Whether references can be pointed at for a text: formulas, also those begun with "+" or "-". */
@@ -57,7 +58,12 @@ export interface OpenCall {
   /** In upper case. */
   name: string
   argument: number
+  /** Where the name begins. */
+  start: number
 }
+
+const CLOSING = ')}]'
+const OPENING = '({['
 
 /** The innermost named call whose parentheses hold the caret, or null. */
 export function callAround(text: string, caret: number): OpenCall | null {
@@ -65,15 +71,34 @@ export function callAround(text: string, caret: number): OpenCall | null {
   let depth = 0
   let argument = 0
   for (let i = caret - 1; i > 0; i--) {
-    const ch = text[i]
+    const ch = text[i]!
     if (ch === '"') literal = !literal
     else if (literal) continue
-    else if (ch === ')') depth++
+    else if (CLOSING.includes(ch)) depth++
     else if (ch === ',' && depth === 0) argument++
-    else if (ch === '(' && depth-- === 0) {
-      const name = /[A-Za-z_][\w.]*$/.exec(text.slice(0, i))?.[0]
-      return name === undefined ? null : { name: name.toUpperCase(), argument }
+    else if (OPENING.includes(ch) && depth-- === 0) {
+      if (ch === '(') {
+        const name = /[\p{L}_][\p{L}\p{M}\p{N}_.]*$/u.exec(text.slice(0, i))?.[0]
+        return name === undefined ? null : { name: inCapitals(name), argument, start: i - name.length }
+      }
+      // The commas so far stood in an array or in the brackets of a table.
+      depth = 0
+      argument = 0
     }
+  }
+  return null
+}
+
+/** The parameters of a function that a formula names itself, as in LET(add,LAMBDA(a,b,a+b),add(1,2)); null without one. */
+export function parametersIn(text: string, name: string): string[] | null {
+  const definitions = text.matchAll(/([\p{L}_][\p{L}\p{M}\p{N}_.]*)\s*,\s*LAMBDA\s*\(/giu)
+  for (const { 0: found, 1: own, index } of definitions) {
+    if (inCapitals(own!) !== name) continue
+    const list = /^(?:\s*[\p{L}_][\p{L}\p{M}\p{N}_.]*\s*,)*/u.exec(text.slice(index + found.length))![0]
+    return list
+      .split(',')
+      .slice(0, -1)
+      .map(parameter => parameter.trim())
   }
   return null
 }

@@ -3,7 +3,7 @@
 import { addr, colToName, KEY, MAX_COLS, MAX_ROWS, quoteSheet } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
 import { sameRect } from '../../../engine/core/rects.ts'
-import type { Rect } from '../../../engine/types.ts'
+import type { Rect, SheetRect } from '../../../engine/types.ts'
 import { dataEdge } from '../../../engine/workbook/region.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -24,8 +24,16 @@ const operations = {
     const { app, home, text } = this
     const sheet = app.wb.sheetByUid(home.uid)
     const found = sheet && findReferences(app.wb, text, { sheet, r: home.r, c: home.c })
-    this.refs = found?.map(({ range }) => range) ?? null
-    const parts = (found ?? []).map(({ start, end }, i) => ({ start, end, color: REF_COLORS[i % REF_COLORS.length]! }))
+    // Cells that are named several times have one frame and one colour.
+    const places = new Map<string, number>()
+    const refs: SheetRect[] = []
+    const parts = (found ?? []).map(({ start, end, range }) => {
+      const key = [range.sheet.uid, range.r1, range.c1, range.r2, range.c2].join()
+      const place = places.get(key) ?? refs.push(range) - 1
+      places.set(key, place)
+      return { start, end, color: REF_COLORS[place % REF_COLORS.length]! }
+    })
+    this.refs = found ? refs : null
     for (const colors of this.colored) colors.show(parts)
   },
 

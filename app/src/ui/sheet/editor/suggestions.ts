@@ -1,11 +1,20 @@
 // The two popups under a formula that is typed: the list of what the word at the caret may become, and
 // the tip with the arguments of the function around the caret.
 
-import { CATALOG, sigOf } from '../../../engine/functions/catalog/index.ts'
+import { CATALOG, signature, sigOf } from '../../../engine/functions/catalog/index.ts'
+import { print } from '../../../engine/parser/index.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { $$, el, esc } from '../../widgets/index.ts'
 import { acceptedText, type Candidate, fragmentTable, tableCandidates, wordCandidates } from './candidates.ts'
-import { callAround, type TableFragment, tableFragment, type Word, wordBefore } from './formula-text.ts'
+import {
+  callAround,
+  type OpenCall,
+  parametersIn,
+  type TableFragment,
+  tableFragment,
+  type Word,
+  wordBefore,
+} from './formula-text.ts'
 import type { Editor } from './index.ts'
 
 const ICONS: { readonly [kind in Candidate['kind']]: string } = {
@@ -114,10 +123,10 @@ const operations = {
   showACTip(this: Editor): void {
     const item = this.acItems[this.acIdx]
     if (item?.kind !== 'fn') return
-    const signature = sigOf(item.name)
+    const markup = sigOf(item.name)
     const purpose = CATALOG.get(item.name)?.desc
-    if (signature === null) this.hideTip()
-    else this.showTip(signature + (purpose ? `<div class="purpose">${esc(purpose)}</div>` : ''), true)
+    if (markup === null) this.hideTip()
+    else this.showTip(markup + (purpose ? `<div class="purpose">${esc(purpose)}</div>` : ''), true)
   },
 
   /** Shows the arguments of the function around the caret, the present one in bold. */
@@ -125,9 +134,21 @@ const operations = {
     if (!this.ac.hidden) return
     const { active, text, input } = this
     const call = active && text.startsWith('=') ? callAround(text, input.selectionStart) : null
-    const signature = call && sigOf(call.name, call.argument)
-    if (signature) this.showTip(signature)
+    const markup = call && (sigOf(call.name, call.argument) ?? this.ownSignature(call))
+    if (markup) this.showTip(markup)
     else this.hideTip()
+  },
+  /** Name and arguments of a function that the formula or a defined name makes with LAMBDA; null for anything else. */
+  ownSignature(this: Editor, { name, argument, start }: OpenCall): string | null {
+    const { text, app, home } = this
+    const written = text.slice(start, start + name.length)
+    const inside = parametersIn(text, name)
+    if (inside) return signature(written, inside, argument)
+    const defined = app.wb.getName(name, app.wb.sheetByUid(home.uid))
+    if (defined?.ast.t !== 'fn' || defined.ast.name !== 'LAMBDA') return null
+    const parameters = defined.ast.args.slice(0, -1).map(arg => print(arg).trim())
+    const comment = defined.comment ? `<div class="purpose">${esc(defined.comment)}</div>` : ''
+    return signature(defined.name, parameters, argument) + comment
   },
 
   showTip(this: Editor, markup: string, besideList = false): void {
