@@ -68,6 +68,25 @@ export class FilledRows {
       })
       .filter(({ rows }) => rows.length > 0)
   }
+  /** The columns that hold something in a rectangle, ascending. */
+  columnsIn({ r1, c1, r2, c2 }: Rect): number[] {
+    return this.filledColumns().filter(c => {
+      if (c < c1 || c > c2) return false
+      const rows = this.column(c)
+      const first = rows[lowerBound(rows, r1)]
+      return first !== undefined && first <= r2
+    })
+  }
+  /** The first and the last row of a rectangle that hold something; null when none does. */
+  span({ r1, c1, r2, c2 }: Rect): { r1: number; r2: number } | null {
+    let [first, last] = [r2 + 1, r1 - 1]
+    for (const c of this.columnsIn({ r1, c1, r2, c2 })) {
+      const rows = this.column(c)
+      first = Math.min(first, rows[lowerBound(rows, r1)]!)
+      last = Math.max(last, rows[lowerBound(rows, r2 + 1) - 1]!)
+    }
+    return first <= last ? { r1: first, r2: last } : null
+  }
   /** The last row and the last column of a rectangle that hold something; null when none does. */
   end({ r1, c1, r2, c2 }: Rect): { r: number; c: number } | null {
     let r = -1

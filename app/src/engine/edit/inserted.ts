@@ -9,7 +9,7 @@ import { Growth, growAreas, growReaders } from '../workbook/growing.ts'
 import { setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { continueFormula, fillRecords } from './continuing.ts'
-import { detectHeader, isSubtotalRow, isTotalRow, listAt } from './lists.ts'
+import { isSubtotalRow, isTotalRow, type List, listAt } from './lists.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 const ALL: Columns = { c1: 0, c2: MAX_COLS - 1 }
@@ -59,8 +59,8 @@ export function formatColsLike(sheet: Sheet, first: number, count: number, like:
 // ---- lists around new rows ----
 
 /** The lists that reach from the row above a place to the row at it, each with its headings. */
-function listsAcross(sheet: Sheet, at: number): Rect[] {
-  const lists: Rect[] = []
+function listsAcross(sheet: Sheet, at: number): List[] {
+  const lists: List[] = []
   for (const c of sheet.filled().filledColumns()) {
     if (isAmong(lists, c) || sheet.getValue(at - 1, c) === null) continue
     const list = listAt(sheet, at - 1, c)
@@ -79,17 +79,17 @@ function looksApart(sheet: Sheet, { r1, c1, c2 }: Rect): boolean {
 }
 
 /** Whether the row above a place is no record like the one at it: headings, or the subtotal of a group that ends there. */
-function beginsAt(sheet: Sheet, at: number, list: Rect): boolean {
+function beginsAt(sheet: Sheet, at: number, list: List): boolean {
   if (at > list.r2) return false
   const table = sheet.tables.find(own => inTable(own, at, list.c1))
   if (table) return table.header && at === dataR1(table)
-  if (list.r1 === at - 1) return detectHeader(sheet, list) || looksApart(sheet, list)
+  if (list.r1 === at - 1) return list.hasHeader || looksApart(sheet, list)
   return isSubtotalRow(sheet, at - 1, list) && !isTotalRow(sheet, at, list)
 }
 
 /** What the records of a list became when rows were inserted above the first one or below the last; null elsewhere. */
-function growthOf(sheet: Sheet, list: Rect, at: number, count: number): Growth | null {
-  const first = list.r1 + Number(detectHeader(sheet, list))
+function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth | null {
+  const first = list.r1 + Number(list.hasHeader)
   if (at !== first && at !== list.r2 + 1) return null
   const now = { r1: first, r2: list.r2 + count }
   const before = at === first ? { ...list, r1: first + count, r2: now.r2 } : { ...list, r1: first }

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { Matrix } from '../core/index.ts'
+import { Matrix, parseArea } from '../core/index.ts'
 import { Workbook } from '../index.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { columnValues } from './filter/column-values.ts'
-import { detectHeader, listAt, listBottom, recordsAt } from './lists.ts'
+import { detectHeader, listAt, listBottom, totalsAmong } from './lists.ts'
 import { sortedRows } from './sort/order.ts'
 
 /** A sheet with rows of inputs from A1 on, fields separated by "|"; those in stars are bold. */
@@ -25,39 +25,95 @@ test('a list has headers when a column says so and none speaks against it', () =
   const cases: [rows: string[], hasHeaders: boolean][] = [
     [['Item|Price', 'Pen|2'], true],
     [['Pen|2.5', 'Ink|12'], false],
-    [['Name|City', 'Ann|Rome'], false],
     [['*Name*|*City*', 'Ann|Rome'], true],
     [['Region|2023|2024', 'North|150|170'], true],
     [['Region|1/1/2024|2/1/2024', 'North|150|170'], true],
     [['Ann|1/1/2024|x', 'Bob|2/1/2024|'], false],
     [['*1*|*2*', '5|7'], true],
     [['Item|Price'], false],
+    // Texts over texts: headings differ, leave no column out and don't come again.
+    [['Name|Town|E-mail', 'Meyer|Rome|m@a.b', 'Adams|Oslo|a@a.b'], true],
+    [['Ann|Rome', 'Bob|rome'], false],
+    [['Ann||x', 'Bob|Rome|y'], false],
+    [['Ann', 'Bob'], false],
   ]
   for (const [rows, hasHeaders] of cases) {
     const columns = rows[0]!.split('|').length
     const area = { r1: 0, c1: 0, r2: rows.length - 1, c2: columns - 1 }
     assert.equal(detectHeader(sheetOf(rows), area), hasHeaders, rows.join(' / '))
   }
+  // Records that are selected below others.
+  const selected = { r1: 1, c1: 0, r2: 3, c2: 1 }
+  assert.equal(detectHeader(sheetOf(['Name|Town', 'Ann|Rome', 'Bob|Oslo', 'Cy|Gent']), selected), false)
 })
 
-test('titles above the headers and totals below the records are no part of a list', () => {
-  const cases: [rows: string[], first: number, last: number][] = [
+test('headings above the records and totals below them are no records', () => {
+  const cases: [rows: string[], first: number, last: number, merges?: string[]][] = [
     [['Item|Price', 'Pen|2', 'Ink|3', 'Total|=SUM(B2:B3)'], 0, 2],
     [['Item|Price', 'Pen|2', 'Ink|3', '|=B2+B3', '|=AVERAGE(B2:B3)'], 0, 2],
+    [['Item|Price', 'Pen|2', 'Ink|3', 'Total|5'], 0, 2],
+    [['Item|Price', 'Pen|2', 'Ink|3', 'Total paid|5'], 0, 2],
+    [['Firm|Paid', 'Pen & Co|2', 'Ink Ltd|3', 'Total Gas|1'], 0, 3],
     [['Sales', 'in May', 'Item|Price', 'Pen|2', 'Ink|3'], 2, 4],
-    [['Sales', 'Ann|Rome', 'Bob|Oslo'], 0, 2],
+    [['Sales', 'Name|Town', 'Ann|Rome', 'Bob|Oslo'], 1, 3],
     [['No|Item', '1|Pen', '=MAX(A$1:A2)+1|Ink', '=MAX(A$1:A3)+1|Cup', '=MAX(A$1:A4)+1|Pot'], 0, 4],
     [['Item|In|Sum', 'Pen|2|=SUM(B$2:B2)', 'Ink|3|=SUM(B$2:B3)'], 0, 2],
+    // What all records are measured by, and headings around it.
+    [['||Oral|Total', 'Points||20|', 'Last|First||', 'Ann|Adams|15|=C4/C$2', 'Bob|Baker|20|=C5/C$2'], 2, 4],
+    [['||Oral|Total', 'Points||20|=C2/C$2', 'Last|First||', 'Ann|A|15|=C4/C$2', 'Bob|B|20|=C5/C$2'], 2, 4],
+    [['Item|Net|0.19', 'Pen|2|=B2/C$1', 'Ink|3|=B3/C$1'], 0, 2],
+    [['Year|Value|Index', '2020|80|=B2/B$2', '2021|90|=B3/B$2'], 0, 2],
+    // Units, and names of groups of columns.
+    [['Name|Weight|Size', '|kg|cm', 'Ann|60|170', 'Bob|70|180'], 1, 3],
+    [['Name|Fee', 'Ann|free', 'Bob|10', 'Cy|20'], 0, 3],
+    [['|Q1||Q2|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
+    [['|2026||2027|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
+    [['Name|Home|', '|Town|Street', 'Ann|Rome|Via 1', 'Bob|Oslo|Gate 2'], 1, 3, ['A1:A2', 'B1:C1']],
+    [['Roof|Nails|5', '|Tiles|7', 'Wall|Bricks|9'], 0, 2, ['A1:A2']],
   ]
-  for (const [rows, first, last] of cases) {
-    const list = listAt(sheetOf(rows), 1, 0)!
+  for (const [rows, first, last, merges = []] of cases) {
+    const sheet = sheetOf(rows)
+    sheet.merges = merges.map(text => parseArea(text)!)
+    const list = listAt(sheet, rows.length - 2, 0)!
     assert.deepEqual([list.r1, list.r2], [first, last], rows.join(' / '))
   }
 })
 
-test('what adds records up leaves out a total that is only typed', () => {
-  const sheet = sheetOf(['Item|Price', 'Pen|2', 'Ink|3', 'Grand total|5'])
-  assert.deepEqual([listAt(sheet, 1, 0)?.r2, recordsAt(sheet, 1, 0)?.r2], [3, 2])
+test('a list is the same from the blank cells beside it', () => {
+  const sheet = sheetOf(['', '|Item|Price', '|Pen|2', '|Ink|3', '|Total|=SUM(C3:C4)', ''])
+  const list = { r1: 1, c1: 1, r2: 3, c2: 2, hasHeader: true }
+  for (const [r, c] of [
+    [2, 1],
+    [5, 2],
+    [0, 1],
+    [2, 3],
+    [5, 3],
+  ] as const) {
+    assert.deepEqual(listAt(sheet, r, c), list, `${r} ${c}`)
+  }
+})
+
+test('cells that are merged in each record belong to the list', () => {
+  const sheet = sheetOf(['Item|Description||Price', 'Pen|Blue||2', 'Ink|Black||3', 'Cup|||4'])
+  sheet.merges = [0, 1, 2, 3].map(r => ({ r1: r, c1: 1, r2: r, c2: 2 }))
+  for (const c of [0, 1, 3]) assert.deepEqual(listAt(sheet, 2, c), { r1: 0, c1: 0, r2: 3, c2: 3, hasHeader: true })
+  // A wide title doesn't make a list wider.
+  sheet.merges = [{ r1: 0, c1: 1, r2: 0, c2: 2 }]
+  assert.equal(listAt(sheet, 2, 0)?.c2, 1)
+})
+
+test('totals among records are found, and nothing else that reads several of them', () => {
+  const cases: [rows: string[], totals: number[]][] = [
+    [['a|1', 'b|2', 'A|=SUM(B1:B2)', 'c|3', 'C|=SUM(B4:B4)', 'd|5', 'D|=B6'], [2, 4, 6]],
+    [['A|=SUBTOTAL(9,B2:B3)', 'a|1', 'b|2', 'C|=ROUND(SUM(B5:B6),2)', 'c|3', 'd|4'], [0, 3]],
+    [['a|1', 'b|2', 'fee|=SUM(B1:B2)/10', 'rest|=100-SUM(B1:B3)', 'c|3'], []],
+    [['1|a', '=MAX(A$1:A1)+1|b', '=MAX(A$1:A2)+1|c', 'x|d'], []],
+    [['1|=SUM(A$1:A1)', '2|=SUM(A$1:A2)', '3|=SUM(A$1:A3)'], []],
+    [['1|=A1', '2|=A1+A2', '3|=B2+A3', '4|=B3+A4'], []],
+  ]
+  for (const [rows, totals] of cases) {
+    assert.deepEqual(totalsAmong(sheetOf(rows), { r1: 0, c1: 0, r2: rows.length - 1, c2: 1 }), totals, rows.join(' / '))
+  }
 })
 
 test('a list grows with its records, not over a total', () => {

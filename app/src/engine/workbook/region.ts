@@ -43,6 +43,19 @@ function reach(filled: FilledRows, { r1, r2, c1, c2 }: Rect, step: 1 | -1): numb
   return end
 }
 
+/** How far merged cells reach beyond a block sideways where most of its rows have them: such a cell fills all its place. */
+function withMerged({ merges }: Sheet, { r1, c1, r2, c2 }: Rect): Pick<Rect, 'c1' | 'c2'> {
+  let [first, last, rows] = [c1, c2, 0]
+  for (const area of merges) {
+    const isBeside = area.c1 <= c2 + 1 && area.c2 >= c1 - 1 && area.r1 <= r2 && area.r2 >= r1
+    if (!isBeside || (area.c1 >= c1 && area.c2 <= c2)) continue
+    first = Math.min(first, area.c1)
+    last = Math.max(last, area.c2)
+    rows += Math.min(r2, area.r2) - Math.max(r1, area.r1) + 1
+  }
+  return rows * 2 > r2 - r1 + 1 ? { c1: first, c2: last } : { c1, c2 }
+}
+
 /**
  * The block of filled cells around a position, grown while a neighbouring row or column, corners
  * included, holds anything. Null when the cell and all around it are blank.
@@ -59,6 +72,7 @@ export function currentRegion(sheet: Sheet, r: number, c: number): Rect | null {
     // To the end of the run at once: a list may have thousands of columns.
     while (area.c1 > 0 && touches(area.c1 - 1)) area.c1--
     while (area.c2 < MAX_COLS - 1 && touches(area.c2 + 1)) area.c2++
+    if (sheet.merges.length > 0) Object.assign(area, withMerged(sheet, area))
     grew = area.r1 < before.r1 || area.r2 > before.r2 || area.c1 < before.c1 || area.c2 > before.c2
   }
   const single = area.r1 === area.r2 && area.c1 === area.c2

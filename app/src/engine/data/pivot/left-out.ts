@@ -1,6 +1,6 @@
 // What pivot tables leave out because their data has changed: columns with another heading, and records below a range.
 import { isBlank } from '../../core/index.ts'
-import { recordsIn } from '../../edit/lists.ts'
+import { listIn } from '../../edit/lists.ts'
 import { fieldCaption, type Pivot } from '../../workbook/pivot-records.ts'
 import { isRect } from '../../workbook/plain-data.ts'
 import { currentRegion } from '../../workbook/region.ts'
@@ -22,7 +22,7 @@ export function recordsBelow(wb: Workbook, { src }: Pivot): number {
   let filled = 0
   for (let c = c1; c <= c2; c++) if (!isBlank(sheet.getValue(r2 + 1, c))) filled++
   const region = filled > 1 || (filled === 1 && c1 === c2) ? currentRegion(sheet, r2, c1) : null
-  return region && region.r2 > r2 ? recordsIn(sheet, { r1, c1, r2: region.r2, c2 }).r2 - r2 : 0
+  return region && region.r2 > r2 ? listIn(sheet, { r1, c1, r2: region.r2, c2 }).r2 - r2 : 0
 }
 
 /** Says what pivot tables leave out, each thing once with the names of all that do. */

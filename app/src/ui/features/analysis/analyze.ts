@@ -16,7 +16,7 @@ import { rangeToString } from '../../../engine/core/index.ts'
 import { moveClear, type PivotSource, type PivotSrc, pivotSource } from '../../../engine/data/pivot/index.ts'
 import { newChartId } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
-import { recordsIn } from '../../../engine/edit/lists.ts'
+import { listIn } from '../../../engine/edit/lists.ts'
 import type { SheetRef } from '../../../engine/types.ts'
 import { currentRegion } from '../../../engine/workbook/region.ts'
 import { App } from '../../app.ts'
@@ -160,7 +160,7 @@ const operations = {
     const table = wb.tableAt(sheet, r, c)
     const chosen = isOneCell(this) ? currentRegion(sheet, r, c) : this.clipRange(this.range)
     if (!table && (!chosen || chosen.r1 === chosen.r2)) return null
-    const list = table ? null : recordsIn(sheet, chosen!)
+    const list = table ? null : listIn(sheet, chosen!)
     const ref: PivotSrc = table ? { table: table.name } : { s: sheet.uid, ...list }
     const src = readRecords(this, ref)
     if (!src || src.size === 0) return null

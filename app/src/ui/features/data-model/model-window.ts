@@ -10,7 +10,7 @@ import {
   modelFor,
   removeFromModel,
 } from '../../../engine/data/model/index.ts'
-import { recordsAt } from '../../../engine/edit/lists.ts'
+import { listAt } from '../../../engine/edit/lists.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button } from '../../widgets/dialogs.ts'
@@ -279,7 +279,7 @@ const operations = {
       await this.powerPivotWindow(table.name)
       return
     }
-    const list = table ? null : recordsAt(sheet, r, c)
+    const list = table ? null : listAt(sheet, r, c)
     if (!table && (!list || list.r1 === list.r2)) {
       await dialogs.alert(NO_LIST, 'Power Pivot')
       return

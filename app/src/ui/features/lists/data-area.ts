@@ -1,7 +1,7 @@
 // Which cells a command on data means: those that are selected, or with a single cell the data around it.
 import { colToName } from '../../../engine/core/index.ts'
-import { overlaps } from '../../../engine/core/rects.ts'
-import { listAt, listIn } from '../../../engine/edit/lists.ts'
+import { contains, overlaps } from '../../../engine/core/rects.ts'
+import { type List, listAt, listIn } from '../../../engine/edit/lists.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
@@ -31,12 +31,13 @@ export function besideTables({ tables }: Sheet, block: Rect, { r, c }: CellPos):
  * The list that a command on data means, without its title and totals; null when nothing is selected and nothing is
  * around.
  */
-export function dataArea(app: App): Rect | null {
+export function dataArea(app: App): List | null {
   const { sheet, sel } = app
   const { r, c } = sel.active
   if (!isOneCell(app)) return listIn(sheet, app.clipRange(app.range))
   const list = listAt(sheet, r, c)
-  return list && besideTables(sheet, list, sel.active)
+  const own = list && besideTables(sheet, list, sel.active)
+  return own && (contains(own, list!) ? list : listIn(sheet, own))
 }
 
 /** The columns of a block with what lists call them: their headers when it has any, else their letters. */

@@ -1,7 +1,7 @@
 // The Create PivotTable dialog: which data, and where the pivot table goes.
 import { absRange, parseAddr } from '../../../engine/core/index.ts'
 import { newPivot, type PivotSrc, planPivot } from '../../../engine/data/pivot/index.ts'
-import { recordsAt } from '../../../engine/edit/lists.ts'
+import { listAt } from '../../../engine/edit/lists.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -21,7 +21,7 @@ function suggestedSource(app: App): string {
   const table = wb.tableAt(sheet, r, c)
   if (table) return table.name
   const isOneCell = range.r1 === range.r2 && range.c1 === range.c2
-  const area = isOneCell ? recordsAt(sheet, r, c) : app.clipRange(range)
+  const area = isOneCell ? listAt(sheet, r, c) : app.clipRange(range)
   return area ? absRange(area) : ''
 }
 

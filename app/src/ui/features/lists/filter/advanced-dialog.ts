@@ -4,7 +4,7 @@ import { messageOf } from '../../../../engine/core/texts.ts'
 import { areaProblem } from '../../../../engine/edit/area-problem.ts'
 import { writeValues } from '../../../../engine/edit/blocks/block-values.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
-import { recordsIn } from '../../../../engine/edit/lists.ts'
+import { listIn } from '../../../../engine/edit/lists.ts'
 import { showsData } from '../../../../engine/edit/room.ts'
 import type { CellValue, Rect, SheetRect, Style } from '../../../../engine/types.ts'
 import { currentRegion } from '../../../../engine/workbook/region.ts'
@@ -121,7 +121,7 @@ const operations = {
     const { sheet, sel } = this
     const { r, c } = sel.active
     const area = isOneCell(this) ? currentRegion(sheet, r, c) : this.clipRange(this.range)
-    const list = area && recordsIn(sheet, area)
+    const list = area && listIn(sheet, area)
     const known = sheet.advFilter?.crit
     const action = radios(ACTIONS, 'filter')
     const [listField, listBox] = refPicker(this, list ? absoluteText(list) : '')

@@ -3,7 +3,7 @@
 
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
-import { detectHeader, isSubtotalRow, listAt } from '../../../../engine/edit/lists.ts'
+import { isSubtotalRow, type List, listAt } from '../../../../engine/edit/lists.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
@@ -31,12 +31,14 @@ const HAS_SUBTOTALS =
   "Subtotals can't stay where they are when their list is sorted. Do you want to remove them and sort?"
 const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
 
+const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHeader })
+
 /** The whole list when only some of its columns are selected; null when nothing would be left behind. */
 function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget | null {
   if (table || sheet.filter?.r1 === g.r1 || !isPartOfList(sheet, g)) return null
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
   const list = listAt(sheet, r, c)
-  return list && { g: list, header: detectHeader(sheet, list) }
+  return list && targetOf(list)
 }
 
 /** How many rows of a list sum up those above them, though records follow. */
@@ -69,8 +71,8 @@ const operations = {
       const { r1, c1, c2 } = table
       return { g: { r1, c1, r2: filterBottom(sheet, table), c2 }, header: true, table }
     }
-    const g = dataArea(this)
-    return g && { g, header: sheet.filter?.r1 === g.r1 || detectHeader(sheet, g) }
+    const list = dataArea(this)
+    return list && targetOf({ ...list, hasHeader: list.hasHeader || sheet.filter?.r1 === list.r1 })
   },
   /** Sorts the data by the active cell's column. */
   sortQuick(this: App, direction: 1 | -1): void {

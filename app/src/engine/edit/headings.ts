@@ -1,0 +1,212 @@
+// Which rows on top of a list are its headings, and no records. People write titles above them, put headings into several
+// rows, and keep there what all records are measured by, such as the points of a test.
+import { foldCase, numbersFrom } from '../core/index.ts'
+import { isDateFormat } from '../format/index.ts'
+import { someNode } from '../parser/index.ts'
+import type { Node, Rect } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { repeats } from './totals.ts'
+
+/** Rows on top of a list that are looked at. */
+const MOST_ROWS = 12
+/** Rows of a title above the headers at most. */
+const MOST_TITLES = 4
+
+// ---- one row ----
+
+/** Whether a cell says a year, or is a date: what headers of months and years hold. */
+function isPeriod(sheet: Sheet, r: number, c: number): boolean {
+  const value = sheet.getValue(r, c)
+  if (typeof value !== 'number') return false
+  return isDateFormat(sheet.getStyle(r, c).numFmt) || (Number.isInteger(value) && value >= 1900 && value <= 2100)
+}
+
+/** What a column says about the first row of a list: 1 for headers, -1 against them, 0 for neither. */
+function voteFor(sheet: Sheet, r: number, c: number): number {
+  const top = sheet.getValue(r, c)
+  if (top === null) return 0
+  if (sheet.getStyle(r, c).bold && !sheet.getStyle(r + 1, c).bold) return 1
+  if (typeof top === 'string') return Number(typeof sheet.getValue(r + 1, c) !== 'string')
+  if (typeof top !== 'number') return 0
+  return isPeriod(sheet, r, c) && !isPeriod(sheet, r + 1, c) ? 1 : -1
+}
+
+const filledColumns = (sheet: Sheet, area: Rect): number[] => sheet.filled().columnsIn(area)
+
+/** Whether the row above some cells holds something in several of their columns: they are only a part of a list. */
+const goesOnAbove = (sheet: Sheet, { r1, c1, c2 }: Rect): boolean =>
+  r1 > 0 && filledColumns(sheet, { r1: r1 - 1, c1, r2: r1 - 1, c2 }).length > 1
+
+/** Whether a row holds different typed texts in all columns of a list, and none of them comes again below it. */
+function isTextHeader(sheet: Sheet, area: Rect): boolean {
+  const { r1: r, r2 } = area
+  const columns = filledColumns(sheet, area)
+  const texts = columns.map(c => (sheet.getCell(r, c)?.isFormula ? null : sheet.getValue(r, c)))
+  const different = new Set(texts.map(text => (typeof text === 'string' ? foldCase(text) : null)))
+  if (columns.length < 2 || different.size < columns.length || different.has(null)) return false
+  return columns.every((c, i) => !comesAgain(sheet, String(texts[i]), { r1: r + 1, c1: c, r2, c2: c }))
+}
+
+function comesAgain(sheet: Sheet, text: string, area: Rect): boolean {
+  const folded = foldCase(text)
+  for (const [, , value] of sheet.iterValues(area)) {
+    if (typeof value === 'string' && value.length === text.length && foldCase(value) === folded) return true
+  }
+  return false
+}
+
+/** Whether the columns say that the first row of an area holds headers; null when they say nothing. */
+function verdict(sheet: Sheet, area: Rect): boolean | null {
+  const votes = filledColumns(sheet, area).map(c => voteFor(sheet, area.r1, c))
+  return votes.includes(-1) ? false : votes.includes(1) || null
+}
+
+/**
+ * Whether the first row of a rectangle looks like headers: some column says so, and none says otherwise. Where texts stand
+ * over texts, it is one when it is full of different ones that never come again; records selected below others have none.
+ */
+export function detectHeader(sheet: Sheet, area: Rect): boolean {
+  if (area.r1 >= area.r2) return false
+  return verdict(sheet, area) ?? (!goesOnAbove(sheet, area) && isTextHeader(sheet, area))
+}
+
+// ---- several rows ----
+
+/** The rows on top of some cells that aren't records. */
+export interface Headings {
+  /** The first record. */
+  first: number
+  /** Whether the row above it names the columns. */
+  hasHeader: boolean
+}
+
+/** The first rows of some cells, as far as they may be headings. */
+class Top {
+  private readonly sheet: Sheet
+  private readonly area: Rect
+  private readonly columns: readonly number[]
+
+  constructor(sheet: Sheet, area: Rect) {
+    this.sheet = sheet
+    this.area = area
+    this.columns = filledColumns(sheet, area)
+  }
+
+  private from(r: number): Rect {
+    return { ...this.area, r1: r }
+  }
+  private countFilled(r: number): number {
+    return this.columns.filter(c => this.sheet.getValue(r, c) !== null).length
+  }
+  private hasFormulas(r: number): boolean {
+    return this.columns.some(c => this.sheet.getCell(r, c)?.isFormula)
+  }
+  /** Whether a row holds typed texts and nothing else but years and dates. */
+  private isOfWords(r: number): boolean {
+    const { sheet, columns } = this
+    const isWord = (c: number): boolean => {
+      const value = sheet.getValue(r, c)
+      return value === null || typeof value === 'string' || isPeriod(sheet, r, c)
+    }
+    return !this.hasFormulas(r) && columns.every(isWord)
+  }
+
+  /**
+   * The last of these rows that records read with "$", or by a name; -1 without any. Their formulas would read another row
+   * if it moved.
+   */
+  private lastMeasure(): number {
+    const { sheet, area, columns } = this
+    const { r1, c1, r2, c2 } = area
+    let last = -1
+    const note = (node: Node, top: number): boolean => {
+      const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
+      if (ref?.t !== 'ref' || !ref.ar1 || !ref.ar2 || ref.r1 !== ref.r2) return false
+      const isHere = ref.sheet === undefined || sheet.wb.getSheet(ref.sheet) === sheet
+      if (isHere && ref.c1 >= c1 && ref.c2 <= c2 && ref.r1 >= r1 && ref.r1 < top) last = Math.max(last, ref.r1)
+      return false
+    }
+    for (const c of columns) {
+      /** The first row of the formulas that are filled down. */
+      let top = r1
+      sheet.cells.eachDown(c, r1, Math.min(r2, r1 + MOST_ROWS), cell => {
+        if (!repeats(cell, -1)) top = cell.r
+        const isFilled = top < cell.r || repeats(cell, 1) || r2 - r1 < 3
+        if (cell.f && isFilled) someNode(cell.f, node => note(node, top))
+      })
+    }
+    return last
+  }
+
+  /** The last of these rows with cells that are merged over others, and otherwise than in records; -1 without any. */
+  private lastMerged(): number {
+    const { r1, c1, r2, c2 } = this.area
+    const { merges } = this.sheet
+    let last = r1 - 1
+    for (let r = r1; r <= last + 1 && r < Math.min(r2, r1 + MOST_ROWS); r++) {
+      const here = merges.filter(area => area.r1 === r && area.c1 <= c2 && area.c2 >= c1 && area.r2 < r2)
+      const isApart = ({ r2: end, ...own }: Rect): boolean =>
+        !merges.some(area => area.r1 === end + 1 && area.c1 === own.c1 && area.c2 === own.c2)
+      for (const area of here.filter(isApart)) {
+        const rows = [...numbersFrom(r, area.r2)]
+        if (rows.every(row => this.isOfWords(row))) last = Math.max(last, area.r2)
+      }
+    }
+    return last >= r1 ? last : -1
+  }
+
+  /** Whether the rows above one name each column: what is merged over several names none of them. */
+  private areNamedAbove(first: number): boolean {
+    const { sheet, area, columns } = this
+    const isName = (r: number, c: number): boolean => {
+      const merged = sheet.mergeAt(r, c)
+      return sheet.getValue(r, c) !== null && (!merged || merged.c1 === merged.c2)
+    }
+    return columns.every(c => [...numbersFrom(area.r1, first - 1)].some(r => isName(r, c)))
+  }
+
+  /** The row from one on that names the columns, below titles and the names of groups of columns; null without one. */
+  private headerFrom(first: number): number | null {
+    const { sheet, area, columns } = this
+    const isPart = goesOnAbove(sheet, area)
+    for (let r = first; r < Math.min(area.r2, first + MOST_TITLES + 1); r++) {
+      const filled = this.countFilled(r)
+      const isTitle = filled <= 1 && columns.length > 1
+      const isOfGroups = filled * 2 <= columns.length && filled < this.countFilled(r + 1) && this.isOfWords(r)
+      const isNamed = verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r)))
+      if (isNamed && !isTitle && !(isOfGroups && verdict(sheet, this.from(r + 1)))) return r
+      if (!isTitle && !isOfGroups) return null
+    }
+    return null
+  }
+
+  /** Whether a row below others that name the columns says how they are measured: kg, hours. */
+  private isOfUnits(r: number): boolean {
+    const { sheet, columns, area } = this
+    const filled = columns.filter(c => sheet.getValue(r, c) !== null)
+    const isUnit = (c: number): boolean => typeof sheet.getValue(r + 1, c) === 'number'
+    if (r >= area.r2 || filled.length === 0 || !this.isOfWords(r) || !filled.every(isUnit)) return false
+    const isLabelled = filled.length < columns.length || filled.length > 1
+    const own = filled.map(c => ({ c, text: String(sheet.getValue(r, c)) }))
+    return isLabelled && !own.some(({ c, text }) => comesAgain(sheet, text, { r1: r + 1, c1: c, r2: area.r2, c2: c }))
+  }
+
+  find(): Headings {
+    const { r1, r2 } = this.area
+    const measure = this.lastMeasure()
+    let first = Math.min(r2, Math.max(r1 - 1, measure, this.lastMerged()) + 1)
+    // Records have formulas where a row of texts has none.
+    while (measure >= 0 && first < r2 && this.isOfWords(first) && this.hasFormulas(first + 1)) first++
+    let hasHeader = first > r1 && (measure >= 0 || this.areNamedAbove(first))
+    const header = hasHeader ? null : this.headerFrom(first)
+    if (header !== null) {
+      first = header + 1
+      hasHeader = true
+    }
+    if (hasHeader) while (this.isOfUnits(first)) first++
+    return { first, hasHeader }
+  }
+}
+
+/** Finds the headings on top of some cells, of which at least the last row is a record. */
+export const headingsIn = (sheet: Sheet, area: Rect): Headings => new Top(sheet, area).find()

@@ -1,0 +1,134 @@
+// Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
+import { isErr, MAX_ROWS } from '../core/index.ts'
+import { someNode } from '../parser/index.ts'
+import { cellsIn } from '../snapshot/cells.ts'
+import { resolveSref } from '../tables/index.ts'
+import type { Node, Rect } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
+import { currentRegion } from '../workbook/region.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+type Columns = Pick<Rect, 'c1' | 'c2'>
+
+/** Whether a formula in some column reads more than one row of that column: itself, or by a name or a table. */
+export function readsOwnColumn(sheet: Sheet, c: number, formula: Node): boolean {
+  const { wb } = sheet
+  let rows = 0
+  const visit = (tree: Node): boolean =>
+    someNode(tree, node => {
+      if (node.t === 'name') {
+        const named = tree === formula ? wb.getName(node.name, sheet)?.ast : undefined
+        return named !== undefined && visit(named)
+      }
+      if (node.t === 'sref') {
+        const area = resolveSref(wb, node, sheet, -1, -1)
+        return !isErr(area) && area.sheet === sheet && area.c1 <= c && c <= area.c2
+      }
+      if (node.t !== 'ref' || node.deleted) return false
+      const isOwn = node.sheet === undefined || wb.getSheet(node.sheet) === sheet
+      const [left, right] = node.c1 <= node.c2 ? [node.c1, node.c2] : [node.c2, node.c1]
+      if (isOwn && left <= c && c <= right) rows += Math.abs(node.r2 - node.r1) + 1
+      return rows > 1
+    })
+  return visit(formula)
+}
+
+/** Whether a formula is that of the cell some rows further down, filled. Records are numbered and added up that way. */
+export function repeats({ sheet, r, c, formula }: Cell, down: 1 | -1): boolean {
+  const other = sheet.getCell(r + down, c)?.formula
+  return !!other && !!formula && (other === formula || other.isAt(r, formula.treeAt(r)))
+}
+
+// ---- below records ----
+
+/** Whether a row sums up those above it: one of its formulas reads several rows of its own column. */
+const isTotal = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
+  cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(
+    cell => cell.f !== null && readsOwnColumn(sheet, cell.c, cell.f) && !repeats(cell, -1),
+  )
+
+/** What a row begins with that has the total of a list, though no formula adds it up. Companies have such names, too. */
+const TOTAL = /^\s*(grand\s+)?total\b/i
+/** What names nothing else. */
+const ONLY_TOTAL = /^\s*(grand\s+|sub-?)?totals?[^\p{L}]*$/iu
+
+/** Whether a number is about the sum of those above it in its list. */
+function isSumOfAbove(sheet: Sheet, r: number, c: number, value: number): boolean {
+  const top = currentRegion(sheet, r, c)?.r1 ?? r
+  let sum = 0
+  for (const [, , above] of sheet.iterValues({ r1: top, c1: c, r2: r - 1, c2: c })) {
+    if (typeof above === 'number') sum += above
+  }
+  return Math.abs(value - sum) <= Math.abs(sum) / 10
+}
+
+/** Whether a row sums up the rows of a list above it, or at least says so. */
+export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolean {
+  if (isTotal(sheet, r, { c1, c2 })) return true
+  const [first, ...others] = sheet.iterValues({ r1: r, c1, r2: r, c2 })
+  if (typeof first?.[2] !== 'string' || !(TOTAL.test(first[2]) || ONLY_TOTAL.test(first[2]))) return false
+  const numbers = others.filter(([, , value]) => typeof value === 'number')
+  return (
+    numbers.length === 0 ||
+    ONLY_TOTAL.test(first[2]) ||
+    numbers.some(([, c, value]) => isSumOfAbove(sheet, r, c, value as number))
+  )
+}
+
+/** The last of the totals right below a rectangle; its own last row without any. */
+export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
+  let last = r2
+  while (last < MAX_ROWS - 1 && isTotal(sheet, last + 1, columns)) last++
+  return last
+}
+
+// ---- among records ----
+
+/** Whether a row has a SUBTOTAL in some columns that reads cells above it in its own one. Lists number rows by others. */
+export function isSubtotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolean {
+  for (let c = c1; c <= c2; c++) {
+    const tree = sheet.getCell(r, c)?.f
+    if (tree?.t !== 'fn' || tree.name !== 'SUBTOTAL') continue
+    const isAbove = (node: Node): boolean =>
+      node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && node.r2 < r
+    if (tree.args.slice(1).some(isAbove)) return true
+  }
+  return false
+}
+
+/** Functions that sum up what they read. */
+const SUMS: ReadonlySet<string> = new Set(
+  'SUM SUBTOTAL AGGREGATE SUMIF SUMIFS SUMPRODUCT AVERAGE AVERAGEIF AVERAGEIFS COUNT COUNTA COUNTIF COUNTIFS'.split(' '),
+)
+
+/** Whether a formula only sums up what it reads: a tenth of it, or what is left of 100%, is a value of its own. */
+function isSum(tree: Node): boolean {
+  if (tree.t === 'paren' || tree.t === 'plus') return isSum(tree.a)
+  if (tree.t === 'bin') return tree.op === '+' && isSum(tree.a) && isSum(tree.b)
+  if (tree.t === 'fn' && tree.name === 'ROUND') return tree.args[0] !== undefined && isSum(tree.args[0])
+  return tree.t === 'ref' || (tree.t === 'fn' && SUMS.has(tree.name))
+}
+
+/** The formulas among some cells that only sum up others, and are not those of each record. */
+function sumsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Cell[] {
+  const sums: Cell[] = []
+  for (const c of sheet.filled().filledColumns()) {
+    if (c < c1 || c > c2) continue
+    sheet.cells.eachDown(c, r1, r2, cell => {
+      if (cell.formula && isSum(cell.formula.tree) && !repeats(cell, 1) && !repeats(cell, -1)) sums.push(cell)
+    })
+  }
+  return sums
+}
+
+/** The rows among some records that add up others of them, ascending: counted like records, these would count twice. */
+export function totalsAmong(sheet: Sheet, records: Rect): number[] {
+  const sums = sumsIn(sheet, records)
+  const totals = sums.filter(({ c, f }) => f !== null && readsOwnColumn(sheet, c, f))
+  // Of a chapter with one item the total reads one cell.
+  const columns = new Set(totals.map(({ c }) => c))
+  const readsOnlyOwn = ({ c, f }: Cell): boolean =>
+    f !== null && !someNode(f, node => node.t === 'ref' && (node.sheet !== undefined || node.c1 !== c || node.c2 !== c))
+  const others = columns.size > 0 ? sums.filter(cell => columns.has(cell.c) && readsOnlyOwn(cell)) : []
+  return [...new Set([...totals, ...others].map(({ r }) => r))].sort((a, b) => a - b)
+}
