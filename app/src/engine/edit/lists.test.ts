@@ -104,8 +104,14 @@ test('cells that are merged in each record belong to the list', () => {
 
 test('totals among records are found, and nothing else that reads several of them', () => {
   const cases: [rows: string[], totals: number[]][] = [
-    [['a|1', 'b|2', 'A|=SUM(B1:B2)', 'c|3', 'C|=SUM(B4:B4)', 'd|5', 'D|=B6'], [2, 4, 6]],
-    [['A|=SUBTOTAL(9,B2:B3)', 'a|1', 'b|2', 'C|=ROUND(SUM(B5:B6),2)', 'c|3', 'd|4'], [0, 3]],
+    [
+      ['a|1', 'b|2', 'A|=SUM(B1:B2)', 'c|3', 'C|=SUM(B4:B4)', 'd|5', 'D|=B6'],
+      [2, 4, 6],
+    ],
+    [
+      ['A|=SUBTOTAL(9,B2:B3)', 'a|1', 'b|2', 'C|=ROUND(SUM(B5:B6),2)', 'c|3', 'd|4'],
+      [0, 3],
+    ],
     [['a|1', 'b|2', 'fee|=SUM(B1:B2)/10', 'rest|=100-SUM(B1:B3)', 'c|3'], []],
     [['1|a', '=MAX(A$1:A1)+1|b', '=MAX(A$1:A2)+1|c', 'x|d'], []],
     [['1|=SUM(A$1:A1)', '2|=SUM(A$1:A2)', '3|=SUM(A$1:A3)'], []],

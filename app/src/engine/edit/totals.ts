@@ -98,7 +98,9 @@ export function isSubtotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boo
 
 /** Functions that sum up what they read. */
 const SUMS: ReadonlySet<string> = new Set(
-  'SUM SUBTOTAL AGGREGATE SUMIF SUMIFS SUMPRODUCT AVERAGE AVERAGEIF AVERAGEIFS COUNT COUNTA COUNTIF COUNTIFS'.split(' '),
+  'SUM SUBTOTAL AGGREGATE SUMIF SUMIFS SUMPRODUCT AVERAGE AVERAGEIF AVERAGEIFS COUNT COUNTA COUNTIF COUNTIFS'.split(
+    ' ',
+  ),
 )
 
 /** Whether a formula only sums up what it reads: a tenth of it, or what is left of 100%, is a value of its own. */
@@ -131,4 +133,22 @@ export function totalsAmong(sheet: Sheet, records: Rect): number[] {
     f !== null && !someNode(f, node => node.t === 'ref' && (node.sheet !== undefined || node.c1 !== c || node.c2 !== c))
   const others = columns.size > 0 ? sums.filter(cell => columns.has(cell.c) && readsOnlyOwn(cell)) : []
   return [...new Set([...totals, ...others].map(({ r }) => r))].sort((a, b) => a - b)
+}
+
+/**
+ * The rows among some records whose formulas sum up others of them, in whatever column, ascending. They can't change places
+ * with records: they would sum up others.
+ */
+export function summaryRows(sheet: Sheet, records: Rect): number[] {
+  const { r1, c1, r2, c2 } = records
+  const readsOthers = ({ r, f }: Cell): boolean =>
+    f !== null &&
+    someNode(f, node => {
+      if (node.t !== 'ref' || node.deleted || (node.sheet !== undefined && sheet.wb.getSheet(node.sheet) !== sheet))
+        return false
+      const isHere = node.c1 <= c2 && node.c2 >= c1 && node.r1 <= r2 && node.r2 >= r1
+      return isHere && node.r2 > node.r1 && (node.r1 !== r || node.r2 !== r)
+    })
+  const summaries = sumsIn(sheet, records).filter(readsOthers)
+  return [...new Set([...totalsAmong(sheet, records), ...summaries.map(({ r }) => r)])].sort((a, b) => a - b)
 }

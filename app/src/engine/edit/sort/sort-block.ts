@@ -3,6 +3,7 @@ import { numbersFrom } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { type SortKey, sortedCols, sortedRows } from './order.ts'
+import { planSort, type SortPlan } from './plan.ts'
 import { Moves, rearrange } from './rearrange.ts'
 
 export interface SortOptions {
@@ -11,6 +12,8 @@ export interface SortOptions {
   caseSensitive?: boolean
   /** Sorts columns by the values in some rows: the keys name rows. */
   byColumns?: boolean
+  /** Rows that sum up others stay, and records stay between them. */
+  inGroups?: boolean
 }
 
 /** Has the filters that begin at a block's first row show by what it was sorted. */
@@ -24,17 +27,33 @@ function noteSort(sheet: Sheet, block: Rect, { col, dir = 1 }: SortKey): void {
   }
 }
 
-/** Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. */
-export function sortBlock(sheet: Sheet, block: Rect, keys: readonly SortKey[], options: SortOptions): void {
-  const { header, caseSensitive = false, byColumns = false } = options
+/** The records of a block that is sorted by rows: nothing stands below the used cells, and blanks stay at the end. */
+export const recordsOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect, header: boolean): Rect => ({
+  r1: header ? r1 + 1 : r1,
+  c1,
+  r2: Math.min(r2, sheet.usedBounds().r2),
+  c2,
+})
+
+/**
+ * Sorts the rows of a block by some keys, or its columns. Rows that a filter hides stay where they are. Gives the cell that
+ * the formulas of a column go on from, when its record stays on top for that.
+ */
+export function sortBlock(
+  sheet: Sheet,
+  block: Rect,
+  keys: readonly SortKey[],
+  options: SortOptions,
+): SortPlan['start'] {
+  const { header, caseSensitive = false, byColumns = false, inGroups = false } = options
   if (byColumns) {
     const cols = numbersFrom(header ? block.c1 + 1 : block.c1, block.c2)
     rearrange(sheet, block, new Moves(cols, sortedCols(sheet, cols, keys)), false)
-    return
+    return null
   }
-  // Nothing stands below the used cells, and what is blank stays at the end.
-  const r2 = Math.min(block.r2, sheet.usedBounds().r2)
-  const rows = numbersFrom(header ? block.r1 + 1 : block.r1, r2).filter(r => !sheet.isRowFiltered(r))
-  rearrange(sheet, block, new Moves(rows, sortedRows(sheet, rows, keys, caseSensitive)), true)
+  const { groups, kept, start } = planSort(sheet, recordsOf(sheet, block, header), inGroups)
+  const sorted = groups.map(rows => sortedRows(sheet, rows, keys, caseSensitive))
+  rearrange(sheet, block, new Moves(groups.flat(), sorted.flat()), true, kept)
   if (keys[0]) noteSort(sheet, block, keys[0])
+  return start
 }

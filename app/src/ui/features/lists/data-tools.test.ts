@@ -92,9 +92,6 @@ test('columns that would not fit are refused before anything is written', async 
   assert.equal(app.sheet.cells.size, 1)
   assert.deepEqual(
     messagesOf(app).map(message => message.split('.')[0]),
-    [
-      'The columns would reach beyond the end of the sheet',
-      'To do this, all the merged cells need to be the same size',
-    ],
+    ['The columns would reach beyond the end of the sheet', 'Some of these cells are merged'],
   )
 })

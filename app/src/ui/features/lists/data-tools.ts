@@ -4,6 +4,7 @@ import { overlaps } from '../../../engine/core/rects.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { showsData } from '../../../engine/edit/room.ts'
+import { mergeProblem } from '../../../engine/edit/sort/plan.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -30,11 +31,12 @@ const operations = {
   /** Takes rows out of a block of the active sheet whose values in some columns repeat an earlier row. */
   removeDuplicates(this: App, g: Rect, cols: readonly number[], header: boolean): void {
     const { sheet, dialogs } = this
-    if (hasMerges(sheet, g)) {
-      void dialogs.alert(MERGED)
+    const block = { r1: header ? g.r1 + 1 : g.r1, c1: g.c1, r2: Math.min(g.r2, sheet.usedBounds().r2), c2: g.c2 }
+    const problem = mergeProblem(sheet, block)
+    if (problem) {
+      void dialogs.alert(problem)
       return
     }
-    const block = { r1: header ? g.r1 + 1 : g.r1, c1: g.c1, r2: Math.min(g.r2, sheet.usedBounds().r2), c2: g.c2 }
     const result = this.act('Remove Duplicates', { ...WORKBOOK, changes: cellsOf(sheet, [g]).changes }, () => {
       const found = removeRepeatedRows(sheet, block, cols)
       // Rows may have moved to where a filter hides them.

@@ -5,7 +5,8 @@ import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
 import { detectHeader } from '../../../edit/lists.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
-import { type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
+import { mergeProblem, sortProblem } from '../../../edit/sort/plan.ts'
+import { recordsOf, type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
 import type { CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
 import { currentRegion } from '../../../workbook/region.ts'
@@ -42,17 +43,15 @@ export const hasHeader = (sheet: Sheet, area: Rect, header: number): boolean =>
 
 // ---- sorting ----
 
-/** Rows can't change places where cells of several are merged. */
-function refuseMerged({ merges }: Sheet, area: Rect): void {
-  if (merges.some(merged => overlaps(merged, area))) {
-    throw err1004('To do this, all the merged cells need to be the same size.')
-  }
-}
-
 /** Sorts a rectangle. Rows that a filter hides stay where they are. Tell of the change afterwards. */
 export function sortArea(om: ExcelOM, sheet: Sheet, area: Rect, keys: readonly SortKey[], options: SortOptions): void {
-  refuseMerged(sheet, area)
   om.fresh()
+  const isMerged = sheet.merges.some(merged => overlaps(merged, area))
+  const by = keys.flatMap(({ col }) => col ?? [])
+  const problem = options.byColumns
+    ? isMerged && "Merged cells can't be sorted."
+    : sortProblem(sheet, recordsOf(sheet, area, options.header), by)
+  if (problem) throw err1004(problem)
   sheet.wb.later(() => sortBlock(sheet, area, keys, options))
 }
 
@@ -250,7 +249,8 @@ function removeDuplicates(range: XRange, args: MacroArgs, rt: Runtime): MacroRes
   const cols = numbers.map(n => area.c1 + Math.round(n) - 1)
   if (cols.some(c => c < area.c1 || c > area.c2)) throw err1004('RemoveDuplicates method of Range class failed')
   const header = hasHeader(sheet, area, num(arg(args, 1, 'header') ?? 2, rt))
-  refuseMerged(sheet, area)
+  const problem = mergeProblem(sheet, area)
+  if (problem) throw err1004(problem)
   const records = { ...area, r1: area.r1 + (header ? 1 : 0) }
   sheet.wb.later(() => removeRepeatedRows(sheet, records, cols.length > 0 ? cols : numbersFrom(area.c1, area.c2)))
   return range.sub([area]).wrote()

@@ -1,17 +1,21 @@
 // Sorting a block of cells. The block is found from the selection: the table or the data around the active
 // cell, or what is selected.
 
+import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { isSubtotalRow, type List, listAt } from '../../../../engine/edit/lists.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
-import { sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
+import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
+import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
+import { summaryRows } from '../../../../engine/edit/totals.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import { isPartOfList } from '../../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
+import { toast } from '../../../widgets/index.ts'
 import { dataArea } from '../data-area.ts'
 
 /** What a sort moves. */
@@ -23,15 +27,24 @@ export interface SortTarget {
 }
 
 export const NOTHING_THERE = 'Select a cell in the data you want to sort.'
-export const MERGED = 'To do this, all the merged cells need to be the same size.'
+export const MERGED = 'Some of these cells are merged. Unmerge them first.'
 
 const ONLY_SOME =
   'Only a part of the list is selected. If you sort it alone, it no longer matches the data beside it. What do you want to sort?'
-const HAS_SUBTOTALS =
-  "Subtotals can't stay where they are when their list is sorted. Do you want to remove them and sort?"
+/** What people are asked whose list has rows that sum up others. Only those that Subtotal made can be removed. */
+const HAS_TOTALS = "Some rows sum up others, and can't change places with them. What do you want to do?"
+const IN_GROUPS = 'Sort Within Each Group'
+const REMOVE = 'Remove Subtotals and Sort'
+
 const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
 
 const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHeader })
+
+const staysOnTop = ({ r, c }: { r: number; c: number }): string =>
+  `Row ${r + 1} stays on top: the formulas in column ${colToName(c)} go on from its value.`
+
+const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
+  merges.some(merged => overlaps(merged, area)) ? MERGED : null
 
 /** The whole list when only some of its columns are selected; null when nothing would be left behind. */
 function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget | null {
@@ -41,7 +54,7 @@ function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget |
   return list && targetOf(list)
 }
 
-/** How many rows of a list sum up those above them, though records follow. */
+/** How many rows of a list hold subtotals of those above them. */
 function subtotalsIn(sheet: Sheet, area: Rect): number {
   let count = 0
   for (let r = area.r1 + 1; r <= area.r2; r++) if (isSubtotalRow(sheet, r, area)) count++
@@ -114,30 +127,37 @@ const operations = {
     label = 'Sort',
   ): void {
     const { sheet } = this
-    if (sheet.merges.some(area => overlaps(area, range))) {
-      void this.dialogs.alert(MERGED)
-      return
-    }
     const { r1, c1, r2, c2 } = range
     const block = { r1, c1, r2, c2 }
-    const subtotals = byRows ? subtotalsIn(sheet, block) : 0
-    if (subtotals > 0) {
-      void this.dialogs.confirm(HAS_SUBTOTALS).then(async mayRemove => {
-        if (mayRemove) await this.removeSubtotals(block)
-        // The user may have kept them after all.
-        if (!mayRemove || subtotalsIn(sheet, block) > 0) return
-        this.sortRange({ ...block, r2: r2 - subtotals }, keys, header, byRows, caseSensitive, label)
-      })
+    const records = recordsOf(sheet, block, header && byRows)
+    const by = keys.flatMap(({ col }) => col ?? [])
+    const problem = byRows ? sortProblem(sheet, records, by) : mergedIn(sheet, block)
+    if (problem) {
+      void this.dialogs.alert(problem)
       return
     }
-    this.act(
-      label,
-      { type: 'cells', sheet, rects: [block] },
-      () => {
-        sortBlock(sheet, block, keys, { header, caseSensitive, byColumns: !byRows })
-      },
-      () => this.sortRange(range, keys, header, byRows, caseSensitive, label),
-    )
+    const sort = (area: Rect, inGroups: boolean): void => {
+      const change = (): SortPlan['start'] =>
+        sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
+      const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
+      const start = this.act(label, { type: 'cells', sheet, rects: [area] }, change, again)
+      if (start) toast(staysOnTop(start), 8000)
+    }
+    const summaries = byRows ? summaryRows(sheet, records) : []
+    if (summaries.length === 0) {
+      sort(block, false)
+      return
+    }
+    const subtotals = subtotalsIn(sheet, block)
+    const choices = subtotals > 0 ? ([IN_GROUPS, REMOVE, 'Cancel'] as const) : ([IN_GROUPS, 'Cancel'] as const)
+    void this.dialogs.choice<(typeof choices)[number]>(HAS_TOTALS, choices).then(async answer => {
+      if (answer === IN_GROUPS) sort(block, true)
+      if (answer !== REMOVE) return
+      await this.removeSubtotals(block)
+      // The user may have kept them after all.
+      if (subtotalsIn(sheet, block) > 0) return
+      this.sortRange({ ...block, r2: r2 - subtotals }, keys, header, byRows, caseSensitive, label)
+    })
   },
 }
 type Sorting = typeof operations

@@ -173,33 +173,154 @@ test('a part of a list is sorted alone only when asked for', async () => {
   }
 })
 
-test('merged cells and missing data stop a sort', () => {
+test('missing data stops a sort', () => {
   const app = appWithRows('2', '1')
-  app.sheet.merges.push(rect('A2:B2'))
-  app.sortQuick(1)
   app.setSelection(rect('F9'))
   app.sortQuick(1)
-  assert.deepEqual(inputsOf(app, 'A1:A2'), ['2', '1'])
-  assert.deepEqual(messagesOf(app), [
-    'To do this, all the merged cells need to be the same size.',
-    'Select a cell in the data you want to sort.',
-  ])
+  assert.deepEqual(messagesOf(app), ['Select a cell in the data you want to sort.'])
   assert.equal(app.undo.undos.length, 0)
 })
 
-test('a list with subtotals is sorted without them, if the user agrees', async () => {
+test('records move whole where the same cells are merged in each, and else nothing moves', () => {
+  const rows = ['Item|About||Price', 'Pen|Blue||3', 'Ink|Black||1', 'Cup|||2']
+  const cases: [merges: string[], result: string[], message?: RegExp][] = [
+    [
+      ['A1:D1', 'B2:C2', 'B3:C3', 'B4:C4'],
+      ['Ink|Black||1', 'Cup|||2', 'Pen|Blue||3'],
+    ],
+    [['B2:C2', 'B3:C3'], rows.slice(1), /the cells B2:C2 are merged and those of other rows aren't/],
+    [['A2:A3', 'B2:C2', 'B3:C3', 'B4:C4'], rows.slice(1), /the cells A2:A3 are merged/],
+  ]
+  for (const [merges, result, message] of cases) {
+    const app = appWithRows(...rows)
+    app.sheet.merges = merges.map(rect)
+    app.sortRange(rect('A1:D4'), [{ col: 3 }], true)
+    assert.deepEqual(inputsOf(app, 'A2:D4'), result)
+    assert.match(messagesOf(app).at(-1) ?? '', message ?? /^$/)
+  }
+})
+
+test('formulas that go on from the record above keep their places, and so do the results of arrays', () => {
+  const cases: [what: string, rows: string[], result: string[], values: CellValue[]][] = [
+    [
+      'a balance',
+      ['Day|Paid|Left', '3|30|=B2', '1|10|=C2+B3', '2|20|=C3+B4'],
+      ['1|10|=B2', '2|20|=C2+B3', '3|30|=C3+B4'],
+      [10, 30, 60],
+    ],
+    [
+      'a balance that begins with an amount',
+      ['Day|Paid|Left', '9||100', '3|30|=C2+B3', '1|10|=C3+B4'],
+      ['9||100', '1|10|=C2+B3', '3|30|=C3+B4'],
+      [100, 110, 140],
+    ],
+    ['numbers', ['Day|Paid|No', '3|a|1', '1|b|=C2+1', '2|c|=C3+1'], ['1|b|1', '2|c|=C2+1', '3|a|=C3+1'], [1, 2, 3]],
+    ['results', ['Day|Paid|Twice', '3|30|=B2:B4*2', '1|10', '2|20'], ['1|10|=B2:B4*2', '2|20|', '3|30|'], [20, 40, 60]],
+    [
+      'shares and ranks',
+      ['Day|Paid|Share', '3|30|=B2/SUM(B$2:B$4)', '1|10|=B3/SUM(B$2:B$4)', '2|20|=B4/SUM(B$2:B$4)'],
+      ['1|10|=B2/SUM(B$2:B$4)', '2|20|=B3/SUM(B$2:B$4)', '3|30|=B4/SUM(B$2:B$4)'],
+      [10 / 60, 20 / 60, 0.5],
+    ],
+  ]
+  for (const [what, rows, result, values] of cases) {
+    const app = appWithRows(...rows)
+    app.wb.setStyle(app.sheet, 1, 0, { fill: '#ffff00' })
+    app.wb.setStyle(app.sheet, 1, 2, { fill: '#ffff00' })
+    app.setSelection(rect('A3'))
+    app.sortQuick(1)
+    assert.deepEqual(inputsOf(app, 'A2:C4'), result, what)
+    assert.deepEqual(
+      [1, 2, 3].map(r => app.sheet.getValue(r, 2)),
+      values,
+      what,
+    )
+    // The colour of a record goes along with it, there too.
+    const colored = [1, 2, 3].map(r => [0, 2].map(c => app.sheet.getStyle(r, c).fill !== undefined))
+    assert.ok(
+      colored.every(([first, last]) => first === last),
+      what,
+    )
+  }
+})
+
+test('the results of one formula are not sorted, and the user is told how', () => {
+  const app = appWithRows('a|3|=FILTER(A1:B4,B1:B4>0)', 'b|1', 'c|2', 'd|4')
+  const before = [0, 1, 2, 3].map(r => app.sheet.getValue(r, 3))
+  app.sortRange(rect('C1:D4'), [{ col: 3 }], false)
+  assert.match(messagesOf(app).at(-1)!, /^A formula in C1 gives these values.*=SORT\(\.\.\.\)\.$/)
+  assert.deepEqual(
+    [0, 1, 2, 3].map(r => app.sheet.getValue(r, 3)),
+    before,
+  )
+})
+
+test('records are sorted between the rows that sum them up', async () => {
+  const cases: [what: string, rows: string[], result: string[]][] = [
+    [
+      'chapters below',
+      ['Item|Sum', 'b|10', 'a|20', 'Chapter 1|=SUM(B2:B3)', 'd|40', 'c|30', 'Chapter 2|=SUM(B5:B6)', 'All|=B4+B7'],
+      ['a|20', 'b|10', 'Chapter 1|=SUM(B2:B3)', 'c|30', 'd|40', 'Chapter 2|=SUM(B5:B6)', 'All|=B4+B7'],
+    ],
+    [
+      'chapters above, with names of their own',
+      ['Item|Sum', 'One|=SUM(B3:B4)', 'b|10', 'a|20', 'Two|=SUM(B6:B7)', 'd|40', 'c|30', 'Other', 'x|2', 'e|1'],
+      ['One|=SUM(B3:B4)', 'a|20', 'b|10', 'Two|=SUM(B6:B7)', 'c|30', 'd|40', 'Other|', 'e|1', 'x|2'],
+    ],
+    [
+      'sums by a criterion in another column',
+      [
+        'No|Item|Sum|All',
+        '1|One||=SUMIFS(C3:C4,A3:A4,">1")',
+        '2|b|10',
+        '2|a|20',
+        '1|Two||=SUMIFS(C6:C7,A6:A7,">1")',
+        '2|d|4',
+        '2|c|3',
+      ],
+      [
+        '1|One||=SUMIFS(C3:C4,A3:A4,">1")',
+        '2|a|20|',
+        '2|b|10|',
+        '1|Two||=SUMIFS(C6:C7,A6:A7,">1")',
+        '2|c|3|',
+        '2|d|4|',
+      ],
+    ],
+  ]
+  for (const [what, rows, result] of cases) {
+    const app = appWithRows(...rows)
+    const asked: string[][] = []
+    app.dialogs.choice = async (_, labels) => {
+      asked.push([...labels])
+      return labels[0]!
+    }
+    app.setSelection(rect(rows[0]!.startsWith('No') ? 'B3' : 'A3'))
+    app.sortQuick(1)
+    await null
+    const end = 'ABCD'[rows[0]!.split('|').length - 1]
+    assert.deepEqual(inputsOf(app, `A2:${end}${rows.length}`), result, what)
+    assert.deepEqual(asked, [['Sort Within Each Group', 'Cancel']])
+    app.doUndo()
+    assert.equal(inputsOf(app, 'A2:B4')[0], inputsOf(appWithRows(...rows), 'A2:B4')[0])
+  }
+})
+
+test('a list with subtotals is sorted without them, within their groups, or not at all', async () => {
   const list = ['Town|Points', 'Gent|5', 'Gent|1', 'Cork|3']
-  for (const mayRemove of [true, false]) {
+  const after = {
+    'Remove Subtotals and Sort': ['Town|Points', 'Gent|1', 'Cork|3', 'Gent|5', '|', '|', '|'],
+    'Sort Within Each Group': ['Town|Points', 'Gent|1', 'Gent|5', 'Gent Total|=SUBTOTAL(9,B2:B3)', 'Cork|3'],
+    Cancel: ['Town|Points', 'Gent|5', 'Gent|1', 'Gent Total|=SUBTOTAL(9,B2:B3)', 'Cork|3'],
+  }
+  for (const [answer, result] of Object.entries(after)) {
     const app = appWithRows(...list)
     await app.loadRest()
     await app.addSubtotals(rect('A1:B4'), 0, 'sum', [1], true)
-    const before = inputsOf(app, 'A1:B7')
-    assert.deepEqual(before.slice(3), ['Gent Total|=SUBTOTAL(9,B2:B3)', 'Cork|3', ...before.slice(5)])
-    app.dialogs.confirm = async () => mayRemove
+    app.dialogs.choice = async (_, labels) => labels.find(label => label === answer) ?? null
     app.setSelection(rect('B3'))
     app.sortQuick(1)
     await new Promise(resolve => setTimeout(resolve))
-    const after = mayRemove ? ['Town|Points', 'Gent|1', 'Cork|3', 'Gent|5', '|', '|', '|'] : before
-    assert.deepEqual(inputsOf(app, 'A1:B7'), after)
+    assert.deepEqual(inputsOf(app, `A1:B${result.length}`), result, answer)
   }
 })

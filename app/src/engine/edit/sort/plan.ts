@@ -1,0 +1,151 @@
+// What changes places when a list is sorted, and what stays. Whole records move, but a formula that goes on from the record
+// above keeps its place, so that a balance runs in the new order, and so do the results of arrays. Rows that sum up others
+// stay between their groups.
+import { addr, numbersFrom } from '../../core/index.ts'
+import { overlaps } from '../../core/rects.ts'
+import { someNode } from '../../parser/index.ts'
+import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { Formula } from '../../workbook/formula.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { repeats, summaryRows } from '../totals.ts'
+
+export interface SortPlan {
+  /** Rows that change places among each other, list by list. */
+  groups: readonly (readonly number[])[]
+  /** Columns whose contents keep their places. Formats and notes go with the records all the same. */
+  kept: ReadonlySet<number>
+  /** The first record, when it stays on top because the formulas of a column go on from its value; else null. */
+  start: { r: number; c: number } | null
+}
+
+// ---- formulas that go on from the record above ----
+
+interface Reading {
+  /** Cells in other rows, which are others in each record. */
+  others: boolean
+  /** Cells beside it. */
+  own: boolean
+}
+
+function readingOf({ tree, r, c }: Formula): Reading {
+  const reading = { others: false, own: false }
+  someNode(tree, node => {
+    if (node.t !== 'ref' || node.deleted || node.sheet !== undefined || node.kind === 'cols') return false
+    const isOther = (!node.ar1 && node.r1 !== r) || (!node.ar2 && node.r2 !== r)
+    if (isOther) reading.others = true
+    else if (!node.ar1 && !node.ar2 && node.c1 !== c) reading.own = true
+    return false
+  })
+  return reading
+}
+
+/** Whether most records have a formula in a column that reads other records, the same in each; null when not. */
+function runningIn(sheet: Sheet, c: number, r1: number, r2: number): Reading | null {
+  const known = new Map<Formula, Reading>()
+  let running: Reading | null = null
+  let count = 0
+  const add = (cell: Cell): void => {
+    const { formula } = cell
+    if (!formula) return
+    let reading = known.get(formula)
+    if (!reading) known.set(formula, (reading = readingOf(formula)))
+    if (!reading.others || !(repeats(cell, -1) || repeats(cell, 1))) return
+    running = reading
+    count++
+  }
+  sheet.cells.eachDown(c, r1, r2, add)
+  return count * 2 >= r2 - r1 ? running : null
+}
+
+// ---- arrays ----
+
+const isTall = ({ r1, r2 }: Rect): boolean => r2 > r1
+
+/** The results of arrays that reach over several rows of some cells. */
+const arraysIn = (sheet: Sheet, area: Rect): Rect[] =>
+  [...sheet.spills.values()].filter(spill => isTall(spill) && overlaps(spill, area))
+
+// ---- the plan ----
+
+/** Records that change places, without what a filter hides. */
+const movingRows = (sheet: Sheet, r1: number, r2: number): number[] =>
+  [...numbersFrom(r1, r2)].filter(r => !sheet.isRowFiltered(r))
+
+/** Whether a row has only a text, such as the name of a chapter. */
+function isTitle(sheet: Sheet, r: number, { c1, c2 }: Rect): boolean {
+  let filled = 0
+  for (const _ of sheet.iterValues({ r1: r, c1, r2: r, c2 })) filled++
+  return filled < 2 && c1 < c2
+}
+
+/** The records between rows that sum up others, and below names of chapters. */
+function groupsBetween(sheet: Sheet, records: Rect, summaries: readonly number[]): number[][] {
+  const groups: number[][] = [[]]
+  const isApart = new Set(summaries)
+  for (const r of numbersFrom(records.r1, records.r2)) {
+    if (isApart.has(r) || isTitle(sheet, r, records)) groups.push([])
+    else if (!sheet.isRowFiltered(r)) groups.at(-1)!.push(r)
+  }
+  return groups.filter(group => group.length > 0)
+}
+
+/** How the records of a list are sorted; `inGroups` has them stay between the rows that sum up others. */
+export function planSort(sheet: Sheet, records: Rect, inGroups: boolean): SortPlan {
+  const { r1, c1, r2, c2 } = records
+  const arrays = arraysIn(sheet, records)
+  const kept = new Set<number>()
+  let start: SortPlan['start'] = null
+  for (const c of sheet.filled().columnsIn(records)) {
+    if (arrays.some(area => area.c1 <= c && c <= area.c2)) {
+      kept.add(c)
+      continue
+    }
+    const running = runningIn(sheet, c, r1, r2)
+    if (!running) continue
+    kept.add(c)
+    // Numbers that only count go on from whatever stands first.
+    const first = sheet.getCell(r1, c)
+    if (running.own && first && !first.isFormula && typeof first.value === 'number') start = { r: r1, c }
+  }
+  const area = start ? { r1: r1 + 1, c1, r2, c2 } : records
+  const groups = inGroups ? groupsBetween(sheet, area, summaryRows(sheet, area)) : [movingRows(sheet, area.r1, area.r2)]
+  return { groups, kept, start }
+}
+
+/** Why the records of a list can't be sorted by some columns, as a sentence; null when they can. */
+export function sortProblem(sheet: Sheet, records: Rect, by: readonly number[]): string | null {
+  const columns = sheet.filled().columnsIn(records)
+  const arrays = arraysIn(sheet, records)
+  const arrayAt = (c: number): Rect | undefined => arrays.find(area => area.c1 <= c && c <= area.c2)
+  const moving = columns.filter(c => !arrayAt(c))
+  const array = by.map(arrayAt).find(area => area && !readsColumns(sheet, area, moving))
+  if (array ?? (columns.length > 0 && moving.length === 0)) {
+    const { r1, c1 } = array ?? arrays[0]!
+    return `A formula in ${addr(r1, c1)} gives these values, so they can't be sorted here. Put SORT around the formula: =SORT(...).`
+  }
+  return mergeProblem(sheet, records)
+}
+
+/** Whether the formula of an array reads some columns, row by row, so that its results follow when these are sorted. */
+function readsColumns(sheet: Sheet, { r1, c1, r2 }: Rect, columns: readonly number[]): boolean {
+  const tree = sheet.getCell(r1, c1)?.f
+  const isRead = (c: number): boolean =>
+    !!tree &&
+    someNode(tree, node => node.t === 'ref' && node.r1 === r1 && node.r2 === r2 && node.c1 <= c && c <= node.c2)
+  return columns.some(isRead)
+}
+
+/** Why records can't change places: the same cells have to be merged in each. Null when they can. */
+export function mergeProblem({ merges }: Sheet, records: Rect): string | null {
+  const own = merges.filter(area => overlaps(area, records))
+  if (own.length === 0) return null
+  const tall = own.find(isTall)
+  const rowsOf = new Map<string, number>()
+  for (const { c1, c2 } of own) rowsOf.set(`${c1} ${c2}`, (rowsOf.get(`${c1} ${c2}`) ?? 0) + 1)
+  const isInAll = ({ c1, c2 }: Rect): boolean => rowsOf.get(`${c1} ${c2}`) === records.r2 - records.r1 + 1
+  const odd = tall ?? own.find(area => !isInAll(area))
+  if (!odd) return null
+  const place = `${addr(odd.r1, odd.c1)}:${addr(odd.r2, odd.c2)}`
+  return `These rows can't change places, because the cells ${place} are merged and those of other rows aren't. Unmerge them first.`
+}
