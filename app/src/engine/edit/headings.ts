@@ -56,7 +56,7 @@ function comesAgain(sheet: Sheet, text: string, area: Rect): boolean {
 }
 
 /** Whether the columns say that the first row of an area holds headers; null when they say nothing. */
-function verdict(sheet: Sheet, area: Rect): boolean | null {
+export function verdict(sheet: Sheet, area: Rect): boolean | null {
   const votes = filledColumns(sheet, area).map(c => voteFor(sheet, area.r1, c))
   return votes.includes(-1) ? false : votes.includes(1) || null
 }
@@ -210,3 +210,15 @@ class Top {
 
 /** Finds the headings on top of some cells, of which at least the last row is a record. */
 export const headingsIn = (sheet: Sheet, area: Rect): Headings => new Top(sheet, area).find()
+
+/** Whether the first column of some cells names their rows: it holds texts, beside something else in at least one row. */
+export function hasLabels(sheet: Sheet, area: Rect): boolean {
+  const { r1, c1, r2, c2 } = area
+  let isNamed = false
+  for (const [r, , label] of sheet.iterValues({ r1, c1, r2, c2: c1 })) {
+    if (typeof label !== 'string' && !isPeriod(sheet, r, c1)) return false
+    const [next] = sheet.iterValues({ r1: r, c1: c1 + 1, r2: r, c2 })
+    if (typeof next?.[2] !== 'string' && typeof next?.[2] !== 'undefined') isNamed ||= !isPeriod(sheet, r, next[1])
+  }
+  return isNamed
+}

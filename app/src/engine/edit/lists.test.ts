@@ -4,7 +4,7 @@ import { Matrix, parseArea } from '../core/index.ts'
 import { Workbook } from '../index.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { columnValues } from './filter/column-values.ts'
-import { detectHeader, listAt, listBottom, totalsAmong } from './lists.ts'
+import { detectHeader, gapBelow, hasLabels, listAt, listBottom, totalsAmong } from './lists.ts'
 import { sortedRows } from './sort/order.ts'
 
 /** A sheet with rows of inputs from A1 on, fields separated by "|"; those in stars are bold. */
@@ -100,6 +100,35 @@ test('cells that are merged in each record belong to the list', () => {
   // A wide title doesn't make a list wider.
   sheet.merges = [{ r1: 0, c1: 1, r2: 0, c2: 2 }]
   assert.equal(listAt(sheet, 2, 0)?.c2, 1)
+})
+
+test('a blank row ends a list, and it is known whether records follow', () => {
+  const list = ['Item|Price', 'Pen|2', 'Ink|3', '']
+  const cases: [below: string[], gap: number | null][] = [
+    [['Cup|4', 'Pot|5'], 3],
+    [['', 'Cup|4'], 3],
+    [['Total|=SUM(B2:B3)'], null],
+    [['Name|Age', 'Ann|30'], null],
+    [['Prices without tax'], null],
+    [[], null],
+  ]
+  for (const [below, gap] of cases) {
+    const sheet = sheetOf([...list, ...below])
+    assert.equal(gapBelow(sheet, listAt(sheet, 1, 0)!), gap, below.join(' / '))
+  }
+})
+
+test('a first column of labels is known', () => {
+  const cases: [rows: string[], isNamed: boolean][] = [
+    [['Item|Jan|Feb', 'Pen|1|2', 'Ink|3|4'], true],
+    [['Jan|Feb', '1|2'], false],
+    [['Year|Q1|Q2', '2024|1|2', '2025|3|4'], true],
+    [['a|b', 'c|d'], false],
+  ]
+  for (const [rows, isNamed] of cases) {
+    const area = { r1: 0, c1: 0, r2: rows.length - 1, c2: rows[0]!.split('|').length - 1 }
+    assert.equal(hasLabels(sheetOf(rows), area), isNamed, rows.join(' / '))
+  }
 })
 
 test('totals among records are found, and nothing else that reads several of them', () => {

@@ -1,12 +1,13 @@
 // What counts as a list: records below each other, with or without headers on top. People write titles above lists and
 // totals below them: those stay where they are when a list is sorted, filtered, summed up or made a table.
+import { MAX_ROWS } from '../core/index.ts'
 import type { Rect } from '../types.ts'
 import { currentRegion, dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { headingsIn } from './headings.ts'
+import { headingsIn, verdict } from './headings.ts'
 import { isTotalRow } from './totals.ts'
 
-export { detectHeader } from './headings.ts'
+export { detectHeader, hasLabels } from './headings.ts'
 export { isSubtotalRow, isTotalRow, lastTotal, readsOwnColumn, totalsAmong } from './totals.ts'
 
 /** The headers of a list and its records. What stands above and below is no part of it. */
@@ -50,3 +51,22 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
 /** The last row of a list with the records that were added below it since. */
 export const listBottom = (sheet: Sheet, list: Rect): number =>
   lastRecord(sheet, { ...list, r2: dataBottom(sheet, list) }, list.r2)
+
+/** Blank rows at most between two parts of a list. */
+const MOST_BLANK = 3
+
+/** The blank row that ends a list though records follow; null when none do. Another list has headers of its own. */
+export function gapBelow(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null {
+  const gap = r2 + 1
+  const filled = sheet.filled()
+  const rows = { r1: gap, c1, r2: gap, c2 }
+  if (gap + 1 >= MAX_ROWS || filled.columnsIn(rows).length > 0) return null
+  const next = filled.span({ ...rows, r2: Math.min(MAX_ROWS - 1, r2 + 1 + MOST_BLANK) })?.r1
+  if (next === undefined || isTotalRow(sheet, next, rows)) return null
+  const columns = filled.columnsIn({ ...rows, r1: next, r2: next })
+  const kinds = columns.map(c => [typeof sheet.getValue(next, c), typeof sheet.getValue(r2, c)])
+  const isLike = kinds.every(([kind, above]) => kind === above || above === 'object')
+  const isRecord = columns.length > 1 || r1 === r2 || c1 === c2
+  const below = { ...rows, r1: next, r2: dataBottom(sheet, { ...rows, r1: next, r2: next }) }
+  return isLike && isRecord && verdict(sheet, below) !== true ? gap : null
+}

@@ -1,12 +1,13 @@
 // Which cells a command on data means: those that are selected, or with a single cell the data around it.
 import { colToName } from '../../../engine/core/index.ts'
 import { contains, overlaps } from '../../../engine/core/rects.ts'
-import { type List, listAt, listIn } from '../../../engine/edit/lists.ts'
+import { gapBelow, type List, listAt, listIn } from '../../../engine/edit/lists.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
+import { toast } from '../../widgets/index.ts'
 
 /** Whether the current range is one cell; a merged area counts as one. */
 export function isOneCell({ sheet, range }: App): boolean {
@@ -47,3 +48,10 @@ export const columnsOf = (sheet: Sheet, { r1, c1, c2 }: Rect, hasHeaders: boolea
     const header = hasHeaders ? formatValue(sheet.getValue(r1, c), sheet.getStyle(r1, c).numFmt).text.trim() : ''
     return [c, header || `Column ${colToName(c)}`]
   })
+
+/** Says that a list ended at a blank row, though records follow. */
+export function tellGap({ sheet }: App, list: Rect, done: string): void {
+  const gap = gapBelow(sheet, list)
+  if (gap === null) return
+  toast(`Only the rows above the blank row ${gap + 1} are ${done}. Delete the blank row to have one list.`, 8000)
+}

@@ -76,7 +76,10 @@ const operations = {
     const region = isOneCell(this) ? list : this.clipRange(this.range)
     const area = region ?? { r1: r, c1: c, r2: r, c2: c }
     const [range, rangeBox] = refPicker(this, `=${absRange(area)}`, { formula: true })
-    const [headers, hasHeaders] = chk('My table has headers', list?.hasHeader ?? (region !== null && detectHeader(this.sheet, region)))
+    const [headers, hasHeaders] = chk(
+      'My table has headers',
+      list?.hasHeader ?? (region !== null && detectHeader(this.sheet, region)),
+    )
     let made: Table | true = true
     const check = (): boolean => {
       const rect = parseRange(rangeBox.value)

@@ -12,7 +12,7 @@ import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { settingOf } from '../../../window/undo/index.ts'
-import { besideTables, dataArea } from '../data-area.ts'
+import { besideTables, dataArea, tellGap } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
 
 const NO_DATA = 'Select a cell in a range of data, then try again.'
@@ -73,7 +73,8 @@ const operations = {
       sheet.filter = area && newFilter(area)
       this.computeFilteredRows(sheet)
     }
-    this.act('Filter', settingOf(sheet, 'filter'), change, () => this.toggleFilter())
+    const done = this.act('Filter', settingOf(sheet, 'filter'), change, () => this.toggleFilter())
+    if (done && area) tellGap(this, area, 'filtered')
   },
   /** The rows of a list that meet criteria on the same sheet; throws a sentence when those name an unknown column. */
   advancedRows(sheet: Sheet, list: Rect, criteria: Rect | null, unique: boolean): number[] {

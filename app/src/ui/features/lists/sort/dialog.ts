@@ -1,4 +1,5 @@
 // The Sort dialog.
+import { hasLabels } from '../../../../engine/edit/lists.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { chk, Dialogs, sel, sentence, stack } from '../../../widgets/dialogs.ts'
@@ -52,7 +53,8 @@ const operations = {
 
     const tools = el('div', { class: 'control' }, levels.buttons, el('span', { class: 'spring' }), headers)
     const body = stack(tools, levels.element, sentence('Options:', orientation, caseLabel))
-    if (!(await this.form('Sort', body, { width: 680 }))) return app.restoreSel(selected)
+    const check = (): boolean => levels.check()
+    if (!(await this.form('Sort', body, { width: 680, check }))) return app.restoreSel(selected)
     const keys = levels.keys()
     if (keys.length === 0) return
     const { checked } = isCaseSensitive
@@ -60,7 +62,7 @@ const operations = {
       if (!isSideways()) app.sortRange(g, keys, hasHeaders.checked, true, checked)
       else {
         const byRow = keys.map(key => ({ ...key, row: active.r }))
-        app.sortRange(g, byRow, false, false, checked)
+        app.sortRange(g, byRow, hasLabels(app.sheet, g), false, checked)
       }
     })
   },

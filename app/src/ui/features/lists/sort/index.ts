@@ -16,7 +16,7 @@ import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { toast } from '../../../widgets/index.ts'
-import { dataArea } from '../data-area.ts'
+import { dataArea, tellGap } from '../data-area.ts'
 
 /** What a sort moves. */
 export interface SortTarget {
@@ -141,7 +141,9 @@ const operations = {
         sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
       const start = this.act(label, { type: 'cells', sheet, rects: [area] }, change, again)
+      if (start === undefined) return
       if (start) toast(staysOnTop(start), 8000)
+      else if (byRows) tellGap(this, area, 'sorted')
     }
     const summaries = byRows ? summaryRows(sheet, records) : []
     if (summaries.length === 0) {

@@ -4,7 +4,7 @@ import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
-import { button, chosenIn, inp, sel, stack } from '../../../widgets/dialogs.ts'
+import { button, chosenIn, complain, inp, sel, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
 import { columnsOf } from '../data-area.ts'
 
@@ -19,6 +19,8 @@ const ORDERS = [
   ['list', 'Custom List...'],
 ] as const
 type Order = (typeof ORDERS)[number][0]
+
+const NO_LIST = 'Type the entries in the order you want, separated by commas.'
 
 /** Entries typed as "Low, Medium, High". */
 const entriesIn = (text: string): string[] =>
@@ -35,6 +37,8 @@ export interface LevelOptions {
 
 interface Level {
   element: HTMLElement
+  /** Says what is missing; false then. */
+  check(): boolean
   column(): number
   order(): Order
   key(): SortKey
@@ -58,6 +62,7 @@ function levelOf({ sheet, sel: { active } }: App, column: number, order: Order):
     const dir = chosenIn(orders, ORDERS)
     return dir === 'list' ? { col, list: entriesIn(list.value) } : { col, dir: dir === '-1' ? -1 : 1 }
   }
+  const check = (): boolean => key().list?.length !== 0 || complain(list, NO_LIST)
   /** Shows the colour that goes on top in the place of an order. */
   const choose = (): void => {
     const { by, color } = key()
@@ -82,7 +87,7 @@ function levelOf({ sheet, sel: { active } }: App, column: number, order: Order):
     if (sideways && orders.value === 'list') orders.value = '1'
     choose()
   }
-  return { element, key, show, column: () => Number(columns.value), order: () => chosenIn(orders, ORDERS) }
+  return { element, key, check, show, column: () => Number(columns.value), order: () => chosenIn(orders, ORDERS) }
 }
 
 /** The list of levels and the buttons that make it longer and shorter. */
@@ -123,6 +128,10 @@ export class SortLevels {
     for (const [i, level] of this.levels.entries()) level.show(i === 0, names, sideways)
     for (const one of this.buttons) one.disabled = sideways
     this.element.replaceChildren(...this.levels.map(({ element }) => element))
+  }
+  /** Whether all that is needed was filled in; the user is told what isn't. */
+  check(): boolean {
+    return this.levels.every(level => level.check())
   }
   keys(): SortKey[] {
     return this.levels.map(level => level.key())
