@@ -164,10 +164,7 @@ test('a text file keeps every byte that nobody changed, in the encoding of its p
       window,
       "app.act('Typing', { type: 'sheet', sheet: app.sheet }, () => { app.wb.setInput(app.sheet, 1, 1, '13') })",
     )
-    const saving = run(window, 'app.save()')
-    await until('it asks', () => shows(window, 'Do you want to keep using that format?'))
-    await press(window, 'Use That Format')
-    assert.equal(await saving, true)
+    assert.equal(await run(window, 'app.save()'), true)
     assert.deepEqual(readFileSync(path), Buffer.from(mark + text.replace('12,50', '13'), encoding), name)
     await run(window, 'app.requestClose()')
   }

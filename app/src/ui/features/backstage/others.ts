@@ -7,41 +7,37 @@ import { action, card } from './page-elements.ts'
 
 const cards = (...children: (HTMLElement | false | null)[]): HTMLElement => el('div', { class: 'cards' }, children)
 
-/** A card that saves the workbook in a format. */
-const format = ({ app }: Backstage, icon: string, title: string, text: string, extension: string): HTMLElement =>
-  card(
-    icon,
-    title,
-    text,
-    action(`Save as ${extension}`, () => void app.saveAs(extension)),
+type Format = readonly [icon: string, title: string, text: string, extension: string]
+
+/** A card for each format that the workbook can be saved in. */
+const formats = (save: (extension: string) => void, ...offered: Format[]): HTMLElement =>
+  cards(
+    ...offered.map(([icon, title, text, extension]) =>
+      card(
+        icon,
+        title,
+        text,
+        action(`Save as ${extension}`, () => save(extension)),
+      ),
+    ),
   )
 
-export const savePage = (view: Backstage): HTMLElement =>
-  cards(
-    format(
-      view,
-      'logo',
-      'Quintabel Workbook',
-      'Keeps everything that Quintabel can do. Recommended for your own work.',
-      '.quinta',
-    ),
-    format(view, 'newDoc', 'Excel Workbook', 'For people who use other spreadsheet programs.', '.xlsx'),
-    format(view, 'macros', 'Excel Macro-Enabled Workbook', 'The same with the macros of the workbook.', '.xlsm'),
-    format(view, 'csv', 'CSV', 'The values of the active sheet as plain text with commas.', '.csv'),
+export const savePage = ({ app }: Backstage): HTMLElement =>
+  formats(
+    extension => void app.saveAs(extension),
+    ['logo', 'Quintabel Workbook', 'Keeps everything that Quintabel can do. Recommended for your own work.', '.quinta'],
+    ['newDoc', 'Excel Workbook', 'For people who use other spreadsheet programs.', '.xlsx'],
+    ['macros', 'Excel Macro-Enabled Workbook', 'The same with the macros of the workbook.', '.xlsm'],
+    ['csv', 'CSV', 'The values of the active sheet as plain text with commas.', '.csv'],
   )
 
-export const exportPage = (view: Backstage): HTMLElement =>
-  cards(
-    format(view, 'print', 'PDF Document', 'The pages of the active sheet, as they would be printed.', '.pdf'),
-    format(view, 'web', 'Web Page', 'The active sheet as a page for any browser.', '.html'),
-    format(view, 'csv', 'CSV (Comma delimited)', 'The values of the active sheet, for other programs.', '.csv'),
-    format(
-      view,
-      'textToCols',
-      'Text (Tab delimited)',
-      'The values of the active sheet, with tabs between them.',
-      '.txt',
-    ),
+export const exportPage = ({ app }: Backstage): HTMLElement =>
+  formats(
+    extension => void app.exportAs(extension),
+    ['print', 'PDF Document', 'The pages of the active sheet, as they would be printed.', '.pdf'],
+    ['web', 'Web Page', 'The active sheet as a page for any browser.', '.html'],
+    ['csv', 'CSV (Comma delimited)', 'The values of the active sheet, for other programs.', '.csv'],
+    ['textToCols', 'Text (Tab delimited)', 'The values of the active sheet, with tabs between them.', '.txt'],
   )
 
 /** Saves first when the file on the disk would not be what the window shows. */

@@ -11,6 +11,7 @@ import { codeOf } from './file-error.ts'
 import { watchTyping } from './load.ts'
 import { readNative } from './native.ts'
 import { openingBox } from './opening-box.ts'
+import { askBeforeClosing } from './save.ts'
 
 const MINUTE = 60_000
 /** Windows that open together have claimed their copies by then. */
@@ -106,12 +107,13 @@ const operations = {
     this.asksToClose = true
     try {
       if (!(await this.readyToLeave())) return
-      // Saving takes a while, or ends in an export: what is still unsaved then is asked about again.
+      // Saving takes a while, or ends in a copy: what is still unsaved then is asked about again.
       while (this.dirty) {
-        const question = `Want to save your changes to ${this.fileName}?`
-        const answer = await this.dialogs.choice(question, ['Save', "Don't Save", 'Cancel'])
+        const answer = await askBeforeClosing(this)
         if (answer === "Don't Save") break
-        if (answer !== 'Save' || !(await this.save())) return
+        const saving = answer === 'Save as Quintabel' ? this.saveAs('.quinta') : answer !== 'Cancel' && this.save()
+        if (!(await saving)) return
+        if (answer === 'Use That Format' && this.lastWritten?.edits === this.edits) break
       }
       await this.api.recoverDelete(this.recoverId).catch(() => {})
       await this.settingsSaved()

@@ -3,6 +3,7 @@
 import type { FileFilter, FileToWrite, OpenedFile, TextEncoding } from '../../../../bridge.ts'
 import { COMMAS, TABS, type TextSigns } from '../../../engine/core/text-signs.ts'
 import { encodedText } from '../../../engine/files/text/encoding.ts'
+import { countFormulas } from '../../../engine/files/text/losses.ts'
 import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
@@ -51,7 +52,8 @@ async function readText(app: App, { path, kind, text, encoding }: TextFile, box:
   const signs = signsOfFile(text, kind === 'csv')
   const report = box ? (done: number) => box.progress({ sheet: 1, sheets: 1, done }) : undefined
   const { wb, complete } = await workbookOfText(text, signs, withoutExtension(fileNameOf(path)), report)
-  notesOf(wb).textFile = { path, text, signs, encoding, sheet: wb.sheets[0]!.uid }
+  const sheet = wb.sheets[0]!
+  notesOf(wb).textFile = { path, text, signs, encoding, sheet: sheet.uid, formulas: countFormulas(sheet) }
   if (!complete) Object.assign(notesOf(wb), { untitled: true, warnings: [TOO_LONG] })
   return wb
 }
@@ -202,5 +204,12 @@ export function writerFor(path: string): Writer {
 export const canWrite = (path: string): boolean =>
   WRITERS.some(({ extensions }) => extensions.includes(extensionOf(path)))
 
+/** Templates are saved as workbooks; their names are known all the same, or they would get a second extension. */
+const NAMED_LIKE: { readonly [extension: string]: readonly string[] } = { xlsx: ['xltx'], xlsm: ['xltm'] }
+
 /** The file types of the Save dialog. */
-export const saveFilters = (): FileFilter[] => WRITERS.map(({ name, extensions }) => ({ name, extensions }))
+export const saveFilters = (): FileFilter[] =>
+  WRITERS.map(({ name, extensions }) => ({
+    name,
+    extensions: [...extensions, ...(NAMED_LIKE[extensions[0]!] ?? [])],
+  }))

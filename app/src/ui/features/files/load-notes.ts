@@ -10,6 +10,8 @@ export interface TextFile extends TextSource {
   encoding: TextEncoding | undefined
   /** The number of the sheet that shows it. */
   sheet: number
+  /** How many formulas stand in it. */
+  formulas: number
 }
 
 export interface LoadNotes {

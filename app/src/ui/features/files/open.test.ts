@@ -160,6 +160,16 @@ test('the Open dialog offers all spreadsheets together, then type by type', () =
   )
 })
 
+test('a first window with several empty sheets takes the file that opens', async () => {
+  const { app, disk, picks, windows } = fakeHost()
+  app.options.sheetsInNew = 3
+  await app.startBlank()
+  disk.set('/a.csv', text('1'))
+  picks.push('/a.csv')
+  await app.open()
+  assert.deepEqual([app.fileName, windows], ['a.csv', []])
+})
+
 test('notices of a reader are shown, and a reader that was cancelled says nothing', async t => {
   const { app, disk } = fakeHost()
   disk.set('/Old.xls', { kind: 'xls', base64: '' })

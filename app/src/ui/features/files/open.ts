@@ -50,6 +50,12 @@ function identityOf({ path, kind }: OpenedFile, wb: Workbook): { path: string | 
   return { path: keepsKind && canWrite(path) && !notesOf(wb).untitled ? path : null, name }
 }
 
+/** What a template or an old workbook is saved as; null for all others. */
+function packageFor(path: string): string | null {
+  const extension = extensionOf(path)
+  return extension === 'xls' ? '.xlsx' : /^xlt[xm]$/.test(extension) ? `.xls${extension.at(-1)}` : null
+}
+
 /** Reads a file's content into a workbook and makes it the window's document. */
 async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): Promise<void> {
   const wb = await app.workbookFromFile(file)
@@ -60,7 +66,7 @@ async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): 
   const { path, name } = identityOf(file, wb)
   await app.loadWorkbook(wb, path, name)
   if (path) app.fileTime = file.mtime ?? null
-  if (file.kind === 'xls') app.saveAsExt = '.xlsx'
+  if (path === null) app.saveAsExt = packageFor(file.path)
   app.addRecent(file.path)
 }
 

@@ -47,6 +47,9 @@ test('a workbook saved as a package opens again with its values, formulas and se
   // A template opens as a new workbook.
   await other.app.openPath('/d/Plan.xltx')
   assert.deepEqual(shown(other.app), ['Plan1', null, false])
+  other.picks.push('/d/New.xltx')
+  assert.deepEqual([other.app.saveAsExt, await other.app.save()], ['.xlsx', true])
+  assert.deepEqual(shown(other.app), ['New.xlsx', '/d/New.xlsx', false])
 })
 
 test('the first save over a package asks about what it would lose, and once', async () => {

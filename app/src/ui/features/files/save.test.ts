@@ -105,7 +105,7 @@ test('files are written one after the other', async () => {
 })
 
 test('delimited text holds the active sheet as it shows, and its path is kept with a question', async () => {
-  const { app, picks, written, notices, asked, answers } = fakeHost()
+  const { app, picks, written, notices, asked } = fakeHost()
   const cells: [number, number, string, string?][] = [
     [1, 1, '4006381333931'],
     [1, 2, 'a "b", c'],
@@ -127,10 +127,59 @@ test('delimited text holds the active sheet as it shows, and its path is kept wi
   assert.deepEqual(notices, ['Only the active sheet ("Sheet1") was saved. CSV files hold one sheet.'])
   assert.deepEqual(state(app), ['a.csv', '/d/a.csv', false])
 
-  answers.push('Cancel', 'Use That Format', 'Save as Quintabel')
-  assert.deepEqual([await app.save(), await app.save(), await app.save()], [false, true, true])
-  assert.match(asked[0] ?? '', /if you save it as CSV\.[^"]*only the sheet "Sheet1"\./)
-  assert.deepEqual([written.length, written[1]?.bom, app.filePath], [2, false, '/d/a.txt'])
+  // Nothing is lost yet, so nothing is asked.
+  type(app, 5, 0, '1')
+  assert.deepEqual([await app.save(), asked, app.dirty], [true, [], false])
+})
+
+test('a text file leaves out formulas, formats, drawings and other sheets, and says so before it does', async () => {
+  const cases: [what: string, change: (app: App) => void, told: RegExp | null][] = [
+    ['values', app => type(app, 1, 0, '12.50%'), null],
+    ['a formula', app => type(app, 1, 0, '=A1*2'), /• Formulas: the file holds their results$/m],
+    ['a colour', app => app.wb.setStyle(app.sheet, 0, 0, { fill: '#ff0000' }), /• Formats: /],
+    ['hidden digits', app => app.wb.setStyle(app.sheet, 0, 0, { numFmt: '0.0' }), /• Formats: /],
+    [
+      'a shape',
+      app =>
+        void app.addObject({ kind: 'shape', shape: 'rect', id: '', w: 9, h: 9, anchor: { r: 1, c: 1, dx: 0, dy: 0 } }),
+      /• Charts, pictures and other drawings/,
+    ],
+    ['another sheet', app => void app.wb.setInput(app.wb.addSheet('Notes'), 0, 0, 'x'), /• The sheet "Notes"/],
+  ]
+  for (const [what, change, expected] of cases) {
+    const fake = fakeHost()
+    const { app, asked, answers, picks } = fake
+    type(app, 0, 0, '0.123456')
+    change(app)
+    app.markDirty()
+    picks.push('/d/one.csv')
+    answers.push('Use That Format')
+    assert.equal(await app.saveAs(), true, what)
+    assert.deepEqual([asked.length, app.fileName, app.dirty], [expected ? 1 : 0, 'one.csv', expected !== null], what)
+    if (!expected) continue
+    assert.match(asked[0]!, expected, what)
+    // Saving again says nothing new; closing does, because the rest is in no file.
+    assert.deepEqual([await app.save(), asked.length], [true, 1], what)
+    answers.push("Don't Save")
+    await app.requestClose()
+    assert.match(asked[1]!, expected, what)
+  }
+})
+
+test('a copy as text leaves a workbook its name, its file and its unsaved changes', async () => {
+  for (const save of ['saveAs', 'exportAs'] as const) {
+    const { app, picks, written, asked } = await savedBook()
+    type(app, 0, 1, '=A1*2')
+    picks.push('/d/copy.csv')
+    assert.equal(await app[save]('.csv'), true)
+    assert.deepEqual([written.at(-1)?.path, asked], ['/d/copy.csv', []])
+    assert.deepEqual(state(app), ['Book1.quinta', '/d/Book1.quinta', true])
+  }
+  const { app, picks } = fakeHost()
+  type(app, 0, 0, '1')
+  picks.push('/d/copy.csv')
+  await app.exportAs('.csv')
+  assert.deepEqual(state(app), ['Book1', null, true])
 })
 
 test('a text file is written back with every digit that it had', async () => {
@@ -159,10 +208,10 @@ test('sheets that no file holds keep the document unsaved', async () => {
     labels.push(buttons)
     return choice.call(app.dialogs, text, buttons, ...more) as ReturnType<typeof choice<(typeof buttons)[number]>>
   }
-  answers.push('Use That Format', 'Save as Quintabel')
+  answers.push('Use That Format')
   assert.deepEqual([await app.save(), app.dirty, labels[0]?.[0]], [true, true, 'Save as Quintabel'])
   picks.push('/list.quinta', '/list.csv')
-  assert.deepEqual([await app.save(), app.dirty], [true, false])
+  assert.deepEqual([await app.saveAs(), app.dirty], [true, false])
   // Now a file holds them all, and a copy of one sheet loses nothing.
   assert.deepEqual([await app.saveAs(), app.dirty], [true, false])
 })
@@ -187,7 +236,7 @@ test('Save As suggests the format that the workbook is kept in', async () => {
   }
   picks.push('/d/Budget.xlsx', '/d/List.csv', '/d/Copy.quinta')
   for (let i = 0; i < 4; i++) await app.saveAs()
-  assert.deepEqual(suggested, ['Book1.quinta', 'Budget.xlsx', 'List.quinta', 'Copy.quinta'])
+  assert.deepEqual(suggested, ['Book1.quinta', 'Budget.xlsx', 'Budget.xlsx', 'Copy.quinta'])
 })
 
 test('a name that cannot be kept is an export', async () => {

@@ -12,7 +12,6 @@ import { measureColumns } from '../../sheet/fitting/columns.ts'
 import { columnsToMeasure } from '../../sheet/fitting/rows.ts'
 import { byId } from '../../widgets/index.ts'
 import { copiedText } from '../clipboard/copied-text.ts'
-import { saveFilters } from '../files/formats.ts'
 import { runStateOf } from './state.ts'
 
 const MOST_PRINTED = 2000
@@ -35,11 +34,6 @@ function fileStep(app: App, step: string, args: readonly (string | number | null
     send('setdir', [folderOf(filePath)])
   }
   return send(step, args)
-}
-
-async function saveCopy(app: App): Promise<boolean> {
-  const path = await app.api.saveDialog({ defaultPath: app.fileName, filters: saveFilters() })
-  return path ? app.writeTo(path) : false
 }
 
 /** Remembers copied cells as the window does. The system's clipboard gets only what was copied last, after the run. */
@@ -172,7 +166,7 @@ function envOf(app: App): Env {
     workbookName: () => app.fileName,
     workbookPath: () => folderOf(app.filePath) ?? '',
     save: () => app.save(),
-    saveAs: asCopy => (asCopy ? saveCopy(app) : app.saveAs()),
+    saveAs: asCopy => (asCopy ? app.exportAs() : app.saveAs()),
     close: saveChanges => closeAfterwards(app, saveChanges),
     isSaved: () => !app.dirty,
     setSaved(saved) {
