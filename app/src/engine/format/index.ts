@@ -1,6 +1,6 @@
 // Number formats: values as cells show them, and what the ribbon and dialogs ask about a code.
 export { compile, type Formatted, formatValue, isDateFormat, isTimeFormat, type Section } from './format.ts'
 export { generalNumber } from './general.ts'
-export { type FormatKind, hoursFormat, kindOfFormat, summaryFormat } from './kinds.ts'
+export { type FormatKind, hoursFormat, kindOfFormat, smallestPart, summaryFormat } from './kinds.ts'
 export type { Fill } from './number.ts'
 export { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory, TEXT_FORMAT } from './offered.ts'

@@ -36,6 +36,12 @@ export function kindOfFormat(code: string | null | undefined): FormatKind {
   return kind
 }
 
+/** The smallest of day, month and year that a date format shows: one of months has no day. */
+export function smallestPart(code: string | null | undefined): 'day' | 'month' | 'year' {
+  const letters = compile(code).flatMap(({ tokens }) => tokens.flatMap(t => (t.k === 'date' ? [t.v[0]] : [])))
+  return letters.includes('m') && !letters.includes('d') ? 'month' : letters.includes('d') ? 'day' : 'year'
+}
+
 /** A time's format as one that counts on past 24 hours: [h]:mm for h:mm and for 9:00 AM. */
 export function hoursFormat(code: string): string {
   const { tokens } = compile(code)[0]!

@@ -88,14 +88,6 @@ export function isPartOfList(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
 /** The last row of the data in a rectangle's columns that goes on below it without a blank row. */
 export const dataBottom = (sheet: Sheet, rect: Rect): number => reach(sheet.filled(), rect, 1)
 
-/** The last row of the list that a rectangle's columns stand blank beside; its own last row when they don't. */
-export function blankBottom(sheet: Sheet, { r2, c1, c2 }: Rect): number {
-  const bottom = currentRegion(sheet, r2, c1)?.r2 ?? r2
-  const filled = sheet.filled()
-  for (let c = c1; c <= c2; c++) if (columnFilled(filled, c, r2 + 1, bottom)) return r2
-  return bottom
-}
-
 /** The nearest of some ascending positions beyond one, in the direction of travel. */
 function nextOf(positions: readonly number[], from: number, step: 1 | -1): number | undefined {
   return step > 0 ? positions[lowerBound(positions, from + 1)] : positions[lowerBound(positions, from) - 1]

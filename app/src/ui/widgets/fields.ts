@@ -107,7 +107,7 @@ let groups = 0
 export interface Choices<V extends string> {
   element: HTMLElement
   /** The chosen value; the first one until something is chosen. */
-  readonly value: V
+  value: V
 }
 
 /** One choice out of a few that all show, each a value and its label. */
@@ -119,6 +119,9 @@ export function radios<V extends string>(options: readonly (readonly [V, string]
     element: el('div', { class: 'stack', role: 'radiogroup' }, labels),
     get value() {
       return (options[buttons.findIndex(([, button]) => button.checked)] ?? options[0]!)[0]
+    },
+    set value(chosen) {
+      for (const [i, [, button]] of buttons.entries()) button.checked = options[i]![0] === chosen
     },
   }
 }

@@ -1,7 +1,7 @@
 // How a run of cells goes on when it is filled further: numbers follow their trend, dates go by months or
 // days, texts count up, days and months go by name. A run that fits none of this is repeated.
 import { DAY_NAMES, dateToSerial, MONTH_NAMES, round15, serialToDate } from '../../core/index.ts'
-import { isDateFormat, isTimeFormat } from '../../format/index.ts'
+import { hoursFormat, isDateFormat, isTimeFormat, smallestPart } from '../../format/index.ts'
 import type { CellValue, Node, Style } from '../../types.ts'
 
 /** What filling looks at in a source cell. */
@@ -31,23 +31,27 @@ export function matchCase(typed: string, word: string): string {
   return typed === typed.toLowerCase() ? word.toLowerCase() : word
 }
 
-/** The day some months after another; in a shorter month its last day. */
-export function monthsAfter(serial: number, months: number): number {
-  const { y, m, d } = serialToDate(serial)
-  const lastDay = serialToDate(dateToSerial(y, m + months + 1, 1) - 1).d
-  return dateToSerial(y, m + months, Math.min(d, lastDay))
+/** The last day of the month some months after that of a date. */
+const monthEnd = (serial: number, months: number): number => {
+  const { y, m } = serialToDate(serial)
+  return dateToSerial(y, m + months + 1, 1) - 1
 }
 
-/** Months from each date to the next, when they are the same for all and the day of the month never changes. */
-function monthStep(serials: readonly number[]): number | null {
-  const dates = serials.map(serialToDate)
-  const [first, second] = dates
+/** The day some months after another, at the same time; in a shorter month its last day. */
+export function monthsAfter(serial: number, months: number): number {
+  const { y, m, d } = serialToDate(serial)
+  const day = Math.min(dateToSerial(y, m + months, 1) + d - 1, monthEnd(serial, months))
+  return day + serial - Math.floor(serial)
+}
+
+/** How dates go on that lie whole months apart: on the same day of the month, or always on the last one. */
+function byMonths(serials: readonly number[]): Continuation | null {
+  const [first, second] = serials.map(serialToDate)
   const step = (second!.y - first!.y) * 12 + second!.m - first!.m
-  const isRegular = dates.every(({ y, m, d }, i) => {
-    const before = dates[i - 1]
-    return d === first!.d && (!before || (y - before.y) * 12 + m - before.m === step)
-  })
-  return step !== 0 && isRegular ? step : null
+  if (step === 0) return null
+  const start = serials[0]!
+  const ways: readonly Continuation[] = [i => monthEnd(start, step * i), i => monthsAfter(start, step * i)]
+  return ways.find(way => serials.every((serial, i) => Math.floor(serial) === Math.floor(Number(way(i))))) ?? null
 }
 
 /** The straight line that runs closest to some values. */
@@ -68,18 +72,45 @@ function trend(values: readonly number[]): Continuation {
 
 /** Of a day. */
 const HOUR = 1 / 24
+const SECONDS = 86_400
+
+/** How a single date or time goes on: by the smallest part that it shows. */
+function ofMoment(first: number, format: string | null | undefined): Continuation {
+  if (isTimeFormat(format)) return i => round15(first + HOUR * i)
+  const part = smallestPart(format)
+  return part === 'day' ? i => round15(first + i) : i => monthsAfter(first, i * (part === 'year' ? 12 : 1))
+}
+
+/** Times of day, each as near as possible to the one before: midnight lies two hours after 22:00. */
+function onOverMidnight(times: readonly number[]): number[] {
+  const days: number[] = []
+  for (const time of times) days.push(time + Math.round((days.at(-1) ?? time) - time))
+  return days
+}
+
+/** Whether cells hold times of day, and no hours that go on past 24. */
+const areTimesOfDay = (cells: readonly SourceCell[], values: readonly number[]): boolean =>
+  values.every(value => value >= 0 && value < 1) &&
+  cells.every(({ style }) => isTimeFormat(style?.numFmt) && hoursFormat(style!.numFmt!) !== style!.numFmt)
+
+/** The time of day that a number of days ends with. What is a whole second but for its last digits becomes one. */
+function timeOfDay(days: number): number {
+  const seconds = days * SECONDS
+  const whole = Math.round(seconds)
+  const exact = Math.abs(seconds - whole) < 1e-4 ? whole : seconds
+  return (exact - Math.floor(exact / SECONDS) * SECONDS) / SECONDS
+}
 
 function ofNumbers(cells: readonly SourceCell[], ctrl: boolean): Continuation | null {
   const values = cells.flatMap(({ f, value }) => (f === null && typeof value === 'number' ? [value] : []))
   if (values.length < cells.length) return null
-  const first = values[0]!
   const areDates = cells.every(({ style }) => isDateFormat(style?.numFmt))
-  if (values.length === 1) {
-    const step = isTimeFormat(cells[0]!.style?.numFmt) ? HOUR : 1
-    return ctrl || areDates ? i => round15(first + step * i) : null
+  if (!areDates) return values.length > 1 ? trend(values) : ctrl ? i => round15(values[0]! + i) : null
+  if (areTimesOfDay(cells, values)) {
+    const next = values.length > 1 ? trend(onOverMidnight(values)) : ofMoment(values[0]!, cells[0]!.style?.numFmt)
+    return i => timeOfDay(Number(next(i)))
   }
-  const months = areDates ? monthStep(values) : null
-  return months === null ? trend(values) : i => monthsAfter(first, months * i)
+  return values.length > 1 ? (byMonths(values) ?? trend(values)) : ofMoment(values[0]!, cells[0]!.style?.numFmt)
 }
 
 /** A text with a number in it: what stands before, the last digits, and what stands behind them. */

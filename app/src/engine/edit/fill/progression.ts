@@ -17,9 +17,6 @@ export interface SeriesOptions {
   stop: string
 }
 
-/** At most this many cells follow the first one on the way to a given value. */
-const MOST_CELLS = 99_999
-
 /** A Monday, from which weeks are counted. */
 const MONDAY = 2
 
@@ -54,14 +51,18 @@ function numberIn(text: string): number | null {
   return typeof value === 'number' ? value : null
 }
 
-/** A first cell and the values that follow it to the right or downward. */
+/** A first cell, and the values that follow it to the right or downward with the columns or rows that they go to. */
 export interface SeriesLine {
   r: number
   c: number
   values: number[]
+  places: number[]
 }
 
-/** The values of a series, in every row or column of a range that begins with a number. */
+/**
+ * The values of a series, in every row or column of a range that begins with a number. Rows that a filter hides have none,
+ * and a column begins with its first cell that shows.
+ */
 export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): SeriesLine[] {
   const { rows, type, unit = 'day', step: typedStep, stop: typedStop } = options
   const { r1, c1, r2, c2 } = range
@@ -69,40 +70,39 @@ export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): 
   const step = numberIn(typedStep) || 1
   const stop = numberIn(typedStop)
 
-  const valuesAfter = (first: number, inRange: number, onSheet: number): number[] => {
-    const direction = Math.sign(next(first, step, 1) - first)
-    // A series that doesn't change never reaches a given value.
-    const isEndless = stop === null || direction === 0
-    const most = isEndless ? inRange : Math.min(onSheet, MOST_CELLS)
-    const values: number[] = []
-    for (let count = 1; count <= most; count++) {
-      const value = round15(next(first, step, count))
-      if (!Number.isFinite(value) || (!isEndless && (value - stop) * direction > 0)) break
-      values.push(value)
-    }
-    return values
-  }
-
   const lines: SeriesLine[] = []
   const add = (r: number, c: number): void => {
     const first = sheet.getValue(r, c)
     if (typeof first !== 'number') return
-    const values = rows ? valuesAfter(first, c2 - c1, MAX_COLS - 1 - c) : valuesAfter(first, r2 - r1, MAX_ROWS - 1 - r)
-    if (values.length > 0) lines.push({ r, c, values })
+    const direction = Math.sign(next(first, step, 1) - first)
+    // A series that doesn't change never reaches a given value.
+    const isEndless = stop === null || direction === 0
+    const [from, inRange, onSheet] = rows ? [c, c2, MAX_COLS - 1] : [r, r2, MAX_ROWS - 1]
+    const line: SeriesLine = { r, c, values: [], places: [] }
+    for (let place = from + 1; place <= (isEndless ? inRange : onSheet); place++) {
+      if (!rows && sheet.isRowFiltered(place)) continue
+      const value = round15(next(first, step, line.values.length + 1))
+      if (!Number.isFinite(value) || (!isEndless && (value - stop) * direction > 0)) break
+      line.values.push(value)
+      line.places.push(place)
+    }
+    if (line.values.length > 0) lines.push(line)
   }
-  if (!rows) for (let c = c1; c <= c2; c++) add(r1, c)
-  else for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) add(r, c1)
+  if (rows) {
+    for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) add(r, c1)
+    return lines
+  }
+  const top = sheet.filteredRows.nextOutside(r1)
+  for (let c = c1; c <= c2 && top <= r2; c++) add(top, c)
   return lines
 }
 
 /** Writes series to the right or downward, in the format of their first cells. */
 export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: boolean): void {
-  for (const { r: r0, c: c0, values } of lines) {
+  for (const { r: r0, c: c0, values, places } of lines) {
     const style = sheet.getCell(r0, c0)?.style
     for (const [i, value] of values.entries()) {
-      const r = rows ? r0 : r0 + i + 1
-      const c = rows ? c0 + i + 1 : c0
-      if (sheet.isRowFiltered(r)) continue
+      const [r, c] = rows ? [r0, places[i]!] : [places[i]!, c0]
       if (style) putStyle(sheet, r, c, style)
       sheet.wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
     }

@@ -1,5 +1,6 @@
 // Filling a rectangle from the cells at one of its edges. None of this knows the window.
 
+import { numbersFrom } from '../../core/numbers.ts'
 import { holdsCell, holdsKey, overlaps, without } from '../../core/rects.ts'
 import { pasteRules, readRules } from '../../rules/copying.ts'
 import type { Rect, Style } from '../../types.ts'
@@ -34,8 +35,8 @@ function coverTest(sheet: Sheet, rect: Rect): (r: number, c: number) => boolean 
 
 /**
  * Continues the source through the rest of the target, which holds the source at one of its ends: by columns
- * when both have the same columns, else by rows. Rows that a filter hides stay as they are. The caller makes
- * it a step and recalculates.
+ * when both have the same columns, else by rows. Rows that a filter hides stay as they are, and what shows goes on as if
+ * they weren't there. The caller makes it a step and recalculates.
  */
 export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: FillOptions = {}): void {
   const { ctrl = false, mode = 'series' } = options
@@ -45,19 +46,22 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
   const [first, last] = down ? [source.r1, source.r2] : [source.c1, source.c2]
   const [from, to] = down ? [target.r1, target.r2] : [target.c1, target.c2]
   const [line1, line2] = down ? [source.c1, source.c2] : [source.r1, source.r2]
-  const length = last - first + 1
+  const isShown = (place: number): boolean => !down || !sheet.isRowFiltered(place)
+  const places = numbersFrom(from, to).filter(isShown)
+  const length = numbersFrom(first, last).filter(isShown).length
+  if (length === 0) return
   // Upward and to the left, the run is read from its far end.
-  const placeOf = (position: number): number => (to > last ? first + position : last - position)
+  if (to <= last) places.reverse()
 
   for (let line = line1; line <= line2; line++) {
     if (!down && sheet.isRowFiltered(line)) continue
     const at = (position: number): readonly [r: number, c: number] =>
-      down ? [placeOf(position), line] : [line, placeOf(position)]
+      down ? [places[position]!, line] : [line, places[position]!]
     const cells = Array.from({ length }, (_, i) => readSource(sheet, source, ...at(i)))
     const next = mode === 'copy' || cells.some(({ isFilled }) => isFilled) ? null : seriesOf(cells, ctrl)
-    for (let i = length; i <= to - from; i++) {
+    for (let i = length; i < places.length; i++) {
       const [r, c] = at(i)
-      if ((down && sheet.isRowFiltered(r)) || isCovered(r, c)) continue
+      if (isCovered(r, c)) continue
       const cell = cells[i % length]!
       putStyle(sheet, r, c, cell.own)
       if (next) wb.setValue(sheet, r, c, next(i), WITHOUT_RECALC)

@@ -39,14 +39,29 @@ test('dragging the fill handle down continues what the cells begin', () => {
     [['1/30/2024'], ['1/31/2024', '2/1/2024'], true],
     [
       ['1/31/2023', '2/28/2023'],
-      ['3/28/2023', '4/25/2023'],
+      ['3/31/2023', '4/30/2023', '5/31/2023'],
     ],
     [
       ['1/31/2023', '3/31/2023'],
       ['5/31/2023', '7/31/2023', '9/30/2023', '11/30/2023', '1/31/2024'],
     ],
     [['2/29/2020', '2/28/2021'], ['2/28/2022']],
+    [
+      ['1/30/2023', '2/28/2023', '3/30/2023'],
+      ['4/30/2023', '5/30/2023'],
+    ],
+    [['6/30/2026', '9/30/2026'], ['12/31/2026']],
+    [['Nov 2026'], ['Dec-26', 'Jan-27']],
     [['9:30'], ['10:30', '11:30']],
+    [
+      ['22:00', '0:00'],
+      ['2:00', '4:00'],
+    ],
+    [
+      ['2:00', '0:00'],
+      ['22:00', '20:00'],
+    ],
+    [['26:00', '28:00'], ['30:00']],
     [['10:15:30 PM'], ['11:15:30 PM', '12:15:30 AM']],
     [['Item 9'], ['Item 10', 'Item 11']],
     [['Item 007', 'Item 009'], ['Item 011']],
@@ -112,9 +127,9 @@ test('formulas and formats come along; texts stay texts; what a filter hides or 
   assert.deepEqual(inputsOf(app, 'A2:E6'), [
     "=B2*$C$1|2|10|'=1+2|'=x(",
     'kept||||',
-    "=B4*$C$1|2|10|'=1+4|'=x(",
-    "=B5*$C$1|2|10|'=1+5|",
-    "=B6*$C$1|2|10|'=1+6|'=x(",
+    "=B4*$C$1|2|10|'=1+3|'=x(",
+    "=B5*$C$1|2|10|'=1+4|",
+    "=B6*$C$1|2|10|'=1+5|'=x(",
   ])
   assert.equal(sheet.getValue(1, 0), 20)
   assert.deepEqual([sheet.getStyle(3, 1), sheet.getStyle(5, 4).numFmt], [{ bold: true }, '@'])
@@ -155,7 +170,7 @@ test('a double click beside a column with gaps fills down to the end of the list
     app.setSelection(rect(cell))
     app.fillDownDoubleClick()
   }
-  assert.deepEqual(inputsOf(app, 'C1:D3'), ['=A1|=A1', '|=A2', 'x|=A3'])
+  assert.deepEqual(inputsOf(app, 'C1:D3'), ['=A1|=A1', '=A2|=A2', 'x|=A3'])
 })
 
 test('Fill Down and its kin copy, and a single row or column takes what its neighbour has', () => {
@@ -215,9 +230,32 @@ test('series from the first cells', () => {
   assert.deepEqual(inputsOf(app, 'A1:D2'), ['1|2|3|', '10|11|12|'])
   assert.deepEqual(app.sheet.getStyle(1, 2), { bold: true })
   app.setSelection(rect('A1'))
-  app.fillSeries({ ...linear, stop: '1000000' })
-  assert.equal(app.sheet.getValue(99_999, 0), 100_000)
-  assert.equal(app.sheet.getValue(100_000, 0), null)
+  app.wb.setInput(app.sheet, 150_000, 0, 'below')
+  app.wb.setInput(app.sheet, 1, 0, '')
+  app.fillSeries({ ...linear, stop: '150000' })
+  assert.equal(app.sheet.getValue(149_999, 0), 150_000)
+  assert.equal(app.sheet.getValue(150_000, 0), 'below')
+})
+
+test('rows that a filter hides count neither as a pattern nor on its way', async () => {
+  const linear: SeriesOptions = { rows: false, type: 'linear', step: '1', stop: '' }
+  const cases: [does: string, selected: string, fill: (app: App) => void, result: string[]][] = [
+    ['pulled down', 'B2:B4', app => app.fillDrag(rect('B2:B4'), rect('B2:B8'), false), ['1', 'x', '2', 'x', 'x', '3', '4']],
+    ['pulled up', 'B7:B8', app => app.fillDrag(rect('B7:B8'), rect('B2:B8'), false), ['5', 'x', '6', 'x', 'x', '7', '8']],
+    ['a series', 'B2:B8', app => app.fillSeries(linear), ['1', 'x', '2', 'x', 'x', '3', '4']],
+    ['up to a value', 'B2', app => app.fillSeries({ ...linear, stop: '3' }), ['1', 'x', '2', 'x', 'x', '3', '8']],
+    ['from above', 'B7', app => app.fillDir('down'), ['1', 'x', '2', 'x', 'x', '2', '8']],
+    ['from below', 'B4', app => app.fillDir('up'), ['1', 'x', '7', 'x', 'x', '7', '8']],
+  ]
+  for (const [does, selected, fill, result] of cases) {
+    const app = appWithRows('Item|No', 'a|1', 'b|x', 'c|2', 'd|x', 'e|x', 'f|7', 'g|8')
+    app.sheet.filteredRows.add(2).add(4, 5)
+    app.dialogs.confirm = async () => true
+    app.setSelection(rect(selected))
+    fill(app)
+    await app.dialogs.confirm('')
+    assert.deepEqual(inputsOf(app, 'B2:B8'), result, does)
+  }
 })
 
 test('nothing is filled over locked cells', () => {

@@ -1,25 +1,31 @@
 // The fill commands: dragging and double-clicking the fill handle, Fill Down, Right, Up and Left, series, and typing
 // what stands in the cell above.
-import { toStr } from '../../../engine/core/index.ts'
+import { MAX_ROWS, toStr } from '../../../engine/core/index.ts'
 import { contains, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'
 import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/edit/fill/progression.ts'
 import { fillRange } from '../../../engine/edit/fill/write.ts'
+import { listAt } from '../../../engine/edit/lists.ts'
+import { showsData } from '../../../engine/edit/room.ts'
 import { print } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
-import { blankBottom, dataBottom } from '../../../engine/workbook/region.ts'
+import { dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { fitRows, MOST_FITTED } from '../../sheet/fitting/rows.ts'
+import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
+import { OCCUPIED } from '../../window/messages.ts'
 import { cellsIn, cellsOf } from '../../window/undo/index.ts'
 import { clearLinks } from '../entry/clear.ts'
 import { installAutoSum } from './auto-sum.ts'
 import { installFlashFill } from './flash-fill.ts'
 import { installJustify } from './justify.ts'
+
+const FILLED_BELOW = 'The cell below is filled. Drag the handle to fill over what is there.'
 
 /** Makes room for what was filled, as far as its first few hundred cells tell. */
 function fit(app: App, sheet: Sheet, range: Rect): void {
@@ -45,14 +51,33 @@ function shrink(app: App, source: Rect, bottom: number): void {
 
 type Direction = 'down' | 'up' | 'right' | 'left'
 
+/** The row above or below another one, without those that a filter hides. */
+const rowAbove = ({ filteredRows }: Sheet, r: number): number => filteredRows.previousOutside(r - 1)
+const rowBelow = ({ filteredRows }: Sheet, r: number): number => filteredRows.nextOutside(r + 1)
+
 /** Where a range is filled from, and for a single row or column the neighbour that it takes in. */
 const DIRECTIONS: {
-  readonly [direction in Direction]: { area: (g: Rect) => Rect; source: (area: Rect) => Rect }
+  readonly [direction in Direction]: { area: (g: Rect, sheet: Sheet) => Rect; source: (area: Rect) => Rect }
 } = {
-  down: { area: g => (g.r1 === g.r2 ? { ...g, r1: g.r1 - 1 } : g), source: g => ({ ...g, r2: g.r1 }) },
-  up: { area: g => (g.r1 === g.r2 ? { ...g, r2: g.r2 + 1 } : g), source: g => ({ ...g, r1: g.r2 }) },
+  down: {
+    area: (g, sheet) => ({ ...g, r1: g.r1 === g.r2 ? rowAbove(sheet, g.r1) : rowBelow(sheet, g.r1 - 1) }),
+    source: g => ({ ...g, r2: g.r1 }),
+  },
+  up: {
+    area: (g, sheet) => ({ ...g, r2: g.r1 === g.r2 ? rowBelow(sheet, g.r2) : rowAbove(sheet, g.r2 + 1) }),
+    source: g => ({ ...g, r1: g.r2 }),
+  },
   right: { area: g => (g.c1 === g.c2 ? { ...g, c1: g.c1 - 1 } : g), source: g => ({ ...g, c2: g.c1 }) },
   left: { area: g => (g.c1 === g.c2 ? { ...g, c2: g.c2 + 1 } : g), source: g => ({ ...g, c1: g.c2 }) },
+}
+
+/** The first row below a range that shows something in its columns; past the sheet without any. */
+function firstFilledBelow(sheet: Sheet, { c1, c2, r2 }: Rect): number {
+  let first = MAX_ROWS
+  for (const { rows } of sheet.filled().within({ r1: r2 + 1, c1, r2: MAX_ROWS - 1, c2 })) {
+    first = Math.min(first, rows.find(r => !sheet.isRowFiltered(r)) ?? first)
+  }
+  return first
 }
 
 const operations = {
@@ -84,21 +109,26 @@ const operations = {
 
   /**
    * Fills the current range down as far as the data beside it goes; beside a column with gaps, such as one of
-   * remarks, as far as the whole list goes.
+   * remarks, as far as the whole list goes. Nothing is written over, and totals below the list are no part of it.
    */
   fillDownDoubleClick(this: App): void {
     const { sheet, range } = this
     const beside = [range.c1 - 1, range.c2 + 1].filter(c => c >= 0 && c <= WHOLE_SHEET.c2)
-    let r2 = Math.max(...beside.map(c => dataBottom(sheet, { ...range, c1: c, c2: c })))
-    if (r2 <= range.r2) r2 = blankBottom(sheet, range)
+    const data = Math.max(...beside.map(c => dataBottom(sheet, { ...range, c1: c, c2: c })))
+    const records = listAt(sheet, range.r2, range.c1)?.r2 ?? range.r2
+    const last = data > range.r2 ? Math.min(data, records) : records
+    if (last <= range.r2) return
+    const filled = firstFilledBelow(sheet, range)
+    const r2 = Math.min(last, filled - 1)
     if (r2 > range.r2) this.fillDrag(range, { ...range, r2 }, false)
+    else toast(FILLED_BELOW, 6000)
   },
 
   /** Copies the first cells of the current range through the rest of it; a single row or column is copied into. */
   fillDir(this: App, direction: Direction): void {
     const { sheet } = this
     const { area, source } = DIRECTIONS[direction]
-    const target = area(this.clipRange(this.range))
+    const target = area(this.clipRange(this.range), sheet)
     if (!contains(WHOLE_SHEET, target)) return
     const write = (): void => {
       fillRange(sheet, source(target), target, { mode: 'copy' })
@@ -110,7 +140,7 @@ const operations = {
     })
   },
 
-  /** Fills the current range with a series, or goes beyond it to a given value. */
+  /** Fills the current range with a series, or goes beyond it to a given value; asks before it replaces data there. */
   fillSeries(this: App, options: SeriesOptions): void {
     const { sheet } = this
     const { rows, type } = options
@@ -127,24 +157,29 @@ const operations = {
     }
     const lines = seriesLines(sheet, range, options)
     if (lines.length === 0) return
-    const length = lines.reduce((most, { values }) => Math.max(most, values.length), 0)
-    const area = rows ? { ...range, c2: range.c1 + length } : { ...range, r2: range.r1 + length }
+    const last = lines.reduce((most, { places }) => Math.max(most, places.at(-1)!), 0)
+    const area = rows ? { ...range, c2: last } : { ...range, r2: last }
     const write = (): void => {
       writeSeries(sheet, lines, rows)
       fit(this, sheet, area)
     }
-    if (this.writeRecords('Fill Series', sheet, area, write, { repeat: again })) this.tellOthersLeft()
+    const fill = (): void => {
+      if (this.writeRecords('Fill Series', sheet, area, write, { repeat: again })) this.tellOthersLeft()
+    }
+    if (!showsData(sheet, area, range)) fill()
+    else void this.dialogs.confirm(OCCUPIED).then(agrees => agrees && this.sheet === sheet && fill())
   },
 
   /** Begins to edit the active cell with the formula of the cell above, or with its value. */
   copyFromAbove(this: App, formula: boolean): void {
     const { sheet, editor } = this
     const { r, c } = this.sel.active
-    if (r === 0) return
-    const value = sheet.getValue(r - 1, c)
-    const shown = typeof value === 'number' ? typedNumber(value, sheet.getStyle(r - 1, c).numFmt) : String(toStr(value))
-    const above = sheet.getCell(r - 1, c)
-    const typed = above?.f ? `=${this.typedReference(print(above.f), { r, c })}` : editor.editText(r - 1, c)
+    const from = rowAbove(sheet, r)
+    if (from < 0) return
+    const value = sheet.getValue(from, c)
+    const shown = typeof value === 'number' ? typedNumber(value, sheet.getStyle(from, c).numFmt) : String(toStr(value))
+    const above = sheet.getCell(from, c)
+    const typed = above?.f ? `=${this.typedReference(print(above.f), { r, c })}` : editor.editText(from, c)
     editor.begin({ mode: 'edit', initial: formula ? typed : shown })
   },
 }

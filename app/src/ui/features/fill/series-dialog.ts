@@ -1,5 +1,6 @@
 // The Series dialog: how the values of the selected cells go on from the first ones.
 import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
+import { kindOfFormat, smallestPart } from '../../../engine/format/index.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, field, fields, group, inp, radios, side } from '../../widgets/dialogs.ts'
 
@@ -28,8 +29,14 @@ const operations = {
       ],
       c2 - c1 > r2 - r1 ? 'rows' : 'cols',
     )
-    const type = radios(TYPES, 'linear')
-    const unit = radios(UNITS, 'day')
+    // Over a date, the series is one of dates.
+    const { numFmt } = app.sheet.getStyle(r1, c1)
+    const isDate = ['day', 'moment'].includes(kindOfFormat(numFmt))
+    const type = radios(TYPES, isDate ? 'date' : 'linear')
+    const unit = radios(UNITS, isDate ? smallestPart(numFmt) : 'day')
+    unit.element.addEventListener('change', () => {
+      type.value = 'date'
+    })
     const step = inp('1')
     const stop = inp('')
     const choices = side(

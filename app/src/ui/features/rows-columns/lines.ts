@@ -4,6 +4,7 @@ import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -11,8 +12,9 @@ import { extend } from '../../compose.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
-/** Rows inserted by one command at most. */
-const MOST_ROWS = 100_000
+/** Blank cells that new rows may get with the formats of their neighbours, in all. */
+const MOST_FORMATTED = 10_000_000
+const TOO_MANY = 'Select fewer rows to insert.'
 
 const LAST_ROW = MAX_ROWS - 1
 const LAST_COL = MAX_COLS - 1
@@ -30,6 +32,12 @@ function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   return rows
 }
 
+/** Whether rows inserted at a place would store more formats than a window has room for. */
+function areTooMany(sheet: Sheet, at: number, count: number): boolean {
+  const formatted = (r: number): number => cellsIn(sheet, { r1: r, c1: 0, r2: r, c2: LAST_COL }).length
+  return count * Math.max(at > 0 ? formatted(at - 1) : 0, formatted(at)) > MOST_FORMATTED
+}
+
 /** The scope of rows or columns that come or go. */
 const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
   ...WORKBOOK,
@@ -41,9 +49,13 @@ const operations = {
   insertRows(this: App): void {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
-    const count = Math.min(r2 - r1 + 1, MOST_ROWS)
+    const count = r2 - r1 + 1
     if (this.isWholeCol(range) || !hasRoomForRows(sheet, count)) {
       tellNoRoom(this)
+      return
+    }
+    if (areTooMany(sheet, r1, count)) {
+      void this.dialogs.alert(TOO_MANY)
       return
     }
     const insert = (): true => {

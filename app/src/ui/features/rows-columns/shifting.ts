@@ -4,6 +4,8 @@ import { contains, movedBy, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
   moveBlock,
   pasteBlock,
+  putLines,
+  readLines,
   shiftCells,
   tableInWay,
   tablesWouldMeet,
@@ -88,8 +90,11 @@ const operations = {
     const dc = target.c1 - source.c1
     const move: WriteRecords<Rect> = (place, now) => {
       const from = now(source) ?? source
-      if (copy) pasteBlock(sheet, from, sheet, place.r1, place.c1)
-      else moveBlock(sheet, from, sheet, { r: place.r1, c: place.c1 })
+      if (copy) {
+        // Protection keeps sizes as they are.
+        if (!sheet.protection) putLines(readLines(sheet, from), sheet, place)
+        pasteBlock(sheet, this.clipRange(from), sheet, place.r1, place.c1)
+      } else moveBlock(sheet, from, sheet, { r: place.r1, c: place.c1 })
       fitRows(this, sheet, place)
       widenForNumbers(this, sheet, place)
       return place

@@ -2,7 +2,7 @@
 // straight into the sheet; the command at the end of the drag takes that back first, so that its undo step
 // starts from the sizes before.
 
-import { MAX_ROWS } from '../../../engine/core/index.ts'
+import { isWholeCol, MAX_ROWS } from '../../../engine/core/index.ts'
 import { sizeColumns, sizeRows } from '../../../engine/edit/sizes.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -130,7 +130,7 @@ const operations = {
   rowHeightSet(this: App, height: number): void {
     const { sheet } = this
     const resize = (): void => {
-      if (isWholeSheet(this)) sizeAllRows(this, sheet, height)
+      if (this.sel.ranges.some(isWholeCol)) sizeAllRows(this, sheet, height)
       else sizeRows(sheet, this.selectedRows(), height)
     }
     this.act('Row Height', settingOf(sheet, 'formatRows'), resize, () => this.rowHeightSet(height))

@@ -13,10 +13,6 @@ import { SPLIT_BAR } from './layout.ts'
 const BAR = 4
 const EDGE = 3
 
-/** A selection with more rows or columns than this is not moved by its edge. */
-const MOST_ROWS = 5001
-const MOST_COLS = 501
-
 const ctrlOf = (event: MouseEvent): boolean => event.ctrlKey || event.metaKey
 
 const samePage = (a: PageZone | null, b: PageZone | null): boolean =>
@@ -106,7 +102,6 @@ const operations = {
     const { ranges } = this.app.sel
     const range = ranges[0]!
     if (ranges.length !== 1 || this.app.editor.active || this.app.hasSelectedDrawing()) return false
-    if (range.r2 - range.r1 >= MOST_ROWS || range.c2 - range.c1 >= MOST_COLS) return false
     const box = this.rectOf(range.r1, range.c1, Math.min(range.r2, MAX_ROWS - 1), Math.min(range.c2, MAX_COLS - 1))
     const near = (a: number, b: number): boolean => Math.abs(a - b) <= EDGE
     const withinX = x >= box.x && x <= box.x + box.w

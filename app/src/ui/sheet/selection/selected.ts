@@ -12,8 +12,6 @@ import { cellsOf, type Scope } from '../../window/undo/scope.ts'
 
 /** Larger ranges are remembered as a whole sheet. */
 const MOST_CELLS = 200_000
-/** A range that is not made of whole rows gives at most this many rows beyond its first. */
-const MOST_ROWS = 100_000
 
 const ONE_RANGE = 'This command works only on the range you selected last.'
 
@@ -52,10 +50,8 @@ const operations = {
   },
   /** Selected rows, ascending. Whole columns give the used rows and one more. */
   selectedRows(this: App): number[] {
-    const lastRow = (range: Rect): number => {
-      if (this.isWholeCol(range)) return Math.min(range.r2, this.clipRange(range).r2 + 1, MOST_ROWS)
-      return this.isWholeRow(range) ? range.r2 : Math.min(range.r2, range.r1 + MOST_ROWS)
-    }
+    const lastRow = (range: Rect): number =>
+      this.isWholeCol(range) ? Math.min(range.r2, this.clipRange(range).r2 + 1) : range.r2
     return numbersIn(this.sel.ranges.map(range => [range.r1, lastRow(range)]))
   },
   /** Selected columns, ascending. */
