@@ -123,6 +123,43 @@ test('the painter repeats the look of its cells, with merged areas once', () => 
   assert.deepEqual([app.sheet.getStyle(0, 7).bold, app.sheet.merges.at(-1)], [true, rect('H1:I1')])
 })
 
+test('the painter copies all rows that it took up, whole columns and conditional formats, and spares filtered rows', () => {
+  const paint = (app: App, from: string, to: string): void => {
+    app.setSelection(rect(from))
+    app.formatPainter()
+    app.setSelection(rect(to))
+    app.applyPainter()
+  }
+  const app = appWithRows('5|5', '50|50', '5|5', '50|50')
+  const { sheet, wb } = app
+  const fillAt = (at: string): string | undefined => sheet.getStyle(rect(at).r1, rect(at).c1).fill
+  for (let r = 0; r < 1000; r++) wb.setStyle(sheet, r, 0, { fill: r < 600 ? '#0000ff' : '#ff0000' })
+  paint(app, 'A1:A1048576', 'B1:B1048576')
+  paint(app, 'A1:A1000', 'D1')
+  assert.deepEqual(['B600', 'B601', 'B1000', 'D600', 'D1000'].map(fillAt), [
+    '#0000ff',
+    ...['#ff0000', '#ff0000', '#0000ff', '#ff0000'],
+  ])
+  app.selectCols(5)
+  app.applyStyle({ fill: '#00ff00' })
+  paint(app, 'F1:F1048576', 'G1:G1048576')
+  paint(app, 'H1', 'F7')
+  assert.deepEqual(['G1', 'G900000', 'F7'].map(fillAt), ['#00ff00', '#00ff00', undefined])
+
+  sheet.condFormats = [
+    { type: 'cellIs', op: 'gt', v1: '10', ranges: [rect('A1:A4')] },
+    { type: 'cellIs', op: 'lt', v1: '0', ranges: [rect('B1:B4')] },
+  ]
+  sheet.filteredRows.add(2)
+  paint(app, 'A1:A2', 'B1:B4')
+  assert.deepEqual(
+    sheet.condFormats.map(({ ranges }) => ranges),
+    [[rect('A1:A4'), rect('B1:B2'), rect('B4')], [rect('B3')]],
+  )
+  app.doUndo()
+  assert.deepEqual(app.sheet.condFormats[1]!.ranges, [rect('B1:B4')])
+})
+
 test('the painter makes room for larger texts and merges nothing in a table', () => {
   const app = appWithRows('Total', 'x', 'Name|Sum', 'Ann|1')
   app.wb.setStyle(app.sheet, 0, 0, { size: 30 })

@@ -77,7 +77,7 @@ test('a press on the edge of the selection moves it, unless the painter is to pa
   const press = (): string | undefined =>
     grid.pressSheet(grid.hit(point.x, point.y), point, Object.create({ shiftKey: false }))?.type
   assert.equal(press(), 'move')
-  grid.app.painter = { styles: [[{}]], h: 1, w: 1, merges: [] }
+  grid.app.formatPainter()
   assert.equal(press(), 'cells')
   assert.equal(grid.app.sel.active.r, 1)
 })
