@@ -369,6 +369,11 @@ test('the text of another program is typed in', async () => {
   await app.paste()
   assert.equal(inputs(app, 'C1:D2'), 'a $5/two\nlines ')
   assert.deepEqual([app.sheet.getValue(0, 3), app.sheet.getStyle(0, 3).numFmt, app.range], [5, '$#,##0', rect('C1:D2')])
+
+  // Nothing of it is lost at the end of the sheet.
+  app.setSelection(rect('A1048576'))
+  await app.paste()
+  assert.deepEqual([inputs(app, 'A1048576:B1048576'), messagesOf(app).length], [' ', 1])
 })
 
 test('a formula of several lines goes into one cell, several formulas into theirs', async () => {

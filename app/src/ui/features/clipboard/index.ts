@@ -218,8 +218,7 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
   if (records.length === 0) return undefined
   const fields = isTransposed(mode, options) ? swapped(records) : records
   const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)
-  const all = areaAt(active, fields.length, cols)
-  const area = { ...all, r2: Math.min(all.r2, MAX_ROWS - 1), c2: Math.min(all.c2, MAX_COLS - 1) }
+  const area = areaAt(active, fields.length, cols)
   if (!canPasteInto(app, sheet, area)) return undefined
   const hidden = hiddenRecords(sheet, area)
   const write = (place: Rect): Rect => {

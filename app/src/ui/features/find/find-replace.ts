@@ -52,8 +52,9 @@ function resultList(app: App, hits: readonly Hit[]): HTMLElement {
     const sheet = app.wb.sheetByUid(hit.sheet.uid)
     if (sheet) app.goToCell(sheet, hit.r, hit.c)
   }
+  const end = hits.length > MOST_ROWS ? `. The list shows the first ${MOST_ROWS}.` : ''
   const list = rowList(rows, undefined, goTo, { class: 'findResults', 'aria-label': 'Results' })
-  return stack(`${hits.length} cell(s) found`, hits.length > 0 && list.element)
+  return stack(`${hits.length} cell(s) found${end}`, hits.length > 0 && list.element)
 }
 
 const operations = {

@@ -82,11 +82,11 @@ test('Go To Special selects cells by what they are', () => {
     const count = app.goToSpecial(options)
     return `${count}: ${app.sel.ranges.map(({ r1, c1, r2, c2 }) => addr(r1, c1) + (r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2)}`)).join(' ')}`
   }
-  assert.equal(selected({ kind: 'constants', ...every }), '2: A1 B1')
+  assert.equal(selected({ kind: 'constants', ...every }), '2: A1:B1')
   assert.equal(selected({ kind: 'constants', text: true }), '1: B1')
   assert.equal(selected({ kind: 'formulas', ...every, numbers: false }), '2: C1 C3')
   assert.equal(selected({ kind: 'notes' }), '1: B1')
-  assert.equal(selected({ kind: 'blanks' }), '4: B2 C2 A3 B3')
+  assert.equal(selected({ kind: 'blanks' }), '4: B2:B3 C2 A3')
   assert.equal(selected({ kind: 'lastCell' }), '1: C3')
   app.setSelection(rect('A1:B3'))
   assert.equal(app.goToSpecial({ kind: 'visible' }), 2)
@@ -95,7 +95,14 @@ test('Go To Special selects cells by what they are', () => {
 
   app.wb.setInput(app.sheet, 1_048_575, 16_383, 'x')
   // A walk over all of these cells would not end before the memory does.
-  assert.match(selected({ kind: 'blanks' }).slice(0, 20), /^17179869178: D1 E1/)
+  assert.match(selected({ kind: 'blanks' }), /^17179869178: D1:XFC1048576 /)
+
+  const gaps = appWithRows()
+  for (let r = 0; r < 24_000; r += 2) gaps.wb.setValue(gaps.sheet, r, 1, r)
+  gaps.setSelection(rect('B1:B24000'))
+  assert.equal(gaps.goToSpecial({ kind: 'blanks' }), 12_000)
+  gaps.commitEdit({ uid: gaps.sheet.uid, r: 1, c: 1 }, '=B1', { fillSelection: true })
+  assert.equal(gaps.sheet.getValue(23_999, 1), 23_998)
 })
 
 test('what Replace leaves of a text is a number only where it means one', () => {

@@ -1,11 +1,15 @@
 // Go To Special: selects cells by what they are.
 import { isErr, KC, KR } from '../../../engine/core/index.ts'
-import { areaOf, holdsCell } from '../../../engine/core/rects.ts'
+import { areaOf, holdsCell, joined } from '../../../engine/core/rects.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { nextShownRow } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 
 export type SpecialKind =
@@ -28,17 +32,36 @@ export interface SpecialOptions {
   errors?: boolean
 }
 
-/** At most this many ranges are selected. */
-const MOST_RANGES = 5000
+/** At most this many ranges are selected: each step of the keyboard looks at all of them. */
+const MOST_RANGES = 200_000
 
 interface Found {
-  /** How many there are; only the first of them are listed. */
+  /** How many cells, rows or areas there are. */
   count: number
+  /** The same cells, in reading order; those that touch are one range. */
   ranges: Rect[]
 }
 
-const cellRect = (r: number, c: number): Rect => ({ r1: r, c1: c, r2: r, c2: c })
 const all = (ranges: Rect[]): Found => ({ count: ranges.length, ranges })
+const inOrder = (ranges: Rect[]): Rect[] => ranges.sort((a, b) => a.r1 - b.r1 || a.c1 - b.c1)
+
+/** Some cells as ranges. */
+function cellsFound(cells: readonly CellPos[]): Found {
+  const columns = new Map<number, RowSet>()
+  for (const { r, c } of cells) {
+    const rows = columns.get(c)
+    if (rows) rows.add(r)
+    else columns.set(c, new RowSet([r]))
+  }
+  return { count: cells.length, ranges: inOrder(joined([...columns].flatMap(([c, rows]) => runsOf(rows, c, c)))) }
+}
+
+/** The runs of some rows as ranges between two columns. */
+function runsOf({ runs }: RowSet, c1: number, c2: number): Rect[] {
+  const ranges: Rect[] = []
+  for (let i = 0; i < runs.length; i += 2) ranges.push({ r1: runs[i]!, c1, r2: runs[i + 1]! - 1, c2 })
+  return ranges
+}
 
 function isFlagged(value: CellValue, { numbers, text, logicals, errors }: SpecialOptions): boolean {
   if (typeof value === 'number') return numbers === true
@@ -48,41 +71,39 @@ function isFlagged(value: CellValue, { numbers, text, logicals, errors }: Specia
 }
 
 const flaggedCells = (sheet: Sheet, scope: readonly Rect[], options: SpecialOptions): Found =>
-  all(
+  cellsFound(
     scope
       .flatMap(area => cellsIn(sheet, area))
       .filter(
         ({ f, hasInput, r, c }) =>
           hasInput && (f !== null) === (options.kind === 'formulas') && isFlagged(sheet.getValue(r, c), options),
-      )
-      .map(({ r, c }) => cellRect(r, c)),
+      ),
   )
 
-/** Blank positions are counted by what is filled: most of a sheet is blank. */
+/** Blank positions are what lies between the filled ones: most of a sheet is blank. */
 function blanks(sheet: Sheet, scope: readonly Rect[]): Found {
-  const found: Found = { count: 0, ranges: [] }
-  for (const area of scope) {
-    const filled = sheet.iterValues(area).length
-    const count = areaOf(area) - filled
-    found.count += count
-    const wanted = Math.min(MOST_RANGES, found.count)
-    for (let r = area.r1; r <= area.r2 && found.ranges.length < wanted; r++) {
-      for (let c = area.c1; c <= area.c2 && found.ranges.length < wanted; c++) {
-        if (sheet.getValue(r, c) === null) found.ranges.push(cellRect(r, c))
-      }
+  const ranges = scope.flatMap(({ r1, c1, r2, c2 }) => {
+    const rowsBlankIn = new Map<number, RowSet>()
+    for (const [r, c] of sheet.iterValues({ r1, c1, r2, c2 })) {
+      const blank = rowsBlankIn.get(c) ?? RowSet.ofRuns([r1, r2 + 1])
+      blank.delete(r)
+      rowsBlankIn.set(c, blank)
     }
-  }
-  return found
+    const filled = [...rowsBlankIn.keys()].sort((a, b) => a - b)
+    /** Columns without any value lie between the others. */
+    const between = [c1 - 1, ...filled].flatMap((c, i) => {
+      const next = filled[i] ?? c2 + 1
+      return next > c + 1 ? [{ r1, c1: c + 1, r2, c2: next - 1 }] : []
+    })
+    return [...[...rowsBlankIn].flatMap(([c, blank]) => runsOf(blank, c, c)), ...between]
+  })
+  return { count: ranges.reduce((sum, range) => sum + areaOf(range), 0), ranges: inOrder(joined(ranges)) }
 }
 
 function shownRows(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Found {
-  const found: Found = { count: 0, ranges: [] }
-  for (let r = r1; r <= r2; r++) {
-    if (sheet.rowHeight(r) === 0) continue
-    found.count++
-    if (found.ranges.length < MOST_RANGES) found.ranges.push({ r1: r, c1, r2: r, c2 })
-  }
-  return found
+  const rows = new RowSet()
+  for (let r = nextShownRow(sheet, r1); r <= r2; r = nextShownRow(sheet, r + 1)) rows.add(r)
+  return { count: rows.size, ranges: runsOf(rows, c1, c2) }
 }
 
 function find(app: App, options: SpecialOptions): Found {
@@ -93,8 +114,8 @@ function find(app: App, options: SpecialOptions): Found {
   const scope = isBlock ? sel.ranges.map(range => app.clipRange(range)) : [whole]
   switch (options.kind) {
     case 'notes': {
-      const places = [...sheet.comments.keys()].map(key => cellRect(KR(key), KC(key)))
-      return all(places.filter(({ r1, c1 }) => scope.some(area => holdsCell(area, r1, c1))))
+      const places = [...sheet.comments.keys()].map(key => ({ r: KR(key), c: KC(key) }))
+      return cellsFound(places.filter(({ r, c }) => scope.some(area => holdsCell(area, r, c))))
     }
     case 'constants':
     case 'formulas':
@@ -132,6 +153,10 @@ const operations = {
     if (!first) {
       void this.dialogs.alert('No cells were found.')
       return 0
+    }
+    if (ranges.length > MOST_RANGES) {
+      const [some, every] = [MOST_RANGES, ranges.length].map(n => n.toLocaleString('en-US'))
+      toast(`${some} of ${every} ranges are selected.`, 8000)
     }
     const active = { r: first.r1, c: first.c1 }
     this.sel = { ranges: ranges.slice(0, MOST_RANGES).map(range => ({ ...range })), active, anchor: { ...active } }

@@ -71,6 +71,7 @@ const MERGED = { merges: ['B2:C3'] }
 const FORM = { fields: ['B2', 'D2', 'B5'] }
 
 const OPEN_FORM = { ...FORM, selectLocked: true }
+const LONG_FORM = { fields: ['B2', 'C70000'], data: ['A1:D1'] }
 const TITLE = { merges: ['A1:AF1', 'A2:AF2'] }
 
 const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expected: string][] = [
@@ -87,6 +88,9 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['after the last to the first, and back', FORM, [click('B5'), tab(), tab(), tab(true), tab(true)], 'B5 B5'],
   ['arrows pass over the rest', FORM, [click('B2'), step(1, 0), step(0, 1)], 'B5 B5'],
   ['so does a page', { fields: ['B2', 'B50'] }, [click('B2'), step(20, 0)], 'B50 B50'],
+  ['however far away it is', LONG_FORM, [click('B2'), tab()], 'C70000 C70000'],
+  ['and round to the first', LONG_FORM, [click('C70000'), tab(), tab(true)], 'C70000 C70000'],
+  ['nor does an arrow stop on the way', LONG_FORM, [click('C70000'), step(-1, 0), tab()], 'B2 B2'],
   ['Tab does where locked cells can be selected, too', OPEN_FORM, [tab(), tab(), tab(), tab(true)], 'D2 D2'],
   ['but arrows step', OPEN_FORM, [click('B2'), step(0, 1)], 'C2 C2'],
   ['a field over several rows is one', { ...OPEN_FORM, ...MERGED }, [tab(), tab(), tab(), tab()], 'B2:C3 B2'],
