@@ -15,8 +15,9 @@ import { EMPTY_STYLE, mergeStyle } from '../workbook/style.ts'
  */
 export type Restyle = (style: Style | undefined, r: number, c: number) => Style | undefined
 
-/** At most this many blank cells are stored to keep the formats of columns in formatted rows. */
-const MOST_KEPT = 100_000
+/** More blank cells than these are not stored to keep the formats of columns in formatted rows. */
+const MOST_KEPT = 10_000_000
+const TOO_MANY = 'Some columns have formats of their own that so many rows have to keep. Select fewer rows.'
 
 export class Formatter {
   private readonly sheet: Sheet
@@ -32,7 +33,7 @@ export class Formatter {
     const { r1 } = range
     const toLastRow = range.r2 === MAX_ROWS - 1
     const isWide = isWholeRow(range)
-    if (isWide && toLastRow && r1 * (this.sheet.colStyles.size + 1) <= MOST_KEPT) {
+    if (isWide && toLastRow && r1 < MAX_ROWS / 2) {
       // The first row may look unlike the others, with a border on top.
       if (r1 > 0) this.rows({ ...range, r2: r1 })
       this.allFrom(r1 > 0 ? r1 + 1 : 0)
@@ -127,14 +128,13 @@ export class Formatter {
     const { sheet } = this
     const { rowStyles, colStyles, allStyle } = sheet
     const formatted = cellsIn(sheet, { r1, c1, r2, c2 }).filter(({ style }) => style)
-    const isFew = (r2 - r1 + 1) * colStyles.size <= MOST_KEPT
-    const lastKept = isFew ? r2 : Math.min(r2, sheet.usedBounds().r2)
+    if ((r2 - r1 + 1) * colStyles.size > MOST_KEPT) throw new Error(TOO_MANY)
     for (let r = r1; r <= r2; r++) {
       const before = rowStyles.get(r)
       const below = before && colStyles.size > 0 ? EMPTY_STYLE : allStyle
       const style = this.restyle(before ?? allStyle, r, -1)
       if (style !== (before ?? allStyle)) this.setLayer(rowStyles, r, style, below)
-      if (before || r > lastKept) continue
+      if (before) continue
       // What columns bring to the row stays.
       for (const [c, brought] of colStyles) if (!sheet.getCell(r, c)?.style) this.setCell(r, c, brought)
     }

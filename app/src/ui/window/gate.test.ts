@@ -80,10 +80,13 @@ for (const [what, permission, command] of permissions) {
   })
 }
 
-/** Each is done at B2, an open cell; A1 is locked. */
+const MANY = { r1: 0, c1: 0, r2: 99_999, c2: 2 }
+
+/** Each is done at B2, an open cell; A1 is locked. A field stands far below. */
 const onFields: [what: string, commands: Command[]][] = [
   ['clearing all', [app => app.clearAll()]],
   ['clearing formats', [app => app.clearFormats()]],
+  ['clearing formats of many cells', [app => app.setSelection(MANY), app => app.clearFormats()]],
   ['clearing whole columns', [app => app.selectCols(1), app => app.clearAll()]],
   [
     'pasting a locked cell',
@@ -101,11 +104,13 @@ for (const [what, commands] of onFields) {
     wb.setInput(sheet, 1, 1, 'Ada')
     sheet.colStyles.set(1, { locked: false })
     wb.setStyle(sheet, 1, 1, { bold: true })
+    wb.setStyle(sheet, 80_000, 0, { locked: false, fill: '#ffff00' })
     sheet.protection = { formatCells: true }
     app.selectCell(1, 1)
     for (const command of commands) await command(app)
     const isOpen = (r: number, c: number): boolean => sheet.getStyle(r, c).locked === false
-    assert.deepEqual([isOpen(0, 0), isOpen(1, 1), isOpen(2, 1), isOpen(90, 1)], [false, true, true, true])
+    const fields = [isOpen(1, 1), isOpen(2, 1), isOpen(90, 1), isOpen(80_000, 0)]
+    assert.deepEqual([isOpen(0, 0), ...fields], [false, true, true, true, true])
     assert.ok(app.undo.undos.length > 0)
   })
 }
