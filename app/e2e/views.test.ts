@@ -115,8 +115,20 @@ test('cells go to the same place on other sheets, but on a protected one only in
     void app.fillAcross()
   })
   await ok.click()
+  await page.getByText('There\'s already data in A1:B1 on "Mar".').waitFor()
+  await ok.click()
   await page.getByText('Filled 2 sheets.').waitFor()
   assert.deepEqual(await filled(), [[5, 10], [5, 10], [5, 10], none])
   await page.keyboard.press('Control+z')
   assert.deepEqual(await filled(), [[5, 10], none, [7, null], none])
+
+  // Of grouped sheets only those are meant.
+  await page.evaluate(() => {
+    app.setGroup([app.wb.sheets[1]!.uid])
+    void app.fillAcross()
+  })
+  await ok.click()
+  await page.getByText('Filled 1 sheet.').waitFor()
+  assert.equal(await page.getByText('was changed').count(), 0)
+  assert.deepEqual(await filled(), [[5, 10], [5, 10], [7, null], none])
 })

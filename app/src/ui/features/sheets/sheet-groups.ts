@@ -25,7 +25,9 @@ const EXPECTED: ReadonlySet<Change['type']> = new Set([
 /** Says that a command has left the other grouped sheets as they were. */
 function tellOnlyHere(app: App, scope: Scope): void {
   if (app.inGroup || !app.isGrouped()) return
-  if (!changesIn(app, scope).some(change => EXPECTED.has(change.type) && !isEmpty(change))) return
+  // A command that changes other sheets says so itself.
+  const isHere = (change: Change): boolean => 'sheet' in change && change.sheet === app.sheet && !isEmpty(change)
+  if (!changesIn(app, scope).some(change => EXPECTED.has(change.type) && isHere(change))) return
   toast(`Only "${app.sheet.name}" was changed. Typing, formats and clearing go to all grouped sheets.`, 6000)
 }
 const isEmpty = (change: Change): boolean => 'rects' in change && change.rects.length === 0
