@@ -2,10 +2,10 @@
 // that it may be pasted over itself, and any number of times.
 import { addr, ERR, KC, KEY, KR, MAX_COLS, MAX_ROWS, parseInput, quoteSheet } from '../../core/index.ts'
 import { areaAt, areaOf, contains, holdsCell, holdsKey, movedBy, overlaps } from '../../core/rects.ts'
-import { parse, shiftAst, transposeAst } from '../../parser/index.ts'
+import { isKept, parse, shiftAst, transposeAst } from '../../parser/index.ts'
 import { type CopiedRules, pasteConditions, pasteValidations, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import type { CellValue, Rect, Table } from '../../types.ts'
+import type { BinaryOp, CellValue, Node, Rect, Table } from '../../types.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
@@ -69,11 +69,13 @@ const MODES: { readonly [mode in PasteMode]: Taken } = {
   link: {},
 }
 
-const OPERATIONS: { readonly [op in NonNullable<PasteOptions['op']>]: (x: number, v: number) => CellValue } = {
-  add: (x, v) => x + v,
-  sub: (x, v) => x - v,
-  mul: (x, v) => x * v,
-  div: (x, v) => (v === 0 ? ERR.DIV0 : x / v),
+const OPERATIONS: {
+  readonly [op in NonNullable<PasteOptions['op']>]: { sign: BinaryOp; compute(x: number, v: number): CellValue }
+} = {
+  add: { sign: '+', compute: (x, v) => x + v },
+  sub: { sign: '-', compute: (x, v) => x - v },
+  mul: { sign: '*', compute: (x, v) => x * v },
+  div: { sign: '/', compute: (x, v) => (v === 0 ? ERR.DIV0 : x / v) },
 }
 
 /** The number that a cell stands for in a calculation: texts may read as one. Null for what is none. */
@@ -189,7 +191,9 @@ class Paster {
     this.mode = mode
     this.options = options
     this.transposed = isTransposed(mode, options)
-    this.taken = this.transposed ? MODES.transpose : MODES[mode]
+    const taken = this.transposed ? MODES.transpose : MODES[mode]
+    // Numbers that are added to others change those, and not what they are: a date some days later is a date.
+    this.taken = options.op && taken.content === 'input' ? { content: 'input' } : taken
   }
 
   get bringsFormats(): boolean {
@@ -336,11 +340,21 @@ class Paster {
     if (options.op) {
       // Only numbers can be added to something.
       if (typeof from.value !== 'number') return
+      const merged = sheet.mergeAt(r, c)
+      if (merged && (merged.r1 !== r || merged.c1 !== c)) return
       const own = sheet.getValue(r, c)
       // Something times nothing would be 0 where no number was.
       if (own === null && (options.op === 'mul' || options.op === 'div')) return
       const number = numberIn(own)
-      if (number !== null) wb.setValue(sheet, r, c, OPERATIONS[options.op](number, from.value), WITHOUT_RECALC)
+      if (number === null) return
+      const formula = sheet.getCell(r, c)?.f
+      const { sign, compute } = OPERATIONS[options.op]
+      if (!formula || isKept(formula)) wb.setValue(sheet, r, c, compute(number, from.value), WITHOUT_RECALC)
+      else {
+        // A formula goes on calculating.
+        const b: Node = { t: 'num', v: from.value }
+        wb.setFormulaAst(sheet, r, c, { t: 'bin', op: sign, a: { t: 'paren', a: formula }, b }, WITHOUT_RECALC)
+      }
     } else if (content === 'value') wb.setValue(sheet, r, c, from.value, WITHOUT_RECALC)
     // A spilled array is not transposed: its cells become values.
     else writeInput(sheet, r, c, this.written(from, r, c), 0, 0)

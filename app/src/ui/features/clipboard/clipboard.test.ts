@@ -89,6 +89,7 @@ const pastes: [
     ['E5:G6', '1 2 =SUM(E5:F5)/  =G5/$B$1'],
     'transpose',
   ],
+  ['formulas stay formulas', { A1: '3', C1: '=A1-7' }, 'A1', 'C1', ['C1', '=(A1-7)*3'], 'all', { op: 'mul' }],
   ['dividing by nothing', { A1: '0', C1: '5' }, 'A1', 'C1', ['C1', '#DIV/0!'], 'all', { op: 'div' }],
 ]
 test('what is pasted', async () => {
@@ -101,6 +102,17 @@ test('what is pasted', async () => {
     assert.equal(inputs(app, area), expected, what)
     assert.equal(app.undo.undos.length, 1)
   }
+})
+
+test('what is added to cells changes their numbers and not their formats', async () => {
+  const { app } = windowWith({ A1: '8/30/2026', A2: '9/6/2026', C1: '364' })
+  app.wb.setStyle(app.sheet, 0, 2, { fill: '#ffff00' })
+  app.setSelection(rect('C1'))
+  await app.copy()
+  app.setSelection(rect('A1:A2'))
+  await app.paste('all', { op: 'add' })
+  assert.equal(inputs(app, 'A1:A2'), '46628/46635')
+  assert.deepEqual({ ...app.sheet.getStyle(1, 0) }, { numFmt: 'm/d/yyyy' })
 })
 
 test('formats, notes, links and merged areas come along, and replace what was there', async () => {

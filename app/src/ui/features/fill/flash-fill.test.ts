@@ -17,6 +17,7 @@ test('Flash Fill does for the column what its examples show', () => {
     [["A-007|'007", 'B-010|', 'C-1|5', 'D-2'], 'B1', ["'007", "'010", '5', "'2"], '2'],
     // The header is no example.
     [['Name|First', 'Ann Lee|Ann', 'Bob Ray', '', 'Cy Poe'], 'B2', ['First', 'Ann', 'Bob', '', ''], '1'],
+    [['AB-123|123', 'CD-045', 'none'], 'B2', ['123', '45', ''], '1'],
   ]
   for (const [rows, active, column, count] of cases) {
     const { app, notices } = fakeHost()
@@ -30,10 +31,19 @@ test('Flash Fill does for the column what its examples show', () => {
   }
 })
 
+test('Flash Fill finds its source further left, too', () => {
+  const { app } = fakeHost()
+  typeRows(app, 'A1', ['Full name|First|Last|No', 'Ann Meyer|Ann|Meyer|7', 'Bob Ray Poe|Bob', 'Cy Lee|Cy'])
+  app.sheet.filteredRows.add(3)
+  app.setSelection(rect('C3'))
+  app.flashFill()
+  assert.deepEqual(inputsOf(app, 'C1:C4'), ['Last', 'Meyer', 'Poe', ''])
+})
+
 test('Flash Fill says what it lacks', () => {
   const cases: [rows: string[], active: string, told: string][] = [
     [['x'], 'A1', 'Flash Fill needs data in the column to the left.'],
-    [['x|5', 'y'], 'B2', 'Type an example of the result in the first cell, then use Flash Fill.'],
+    [['x', 'y'], 'B2', 'Type an example of the result in the first cell, then use Flash Fill.'],
     [
       ['x|something else', 'y'],
       'B2',

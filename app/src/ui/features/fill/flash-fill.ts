@@ -1,6 +1,9 @@
-// Flash Fill: finds out how the texts that a person typed follow from the cells to their left, and does the
-// same for the rest of the column.
-import { toStr } from '../../../engine/core/index.ts'
+// Flash Fill: finds out how the texts and numbers that a person typed follow from a column to their left, and does the
+// same for the rest of their column.
+import { parseInput, toStr } from '../../../engine/core/index.ts'
+import type { CellValue } from '../../../engine/types.ts'
+import { currentRegion } from '../../../engine/workbook/region.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -19,8 +22,9 @@ const PHONE = /\(?(\d{3})\)?[\s.-]?(\d{3})[\s.-]?(\d{4})/
 /** What a text may be turned into; the first way that fits all examples is taken. */
 const TRANSFORMS: readonly Transform[] = [
   (_, words) => words[0] ?? '',
-  (_, words) => words[1] ?? '',
+  // Of two words the second one is rather the last: people have several first names.
   (_, words) => words.at(-1) ?? '',
+  (_, words) => words[1] ?? '',
   (_, words) => words.slice(1).join(' '),
   text => text.toUpperCase(),
   text => text.toLowerCase(),
@@ -45,59 +49,101 @@ const apply = (transform: Transform, text: string): string =>
     text.split(/[\s,;]+/).filter(word => word !== ''),
   )
 
-type Example = readonly [source: string, wanted: string]
+interface Example {
+  source: string
+  wanted: string | number
+}
 
-const patternOf = (examples: readonly Example[]): Transform | undefined =>
-  TRANSFORMS.find(transform => examples.every(([source, wanted]) => apply(transform, source) === wanted))
+/** What a text stands for where numbers are wanted. */
+const numberOr = (text: string): CellValue => {
+  const { value } = parseInput(text)
+  return typeof value === 'number' ? value : text
+}
 
-/** The rows around one whose left cells hold something. */
-function rowsOf(sheet: Sheet, row: number, left: number): [top: number, bottom: number] {
+const fits = (transform: Transform, { source, wanted }: Example): boolean => {
+  const text = apply(transform, source)
+  return (typeof wanted === 'number' ? numberOr(text) : text) === wanted
+}
+
+/** How results follow from their sources, and whether they are numbers. */
+interface Pattern {
+  transform: Transform
+  areNumbers: boolean
+}
+
+function patternOf(examples: readonly Example[]): Pattern | null {
+  const transform =
+    examples.length > 0 && TRANSFORMS.find(candidate => examples.every(example => fits(candidate, example)))
+  return transform ? { transform, areNumbers: examples.every(({ wanted }) => typeof wanted === 'number') } : null
+}
+
+/** The same of a column that may begin with its heading, which follows from nothing, and hold other numbers. */
+function patternIn(examples: readonly Example[]): Pattern | null {
+  const texts = examples.filter(({ wanted }) => typeof wanted === 'string')
+  return patternOf(examples) ?? patternOf(examples.slice(1)) ?? patternOf(texts) ?? patternOf(texts.slice(1))
+}
+
+/** The rows around one whose cells in a column hold something. */
+function rowsOf(sheet: Sheet, row: number, source: number): [top: number, bottom: number] {
   let top = row
   let bottom = row
-  while (top > 0 && sheet.getValue(top - 1, left) !== null) top--
-  while (sheet.getValue(bottom + 1, left) !== null) bottom++
+  while (top > 0 && sheet.getValue(top - 1, source) !== null) top--
+  while (sheet.getValue(bottom + 1, source) !== null) bottom++
   return [top, bottom]
 }
+
+/** What the filled cells of a column show beside a source, and the rows that are still blank. */
+function readBeside(sheet: Sheet, { r, c }: CellPos, source: number): { examples: Example[]; blanks: number[] } {
+  const [top, bottom] = rowsOf(sheet, r, source)
+  const examples: Example[] = []
+  const blanks: number[] = []
+  for (let row = top; row <= bottom; row++) {
+    if (sheet.isRowFiltered(row)) continue
+    const value = sheet.getValue(row, c)
+    if (value === null) blanks.push(row)
+    else if (typeof value === 'string' || typeof value === 'number') {
+      examples.push({ source: textAt(sheet, row, source), wanted: value })
+    }
+  }
+  return { examples, blanks }
+}
+
+const textAt = (sheet: Sheet, r: number, c: number): string => String(toStr(sheet.getValue(r, c)))
 
 const operations = {
   /** Fills the blank cells of the active cell's column by the example of those that are filled. */
   flashFill(this: App): void {
     if (!this.editor.commit()) return
     const { sheet, wb } = this
-    const { r, c } = this.sel.active
+    const { active } = this.sel
+    const { r, c } = active
     if (c === 0) {
       toast(NO_SOURCE)
       return
     }
-    const [top, bottom] = rowsOf(sheet, r, c - 1)
-    const sourceAt = (row: number): string => String(toStr(sheet.getValue(row, c - 1)))
-    const examples: Example[] = []
-    const blanks: number[] = []
-    for (let row = top; row <= bottom; row++) {
-      const value = sheet.getValue(row, c)
-      if (typeof value === 'string') examples.push([sourceAt(row), value])
-      else if (value === null) blanks.push(row)
-    }
-    if (examples.length === 0) {
-      toast(NO_EXAMPLE)
-      return
-    }
-    // The top row may hold headers, which follow from nothing.
-    const transform = patternOf(examples) ?? (examples.length > 1 ? patternOf(examples.slice(1)) : undefined)
-    if (!transform) {
-      void this.dialogs.alert(NO_PATTERN, 'Flash Fill')
-      return
-    }
-    const filled = this.act(
-      'Flash Fill',
-      { type: 'cells', sheet, rects: [{ r1: top, c1: c, r2: bottom, c2: c }] },
-      () => {
-        for (const row of blanks) wb.setValue(sheet, row, c, apply(transform, sourceAt(row)), { recalc: false })
+    const first = currentRegion(sheet, r, c)?.c1 ?? c - 1
+    let hasExamples = false
+    // The nearest column first: the others are further parts of the same list.
+    for (let source = c - 1; source >= first; source--) {
+      const { examples, blanks } = readBeside(sheet, active, source)
+      hasExamples ||= examples.length > 0
+      const pattern = patternIn(examples)
+      if (!pattern) continue
+      const results = blanks.flatMap(row => {
+        const text = apply(pattern.transform, textAt(sheet, row, source))
+        return text === '' ? [] : [{ row, value: pattern.areNumbers ? numberOr(text) : text }]
+      })
+      const rects = [{ r1: blanks[0] ?? r, c1: c, r2: blanks.at(-1) ?? r, c2: c }]
+      const fill = (): true => {
+        for (const { row, value } of results) wb.setValue(sheet, row, c, value, { recalc: false })
         return true
-      },
-      () => this.flashFill(),
-    )
-    if (filled) toast(`Flash Fill changed ${blanks.length} cells.`)
+      }
+      const filled = this.act('Flash Fill', { type: 'cells', sheet, rects }, fill, () => this.flashFill())
+      if (filled) toast(`Flash Fill changed ${results.length} cells.`)
+      return
+    }
+    if (hasExamples) void this.dialogs.alert(NO_PATTERN, 'Flash Fill')
+    else toast(NO_EXAMPLE)
   },
 }
 type FlashFill = typeof operations
