@@ -240,8 +240,18 @@ test('series from the first cells', () => {
 test('rows that a filter hides count neither as a pattern nor on its way', async () => {
   const linear: SeriesOptions = { rows: false, type: 'linear', step: '1', stop: '' }
   const cases: [does: string, selected: string, fill: (app: App) => void, result: string[]][] = [
-    ['pulled down', 'B2:B4', app => app.fillDrag(rect('B2:B4'), rect('B2:B8'), false), ['1', 'x', '2', 'x', 'x', '3', '4']],
-    ['pulled up', 'B7:B8', app => app.fillDrag(rect('B7:B8'), rect('B2:B8'), false), ['5', 'x', '6', 'x', 'x', '7', '8']],
+    [
+      'pulled down',
+      'B2:B4',
+      app => app.fillDrag(rect('B2:B4'), rect('B2:B8'), false),
+      ['1', 'x', '2', 'x', 'x', '3', '4'],
+    ],
+    [
+      'pulled up',
+      'B7:B8',
+      app => app.fillDrag(rect('B7:B8'), rect('B2:B8'), false),
+      ['5', 'x', '6', 'x', 'x', '7', '8'],
+    ],
     ['a series', 'B2:B8', app => app.fillSeries(linear), ['1', 'x', '2', 'x', 'x', '3', '4']],
     ['up to a value', 'B2', app => app.fillSeries({ ...linear, stop: '3' }), ['1', 'x', '2', 'x', 'x', '3', '8']],
     ['from above', 'B7', app => app.fillDir('down'), ['1', 'x', '2', 'x', 'x', '2', '8']],

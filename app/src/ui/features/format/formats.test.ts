@@ -73,7 +73,14 @@ test('blank rows keep what their columns bring, however many get a format', () =
   app.sheet.colStyles.set(1, FILL).set(2, FILL)
   app.setSelection(range(0, 0, 60_000, LAST_COL))
   app.toggleStyle('bold')
-  assert.deepEqual(looks(app, [[60_000, 0], [60_000, 2], [60_001, 2]]), [BOLD, BOTH, FILL])
+  assert.deepEqual(
+    looks(app, [
+      [60_000, 0],
+      [60_000, 2],
+      [60_001, 2],
+    ]),
+    [BOLD, BOTH, FILL],
+  )
 })
 
 test('the active cell decides for the whole selection', () => {
