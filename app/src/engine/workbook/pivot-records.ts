@@ -178,8 +178,17 @@ export function itemNameOf({ labels }: Pick<PivotLayout, 'labels'>, field: strin
   return own && ofField(own, label)
 }
 
-export const valCaption = ({ f, fn, name, measure }: PivotValue): string =>
+const plainCaption = ({ f, fn, name, measure }: PivotValue): string =>
   name || (measure ? f : `${fnLabel(fn)} of ${fieldCaption(f)}`)
+
+/** What a value field is called among the others: the same field once more has a number behind it. */
+export function valCaption(value: PivotValue, vals: readonly PivotValue[] = []): string {
+  const caption = plainCaption(value)
+  const before = value.name
+    ? 0
+    : vals.slice(0, Math.max(0, vals.indexOf(value))).filter(other => plainCaption(other) === caption).length
+  return before > 0 ? `${caption}${before + 1}` : caption
+}
 
 // ---- records from files ----
 

@@ -87,7 +87,7 @@ function slotsOf({ pivot, cols: root }: LayoutParts): Slot[] {
   const put = (kind: Slot['kind'], node: TreeNode, labels: readonly Label[]): void => {
     if (vals.length === 0) slots.push({ kind, node, labels, vi: -1 })
     for (const [vi, value] of vals.entries()) {
-      slots.push({ kind, node, labels: vals.length > 1 ? [...labels, { v: valCaption(value) }] : labels, vi })
+      slots.push({ kind, node, labels: vals.length > 1 ? [...labels, { v: valCaption(value, vals) }] : labels, vi })
     }
   }
   const walk = (node: TreeNode, outer: readonly Label[]): void => {
@@ -172,7 +172,7 @@ export class Layout {
     else if (rows.length > 0 || vals.length > 0) {
       if (rows.length > 0) this.rowCaptions()
       for (const [i, { vi }] of this.slots.entries()) {
-        if (vi >= 0) this.put(this.labelCols + i, valCaption(vals[vi]!), 'colHead')
+        if (vi >= 0) this.put(this.labelCols + i, valCaption(vals[vi]!, vals), 'colHead')
       }
       this.row++
     }

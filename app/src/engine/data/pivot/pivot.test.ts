@@ -87,6 +87,8 @@ test('tabular layout, percentages, two values and pivot tables without rows', ()
     'Values|10|0|20|0|15|0|5|0|7|0|6|0',
   ])
   assert.deepEqual(shown(wb, { ...pivot, rows: [], cols: [] }), ['Sum of Sales', '42'])
+  const twice = shown(wb, { ...pivot, rows: [], cols: [], vals: [...pivot.vals, ...share] })
+  assert.equal(twice[0], 'Sum of Sales|Sum of Sales2')
 })
 
 test('fields and items show what they are called in the pivot table', () => {

@@ -104,7 +104,7 @@ function valueLines(app: App, pivot: Pivot, vi: number, hasRecords: boolean): re
     !measure && { label: 'Summarize Values By', offers: choices(fn, functions, sumBy) },
     { label: 'Show Values As', offers: choices(show, SHOW_AS, showAs) },
     { label: 'Value Field Settings...', does: call('valueFieldSettings', pivot, vi) },
-    { label: `Remove "${valCaption(value)}"`, icon: 'clear', run: remove },
+    { label: `Remove "${valCaption(value, pivot.vals)}"`, icon: 'clear', run: remove },
   ]
 }
 

@@ -56,7 +56,8 @@ const operations = {
     const { measure } = value
     const functions = VAL_FNS.filter(([id]) => id !== 'distinct' || pivot.src.model)
     const automatic = (fn: string): string => valCaption({ f: value.f, fn, ...(measure && { measure }) })
-    const name = inp(valCaption(value))
+    const shown = valCaption(value, pivot.vals)
+    const name = inp(shown)
     const by = listBox(functions, value.fn ?? 'sum', functions.length)
     const show = listBox(SHOW_AS, value.show ?? 'normal', SHOW_AS.length)
     by.ariaLabel = 'Summarize value field by'
@@ -81,7 +82,8 @@ const operations = {
       if (!own) return
       if (!measure) own.fn = fn
       showAs(own, show.value)
-      if (typed && typed !== automatic(fn)) own.name = typed
+      const isOwn = typed !== automatic(fn) && (typed !== shown || value.name !== undefined)
+      if (typed && isOwn) own.name = typed
       else delete own.name
     })
   },

@@ -7,6 +7,7 @@ import {
   labeler,
   type Pivot,
   type PivotHead,
+  type PivotValue,
   sourceHead,
   valCaption,
 } from '../../../data/pivot/index.ts'
@@ -98,6 +99,9 @@ const USUAL: Readonly<Record<keyof ReadPivot['captions'], string>> = {
 
 /** Blanks at the end of a caption tell it from a field in the file. They stay where the cells show them, too. */
 function trimCaptions(sheet: Sheet, { vals, cols, out, top = 0 }: Pivot): void {
+  // A number tells the same field apart from itself.
+  const unnamed = vals.map(({ name: _, ...value }): PivotValue => value)
+  for (const [i, value] of vals.entries()) if (value.name === valCaption(unnamed[i]!, unnamed)) delete value.name
   const padded = vals.filter(({ name }) => name && name !== name.trimEnd())
   if (padded.length === 0 || !out) return
   const heads = { ...out, r1: out.r1 + top, r2: Math.min(out.r2, out.r1 + top + cols.length + 1) }

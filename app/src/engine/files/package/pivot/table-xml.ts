@@ -133,7 +133,7 @@ function dataFieldsXml(
     const fld = fields.findIndex(({ profile }) => profile.name === f)
     const format = numFmtId(valueFormat(value, source))
     // A caption may not be the name of a field or another caption. Blanks behind it tell them apart unseen.
-    let name = valCaption(value)
+    let name = valCaption(value, vals)
     while (taken.has(name.toLowerCase())) name += ' '
     taken.add(name.toLowerCase())
     return tag('dataField', {
