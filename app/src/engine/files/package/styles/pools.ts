@@ -242,7 +242,8 @@ export class StylePools {
     return {
       ids: { numFmtId, fontId, fillId, borderId },
       flags: {
-        applyNumberFormat: numFmtId > 0,
+        // General that was chosen is more than none: see how it is read.
+        applyNumberFormat: numFmtId > 0 || style.numFmt === 'General',
         applyFont: fontId > 0,
         applyFill: fillId > 0,
         applyBorder: borderId > 0,

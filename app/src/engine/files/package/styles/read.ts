@@ -159,7 +159,8 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
     const border = borders[place('borderId')]
     if (border) style.borders = border
     const numFmt = formats.get(place('numFmtId'))
-    if (numFmt && numFmt !== 'General') style.numFmt = numFmt
+    // Among the results of an array, General hides the format that its formula would give them.
+    if (numFmt && (numFmt !== 'General' || isOn(xf.attrs.get('applyNumberFormat')))) style.numFmt = numFmt
     const alignment = kid(xf, 'alignment')
     if (alignment) Object.assign(style, alignmentOf(alignment))
     const protection = kid(xf, 'protection')
