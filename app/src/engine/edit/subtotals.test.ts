@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -117,4 +118,17 @@ test('letter case and blanks around names part no groups', () => {
       ['Grand Total', '=SUBTOTAL(9,B2:B7)'],
     ],
   )
+})
+
+test('subtotals of hours go on past 24, and counts are plain numbers', () => {
+  for (const [fn, shown] of [
+    ['sum', ['29:45', '57:45']],
+    ['count', ['3', '6']],
+  ] as const) {
+    const hours = ['9:45', '10:00', '10:00', '9:00', '9:30', '9:30']
+    const sheet = sheetOf('Name|Hours', ...hours.map((time, i) => `${i < 3 ? 'Anna' : 'Bert'}|${time}`))
+    addSubtotals(sheet, currentRegion(sheet, 1, 0)!, { by: 0, fn, columns: [1], replace: true })
+    const texts = [4, 9].map(r => formatValue(sheet.getValue(r, 1), sheet.getStyle(r, 1).numFmt).text)
+    assert.deepEqual(texts, shown)
+  }
 })

@@ -6,6 +6,7 @@ import { parse, print, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, uniqueColumnNames } from '../../tables/index.ts'
 import type { Node, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { adoptFormat } from '../../workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { nextShownRow, previousShownRow } from '../../workbook/shown.ts'
@@ -103,6 +104,8 @@ function holdsOnly(sheet: Sheet, table: Table, c: number, skipped: number, formu
 function fillColumn(sheet: Sheet, table: Table, { i = 0, prev }: TableEditPlan, r: number, c: number): void {
   const formula = sheet.getCell(r, c)?.f
   if (!formula || !holdsOnly(sheet, table, c, r, prev ?? inFirstRow(table, r, formula), true)) return
+  // Only now does it know the table around it.
+  adoptFormat(sheet, r, c)
   const { numFmt = null } = sheet.getStyle(r, c)
   for (let row = dataR1(table); row <= dataR2(table); row++) {
     if (row === r) continue

@@ -123,6 +123,24 @@ test('a formula that gives a date or a time shows it as one', () => {
   }
 })
 
+test('a column that a formula fills shows its days as such, also one that the table takes in with it', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (const [r, row] of [
+    ['No', 'Date'],
+    ['1', '3/1/2027'],
+    ['2', '3/9/2027'],
+  ].entries()) {
+    for (const [c, text] of row.entries()) wb.setInput(sheet, r, c, text)
+  }
+  wb.addTable(sheet, { r1: 0, c1: 0, r2: 2, c2: 1 })
+  type(app, 2, 2, '=[@Date]+14')
+  const formats = [1, 2].map(r => sheet.getStyle(r, 2).numFmt)
+  assert.deepEqual([formats, sheet.getValue(1, 2)], [['m/d/yyyy', 'm/d/yyyy'], 46461])
+  app.doUndo()
+  assert.equal(sheet.getStyle(1, 2).numFmt, undefined)
+})
+
 test('an entry is one step, and none when nothing was changed', () => {
   const app = headlessApp()
   type(app, 1, 1, '5')
