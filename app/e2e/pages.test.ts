@@ -81,6 +81,88 @@ test('a sheet becomes a web page with one table', async () => {
   assert.doesNotMatch(html, /<script/)
 })
 
+test('a web page shows whole numbers, and charts below their rows, with whatever fonts a computer has', async () => {
+  const page = await freshPage()
+  const html = await page.evaluate(async () => {
+    const { sheet, wb } = app
+    const type = (r: number, c: number, text: string, style: object = {}): void => {
+      wb.setInput(sheet, r, c, text)
+      wb.setStyle(sheet, r, c, style)
+    }
+    wb.props.title = 'Offer for Müller'
+    for (let r = 0; r < 8; r++) {
+      type(r, 0, 'Write to all members of the club about the meeting in spring', { wrap: true })
+      type(r, 1, String(3_139_959 + r), { numFmt: '_($* #,##0_)' })
+      type(r, 2, '10/12/2027', { shrink: true })
+      type(r, 3, 'A text that ends where the next one begins')
+      type(r, 4, '=HYPERLINK("https://example.com","Our shop")')
+    }
+    app.setSelection({ r1: 0, c1: 1, r2: 7, c2: 1 })
+    app.insertChart('column')
+    sheet.charts[0]!.anchor = { r: 9, c: 0, dx: 5, dy: 5 }
+    for (let r = 0; r < 8; r++) sheet.rowHeights.set(r, 20)
+    return app.printer.htmlForSheet(sheet, { page: false })
+  })
+  assert.match(html, /<title>Offer for Müller<\/title>/)
+  assert.match(html, /<a href="https:\/\/example.com"[^>]*>Our shop<\/a>/)
+  const viewer = await page.context().newPage()
+  // Another font than that of the sheet, and a larger one.
+  await viewer.setContent(html.replaceAll(/Calibri|Carlito/g, 'Missing').replace('font-size:11pt', 'font-size:13pt'))
+  const look = await viewer.evaluate(() => {
+    const rows = [...document.querySelectorAll('tr')]
+    const isWhole = (cell: Element): boolean => cell.scrollWidth <= cell.clientWidth
+    const right = (cell: Element): number => {
+      const range = document.createRange()
+      range.selectNodeContents(cell)
+      return range.getBoundingClientRect().right - cell.getBoundingClientRect().right
+    }
+    const numbers = rows.slice(0, 8).flatMap(row => [row.cells[1]!, row.cells[2]!])
+    return {
+      areWhole: numbers.every(cell => isWhole(cell) && right(cell) <= 0),
+      isCut: !isWhole(rows[0]!.cells[3]!),
+      chart: document.querySelector('img')!.getBoundingClientRect().top,
+      end: rows[7]!.getBoundingClientRect().bottom,
+    }
+  })
+  await viewer.close()
+  assert.ok(look.areWhole && look.isCut, JSON.stringify(look))
+  assert.ok(look.chart > look.end, JSON.stringify(look))
+})
+
+test('data bars are as long on paper as on the screen', async () => {
+  const page = await freshPage()
+  const html = await page.evaluate(() => {
+    const { sheet, wb } = app
+    for (let r = 0; r < 2; r++) wb.setInput(sheet, r, 0, String(5 * (r + 1)))
+    sheet.condFormats = [{ type: 'dataBar', color: '#63be7b', ranges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }]
+    return app.printer.htmlForSheet(sheet)
+  })
+  const bars = [...html.matchAll(/<linearGradient[^>]* x1="([\d.]+)"[^>]* x2="([\d.]+)"/g)]
+  assert.deepEqual(
+    bars.map(([, from, to]) => Math.round(Number(to) - Number(from))),
+    [30, 60],
+  )
+})
+
+test('web and mail addresses of a sheet can be clicked in PDF files', async () => {
+  const page = await freshPage()
+  const html = await page.evaluate(() => {
+    const { sheet, wb } = app
+    for (const [r, text] of ['Shop', '=HYPERLINK("mailto:a@example.com","Write")', 'Here'].entries()) {
+      wb.setInput(sheet, r, 0, text)
+    }
+    sheet.links.set(0, 'https://example.com/shop').set(2 * 16_384, '#Sheet1!A1')
+    return app.printer.htmlForSheet(sheet)
+  })
+  const paper = await page.context().newPage()
+  await paper.setContent(html)
+  const pdf = (await paper.pdf({ preferCSSPageSize: true })).toString('latin1')
+  await paper.close()
+  const addresses = [...pdf.matchAll(/\/URI \(([^)]*)\)/g)].map(([, address]) => address)
+  assert.deepEqual(addresses, ['https://example.com/shop', 'mailto:a@example.com'])
+  assert.equal(pdf.match(/\/Type \/Page\b/g)?.length, 1)
+})
+
 interface Case {
   open: string
   fillIn: (page: Page) => Promise<unknown>

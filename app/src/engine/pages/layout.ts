@@ -5,7 +5,7 @@ import { type PageSetup, pageSetupOf } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
 import { type PageSize, pageSizeOf } from './paper.ts'
-import { printedAreas } from './printed-area.ts'
+import { isBlankPage, printedAreas } from './printed-area.ts'
 
 /** Rows or columns side by side, first and last. */
 export interface Span {
@@ -145,11 +145,18 @@ const MOST_PAGES = 500_000
 export function layOutPages(sheet: Sheet): PageLayout | null {
   const layouts = printedAreas(sheet).map(area => layOutArea(sheet, area))
   const [first] = layouts
+  if (first && !sheet.printArea) dropBlankEnd(sheet, first)
   if (!first || layouts.length === 1) return first ?? null
   // All areas are printed in one size.
   const scale = Math.min(...layouts.map(layout => layout.scale))
   const all = layouts.map(layout => (layout.scale === scale ? layout : layOutArea(sheet, layout.area, scale)))
   return { ...all[0]!, list: all.flatMap(({ list }) => list) }
+}
+
+/** Takes off the last pages on which nothing is to be seen: the last columns may have cells only further up. */
+function dropBlankEnd(sheet: Sheet, { list, setup }: PageLayout): void {
+  if (setup.gridlines || setup.headings) return
+  while (list.length > 1 && isBlankPage(sheet, list.at(-1)!)) list.pop()
 }
 
 function layOutArea(sheet: Sheet, area: Rect, given?: number): PageLayout {

@@ -116,6 +116,25 @@ const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
     pages: ['0-2 0-1'],
   },
   {
+    what: 'no blank page at the end, where the last columns have cells only further up',
+    sheet() {
+      const sheet = sheetTo(49, 3)
+      sheet.wb.setInput(sheet, 2, 11, 'Notes')
+      return sheet
+    },
+    pages: ['0-44 0-9', '45-49 0-9', '0-44 10-11'],
+  },
+  {
+    what: 'but one for the end of a long text',
+    sheet() {
+      const sheet = sheetTo(49, 3)
+      sheet.wb.setInput(sheet, 2, 11, 'Notes')
+      sheet.wb.setInput(sheet, 48, 9, 'These goods stay ours until they are paid for')
+      return sheet
+    },
+    pages: ['0-44 0-9', '45-49 0-9', '0-44 10-11', '45-49 10-11'],
+  },
+  {
     what: 'a chart beside the cells is printed whole',
     sheet() {
       const sheet = sheetTo(2, 1)

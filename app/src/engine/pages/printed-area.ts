@@ -1,7 +1,9 @@
 // The cells that a sheet prints: the areas that were chosen, or from A1 to the last cell that shows something, and
 // on to the end of charts and objects.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { holdsCell, overlaps } from '../core/rects.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
+import { cellsIn } from '../snapshot/cells.ts'
 import type { Anchor, Rect, Style } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
@@ -119,4 +121,40 @@ function contentArea(sheet: Sheet): Rect | null {
     c = Math.max(c, end.c)
   }
   return r < 0 ? null : { r1: 0, c1: 0, r2: r, c2: c }
+}
+
+/** Pixels that a letter is wide at most, as part of the font's height: enough to tell that a text ends before a page. */
+const WIDEST_LETTER = 1
+const PIXELS = 96 / 72
+
+/** Whether a text that begins further left may run on over some columns of its row. */
+function runsInto(sheet: Sheet, { r1, c1, r2 }: Rect): boolean {
+  const room = new Map<number, number>()
+  sheet.eachValue({ r1, c1: 0, r2, c2: c1 - 1 }, (value, r, c) => {
+    const { size = 11 } = sheet.getStyle(r, c)
+    let left = typeof value === 'string' ? value.length * size * PIXELS * WIDEST_LETTER : 0
+    for (let col = c; col < c1 && left > 0; col++) left -= sheet.colWidth(col)
+    // The last one in a row comes last, and ends those before it.
+    room.set(r, left)
+    return undefined
+  })
+  return [...room.values()].some(left => left > 0)
+}
+
+/** Whether nothing would be seen on a page with these cells. */
+export function isBlankPage(sheet: Sheet, page: Rect): boolean {
+  let isBlank = true
+  sheet.eachValue(page, value => !(isBlank = value === ''))
+  if (!isBlank) return false
+  const drawings = [...sheet.charts, ...objectsOf(sheet).filter(({ print }) => print !== false)]
+  const covered = drawings
+    .filter(({ hidden }) => !hidden)
+    .map(drawing => ({ r1: drawing.anchor.r, c1: drawing.anchor.c, end: endOf(sheet, drawing) }))
+    .map(({ r1, c1, end }) => ({ r1, c1, r2: end.r, c2: end.c }))
+  return (
+    ![...covered, ...sheet.merges].some(area => overlaps(area, page)) &&
+    !sheet.sparklines.some(({ r, c }) => holdsCell(page, r, c)) &&
+    !cellsIn(sheet, page).some(({ style }) => style && isVisible(style)) &&
+    !runsInto(sheet, page)
+  )
 }

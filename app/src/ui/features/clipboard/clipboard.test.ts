@@ -489,8 +489,9 @@ test('what other programs get', async () => {
   await app.copy()
   assert.equal(clipboard.text, '4006381333931\t50%\r\n"say ""hi"""\t\r\n')
   const cell = /<td[^>]*>50%<\/td>/.exec(clipboard.html ?? '')?.[0]
-  const style = 'font-weight:bold;background:#ff0000;font-family:Arialbackgroundurlhttpexamplecomb;font-size:11pt'
-  assert.equal(cell, `<td style="${style}">50%</td>`)
+  const font = 'font-family:Arialbackgroundurlhttpexamplecomb,[^;]*'
+  const style = `padding:0 3px;font-size:11pt;font-weight:bold;${font};text-align:right;background:#ff0000;white-space:nowrap`
+  assert.match(cell ?? '', new RegExp(`^<td style="${style}">50%</td>$`))
 
   app.wb.setInput(app.sheet, 0, 0, 'Main Street 1\nLondon')
   await app.copy()

@@ -1,11 +1,17 @@
-// Cells as other programs take them from the clipboard: tab-separated text, and a table with its formats.
-import { numToText } from '../../../engine/core/index.ts'
+// Cells as other programs take them from the clipboard: tab-separated text, and a table that looks in a letter as the
+// cells do on the sheet.
+import { KEY, numToText } from '../../../engine/core/index.ts'
 import { areaOf } from '../../../engine/core/rects.ts'
 import { inQuotes } from '../../../engine/core/texts.ts'
-import type { Rect, Style } from '../../../engine/types.ts'
+import type { Sparkline } from '../../../engine/drawing/records.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { displayOf } from '../../sheet/grid/display.ts'
-import { esc } from '../../widgets/index.ts'
+import type { App } from '../../app.ts'
+import { type CellDisplay, displayOf } from '../../sheet/grid/display.ts'
+import { cssFont, DEFAULT_FONT, DEFAULT_SIZE } from '../../sheet/grid/index.ts'
+import { type CellLook, cellCss, familyCss, iconHtml, lettersHtml } from '../../sheet/painting/cell-html.ts'
+import { type HtmlCell, HtmlCells, isBlank, spansOf } from '../../sheet/painting/html-cells.ts'
+import { sparklinePicture } from '../sparklines/index.ts'
 
 /** Of larger areas every row ends at its last value, and the text at its last row. */
 const LARGE = 2_000_000
@@ -28,64 +34,137 @@ function* rowEnds(sheet: Sheet, area: Rect): Generator<readonly [r: number, last
 }
 
 /** What a cell shows, but with all digits of a number that has no format. */
-function textOf(sheet: Sheet, r: number, c: number, style: Style): string {
-  const shown = displayOf(sheet, r, c, style)
+function textOf(shown: CellDisplay | null): string {
   if (!shown) return ''
   return typeof shown.value === 'number' && shown.fmt === 'General' ? numToText(shown.value) : shown.text
 }
 
 const field = (text: string): string => (/[\t\n"]/.test(text) ? inQuotes(text) : text)
 
-/** Alignments that other programs know by the same name. */
-const ALIGNMENTS: ReadonlySet<string | undefined> = new Set(['left', 'center', 'right', 'justify'])
-
-/** A font's name without signs by which it could reach for something else: it may come from any file. */
-const fontName = (font: string): string => font.replace(/[^\p{L}\p{M}\p{N} _-]/gu, '')
-
-function cssOf({ bold, italic, color, fill, hAlign, font = 'Calibri', size = 11 }: Style): string {
-  return [
-    bold && 'font-weight:bold',
-    italic && 'font-style:italic',
-    color && `color:${color}`,
-    fill && `background:${fill}`,
-    ALIGNMENTS.has(hAlign) && `text-align:${hAlign}`,
-    `font-family:${fontName(font)}`,
-    `font-size:${size}pt`,
-  ]
-    .filter(Boolean)
-    .join(';')
-}
+// ---- the table ----
 
 /** Cells of larger areas go without formats, which would take many times the room of their text. */
 const MOST_FORMATTED = 300_000
 
+/**
+ * Each cell of smaller areas says its format by itself, since mail programs drop style sheets. Larger ones go into other
+ * spreadsheets, which read these.
+ */
+const MOST_INLINE = 20_000
+
 /** Other spreadsheets would go on in the next row after a line break. */
-const ONE_CELL = '<style>br{mso-data-placement:same-cell}</style>'
+const ONE_CELL = 'br{mso-data-placement:same-cell}'
+
+/** Pixels between a text and the edges of its cell. */
+const INSET = 3
+
+/** The rows of a table for letters. */
+class LetterTable {
+  private readonly app: App
+  private readonly sheet: Sheet
+  private readonly cells: HtmlCells
+  private readonly sparklines: ReadonlyMap<number, Sparkline>
+  private readonly cols: readonly number[]
+  private readonly font = familyCss(DEFAULT_FONT)
+  /** Classes by their declarations, where cells have some. */
+  private readonly classes: Map<string, string> | null
+
+  constructor(app: App, sheet: Sheet, { r1, c1, r2, c2 }: Rect) {
+    this.app = app
+    this.sheet = sheet
+    this.cols = Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i)
+    this.cells = new HtmlCells(app, sheet, this.cols, (from, to) => {
+      const [first, end] = [Math.max(from, r1), Math.min(to, r2) + 1]
+      return end - first - (sheet.filteredRows.countBefore(end) - sheet.filteredRows.countBefore(first))
+    })
+    this.sparklines = new Map((sheet.sparklines as Sparkline[]).map(own => [KEY(own.r, own.c), own]))
+    this.classes = areaOf({ r1, c1, r2, c2 }) > MOST_INLINE ? new Map() : null
+  }
+
+  private formatted(css: string): string {
+    if (!this.classes) return ` style="${css}"`
+    let name = this.classes.get(css)
+    if (!name) this.classes.set(css, (name = `c${this.classes.size}`))
+    return ` class=${name}`
+  }
+
+  /** Hidden columns come along as wide as others. */
+  private widthOf(c: number): number {
+    const { sheet } = this
+    return sheet.colWidth(c) || (sheet.colWidths.get(c) ?? sheet.defaultColW)
+  }
+  private widthOfAll(cols: readonly number[]): number {
+    return cols.reduce((sum, c) => sum + this.widthOf(c), 0)
+  }
+
+  row(r: number, last: number): string {
+    const cells = [...this.cells.row(r, last, cell => this.runsOver(cell))].map(cell => this.cell(cell))
+    return `<tr style="height:${this.sheet.rowHeight(r)}px;vertical-align:bottom">${cells.join('')}</tr>`
+  }
+  /** The columns of a text that runs over blank neighbours; null when it doesn't. */
+  private runsOver({ r, c, look, merged, cols }: HtmlCell): readonly number[] | null {
+    const { display, style, align } = look
+    if (merged || typeof display?.value !== 'string' || style.wrap || align !== 'left' || cols.length > 1) return null
+    let room = this.widthOf(c) - 2 * INSET
+    const width = this.widthOfText(look)
+    if (width <= room) return null
+    const behind = this.cells.blanksBehind(r, c, col => {
+      const isWanted = room < width
+      room += this.widthOf(col)
+      return isWanted
+    })
+    return behind.length > 0 ? [c, ...behind] : null
+  }
+  private widthOfText({ display, style }: CellLook): number {
+    return display ? this.app.grid.textWidth(display.text, cssFont(style)) : 0
+  }
+
+  private cell(cell: HtmlCell): string {
+    const { r, c, look, merged, cols } = cell
+    const { style, display } = look
+    const isText = typeof display?.value === 'string'
+    // A letter has its own font, and a text that is one line on the sheet is to stay one there.
+    const runsLeft = !merged && look.align !== 'left' && c > 0 && isBlank(this.sheet, r, c - 1)
+    const fits = !isText || runsLeft || this.widthOfText(look) <= this.widthOfAll(cols) - 2 * INSET
+    const css = [
+      `padding:0 ${INSET}px`,
+      // Without a font of their own, cells would have that of the letter.
+      !style.font && this.font,
+      !style.size && `font-size:${DEFAULT_SIZE}pt`,
+      cellCss(look),
+      display && fits && !style.wrap && 'white-space:nowrap',
+      !merged && cols.length > 1 && style.hAlign !== 'centerAcross' && 'mso-ignore:colspan',
+    ]
+    const letters = lettersHtml(look, isText ? textOf(display) : textOf(display).trim())
+    const content = iconHtml(look) + this.sparkline(r, c) + letters
+    return `<td${spansOf(cell)}${this.formatted(css.filter(Boolean).join(';'))}>${content}</td>`
+  }
+  private sparkline(r: number, c: number): string {
+    const sparkline = this.sparklines.get(KEY(r, c))
+    if (!sparkline) return ''
+    const [w, h] = [this.widthOf(c) - 2 * INSET, this.sheet.rowHeight(r) - 2]
+    const picture = sparklinePicture(this.sheet, sparkline, w, h)
+    return picture ? `<img src="${picture}" width="${w}" height="${h}" alt="">` : ''
+  }
+
+  /** The table around its rows. */
+  around(rows: readonly string[]): string {
+    const cols = this.cols.map(c => `<col width="${this.widthOf(c)}">`).join('')
+    const styles = [...(this.classes ?? [])].map(([css, name]) => `.${name}{${css}}`)
+    return `<style>${ONE_CELL}${styles.join('')}</style><table style="border-collapse:collapse"><colgroup>${cols}</colgroup>${rows.join('')}</table>`
+  }
+}
 
 /** The displayed values of a rectangle; rows that a filter hides are left out. */
-export function copiedText(sheet: Sheet, area: Rect): { text: string; html: string } {
-  const hasHtml = areaOf(area) <= MOST_FORMATTED
+export function copiedText(app: App, sheet: Sheet, area: Rect): { text: string; html: string } {
+  const table = areaOf(area) <= MOST_FORMATTED ? new LetterTable(app, sheet, area) : null
   const lines: string[] = []
   const rows: string[] = []
-  const attributes = new Map<Style, string>()
   for (const [r, last] of rowEnds(sheet, area)) {
     const fields: string[] = []
-    let cells = ''
-    for (let c = area.c1; c <= last; c++) {
-      const style = sheet.getStyle(r, c)
-      const text = textOf(sheet, r, c, style)
-      fields.push(field(text))
-      if (!hasHtml) continue
-      let css = attributes.get(style)
-      if (css === undefined) {
-        css = esc(cssOf(style))
-        attributes.set(style, css)
-      }
-      cells += `<td style="${css}">${esc(text).replaceAll('\n', '<br>')}</td>`
-    }
+    for (let c = area.c1; c <= last; c++) fields.push(field(textOf(displayOf(sheet, r, c, sheet.getStyle(r, c)))))
     lines.push(`${fields.join('\t')}\r\n`)
-    if (hasHtml) rows.push(`<tr>${cells}</tr>`)
+    if (table) rows.push(table.row(r, last))
   }
-  const html = hasHtml ? `${ONE_CELL}<table style="border-collapse:collapse">${rows.join('')}</table>` : ''
-  return { text: lines.join(''), html }
+  return { text: lines.join(''), html: table ? table.around(rows) : '' }
 }

@@ -280,7 +280,7 @@ const operations = {
 
   /** The displayed values of a rectangle of the active sheet, as tab-separated text and as a table. */
   copyText(this: App, range: Rect): { text: string; html: string } {
-    return copiedText(this.sheet, this.clipRange(range))
+    return copiedText(this, this.sheet, this.clipRange(range))
   },
   /** Copies the current range, or the drawings that are selected. */
   async copy(this: App, cut = false): Promise<void> {

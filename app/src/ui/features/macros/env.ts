@@ -39,7 +39,7 @@ function fileStep(app: App, step: string, args: readonly (string | number | null
 /** Remembers copied cells as the window does. The system's clipboard gets only what was copied last, after the run. */
 function noteCopied(app: App, sheet: Sheet, range: Readonly<Rect>, cut: boolean): void {
   const state = runStateOf(app)
-  const content = copiedText(sheet, range)
+  const content = copiedText(app, sheet, range)
   app.clip = { uid: sheet.uid, range: { ...range }, cut, active: true, text: content.text }
   state.copied = content
   state.paint = true

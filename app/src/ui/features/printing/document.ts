@@ -2,7 +2,9 @@
 // along and need nothing from elsewhere.
 import type { PageLayout } from '../../../engine/pages/layout.ts'
 import { INCH } from '../../../engine/pages/paper.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import { esc } from '../../widgets/index.ts'
+import type { PageLink } from './page-painter.ts'
 
 const isFontRule = (rule: CSSRule): rule is CSSFontFaceRule => rule instanceof CSSFontFaceRule
 
@@ -63,17 +65,31 @@ export function documentStart(title: string, { size: { w, h } }: PageLayout, fon
   const style = `
 @page{size:${w / INCH}in ${h / INCH}in;margin:0}
 html,body{margin:0;background:#fff;-webkit-print-color-adjust:exact;print-color-adjust:exact}
-svg.page{display:block;width:${w}px;height:${h - 0.5}px;overflow:hidden;break-after:page}
-svg.page:last-of-type{break-after:auto}
+div.page{position:relative;width:${w}px;height:${h - 0.5}px;overflow:hidden;break-after:page}
+div.page:last-of-type{break-after:auto}
+div.page a{position:absolute}
+svg.page{display:block;width:100%;height:100%}
 svg.shared{position:absolute;width:0;height:0}
 text{white-space:pre}
 ${fonts}`
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${esc(title)}</title><style>${style}</style></head><body>`
 }
 
+/** Links inside the picture of a page would be lost in PDF files: empty ones lie over it. */
+const linkMarkup = ({ address, box: { x, y, w, h } }: PageLink): string =>
+  `<a href="${esc(address)}" style="left:${x}px;top:${y}px;width:${w}px;height:${h}px"></a>`
+
 /** One page around its content. */
-export const pageMarkup = ({ size: { w, h } }: PageLayout, content: string): string =>
-  `<svg class="page" viewBox="0 0 ${w} ${h}" xmlns="http://www.w3.org/2000/svg">${content}</svg>`
+export const pageMarkup = (
+  { size: { w, h } }: PageLayout,
+  { content, links }: { content: string; links: readonly PageLink[] },
+): string => {
+  const picture = `<svg class="page" viewBox="0 0 ${w} ${h}" xmlns="http://www.w3.org/2000/svg">${content}</svg>`
+  return `<div class="page">${picture}${links.map(linkMarkup).join('')}</div>`
+}
+
+/** What a document is called: the title of the workbook where it has one. */
+export const titleOf = ({ props }: Workbook, otherwise: string): string => props.title.trim() || otherwise
 
 /** Pictures that pages refer to. */
 export const sharedMarkup = (content: string): string =>

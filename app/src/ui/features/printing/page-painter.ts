@@ -19,6 +19,8 @@ import { cssFont, labelFont } from '../../sheet/grid/fonts.ts'
 import type { LayoutCol, LayoutRow, Pane } from '../../sheet/grid/layout.ts'
 import { Painter } from '../../sheet/grid/painter.ts'
 import type { CellView } from '../../sheet/grid/view.ts'
+import { webAddress, webAddressOf } from '../../sheet/hover/links.ts'
+import { isBlank } from '../../sheet/painting/html-cells.ts'
 import { drawObject } from '../drawing/index.ts'
 import { kindOf, turnOf } from '../drawing/kinds.ts'
 import { paintSparkline } from '../sparklines/index.ts'
@@ -43,6 +45,12 @@ const greyInk: Inks = color => {
 }
 const sameInk: Inks = color => color
 
+/** A place of a page that leads to a web or mail address, in pixels of the page. */
+export interface PageLink {
+  box: Box
+  address: string
+}
+
 interface Placed {
   drawing: Drawing
   /** Its frame on the sheet, and all that it covers, in pixels at 100%. */
@@ -65,6 +73,8 @@ export class PagePainter implements CellView {
   private readonly placed: Placed[]
   /** The part of the page that is being painted. */
   private pane: Pane | null = null
+  /** Links of the page, in pixels of the sheet. */
+  private links: PageLink[] = []
   /** Pictures that several pages may show, by name; written once for the whole document. */
   private readonly pictures = new Map<string, string>()
 
@@ -104,8 +114,9 @@ export class PagePainter implements CellView {
 
   // ---- a page ----
 
-  /** The markup of a page's content, its headers and footers; positions are pixels of the page. */
-  paint(page: Rect, header: ThreeTexts, footer: ThreeTexts): string {
+  /** The markup of a page's content, its headers and footers, and where it can be clicked; positions are pixels of the page. */
+  paint(page: Rect, header: ThreeTexts, footer: ThreeTexts): { content: string; links: PageLink[] } {
+    this.links = []
     const { painter, context, pages } = this
     const { size, setup, headingW, headingH } = pages
     painter.begin(1)
@@ -136,7 +147,11 @@ export class PagePainter implements CellView {
       if (headingW > 0) this.paintHeadings(rows, cols, right, bottom)
       if (this.gridlines) painter.frame(headingW, headingH, right - headingW, bottom - headingH, 1, GRIDLINE)
     })
-    return context.take()
+    const links = this.links.map(({ box: { x, y, w, h }, address }) => ({
+      address,
+      box: { x: size.left + left + x * scale, y: size.top + top + y * scale, w: w * scale, h: h * scale },
+    }))
+    return { content: context.take(), links }
   }
   /** Pictures that were used since the last time and are to stand in the document once. */
   takePictures(): string {
@@ -223,6 +238,7 @@ export class PagePainter implements CellView {
     const { x, y, h } = pane
     const w = Math.min(edge, right) - x
     painter.within(x - BORDER, y - BORDER, w + 2 * BORDER, h + 2 * BORDER, () => drawCells(this, pane))
+    this.noteLinks(pane)
     const part = { x: widthBefore(sheet, pane.c0), y: heightBefore(sheet, pane.r0), w: across.end - x, h }
     const drawings = this.placed.filter(({ cover }) => boxesOverlap(cover, part))
     const sparklines = (sheet.sparklines as Sparkline[]).filter(({ r, c }) => pane.rowMap.has(r) && pane.colMap.has(c))
@@ -243,10 +259,30 @@ export class PagePainter implements CellView {
         paintSparkline(context, sparkline, sheet, this.rectOf(r1, c1, r2, c2), 1)
       }
       for (const { drawing, box } of drawings) {
-        this.paintDrawing(drawing, { ...box, x: x + box.x - part.x, y: y + box.y - part.y })
+        const place = { ...box, x: x + box.x - part.x, y: y + box.y - part.y }
+        this.paintDrawing(drawing, place)
+        const address = 'link' in drawing.o ? webAddress(drawing.o.link) : null
+        if (address) this.links.push({ box: place, address })
       }
     })
     if (this.pages.setup.blackWhite) context.inks = blackInk
+  }
+  /** Notes the cells of a part that lead to web and mail addresses, each as far as its text goes. */
+  private noteLinks({ rows, cols }: Pane): void {
+    const { sheet, painter } = this
+    for (const { r } of rows) {
+      for (const { c } of cols) {
+        const address = webAddressOf(sheet, r, c)
+        if (!address) continue
+        const { r1, c1, r2, c2 } = sheet.mergeAt(r, c) ?? { r1: r, c1: c, r2: r, c2: c }
+        const box = this.rectOf(r1, c1, r2, c2)
+        const style = sheet.getStyle(r, c)
+        const display = this.cellDisplay(r, c, style)
+        const isFree = r1 === r2 && !style.wrap && display?.align === 'left' && isBlank(sheet, r, c2 + 1)
+        const width = isFree ? painter.width(display.text, cssFont(style)) : 0
+        this.links.push({ box: { ...box, w: Math.max(box.w, width) }, address })
+      }
+    }
   }
   /** Adds the blank columns that texts of the last one may run over. */
   private withColumnsBehind(cols: LayoutCol[], end: number, right: number): LayoutCol[] {

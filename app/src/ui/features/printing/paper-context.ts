@@ -19,7 +19,7 @@ const times = ([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matrix =
 const fine = (value: number): string => String(Math.round(value * 10_000) / 10_000)
 const short = (value: number): string => String(Math.round(value * 100) / 100)
 
-/** A gradient with its points on the page. */
+/** A gradient. Its points lie on the page as the canvas stands when something is filled with it. */
 class PaperGradient implements CanvasGradient {
   private readonly markup: (id: string, stops: string) => string
   private readonly stops: [offset: number, color: string][] = []
@@ -279,14 +279,18 @@ export class PaperContext implements PaintContext {
   }
 
   createLinearGradient(x1: number, y1: number, x2: number, y2: number): CanvasGradient {
-    const [from, to] = [this.at(x1, y1).split(' '), this.at(x2, y2).split(' ')]
-    const line = `gradientUnits="userSpaceOnUse" x1="${from[0]}" y1="${from[1]}" x2="${to[0]}" y2="${to[1]}"`
-    return new PaperGradient((id, stops) => `<linearGradient id="${id}" ${line}>${stops}</linearGradient>`)
+    return new PaperGradient((id, stops) => {
+      const [from, to] = [this.at(x1, y1).split(' '), this.at(x2, y2).split(' ')]
+      const line = `gradientUnits="userSpaceOnUse" x1="${from[0]}" y1="${from[1]}" x2="${to[0]}" y2="${to[1]}"`
+      return `<linearGradient id="${id}" ${line}>${stops}</linearGradient>`
+    })
   }
   createRadialGradient(_x1: number, _y1: number, _r1: number, x: number, y: number, radius: number): CanvasGradient {
-    const [cx, cy] = this.at(x, y).split(' ')
-    const circle = `gradientUnits="userSpaceOnUse" cx="${cx}" cy="${cy}" r="${short(radius * this.size)}"`
-    return new PaperGradient((id, stops) => `<radialGradient id="${id}" ${circle}>${stops}</radialGradient>`)
+    return new PaperGradient((id, stops) => {
+      const [cx, cy] = this.at(x, y).split(' ')
+      const circle = `gradientUnits="userSpaceOnUse" cx="${cx}" cy="${cy}" r="${short(radius * this.size)}"`
+      return `<radialGradient id="${id}" ${circle}>${stops}</radialGradient>`
+    })
   }
   createPattern(image: CanvasImageSource, repetition: string | null): CanvasPattern | null {
     return this.ruler.createPattern(image, repetition)

@@ -4,6 +4,7 @@ import type { PrintedPages } from './printing.ts'
 
 const LOOK = `:host{display:block;background:#fff;color:#000}
 svg.page{display:block;width:100%;height:auto}
+a{display:none}
 svg.shared{position:absolute;width:0;height:0}
 text{white-space:pre}`
 

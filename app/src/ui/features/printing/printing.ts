@@ -11,7 +11,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { extend } from '../../compose.ts'
 import { imageFor, loadImageSize } from '../../sheet/painting/pictures.ts'
 import { toast } from '../../widgets/index.ts'
-import { documentEnd, documentStart, ownFonts, pageMarkup, sharedMarkup } from './document.ts'
+import { documentEnd, documentStart, ownFonts, pageMarkup, sharedMarkup, titleOf } from './document.ts'
 import { Printer } from './index.ts'
 import { PagePainter } from './page-painter.ts'
 import { PaperContext } from './paper-context.ts'
@@ -113,7 +113,7 @@ async function documents(printer: Printer, sheet: Sheet, most: number, progress?
   if (!pages) return []
   // A page painted for nothing: the texts of cells may need a font that has not been shown yet.
   pagesOf(printer, sheet)?.page(0)
-  const start = documentStart(printer.app.fileName, pages.layout, await ownFonts())
+  const start = documentStart(titleOf(sheet.wb, printer.app.fileName), pages.layout, await ownFonts())
   const pause = pacer()
   const documents: string[] = []
   let parts = [start]

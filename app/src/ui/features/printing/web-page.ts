@@ -1,82 +1,45 @@
-// A sheet as a page for browsers: one table with the formats of the cells, and charts and pictures over it.
+// A sheet as a page for browsers: one table with the formats of the cells. Numbers are never cut: columns grow where a
+// computer's fonts need more room. Charts and pictures stand in the cells that they begin in, and move along.
 import { KEY } from '../../../engine/core/index.ts'
-import { chartAbs } from '../../../engine/drawing/pixel-places.ts'
+import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
+import type { Sparkline } from '../../../engine/drawing/records.ts'
 import { inOrder, isShown } from '../../../engine/drawing/shape/order.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
-import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
-import type { BorderEdge, Rect, Style } from '../../../engine/types.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { displayOf } from '../../sheet/grid/display.ts'
-import { standInsFor } from '../../sheet/grid/index.ts'
-import { fillCss } from '../../sheet/painting/fills.ts'
-import { cfIconImg } from '../../sheet/painting/iconsets.ts'
+import { cssFont, DEFAULT_FONT, DEFAULT_SIZE } from '../../sheet/grid/index.ts'
+import { webAddress } from '../../sheet/hover/links.ts'
+import { type CellLook, cellCss, familyCss, iconHtml, lettersHtml } from '../../sheet/painting/cell-html.ts'
+import { type HtmlCell, HtmlCells, isBlank, spansOf } from '../../sheet/painting/html-cells.ts'
 import { esc } from '../../widgets/index.ts'
 import { turnOf } from '../drawing/kinds.ts'
+import { sparklinePicture } from '../sparklines/index.ts'
+import { ownFonts, titleOf } from './document.ts'
 
-const LINES: { readonly [style in BorderEdge['style']]: string } = {
-  thin: '1px solid',
-  medium: '2px solid',
-  thick: '3px solid',
-  dashed: '1px dashed',
-  dotted: '1px dotted',
-  double: '3px double',
-  mediumDashed: '2px dashed',
-  dashDot: '1px dashed',
-  hair: '1px dotted',
-  dashDotDot: '1px dashed',
-  mediumDashDot: '2px dashed',
-  mediumDashDotDot: '2px dashed',
-  slantDashDot: '2px dashed',
-}
-const SIDES = { t: 'top', b: 'bottom', l: 'left', r: 'right' } as const
-
-/** A colour of a file without signs that could end its declaration. */
-const colorText = (color: string): string => color.replace(/[^#\w(),.% -]/g, '')
-const fontText = (font: string): string => font.replace(/[^\p{L}\p{M}\p{N} _-]/gu, '')
-
-function cssOf(style: Style, result: ConditionalResult | null, align: string): string {
-  const { font, size, borders, hAlign, vAlign, wrap, indent } = style
-  const color = result?.color ?? style.color
-  const lines = Object.entries(SIDES).map(([side, name]) => {
-    const edge = borders?.[side as keyof typeof SIDES]
-    return edge && `border-${name}:${LINES[edge.style]} ${colorText(edge.color ?? '#000')}`
-  })
-  const side = hAlign && hAlign !== 'fill' ? (hAlign === 'centerAcross' ? 'center' : hAlign) : align
-  return [
-    (style.bold || result?.bold) && 'font-weight:bold',
-    (style.italic || result?.italic) && 'font-style:italic',
-    (style.underline || style.strike || result?.strike) &&
-      `text-decoration:${[style.underline && 'underline', (style.strike || result?.strike) && 'line-through'].filter(Boolean).join(' ')}`,
-    color && `color:${colorText(color)}`,
-    font && `font-family:${fontText(font)},${standInsFor(font).replaceAll('"', "'")}`,
-    size && `font-size:${size}pt`,
-    side !== 'left' && `text-align:${side}`,
-    vAlign && vAlign !== 'bottom' && `vertical-align:${vAlign === 'justify' ? 'top' : vAlign}`,
-    wrap && 'white-space:pre-wrap',
-    indent && `padding-${side === 'right' ? 'right' : 'left'}:${3 + indent * 9}px`,
-    ...lines,
-    fillCss(style, result?.fill).replace(/;$/, ''),
-  ]
-    .filter(Boolean)
-    .join(';')
-}
-
-/** A data bar lies under the text as a background. */
-const barCss = ({ bar }: ConditionalResult): string =>
-  bar ? `background:linear-gradient(90deg,${colorText(bar.color)} ${Math.round(bar.pct * 100)}%,transparent 0)` : ''
-
-const isWeb = (target: string): boolean => /^(https?:|mailto:)/i.test(target)
+/** What the picture of a drawing is wider and higher than itself. */
+const RIM = 4
+/** Pixels between a text and the edges of its cell, on both sides together. */
+const INSET = 6
+const STACKED = 255
 
 class WebTable {
   private readonly names = new Map<string, string>()
   private readonly app: App
   private readonly sheet: Sheet
   private readonly area: Rect
+  /** Pictures of what lies on the sheet, by the cell that each begins in. */
+  private readonly drawings = new Map<number, string>()
+  private readonly sparklines: ReadonlyMap<number, Sparkline>
+  /** Letters by the look of their font. */
+  private readonly letters = new Map<string, Set<string>>()
+
   constructor(app: App, sheet: Sheet, area: Rect) {
     this.app = app
     this.sheet = sheet
     this.area = area
+    this.sparklines = new Map((sheet.sparklines as Sparkline[]).map(own => [KEY(own.r, own.c), own]))
+    this.placeDrawings()
   }
 
   private className(css: string): string {
@@ -89,98 +52,150 @@ class WebTable {
     return [...this.names].map(([css, name]) => `.${name}{${css}}`).join('\n')
   }
 
-  /** Whether a text that is wider than its cell ends there, because the next one has something of its own. */
-  private isCut(r: number, c: number, align: string): boolean {
-    const holds = (col: number): boolean => {
-      const value = col < 0 ? null : this.sheet.getValue(r, col)
-      return value !== null && value !== ''
-    }
-    return (align !== 'right' && holds(c + 1)) || (align !== 'left' && holds(c - 1))
+  /** Has the window load the fonts that it brings for all letters of the page. */
+  async loadFonts(): Promise<void> {
+    const loads = [...this.letters].map(([look, letters]) =>
+      document.fonts.load(`${look} 16px Carlito`, [...letters].join('')),
+    )
+    await Promise.all(loads)
   }
-  private cell(r: number, c: number, merged: Rect | null): string {
-    const { app, sheet } = this
-    const style =
-      sheet.tables.length + sheet.pivots.length + sheet.keptPivots.length > 0
-        ? app.tableStyled(sheet, r, c, sheet.getStyle(r, c))
-        : sheet.getStyle(r, c)
-    const result = sheet.condFormats.length > 0 ? app.cf.eval(sheet, r, c) : null
-    const display = displayOf(sheet, r, c, style)
-    const css = [
-      cssOf(style, result, display?.align ?? 'left'),
-      result && barCss(result),
-      display && this.isCut(r, c, style.hAlign ?? display.align) && 'overflow:hidden',
-    ]
-      .filter(Boolean)
-      .join(';')
-    let spans = ''
-    if (merged) {
-      const rows = this.shownRows(merged.r1, Math.min(merged.r2, this.area.r2)).length
-      const cols = this.shownCols(merged.c1, Math.min(merged.c2, this.area.c2)).length
-      spans = `${rows > 1 ? ` rowspan="${rows}"` : ''}${cols > 1 ? ` colspan="${cols}"` : ''}`
-    }
-    const icon = result?.icon ? cfIconImg(result.icon.set, result.icon.idx) : ''
-    const text = result?.icon?.only ? '' : esc(display?.text ?? '')
-    const link = sheet.links.get(KEY(r, c))
-    const content = link && isWeb(link) ? `<a href="${esc(link)}">${text}</a>` : text
-    return `<td${this.className(css)}${spans}>${icon}${content}</td>`
+  private noteLetters({ style, display }: CellLook): void {
+    if (!display) return
+    const [look] = /^(?:italic )?\d+/.exec(cssFont(style))!
+    let letters = this.letters.get(look)
+    if (!letters) this.letters.set(look, (letters = new Set()))
+    for (const letter of display.text) letters.add(letter)
   }
 
-  shownRows(r1: number, r2: number): number[] {
-    const rows: number[] = []
-    for (let r = r1; r <= r2; r++) if (this.sheet.rowHeight(r) > 0) rows.push(r)
-    return rows
+  // ---- drawings ----
+
+  private placeDrawings(): void {
+    const { app, sheet, area } = this
+    for (const drawing of inOrder(sheet)) {
+      const { o } = drawing
+      if (!isShown(drawing) || ('print' in o && o.print === false)) continue
+      const source = app.renderObjImage(o, 2, sheet)
+      if (!source) continue
+      const { x, y, w, h } = chartAbs(sheet, o)
+      const home = this.homeOf(Math.max(x, widthBefore(sheet, area.c1)), Math.max(y, heightBefore(sheet, area.r1)))
+      const turn = turnOf(o) ? `;transform:rotate(${turnOf(o)}deg)` : ''
+      const place = `left:${x - home.x - RIM / 2}px;top:${y - home.y - RIM / 2}px`
+      const size = `width:${w + RIM}px;height:${h + RIM}px`
+      const address = 'link' in o ? webAddress(o.link) : null
+      const image = `<img class="drawn" src="${source}" alt="${esc(o.alt ?? o.name ?? '')}" style="${place};${size}${turn}">`
+      const picture = address ? `<a href="${esc(address)}">${image}</a>` : image
+      this.drawings.set(home.key, (this.drawings.get(home.key) ?? '') + picture)
+    }
   }
-  shownCols(c1: number, c2: number): number[] {
-    const cols: number[] = []
-    for (let c = c1; c <= c2; c++) if (this.sheet.colWidth(c) > 0) cols.push(c)
-    return cols
+  /** The cell of the table that holds a point of the sheet, and where it begins. */
+  private homeOf(x: number, y: number): { key: number; x: number; y: number } {
+    const { sheet, area } = this
+    const at = anchorAt(sheet, x, y)
+    const { r1, c1 } = sheet.mergeAt(at.r, at.c) ?? { r1: at.r, c1: at.c }
+    const [r, c] = [Math.min(Math.max(r1, area.r1), area.r2), Math.min(Math.max(c1, area.c1), area.c2)]
+    return { key: KEY(r, c), x: widthBefore(sheet, c), y: heightBefore(sheet, r) }
+  }
+
+  // ---- cells ----
+
+  /** Whether a text that is wider than its cell ends there, because the next one has something of its own. */
+  private isCut(r: number, first: number, last: number, { align }: CellLook): boolean {
+    const { sheet } = this
+    return (
+      (align !== 'right' && !isBlank(sheet, r, last + 1)) ||
+      (align !== 'left' && first > 0 && !isBlank(sheet, r, first - 1))
+    )
+  }
+
+  /** Letters that become smaller until they fit, as on the sheet. */
+  private shrunk({ style, display }: CellLook, room: number): string {
+    if (!style.shrink || style.wrap || !display) return ''
+    const width = this.app.grid.textWidth(display.text, cssFont(style))
+    const size = ((style.size ?? DEFAULT_SIZE) * room) / width
+    return width > room ? `font-size:${Math.floor(size * 10) / 10}pt` : ''
+  }
+
+  private cell(cell: HtmlCell): string {
+    const { sheet } = this
+    const { r, c, look, merged, cols } = cell
+    this.noteLetters(look)
+    const drawings = this.drawings.get(KEY(r, c)) ?? ''
+    const width = cols.reduce((sum, col) => sum + sheet.colWidth(col), 0)
+    const isCut = !merged && this.isCut(r, c, cols.at(-1)!, look)
+    const { css, content } = placed(look, isCut && drawings !== '')
+    const declarations = [
+      cellCss(look),
+      this.shrunk(look, width - INSET),
+      css,
+      isCut && css === TEXT && drawings === '' && 'overflow:hidden',
+      drawings && 'position:relative',
+      this.sparkline(r, c, width),
+    ]
+    return `<td${this.className(declarations.filter(Boolean).join(';'))}${spansOf(cell)}>${content}${drawings}</td>`
+  }
+  private sparkline(r: number, c: number, width: number): string {
+    const sparkline = this.sparklines.get(KEY(r, c))
+    const picture = sparkline && sparklinePicture(this.sheet, sparkline, width, this.sheet.rowHeight(r))
+    return picture ? `background-image:url(${picture});background-size:100% 100%` : ''
   }
 
   /** The rows of the table, one after the other. */
   *rows(): Generator<string> {
-    const { sheet, area } = this
-    const cols = this.shownCols(area.c1, area.c2)
+    const { app, sheet, area } = this
+    const cols = range(area.c1, area.c2).filter(c => sheet.colWidth(c) > 0)
+    const shownRows = (r1: number, r2: number): number[] =>
+      range(r1, Math.min(r2, area.r2)).filter(r => sheet.rowHeight(r) > 0)
     yield `<colgroup>${cols.map(c => `<col style="width:${sheet.colWidth(c)}px">`).join('')}</colgroup>\n`
-    const done = new Set<Rect>()
-    for (const r of this.shownRows(area.r1, area.r2)) {
-      let cells = ''
-      for (const c of cols) {
-        const merged = sheet.merges.length > 0 ? sheet.mergeAt(r, c) : null
-        if (merged && done.has(merged)) continue
-        if (merged) done.add(merged)
-        cells += merged ? this.cell(merged.r1, merged.c1, merged) : this.cell(r, c, null)
-      }
-      yield `<tr style="height:${sheet.rowHeight(r)}px">${cells}</tr>\n`
+    const cells = new HtmlCells(app, sheet, cols, (r1, r2) => shownRows(r1, r2).length)
+    for (const r of shownRows(area.r1, area.r2)) {
+      const row = [...cells.row(r, area.c2)].map(cell => this.cell(cell))
+      yield `<tr style="height:${sheet.rowHeight(r)}px">${row.join('')}</tr>\n`
     }
   }
 }
 
-/** What the picture of a drawing is wider and higher than itself. */
-const RIM = 4
+const range = (first: number, last: number): number[] => Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
-/** Charts and objects as pictures at their places. */
-function drawings(app: App, sheet: Sheet, area: Rect): string {
-  const origin = chartAbs(sheet, { anchor: { r: area.r1, c: area.c1, dx: 0, dy: 0 }, w: 0, h: 0 })
-  return inOrder(sheet)
-    .filter(drawing => isShown(drawing) && !('print' in drawing.o && drawing.o.print === false))
-    .map(({ o }) => {
-      const { x, y, w, h } = chartAbs(sheet, o)
-      const source = app.renderObjImage(o, 2, sheet)
-      if (!source) return ''
-      const turn = turnOf(o) ? `;transform:rotate(${turnOf(o)}deg)` : ''
-      const size = `width:${w + RIM}px;height:${h + RIM}px`
-      const place = `left:${x - origin.x - RIM / 2}px;top:${y - origin.y - RIM / 2}px`
-      return `<img src="${source}" alt="${esc(o.alt ?? o.name ?? '')}" style="${place};${size}${turn}">`
-    })
-    .join('\n')
+/** A text needs no room of its own: it runs over blank neighbours, or ends at the edge of its cell. */
+const TEXT = 'max-width:0'
+
+/** Where the letters of a cell stand, as declarations of the cell and as markup around them. */
+function placed(look: CellLook, isCutInside: boolean): { css: string; content: string } {
+  const { display, style, align } = look
+  const icon = iconHtml(look)
+  const letters = lettersHtml(look)
+  if (!display || letters === '') return { css: '', content: icon }
+  if (style.rotate) {
+    const turn =
+      style.rotate === STACKED ? 'writing-mode:vertical-lr;text-orientation:upright' : `--turn:${-style.rotate}deg`
+    return { css: 'position:relative', content: `<div class="turned" style="${turn}">${letters}</div>` }
+  }
+  if (typeof display.value !== 'string') {
+    // A gap in the format fills the cell up: the currency stands at its left edge.
+    const gap = display.fill?.ch === ' ' && !look.link ? display.fill.at : -1
+    const first = gap < 0 ? icon : icon + esc(display.text.slice(0, gap))
+    const rest = gap < 0 ? letters : esc(display.text.slice(gap + 1))
+    return { css: '', content: first ? `<div class="apart"><span>${first}</span><span>${rest}</span></div>` : letters }
+  }
+  if (style.wrap || align === 'justify')
+    return { css: `${TEXT};white-space:pre-wrap;overflow-wrap:break-word`, content: icon + letters }
+  // Too wide a text would always run out at the right.
+  const side = align === 'left' ? '' : align
+  const isInside = isCutInside ? ' cut' : ''
+  const content =
+    side || isInside ? `<div class="${side}${isInside}"><span>${icon}${letters}</span></div>` : icon + letters
+  return { css: TEXT, content }
 }
 
-const LOOK = `body{margin:24px;font:11pt Calibri,Carlito,"Segoe UI",Arial,sans-serif;color:#000;background:#fff}
-.sheet{position:relative}
-.sheet>img{position:absolute}
-table{border-collapse:collapse;table-layout:fixed;width:0}
+const LOOK = `.sheet{width:max-content}
+table{border-collapse:collapse}
 td{padding:0 3px;vertical-align:bottom;white-space:pre;line-height:1.22}
-a{color:#2b6fd6}`
+img.drawn{position:absolute;max-width:none}
+.apart{display:flex;justify-content:space-between}
+.right,.center{display:flex;justify-content:flex-end}
+.center{justify-content:center}
+.cut{overflow:hidden}
+.turned{position:absolute;left:50%;top:50%;transform:translate(-50%,-50%) rotate(var(--turn,0deg))}`
 
 /** A sheet as one complete HTML document without pages. Long ones are made in steps, between which `pause` waits. */
 export async function webPage(app: App, sheet: Sheet, pause: () => Promise<void> | undefined): Promise<string> {
@@ -192,13 +207,15 @@ export async function webPage(app: App, sheet: Sheet, pause: () => Promise<void>
     const paused = pause()
     if (paused) await paused
   }
-  const pictures = drawings(app, sheet, area)
+  await table.loadFonts()
   return `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
-<title>${esc(sheet.name)}</title>
+<title>${esc(titleOf(sheet.wb, sheet.name))}</title>
 <style>
+${await ownFonts()}
+body{margin:24px;font-size:${DEFAULT_SIZE}pt;${familyCss(DEFAULT_FONT)};color:#000;background:#fff}
 ${LOOK}
 ${table.styles()}
 </style>
@@ -207,7 +224,6 @@ ${table.styles()}
 <div class="sheet">
 <table>
 ${rows.join('')}</table>
-${pictures}
 </div>
 </body>
 </html>

@@ -9,7 +9,7 @@ import { Dialogs, field, fields, group, refPicker, sel, stack } from '../../widg
 import { besideCells, cellsOf } from '../../window/undo/index.ts'
 import { paintSparklines } from './paint.ts'
 
-export { paintSparkline } from './paint.ts'
+export { paintSparkline, sparklinePicture } from './paint.ts'
 
 const TITLE = 'Create Sparklines'
 const NO_RANGES = 'Enter a data range and a location range, for example B2:M5 and N2:N5.'

@@ -54,6 +54,18 @@ export function paintSparkline(
   }
 }
 
+/** A PNG of a sparkline as large as its cell, in pixels at 100% zoom; null where there is nothing to see. */
+export function sparklinePicture(sheet: Sheet, sparkline: Sparkline, w: number, h: number): string | null {
+  if (w < SMALLEST || h < SMALLEST || typeof document === 'undefined') return null
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.ceil(w * 2)
+  canvas.height = Math.ceil(h * 2)
+  const context = canvas.getContext('2d')!
+  context.scale(2, 2)
+  paintSparkline(context, sparkline, sheet, { x: 0, y: 0, w, h }, 1)
+  return canvas.toDataURL('image/png')
+}
+
 /** Paints the sparklines of the active sheet that are in sight. */
 export function paintSparklines(grid: Grid): void {
   const { ctx, sheet, z, pane } = grid

@@ -6,6 +6,7 @@ import { type FilterTarget, showsButton } from '../../../engine/edit/filter/rows
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { groundOf, textColor } from './colors.ts'
+import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
 import { BUTTON } from './marks.ts'
@@ -15,7 +16,7 @@ import { type LaidText, layText, type Neighbours } from './text-layout.ts'
 import type { CellView } from './view.ts'
 
 /** Colour of links whose cell has none of its own. */
-const LINK = '#2b6fd6'
+export const LINK = '#2b6fd6'
 /** At most this many columns beside a pane are searched for texts that run into it. */
 const BESIDE = 100
 
@@ -172,9 +173,8 @@ export class CellTexts {
     const whole = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
     if (!whole) return null
     const laid = this.filters.some(target => showsButton(target, r, c)) ? besideButton(whole, box, z) : whole
-    const color = result?.color ?? style.color
-    const own = link ? (color ?? LINK) : (display.color ?? color)
-    return { laid, color: textColor(theme, own, result?.fill ?? groundOf(style)) }
+    const color = letterColor(style, result, display, link)
+    return { laid, color: textColor(theme, color, result?.fill ?? groundOf(style)) }
   }
 
   /** The editor shows the text of its cell, which may be shorter by now. */
@@ -198,8 +198,19 @@ export class CellTexts {
   }
 }
 
+/** The colour that the letters of a cell have of their own, if any: that of its number format comes first. */
+export function letterColor(
+  style: Style,
+  result: ConditionalResult | null,
+  display: CellDisplay | null,
+  isLink: boolean,
+): string | undefined {
+  const color = result?.color ?? style.color
+  return isLink ? (color ?? LINK) : (display?.color ?? color)
+}
+
 /** A style with the bold, italic and strike that a conditional format adds; it takes none away. */
-function withResult(style: Style, result: ConditionalResult | null): Style {
+export function withResult(style: Style, result: ConditionalResult | null): Style {
   if (!result || !(result.bold || result.italic || result.strike)) return style
   const { bold, italic, strike } = result
   return { ...style, ...(bold && { bold }), ...(italic && { italic }), ...(strike && { strike }) }

@@ -45,7 +45,6 @@ export function drawDataBars({ painter, theme }: CellView, decorations: readonly
         colors.addColorStop(0, color)
         colors.addColorStop(1, theme.bg)
         ctx.fillStyle = colors
-        const { a, b, c, d, e, f } = ctx.getTransform()
         // What was drawn last is still the path, and every new transform would change all of it.
         ctx.beginPath()
         for (const { x, y, w, h } of shaded) {
@@ -54,8 +53,11 @@ export function drawDataBars({ painter, theme }: CellView, decorations: readonly
           const top = painter.pixel(y)
           const width = painter.pixel(x + w) - left
           if (width <= 0) continue
-          ctx.setTransform(a * width, b * width, c, d, a * left + c * top + e, b * left + d * top + f)
+          ctx.translate(left, top)
+          ctx.scale(width, 1)
           ctx.fillRect(0, 0, 1, painter.pixel(y + h) - top)
+          ctx.scale(1 / width, 1)
+          ctx.translate(-left, -top)
         }
       })
     }

@@ -3,7 +3,7 @@ import { KEY } from '../../../engine/core/index.ts'
 import { shownCell } from '../../../engine/core/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { linkOfFormula, openLink } from './links.ts'
+import { linkOf, openLink } from './links.ts'
 import { SheetTip } from './tip.ts'
 
 /** Pixels between a cell and its note. */
@@ -76,8 +76,7 @@ const operations = {
   /** Where the link of a cell leads, or null. */
   linkAt(this: App, r: number, c: number): string | null {
     const { r1, c1 } = shownCell(this.sheet, r, c)
-    const cell = this.sheet.getCell(r1, c1)
-    return this.sheet.links.get(KEY(r1, c1)) ?? (cell ? linkOfFormula(cell) : null)
+    return linkOf(this.sheet, r1, c1)
   },
   followLink(this: App, r: number, c: number): void {
     const link = this.linkAt(r, c)

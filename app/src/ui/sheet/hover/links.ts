@@ -2,13 +2,15 @@
 // anywhere, so whatever is not an ordinary address is opened only after a question, and programs never.
 
 import { isRunnableName } from '../../../../runnable.ts'
+import { KEY } from '../../../engine/core/index.ts'
 import { evaluate } from '../../../engine/evaluate/index.ts'
 import { deref } from '../../../engine/evaluate/services.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 
 /** Where a formula leads that is a call of HYPERLINK as a whole; else null. */
-export function linkOfFormula(cell: Cell): string | null {
+function linkOfFormula(cell: Cell): string | null {
   const { f: tree, sheet } = cell
   if (tree?.t !== 'fn' || tree.name !== 'HYPERLINK' || !tree.args[0]) return null
   try {
@@ -21,6 +23,22 @@ export function linkOfFormula(cell: Cell): string | null {
 
 /** Addresses that only show a page or begin a message. */
 const HARMLESS = /^(?:https?|mailto):/i
+
+/** Where a cell leads, by its link or its formula; null when it has neither. */
+export function linkOf(sheet: Sheet, r: number, c: number): string | null {
+  const link = sheet.links.size > 0 ? sheet.links.get(KEY(r, c)) : undefined
+  if (link !== undefined) return link
+  const cell = sheet.getCell(r, c)
+  return cell?.isFormula ? linkOfFormula(cell) : null
+}
+
+/** The target of a link when it is a web or mail address, which other programs can follow, too; else null. */
+export function webAddress(target: unknown): string | null {
+  const address = typeof target === 'string' ? target.trim() : ''
+  return HARMLESS.test(address) ? address : null
+}
+/** The same of a cell's link or formula. */
+export const webAddressOf = (sheet: Sheet, r: number, c: number): string | null => webAddress(linkOf(sheet, r, c))
 
 /** Whether opening a target could start a program: a file of such a kind, or an address only programs answer to. */
 function runsProgram(target: string): boolean {
