@@ -60,6 +60,18 @@ End Sub`
   await page.waitForSelector('.formBack', { state: 'detached' })
   await page.waitForFunction(() => !app.macroRunning)
   assert.deepEqual(await cells(page, 0), ['Ann17'])
+
+  // A form that stays open beside the cells: what its code changes can be undone, too.
+  await page.evaluate(async () => {
+    app.newCodeModule(false, 'std').code = 'Sub Beside()\n  UserForm1.Show 0\nEnd Sub'
+    app.vbaChanged()
+    await app.runMacro('Beside')
+  })
+  await page.locator('.userForm').getByText('Save').click()
+  await page.waitForSelector('.formBack', { state: 'detached' })
+  assert.deepEqual(await cells(page, 0), [-1])
+  await page.evaluate(() => app.doUndo())
+  assert.deepEqual(await cells(page, 0), ['Ann17'])
 })
 
 test('controls on a sheet write into their cells, and each press is a step', async () => {

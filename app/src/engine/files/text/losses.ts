@@ -3,6 +3,7 @@ import { parseInput } from '../../core/index.ts'
 import { formatValue, TEXT_FORMAT } from '../../format/index.ts'
 import type { Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { pageSetupOf } from '../../workbook/page-setup.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 
@@ -42,7 +43,7 @@ function hasFormats(sheet: Sheet): boolean {
 const hasSettings = (sheet: Sheet): boolean =>
   [...sheet.wb.names.values()].some(({ hidden }) => !hidden) ||
   sheet.comments.size + sheet.validations.length + sheet.pivots.length + sheet.scenarios.length > 0 ||
-  sheet.pageSetup !== null ||
+  JSON.stringify(pageSetupOf(sheet)) !== JSON.stringify(pageSetupOf({ pageSetup: null })) ||
   sheet.protection !== null
 
 /** How many formulas a sheet has. */

@@ -248,10 +248,9 @@ const operations = {
       return
     }
     if (insert.as === 'pivot') {
-      const pivot = this.createPivot(state.ref, null, { fields: insert.spec })
-      if (!pivot || !insert.chart) return
-      const [type, options] = CHARTS[insert.chart]
-      this.addPivotChart(pivot, type, { ...options, title: insert.name ?? (title || 'Total') })
+      const [type, options] = insert.chart ? CHARTS[insert.chart] : []
+      const chart = type && { ...options, type, title: insert.name ?? (title || 'Total') }
+      this.createPivot(state.ref, null, { fields: insert.spec, chart })
       return
     }
     const { sheet } = state.src

@@ -12,6 +12,7 @@ import type { App } from '../../app.ts'
 import { restCovers } from '../../widgets/busy.ts'
 import { lowerSurfaces } from '../../widgets/surface.ts'
 import { editorOf } from '../macros/code-editor/index.ts'
+import { fitWritten, noteRun } from '../macros/run-results.ts'
 import { runStateOf } from '../macros/state.ts'
 
 /** Milliseconds until the window is covered while a procedure runs. */
@@ -34,24 +35,13 @@ function* telling(code: Coroutine<MacroValue | undefined>, ended: () => void): C
   }
 }
 
-/** Shows what a procedure changed that no macro waits for. */
-function catchUp(app: App): void {
-  const state = runStateOf(app)
-  app.vbaOM().endRun()
-  if (state.changed) {
-    // A form that stays open beside the cells: its changes are no steps of their own.
-    app.undo.clear()
-    app.markDirty()
-  }
-}
-
 /** Covers the window while a procedure runs that takes long. */
 function lateCover(app: App, label: string, isOwnRun: boolean) {
-  let late = 0
+  let late: ReturnType<typeof setTimeout> | undefined
   let uncover: (() => void) | null = null
   return {
     begin() {
-      late = window.setTimeout(() => {
+      late = setTimeout(() => {
         const rest = restCovers(false)
         // A macro that waits for the form has a cover of its own.
         const own = isOwnRun ? app.macroBusy(label) : null
@@ -72,12 +62,15 @@ function lateCover(app: App, label: string, isOwnRun: boolean) {
 /** Runs code of a form at once; errors are told. */
 export function runFormCode(app: App, label: string, make: () => Coroutine<MacroValue | undefined>): Started {
   const state = runStateOf(app)
+  // Of a form that stays open beside the cells: no macro waits for it.
   const isOwnRun = !app.macroRunning
+  let recordRun: (() => void) | null = null
   if (isOwnRun) {
     if (app.editor.active && !app.editor.commit()) return NONE
     state.reset()
     state.onStop.clear()
     app.macroRunning = true
+    recordRun = noteRun(app)
   }
   const started: Started = { isOver: false, done: NONE.done }
   const cover = lateCover(app, label, isOwnRun)
@@ -108,7 +101,9 @@ export function runFormCode(app: App, label: string, make: () => Coroutine<Macro
     lowerSurfaces()
     state.onStop.delete(stop)
     if (isOwnRun) {
-      catchUp(app)
+      app.vbaOM().endRun()
+      fitWritten(app)
+      recordRun?.()
       app.macroRunning = false
     }
     app.version++

@@ -12,6 +12,7 @@ import { measureColumns } from '../../sheet/fitting/columns.ts'
 import { columnsToMeasure } from '../../sheet/fitting/rows.ts'
 import { byId } from '../../widgets/index.ts'
 import { copiedText } from '../clipboard/copied-text.ts'
+import { fitWritten } from './run-results.ts'
 import { runStateOf } from './state.ts'
 
 const MOST_PRINTED = 2000
@@ -96,6 +97,11 @@ function envOf(app: App): Env {
     app.version++
     app.refreshUI()
   }
+  const noteChange = (): void => {
+    state.changed = true
+    app.dirty = true
+    app.edits++
+  }
   return {
     get wb() {
       return app.wb
@@ -136,13 +142,13 @@ function envOf(app: App): Env {
     },
 
     changed(sheet, rect, kind) {
-      state.changed = true
+      noteChange()
       state.paint = true
       // Larger letters and longer numbers need room, too.
       if (rect && (kind === undefined || kind === 'style')) state.noteWritten(sheet, rect)
     },
     structureChanged() {
-      state.changed = true
+      noteChange()
       state.tabs = true
       state.paint = true
     },
@@ -165,7 +171,10 @@ function envOf(app: App): Env {
 
     workbookName: () => app.fileName,
     workbookPath: () => folderOf(app.filePath) ?? '',
-    save: () => app.save(),
+    save() {
+      fitWritten(app)
+      return app.save()
+    },
     saveAs: asCopy => (asCopy ? app.exportAs() : app.saveAs()),
     close: saveChanges => closeAfterwards(app, saveChanges),
     isSaved: () => !app.dirty,

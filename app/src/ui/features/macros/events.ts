@@ -18,6 +18,7 @@ import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import type { Scope, UndoStep } from '../../window/undo/index.ts'
+import { runFormCode } from '../forms/events.ts'
 import { changedIn } from './changed-cells.ts'
 import type { RunOptions } from './running.ts'
 
@@ -79,7 +80,7 @@ const BY_MACROS: ReadonlyMap<EventName, EventNames> = new Map<EventName, EventNa
 /** Files that are the workbook itself; others are exports. */
 const HOLDS_MACROS = /\.(?:xlsm|xlsx|quinta)$/i
 
-const QUIET: RunOptions = { quietUndo: true, isPlanned: true }
+const QUIET: RunOptions = { isAside: true, isPlanned: true }
 
 /** An argument that handlers set to keep something from happening. */
 class Cancel {
@@ -219,6 +220,22 @@ async function clicked(app: App, event: EventNames, act: () => void): Promise<vo
   if (!cancel.isSet) act()
 }
 
+const BEFORE_SAVE: EventNames = { workbook: 'Workbook_BeforeSave' }
+/** Windows whose procedure for saving runs inside a macro. It may save by itself. */
+const inSaveEvent = new WeakSet<App>()
+
+/** Runs the procedure for saving while the macro waits that saves. */
+async function saveEvent(app: App, args: readonly ArgumentItem[]): Promise<void> {
+  const program = app.macrosEnabled && app.wb.vba ? app.vbaProgram() : null
+  const om = app.vbaOM()
+  if (!program || !om.enableEvents || inSaveEvent.has(app)) return
+  const handlers = handlersOf(program, app.wb, null, BEFORE_SAVE)
+  if (handlers.length === 0) return
+  inSaveEvent.add(app)
+  await runFormCode(app, BEFORE_SAVE.workbook!, () => runHandlers(om, handlers, null, args)).done
+  inSaveEvent.delete(app)
+}
+
 const watched = new WeakSet<App>()
 
 export function installMacroEvents(app: typeof App): void {
@@ -293,7 +310,7 @@ export function installMacroEvents(app: typeof App): void {
           // Macros that the user didn't start wait until it ends.
           if (this.editor.active && !this.editor.commit()) return
           const cancel = new Cancel()
-          await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeClose' }, [cancel.argument], { quietUndo: true })
+          await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeClose' }, [cancel.argument], { isAside: true })
           if (cancel.isSet) return
         }
         await previous.call(this, atOnce)
@@ -309,7 +326,8 @@ export function installMacroEvents(app: typeof App): void {
         if (target !== path || !HOLDS_MACROS.test(path)) return target
         const cancel = new Cancel()
         const args = [{ v: false }, cancel.argument]
-        await this.fireVbaEvent(null, { workbook: 'Workbook_BeforeSave' }, args, { quietUndo: true })
+        if (this.macroRunning) await saveEvent(this, args)
+        else await this.fireVbaEvent(null, BEFORE_SAVE, args, { isAside: true })
         return cancel.isSet ? null : target
       },
   )

@@ -112,14 +112,55 @@ test('what a macro did before it failed can be undone, and its user hears why', 
   assert.deepEqual([at(app, 0), steps(app)], [5, ['Macro']])
 })
 
-test('large workbooks forget their steps instead of remembering all cells', async () => {
+test('a macro is one step in large workbooks, too', async () => {
   const app = await open({ Module1: 'Sub Go()\n  Range("A1") = 5\nEnd Sub' })
   app.wb.batch(() => {
-    for (let r = 0; r < 150_001; r++) app.wb.setValue(app.sheet, r, 1, 1)
+    for (let r = 0; r < 200_000; r++) app.wb.setValue(app.sheet, r, 1, 1)
   })
   type(app, 1, '7')
   await app.runMacro('Go')
-  assert.deepEqual([at(app, 0), steps(app)], [5, []])
+  assert.deepEqual([at(app, 0), steps(app)], [5, ['Typing', 'Macro']])
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual([at(app, 0), at(app, 1), at(app, 0, 1)], [null, null, 1])
+})
+
+test('what a macro saved, or called saved, stays so until something changes', async () => {
+  const cases: [code: string, dirty: boolean, saved: unknown][] = [
+    ['Range("A1") = 1: ThisWorkbook.Save', false, '1'],
+    ['Range("A1") = 1: ThisWorkbook.Save: Range("A1") = 2', true, '1'],
+    ['Range("A1") = 1: ThisWorkbook.Saved = True', false, undefined],
+    ['Range("A1") = 1: ThisWorkbook.Saved = True: Range("A2") = 2', true, undefined],
+  ]
+  for (const [code, dirty, saved] of cases) {
+    const { app, written } = fakeHost()
+    app.settings.macroSetting = 'enable'
+    await app.loadWorkbook(bookWith({ Module1: `Sub Go()\n${code}\nEnd Sub` }), '/d/Plan.quinta')
+    await app.runMacro('Go')
+    const text = written[0]?.text
+    assert.deepEqual([app.dirty, steps(app)], [dirty, ['Macro']], code)
+    assert.equal(text && JSON.parse(text).sheets[0].cells[0][2], saved, code)
+  }
+})
+
+test('what is written while saving goes into the file and leaves the steps alone', async () => {
+  const { app, written } = fakeHost()
+  app.settings.macroSetting = 'enable'
+  const code = {
+    ThisWorkbook: `Private Sub Workbook_BeforeSave(ByVal SaveAsUI As Boolean, Cancel As Boolean)
+  Range("B1") = Range("B1") + 1
+End Sub`,
+    Module1: 'Sub Go()\n  ThisWorkbook.Save\nEnd Sub',
+  }
+  await app.loadWorkbook(bookWith(code), '/d/Plan.quinta')
+  const stamp = (): unknown => JSON.parse(written.at(-1)!.text!).sheets[0].cells.find(([, c]: number[]) => c === 1)[2]
+  type(app, 0, 'work')
+  assert.deepEqual([await app.save(), app.dirty, stamp(), steps(app)], [true, false, '1', ['Typing']])
+  // A macro that saves runs it as well.
+  await app.runMacro('Go')
+  assert.deepEqual([app.dirty, stamp()], [false, '2'])
+  while (steps(app).length > 0) app.doUndo()
+  assert.equal(at(app, 0), null)
 })
 
 test('functions answer in cells with what they can and cannot do there', async () => {

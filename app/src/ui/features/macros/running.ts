@@ -18,18 +18,15 @@ import {
   VbaSyntax,
 } from '../../../engine/macros/language/index.ts'
 import { reconcileVba } from '../../../engine/macros/project/index.ts'
-import type { Rect } from '../../../engine/types.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
-import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
 import { keepKey } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { type Snapshot, WORKBOOK } from '../../window/undo/index.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
 import { forgetBoxes } from './asking.ts'
 import type { MacroProgram } from './programs.ts'
+import { fitWritten, noteRun } from './run-results.ts'
 import { type RunState, runStateOf } from './state.ts'
 
 /** A macro as lists show it. */
@@ -47,8 +44,8 @@ export interface ListedMacro {
 export interface RunOptions {
   /** The macro is one of the user's own. */
   personal?: boolean
-  /** What it changes can't be undone by itself: the list of steps is emptied then. */
-  quietUndo?: boolean
+  /** It runs because of something else, such as saving: what it changes is no step of its own. */
+  isAside?: boolean
   /** The user didn't start it, so it waits until the open cell edit has ended. */
   isPlanned?: boolean
   /** The name of the shape that started it. */
@@ -57,19 +54,13 @@ export interface RunOptions {
 
 const PERSONAL = 'PERSONAL!'
 const VB_TITLE = 'Quintabel Visual Basic'
-/** Larger workbooks are not remembered for undo: that would take longer than most macros. */
-const UNDO_CELLS = 150_000
 /** Milliseconds until the cover says what runs, and between two refreshes of all around the grid. */
 const COVER_AFTER = 600
 const REFRESH_AFTER = 300
 /** Milliseconds between two looks whether a cell edit has ended. */
 const EDIT_CHECK = 100
-/** Larger areas are not fitted to what macros wrote. */
-const MOST_FITTED_CELLS = 200_000
 
 const sleep = (ms: number): Promise<void> => new Promise(resolve => void setTimeout(resolve, ms))
-
-const storedCells = ({ wb }: App): number => wb.sheets.reduce((sum, { cells }) => sum + cells.size, 0)
 
 async function editEnded({ editor }: App): Promise<void> {
   while (editor.active) await sleep(EDIT_CHECK)
@@ -93,49 +84,6 @@ function listOf(program: MacroProgram | null, personal: boolean): ListedMacro[] 
     const name = isPlain ? proc : `${module}.${proc}`
     return { name, label: personal ? PERSONAL + name : name, personal, module, proc, kind }
   })
-}
-
-// ---- what a run leaves ----
-
-const samePart = (a: object, b: object): boolean => {
-  const now = new Map(Object.entries(b))
-  return Object.entries(a).every(([name, part]) => now.get(name) === part)
-}
-
-/** Whether two snapshots of the workbook hold the same: what didn't change is shared. */
-function isSame(before: Snapshot, after: Snapshot): boolean {
-  if (before.type !== 'workbook' || after.type !== 'workbook') return false
-  const { sheets, ...others } = before.book
-  return (
-    samePart(others, after.book) && sheets.length === after.book.sheets.length && samePart(sheets, after.book.sheets)
-  )
-}
-
-/** Gives numbers and wrapped texts room, as typing them does. */
-function fitWritten(app: App, written: ReadonlyMap<Sheet, Rect>): void {
-  for (const [sheet, area] of written) {
-    if (!app.wb.sheets.includes(sheet)) continue
-    const used = sheet.usedBounds()
-    const rect = { ...area, r2: Math.min(area.r2, used.r2), c2: Math.min(area.c2, used.c2) }
-    const size = (rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1)
-    if (rect.r2 < rect.r1 || rect.c2 < rect.c1 || size > MOST_FITTED_CELLS) continue
-    widenForNumbers(app, sheet, rect)
-    fitRows(app, sheet, rect)
-  }
-}
-
-/** Makes what a run changed a step, or forgets all steps where it can't be undone. */
-function recordRun(app: App, before: Snapshot | null): void {
-  const { undo } = app
-  if (before && storedCells(app) <= UNDO_CELLS) {
-    const after = undo.capture(WORKBOOK, before)
-    if (isSame(before, after)) app.markDirty()
-    else undo.record('Macro', before, after)
-  } else {
-    undo.clear()
-    app.markDirty()
-  }
-  app.lastAction = null
 }
 
 function showWhatIsLeft(app: App, state: RunState): void {
@@ -279,7 +227,7 @@ const operations = {
     this: App,
     label: string,
     make: () => Coroutine<MacroValue | undefined>,
-    { personal = false, quietUndo = false, isPlanned = false, caller = null }: RunOptions = {},
+    { personal = false, isAside = false, isPlanned = false, caller = null }: RunOptions = {},
   ): Promise<MacroValue | undefined> {
     if (isPlanned) await editEnded(this)
     else if (this.editor.active && !this.editor.commit()) return undefined
@@ -290,8 +238,7 @@ const operations = {
     om.startRun()
     om.caller = caller
     forgetBoxes(this)
-    const before = !quietUndo && storedCells(this) <= UNDO_CELLS ? this.undo.capture(WORKBOOK) : null
-    if (!before) this.undo.announce(null)
+    const recordRun = noteRun(this, isAside)
 
     const followDrawings = watchDrawings(this.wb)
     this.macroRunning = true
@@ -345,9 +292,9 @@ const operations = {
       this.macroStatus = null
       this.showMacroStatus()
     }
-    if (state.changed) fitWritten(this, state.written)
+    fitWritten(this)
     followDrawings(state.changed)
-    if (state.changed) recordRun(this, before)
+    recordRun()
     showWhatIsLeft(this, state)
     for (const next of state.afterwards.splice(0)) next()
     if (failure) this.macroError(failure.reason, personal)

@@ -1,18 +1,15 @@
 // Commands for sheets on paper.
 
+import { pageSetupOf } from '../../../engine/workbook/page-setup.ts'
 import type { App } from '../../app.ts'
 import { esc } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 import { MARGINS, PAPERS } from './presets.ts'
 
-/** Turns something on paper on or off for the active sheet; no undo step. */
-const togglePrinted = (what: 'gridlines' | 'headings') => (app: App) => {
-  const setup = app.pageSetup()
-  app.sheet.pageSetup = { ...setup, [what]: !setup[what] }
-  app.markDirty()
-  app.refreshUI()
-}
+/** Turns something on paper on or off for the active sheet. */
+const togglePrinted = (what: 'gridlines' | 'headings') => (app: App) =>
+  app.setPageSetup({ [what]: !pageSetupOf(app.sheet)[what] })
 
 const twoLines = (name: string, detail: string): string => `<b>${name}</b><small>${esc(detail)}</small>`
 

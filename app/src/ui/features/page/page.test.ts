@@ -71,9 +71,9 @@ for (const [what, { does, look, after, before, steps = 1 }] of Object.entries(ca
   })
 }
 
-test('gridlines and headings are printed or not, without a step to undo', () => {
+test('gridlines and headings are printed or not, each time as a step', () => {
   const app = headlessApp()
   for (const command of ['gridPrint', 'headPrint', 'headPrint']) app.ribbon.exec(command)
   const { gridlines, headings } = app.pageSetup()
-  assert.deepEqual([gridlines, headings, app.dirty, app.undo.undos.length], [true, false, true, 0])
+  assert.deepEqual([gridlines, headings, app.dirty, app.undo.undos.length], [true, false, true, 3])
 })

@@ -98,7 +98,7 @@ const operations = {
     )
     if (!(await this.dialogs.form('Create PivotTable', body, { width: 360, check })) || !chosen) return
     const { src, at } = chosen
-    this.createPivot(src, at, { chart })
+    this.createPivot(src, at, { chart: chart ? {} : undefined })
   },
 }
 type PivotDialogs = typeof operations

@@ -52,8 +52,16 @@ export interface PivotPlace {
 interface NewPivotOptions {
   /** Areas and settings that it begins with. */
   fields?: Partial<PivotLayout>
-  /** A chart that shows it is added as well. */
-  chart?: boolean
+  /** A chart that shows it is added as well, with these settings. */
+  chart?: Partial<Chart> | undefined
+}
+
+/** Adds a chart that follows a pivot table, inside the caller's step. */
+function drawPivotChart(sheet: Sheet, pivot: Pivot, { type = 'column', ...options }: Partial<Chart>): Chart {
+  const chart = newPivotChart(sheet, pivot, type, options)
+  sheet.charts.push(chart)
+  followPivot(sheet, pivot, computePivot(sheet.wb, pivot))
+  return chart
 }
 
 /** Gives a record everything that another one has, and nothing else. */
@@ -122,7 +130,7 @@ const operations = {
     this: App,
     src: PivotSrc,
     place: PivotPlace | null = null,
-    { fields, chart = false }: NewPivotOptions = {},
+    { fields, chart }: NewPivotOptions = {},
   ): Pivot | null {
     const { wb, sheet: active } = this
     const on = place && (place.sheet ?? active)
@@ -135,15 +143,15 @@ const operations = {
       const { problem } = plan
       if (problem && problem.kind !== 'data' && problem.kind !== 'array') throw new Error(noRoomFor(pivot, problem))
       writePivot(plan)
-      return { sheet, pivot }
+      return { sheet, pivot, drawn: chart && drawPivotChart(sheet, pivot, chart) }
     })
     if (!made) return null
-    const { sheet, pivot } = made
+    const { sheet, pivot, drawn } = made
     this.activateSheet(sheet)
     this.selectCell(pivot.anchor.r, pivot.anchor.c)
     this.openPivotPane()
     this.refreshPivotTabs(true)
-    if (chart) this.addPivotChart(pivot)
+    if (drawn) this.selectChart(drawn.id)
     return pivot
   },
 
@@ -245,12 +253,10 @@ const operations = {
     const found = findPivot(this.wb, pivot.id)
     if (!found) return
     const { sheet, pv } = found
-    const chart = newPivotChart(sheet, pv, type, options)
-    const added = this.act('Insert PivotChart', drawingsOf(sheet), () => {
-      sheet.charts.push(chart)
-      followPivot(sheet, pv, computePivot(this.wb, pv))
-    })
-    if (added) this.selectChart(chart.id)
+    const chart = this.act('Insert PivotChart', drawingsOf(sheet), () =>
+      drawPivotChart(sheet, pv, { ...options, type }),
+    )
+    if (chart) this.selectChart(chart.id)
   },
   /** Has the charts of a pivot table follow what was laid out, inside the caller's step. */
   updatePivotCharts(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {

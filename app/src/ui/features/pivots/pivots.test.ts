@@ -31,6 +31,11 @@ test('a new pivot table comes to a sheet of its own, and one step takes it back'
   assert.equal(app.pivotHere()?.name, 'PivotTable1')
   app.undo.undo()
   assert.equal(app.wb.sheets.length, 1)
+  // So does one with its chart.
+  app.createPivot(app.parsePivotSource('$A$1:$C$4')!, null, { fields: { rows: ['Region'] }, chart: {} })
+  assert.equal(app.sheet.charts.length, 1)
+  app.undo.undo()
+  assert.equal(app.wb.sheets.length, 1)
 })
 
 test('changes and refreshes are steps; a record from before an undo still names its pivot table', () => {

@@ -5,12 +5,16 @@ import { toast } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
-/** Turns a setting of the active sheet's view on or off; no undo step. */
-const toggleView = (setting: 'showGrid' | 'showHeadings') => (app: App) => {
-  app.sheet[setting] = !app.sheet[setting]
-  app.markDirty()
-  app.refreshUI()
-}
+/** Turns a setting of the active sheet's view on or off, also where the sheet is protected. */
+const toggleView =
+  (label: string, setting: 'showGrid' | 'showHeadings') =>
+  (app: App): void => {
+    const { sheet } = app
+    const toggle = (): void => {
+      sheet[setting] = !sheet[setting]
+    }
+    app.act(label, { type: 'sheet', sheet, changes: [] }, toggle, () => toggleView(label, setting)(app))
+  }
 
 function toggleRulers(app: App): void {
   app.options.showRuler = app.options.showRuler === false
@@ -33,7 +37,7 @@ export const commands: readonly CommandRow[] = [
     id: 'gridView',
     label: 'View Gridlines',
     icon: 'gridlines',
-    does: toggleView('showGrid'),
+    does: toggleView('Gridlines', 'showGrid'),
     check: true,
     on: app => app.sheet.showGrid,
   },
@@ -41,7 +45,7 @@ export const commands: readonly CommandRow[] = [
     id: 'headView',
     label: 'View Headings',
     icon: 'headings',
-    does: toggleView('showHeadings'),
+    does: toggleView('Headings', 'showHeadings'),
     check: true,
     on: app => app.sheet.showHeadings,
   },

@@ -222,7 +222,8 @@ export class UndoStack {
   private push(step: UndoStep): void {
     this.undos.push(step)
     let total = this.undos.reduce((sum, { weight }) => sum + weight, 0)
-    while (this.undos.length > this.limit || total > MOST_BYTES) {
+    // The newest one stays, however large it is.
+    while (this.undos.length > 1 && (this.undos.length > this.limit || total > MOST_BYTES)) {
       total -= this.undos.shift()!.weight
     }
     this.redos.length = 0

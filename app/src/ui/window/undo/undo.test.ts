@@ -374,13 +374,31 @@ test('undo puts back what its step changed, not what was set beside the steps si
   ])
 })
 
+test('gridlines and headings, on the screen and on paper, are a step each', () => {
+  const app = headlessApp()
+  const now = (): unknown[] => [app.sheet.showGrid, app.sheet.showHeadings, app.sheet.pageSetup]
+  for (const command of ['gridView', 'headView', 'gridPrint', 'headPrint']) {
+    const before = now()
+    type(app, 'A1', 'x')
+    app.ribbon.exec(command)
+    assert.notDeepEqual(now(), before, command)
+    app.doUndo()
+    assert.deepEqual([now(), valueAt(app, 'A1')], [before, 'x'], command)
+  }
+})
+
 test('gridlines and headings that were turned off since stay off', () => {
   const app = headlessApp()
   const { sheet } = app
   const scopes: Scope[] = [cells(app, 'A1'), { type: 'sheet', sheet }, WORKBOOK]
   for (const scope of scopes) {
     app.act('Typing', scope, () => type(app, 'A1', scope.type))
-    for (const command of ['gridView', 'headView', 'gridPrint']) app.ribbon.cmds.get(command)!.run()
+    // As macros do.
+    Object.assign(sheet, {
+      showGrid: !sheet.showGrid,
+      showHeadings: !sheet.showHeadings,
+      pageSetup: { landscape: true },
+    })
     const now = (): unknown => [sheet.showGrid, sheet.showHeadings, sheet.pageSetup]
     const set = now()
     app.doUndo()
@@ -420,4 +438,16 @@ test('a block that moved back takes the records about its cells along', () => {
   assert.deepEqual(watched(), [0])
   app.doRedo()
   assert.deepEqual(watched(), [3])
+})
+
+test('the newest step stays, however much it holds', () => {
+  const app = headlessApp()
+  const text = 'x'.repeat(2 ** 28)
+  app.undo.run('New Note', besideCells(app.sheet), () => void app.sheet.comments.set(0, { text, author: '' }))
+  assert.deepEqual(
+    app.undo.undos.map(({ label }) => label),
+    ['New Note'],
+  )
+  app.doUndo()
+  assert.equal(app.sheet.comments.size, 0)
 })

@@ -142,7 +142,7 @@ test("filtering by a cell's value", () => {
   app.filterBySelected()
   assert.deepEqual([...app.sheet.filteredRows], [2, 3, 4])
   app.doUndo()
-  assert.deepEqual([app.sheet.filter?.criteria, app.sheet.filteredRows.size], [{}, 0])
+  assert.deepEqual([app.sheet.filter, app.sheet.filteredRows.size, app.undo.undos.length], [null, 0, 0])
 })
 
 test('tables filter by themselves, without their total row', () => {

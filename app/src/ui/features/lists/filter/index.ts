@@ -84,13 +84,23 @@ const operations = {
   computeFilteredRows(this: App, sheet?: Sheet): void {
     refilter(sheet ?? this.sheet)
   },
-  /** Filters a column, or with null shows all of it again; by the active filter unless another is given. */
-  setFilterCriteria(this: App, col: number, criterion: FilterCriterion | null, target?: FilterTarget): void {
+  /**
+   * Filters a column, or with null shows all of it again; by the active filter unless another is given. `added` is the
+   * filter of a list that has none yet, and gets it in the same step.
+   */
+  setFilterCriteria(
+    this: App,
+    col: number,
+    criterion: FilterCriterion | null,
+    target?: FilterTarget | null,
+    added?: AutoFilter | null,
+  ): void {
     const { sheet } = this
-    const filter = target ?? this.activeFilter()
+    const filter = added ?? target ?? this.activeFilter()
     if (!filter) return
     const table = nameOf(filter)
     const change = (): FilterTarget | false => {
+      if (added) sheet.filter = added
       const own = findFilter(sheet, table)
       if (!own) return false
       if (criterion) own.criteria[col] = criterion
@@ -147,18 +157,15 @@ const operations = {
     const { sheet } = this
     const { r, c } = this.sel.active
     if (this.refusesChange(settingOf(sheet, 'filter'))) return
-    if (!this.filterAt(r, c) && !sheet.filter) {
-      const list = listAt(sheet, r, c)
-      if (!list) return
-      // Undoing what follows leaves the buttons where they are.
-      sheet.filter = newFilter(list)
-    }
-    const target = this.filterAt(r, c) ?? sheet.filter
+    const own = this.filterAt(r, c) ?? sheet.filter
+    const list = own ? null : listAt(sheet, r, c)
+    const added = list && newFilter(list)
+    const target = own ?? added
     if (!target || c < target.c1 || c > target.c2) return
     this.curFilter = { uid: sheet.uid, table: nameOf(target) }
     const value = sheet.getValue(r, c)
     const text = value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
-    this.setFilterCriteria(c, { values: [text], blanks: text === '' }, target)
+    this.setFilterCriteria(c, { values: [text], blanks: text === '' }, own, added)
     this.lastAction = () => this.filterBySelected()
   },
 }
