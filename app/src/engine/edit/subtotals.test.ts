@@ -4,6 +4,7 @@ import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { refilter } from './filter/refilter.ts'
 import { addSubtotals, type FunctionKey, removeSubtotals, subtotalsHoldMore } from './subtotals.ts'
 
 const sheetOf = (...rows: string[]): Sheet => {
@@ -49,6 +50,25 @@ test('groups get subtotals above the total of the list, which leaves them out fr
     rowsOf(sheet).slice(1),
     [...LIST, 'Total||=SUBTOTAL(9,C3:C5)'].map(row => `0: ${row}`),
   )
+})
+
+test('groups that a filter hides have their subtotals hidden with them, also when it is applied again', () => {
+  const sheet = sheetOf('Month|Firm|Paid', 'Mar|Acme|1', 'Mar|Zeta|2', 'Apr|Zeta|4', 'May|Zeta|8', 'May|Acme|16')
+  const filter = { r1: 0, c1: 0, r2: 5, c2: 2, criteria: { 1: { values: ['Acme'], blanks: false } } }
+  sheet.filter = filter
+  refilter(sheet)
+  add(sheet, 0)
+  const shown = (): unknown[] =>
+    [1, 2, 3, 4, 5, 6, 7, 8, 9]
+      .filter(r => !sheet.isRowFiltered(r))
+      .map(r => `${sheet.getValue(r, 0)} ${sheet.getValue(r, 2)}`)
+  const rows = ['Mar 1', 'Mar Total 1', 'May 16', 'May Total 16', 'Grand Total 17']
+  assert.deepEqual(shown(), rows)
+  refilter(sheet)
+  assert.deepEqual(shown(), rows)
+  filter.criteria[1].values = ['Zeta']
+  refilter(sheet)
+  assert.deepEqual(shown(), ['Mar 2', 'Mar Total 2', 'Apr 4', 'Apr Total 4', 'May 8', 'May Total 8', 'Grand Total 14'])
 })
 
 test('a total below a blank row counts nothing twice, and data beside a subtotal is noticed', () => {

@@ -254,6 +254,9 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
     const level = sheet.rowLevels.get(from)
     label(to + 1, `${group.name} ${word}`)
     sumUp(to + 1, from, to)
+    // The total of a group that a filter hides would say 0.
+    const { filteredRows } = sheet
+    if (filteredRows.countBefore(to + 1) - filteredRows.countBefore(from) === to - from + 1) filteredRows.add(to + 1)
     changeLevels(sheet, 'row', from, to, 1)
     if (level) setLevel(sheet, 'row', to + 1, level)
   }

@@ -3,7 +3,7 @@ import { isErr, MAX_ROWS } from '../core/index.ts'
 import { someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
-import type { Node, Rect } from '../types.ts'
+import type { Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -84,17 +84,23 @@ export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
 
 // ---- among records ----
 
-/** Whether a row has a SUBTOTAL in some columns that reads cells above it in its own one. Lists number rows by others. */
-export function isSubtotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolean {
+/**
+ * The cells above it that a row sums up with SUBTOTAL in one of some columns, which is their own; null for other rows. Lists
+ * number rows by that function, too.
+ */
+export function summedUpIn(sheet: Sheet, r: number, { c1, c2 }: Columns): Rect | null {
   for (let c = c1; c <= c2; c++) {
     const tree = sheet.getCell(r, c)?.f
     if (tree?.t !== 'fn' || tree.name !== 'SUBTOTAL') continue
-    const isAbove = (node: Node): boolean =>
+    const isAbove = (node: Node): node is RefNode =>
       node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && node.r2 < r
-    if (tree.args.slice(1).some(isAbove)) return true
+    const above = tree.args.slice(1).find(isAbove)
+    if (above) return above
   }
-  return false
+  return null
 }
+export const isSubtotalRow = (sheet: Sheet, r: number, columns: Columns): boolean =>
+  summedUpIn(sheet, r, columns) !== null
 
 /** Functions that sum up what they read. */
 const SUMS: ReadonlySet<string> = new Set(

@@ -64,11 +64,13 @@ export interface PastePlace {
   readonly transposed?: boolean
   /** What of the area is written: all of it, or the rows that show. */
   readonly parts?: readonly Rect[]
+  /** Where a part of the area really is, when it passes over rows that don't show. */
+  readonly spread?: (part: Rect) => readonly Rect[]
 }
 
 /** Where some cells of a block are in the area that it is pasted into. */
 function placesIn(
-  { area, transposed = false, parts: written = [area] }: PastePlace,
+  { area, transposed = false, parts: written = [area], spread }: PastePlace,
   block: Rect,
   parts: readonly Rect[],
 ): Rect[] {
@@ -82,9 +84,10 @@ function placesIn(
     const [down, across] = transposed ? [cols, rows] : [rows, cols]
     const [partDown, partAcross] = transposed ? [ownCols, ownRows] : [ownRows, ownCols]
     return spansIn(area.r1, area.r2, down, partDown).flatMap(([top, bottom]) =>
-      spansIn(area.c1, area.c2, across, partAcross).flatMap(([left, right]) =>
-        written.flatMap(part => sharedPart(part, { r1: top, c1: left, r2: bottom, c2: right })),
-      ),
+      spansIn(area.c1, area.c2, across, partAcross).flatMap(([left, right]) => {
+        const place = { r1: top, c1: left, r2: bottom, c2: right }
+        return spread ? spread(place) : written.flatMap(part => sharedPart(part, place))
+      }),
     )
   })
 }

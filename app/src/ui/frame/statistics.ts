@@ -5,6 +5,7 @@
 import { lowerBound } from '../../engine/core/filled-rows.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../engine/workbook/shown.ts'
 
 export interface Statistics {
   /** Values of every kind; blank cells do not count. */
@@ -30,12 +31,13 @@ function joinRuns(ranges: readonly Rect[]): { r1: number; r2: number }[] {
 }
 
 /**
- * Counts the values of ranges, as far as a filter shows them; stops for a moment after every portion. A cell in
+ * Counts the values of ranges, but for those that a filter or a folded group hides; stops for a moment after every portion. A cell in
  * two ranges counts once.
  */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
   const found = { count: 0, numbers: 0, sum: 0 }
   let read = 0
+  const unseen = unseenRows(sheet)
   const filled = sheet.filled()
   for (const c of filled.filledColumns()) {
     const here = ranges.filter(({ c1, c2 }) => c1 <= c && c <= c2)
@@ -44,7 +46,7 @@ export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<u
       // A list of its own: computing a formula may fill cells.
       const rows = column.slice(lowerBound(column, r1), lowerBound(column, r2 + 1))
       for (const r of rows) {
-        const value = sheet.isRowFiltered(r) ? null : sheet.getValue(r, c)
+        const value = unseen.has(r) ? null : sheet.getValue(r, c)
         if (value !== null) {
           found.count++
           if (typeof value === 'number') {

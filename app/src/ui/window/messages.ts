@@ -16,3 +16,7 @@ export const COMPARISONS = [
 ] as const
 
 export const TABLES_MEET = "These cells can't be moved, because a table would come to lie on another one."
+
+/** Only what shows is moved, and would cover itself. */
+export const HIDDEN_OVERLAP =
+  'The cells would come to lie on each other, because some rows are hidden. Move them somewhere else.'

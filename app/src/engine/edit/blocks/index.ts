@@ -16,5 +16,6 @@ export {
   shownParts,
   sizeOf,
 } from './paste.ts'
+export { closeUp, movePicked, type Picked, pickedOf, shownIn } from './picked.ts'
 export { closeRows, shiftCells, tablesWouldMeet, tornTable } from './shift-cells.ts'
 export { tableInWay } from './tables.ts'

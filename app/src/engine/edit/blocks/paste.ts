@@ -9,15 +9,18 @@ import type { BinaryOp, CellValue, Node, Rect, Table } from '../../types.ts'
 import { BlockMove, seenFrom } from '../../workbook/movement.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
+import type { RowSet } from '../../workbook/row-set.ts'
 import { linkThrough } from '../../workbook/rule-formulas.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { ShownRows } from '../../workbook/shown.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { keepsForm } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
 import { type Contents, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
+import type { Picked } from './picked.ts'
 import { copiedWithTables, pasteTables, tablesIn } from './tables.ts'
 
 export type PasteMode =
@@ -39,8 +42,10 @@ export interface PasteOptions {
   op?: 'add' | 'sub' | 'mul' | 'div'
   skipBlanks?: boolean
   transpose?: boolean
-  /** Rows that a filter hides keep what they hold. */
-  spareFiltered?: boolean
+  /** Rows that keep what they hold, because nobody sees them. */
+  unseen?: RowSet
+  /** Rows that the block passes over on its way down, instead of losing what would come there. */
+  passed?: RowSet
 }
 
 /** What pasting in a mode takes from a cell. */
@@ -97,6 +102,8 @@ export interface Block {
   /** Those that lie in it with all their cells. */
   readonly tables: readonly Table[]
   readonly drawings: CopiedDrawings
+  /** The rows and columns that it has of a larger rectangle, counted from the first ones there. */
+  readonly picked?: Pick<Picked, 'rows' | 'cols'>
 }
 
 /** Blank cells of larger rectangles are left out, whatever format their rows and columns give them. */
@@ -150,12 +157,12 @@ export const readAround = (sheet: Sheet, rect: Rect): Pick<Block, 'sparklines' |
 const isInWay = (area: Rect, target: Rect): boolean =>
   overlaps(area, target) && !(areaOf(target) === 1 && area.r1 === target.r1 && area.c1 === target.c1)
 
-/** An area without the rows that a filter hides. */
-export function shownParts({ filteredRows }: Sheet, area: Rect): Rect[] {
+/** An area without some rows. */
+export function shownParts({ runs }: RowSet, area: Rect): Rect[] {
   const parts: Rect[] = []
   let { r1 } = area
-  for (let i = 0; i < filteredRows.runs.length; i += 2) {
-    const [start, end] = [filteredRows.runs[i]!, filteredRows.runs[i + 1]!]
+  for (let i = 0; i < runs.length; i += 2) {
+    const [start, end] = [runs[i]!, runs[i + 1]!]
     if (end <= r1 || start > area.r2) continue
     if (start > r1) parts.push({ ...area, r1, r2: start - 1 })
     r1 = end
@@ -183,6 +190,8 @@ class Paster {
   private readonly transposed: boolean
   /** Where the block is pasted at the moment, and there the names of copied tables by those of the first ones. */
   private place: CellPos = { r: 0, c: 0 }
+  /** The rows that it is pasted into, when it passes over others. */
+  private shown: { rows: ShownRows; top: number } | null = null
   private tables: ReadonlyMap<string, string> = new Map()
 
   constructor(block: Block, sheet: Sheet, mode: PasteMode, options: PasteOptions) {
@@ -200,11 +209,24 @@ class Paster {
     return this.taken.format === 'all'
   }
 
+  /** Has rows from one on be counted without those that are passed over. */
+  passOver(rows: ShownRows, top: number): void {
+    this.shown = { rows, top }
+  }
+  /** Where a row is that is counted without those. */
+  private rowAt(r: number): number {
+    return this.shown ? this.shown.rows.at(r - this.shown.top) : r
+  }
+
   /** Gives an area the rules that come with the block, when whole cells are pasted and not only some or their numbers. */
   bringRules(area: Rect): void {
     const { block, sheet, taken, transposed, options } = this
     if (options.op || options.skipBlanks || keepsForm(sheet)) return
-    const place = { area, transposed, parts: options.spareFiltered ? shownParts(sheet, area) : [area] }
+    const { shown } = this
+    const spread = ({ r1, c1, r2, c2 }: Rect): Rect[] =>
+      shown!.rows.runs(r1 - shown!.top, r2 - shown!.top).map(([first, last]) => ({ r1: first, c1, r2: last, c2 }))
+    const parts = shown ? spread(area) : options.unseen ? shownParts(options.unseen, area) : [area]
+    const place = { area, transposed, parts, ...(shown && { spread }) }
     if (taken.format === 'all') pasteConditions(block.rules, sheet, place)
     if (taken.validations) pasteValidations(block.rules, sheet, place)
   }
@@ -230,11 +252,12 @@ class Paster {
     const isWhole = this.bringsAll(target)
     // Before the cells: their formulas look for the table around them.
     this.tables = isWhole && !transposed ? pasteTables(block.tables, sheet, r0 - r1, c0 - c1) : new Map()
-    const blanks = options.skipBlanks || options.op ? new Set<number>() : new Set(formattedKeys(sheet, target))
+    const blanks = new Set(options.skipBlanks || options.op ? [] : this.keysUnder(target))
     for (const from of block.cells) {
-      const r = r0 + (transposed ? from.c - c1 : from.r - r1)
+      const row = r0 + (transposed ? from.c - c1 : from.r - r1)
       const c = c0 + (transposed ? from.r - r1 : from.c - c1)
-      if (r > r2 || c > c2) continue
+      if (row > r2 || c > c2) continue
+      const r = this.rowAt(row)
       blanks.delete(KEY(r, c))
       this.paste(from, r, c)
     }
@@ -243,11 +266,18 @@ class Paster {
     if (isWhole) this.bringAround(target)
   }
 
+  /** Keys of the cells that a place has. */
+  private keysUnder({ r1, c1, r2, c2 }: Rect): number[] {
+    const { sheet, shown } = this
+    if (!shown) return formattedKeys(sheet, { r1, c1, r2, c2 })
+    const runs = shown.rows.runs(r1 - shown.top, r2 - shown.top)
+    return runs.flatMap(([first, last]) => formattedKeys(sheet, { r1: first, c1, r2: last, c2 }))
+  }
+
   /** Whether all that belongs to the block comes to a place, and not only some of its cells. */
   private bringsAll({ r1, r2 }: Rect): boolean {
-    const { op, skipBlanks, spareFiltered } = this.options
-    const { filteredRows } = this.sheet
-    const isSpared = spareFiltered && filteredRows.countBefore(r2 + 1) > filteredRows.countBefore(r1)
+    const { op, skipBlanks, unseen } = this.options
+    const isSpared = this.shown || (unseen && unseen.countBefore(r2 + 1) > unseen.countBefore(r1))
     const isAll = this.taken.format === 'all' && this.taken.content === 'input'
     return isAll && !op && !skipBlanks && !isSpared && !keepsForm(this.sheet)
   }
@@ -278,7 +308,7 @@ class Paster {
   }
 
   private isSpared(r: number): boolean {
-    return this.options.spareFiltered === true && this.sheet.isRowFiltered(r)
+    return this.options.unseen?.has(r) === true
   }
 
   private setWidths(c0: number): void {
@@ -296,14 +326,16 @@ class Paster {
     const { sheet, block, transposed, options } = this
     const prefix = block.sheet === sheet ? '' : `${quoteSheet(block.sheet.name)}!`
     const { r1, c1, r2, c2 } = block.rect
-    for (let row = r1; row <= r2; row++) {
-      const i = row - r1
+    const { rows, cols } = block.picked ?? {}
+    for (let i = 0; i <= r2 - r1; i++) {
+      const row = r1 + (rows?.[i] ?? i)
       for (let j = 0; j <= c2 - c1; j++) {
-        const r = r0 + (transposed ? j : i)
+        const col = c1 + (cols?.[j] ?? j)
+        const r = this.rowAt(r0 + (transposed ? j : i))
         const c = c0 + (transposed ? i : j)
-        const skipped = options.skipBlanks && block.sheet.getValue(row, c1 + j) === null
+        const skipped = options.skipBlanks && block.sheet.getValue(row, col) === null
         if (r >= MAX_ROWS || c >= MAX_COLS || skipped || this.isSpared(r)) continue
-        sheet.wb.setFormulaAst(sheet, r, c, parse(`=${prefix}${addr(row, c1 + j)}`), WITHOUT_RECALC)
+        sheet.wb.setFormulaAst(sheet, r, c, parse(`=${prefix}${addr(row, col)}`), WITHOUT_RECALC)
       }
     }
   }
@@ -390,10 +422,17 @@ export function sizeOf({ r1, c1, r2, c2 }: Rect, transposed: boolean): { rows: n
 }
 
 /** Pastes a block into an area as often as it fits there. The caller makes it a step and recalculates. */
-export function pasteInto(block: Block, sheet: Sheet, area: Rect, mode: PasteMode, options: PasteOptions = {}): void {
+export function pasteInto(block: Block, sheet: Sheet, whole: Rect, mode: PasteMode, options: PasteOptions = {}): void {
   const paster = new Paster(block, sheet, mode, options)
   const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
-  if (paster.bringsFormats) unmergeWhere(sheet, merged => isInWay(merged, area))
+  if (paster.bringsFormats) unmergeWhere(sheet, merged => isInWay(merged, whole))
+  let area = whole
+  const { passed } = options
+  if (passed && passed.countBefore(whole.r2 + 1) > passed.countBefore(whole.r1)) {
+    const shown = new ShownRows(passed, whole.r1)
+    paster.passOver(shown, whole.r1)
+    area = { ...whole, r2: whole.r1 + shown.count(whole.r1, whole.r2) - 1 }
+  }
   for (let r = area.r1; r <= area.r2; r += rows) {
     for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
   }

@@ -2,6 +2,7 @@
 // selected cells or as far as a given value.
 import { MAX_COLS, MAX_ROWS, parseInput, round15 } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
+import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { putStyle, WITHOUT_RECALC } from '../blocks/index.ts'
 import { monthsAfter } from './continuation.ts'
@@ -15,6 +16,8 @@ export interface SeriesOptions {
   /** As typed. */
   step: string
   stop: string
+  /** Rows that are passed over: those that a filter hides, unless given. */
+  unseen?: RowSet
 }
 
 /** A Monday, from which weeks are counted. */
@@ -64,7 +67,7 @@ export interface SeriesLine {
  * and a column begins with its first cell that shows.
  */
 export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): SeriesLine[] {
-  const { rows, type, unit = 'day', step: typedStep, stop: typedStop } = options
+  const { rows, type, unit = 'day', step: typedStep, stop: typedStop, unseen = sheet.filteredRows } = options
   const { r1, c1, r2, c2 } = range
   const next = PROGRESSIONS[type === 'date' ? unit : type] ?? linear
   const step = numberIn(typedStep) || 1
@@ -80,7 +83,7 @@ export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): 
     const [from, inRange, onSheet] = rows ? [c, c2, MAX_COLS - 1] : [r, r2, MAX_ROWS - 1]
     const line: SeriesLine = { r, c, values: [], places: [] }
     for (let place = from + 1; place <= (isEndless ? inRange : onSheet); place++) {
-      if (!rows && sheet.isRowFiltered(place)) continue
+      if (!rows && unseen.has(place)) continue
       const value = round15(next(first, step, line.values.length + 1))
       if (!Number.isFinite(value) || (!isEndless && (value - stop) * direction > 0)) break
       line.values.push(value)
@@ -89,10 +92,10 @@ export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): 
     if (line.values.length > 0) lines.push(line)
   }
   if (rows) {
-    for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) add(r, c1)
+    for (let r = r1; r <= r2; r++) if (!unseen.has(r)) add(r, c1)
     return lines
   }
-  const top = sheet.filteredRows.nextOutside(r1)
+  const top = unseen.nextOutside(r1)
   for (let c = c1; c <= c2 && top <= r2; c++) add(top, c)
   return lines
 }
@@ -107,7 +110,7 @@ export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: bo
       sheet.wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
     }
     const first = { r1: r0, c1: c0, r2: r0, c2: c0 }
-    const { length } = values
-    fillAround(sheet, first, rows ? { ...first, c2: c0 + length } : { ...first, r2: r0 + length })
+    const last = places.at(-1)!
+    fillAround(sheet, first, rows ? { ...first, c2: last } : { ...first, r2: last })
   }
 }

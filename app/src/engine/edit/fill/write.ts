@@ -5,6 +5,7 @@ import { holdsCell, holdsKey, overlaps, without } from '../../core/rects.ts'
 import { pasteRules, readRules } from '../../rules/copying.ts'
 import type { Rect, Style } from '../../types.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
+import type { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { besideIn, copiedSparklines } from '../blocks/beside.ts'
@@ -17,6 +18,8 @@ export interface FillOptions {
   ctrl?: boolean
   /** "copy" repeats the cells whatever they hold. */
   mode?: 'series' | 'copy'
+  /** Rows that stay as they are: those that a filter hides, unless given. */
+  unseen?: RowSet
 }
 
 /** A cell with the format that is its own and not that of its row or column. */
@@ -39,14 +42,14 @@ function coverTest(sheet: Sheet, rect: Rect): (r: number, c: number) => boolean 
  * they weren't there. The caller makes it a step and recalculates.
  */
 export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: FillOptions = {}): void {
-  const { ctrl = false, mode = 'series' } = options
+  const { ctrl = false, mode = 'series', unseen = sheet.filteredRows } = options
   const { wb } = sheet
   const isCovered = coverTest(sheet, target)
   const down = source.c1 === target.c1 && source.c2 === target.c2
   const [first, last] = down ? [source.r1, source.r2] : [source.c1, source.c2]
   const [from, to] = down ? [target.r1, target.r2] : [target.c1, target.c2]
   const [line1, line2] = down ? [source.c1, source.c2] : [source.r1, source.r2]
-  const isShown = (place: number): boolean => !down || !sheet.isRowFiltered(place)
+  const isShown = (place: number): boolean => !down || !unseen.has(place)
   const places = numbersFrom(from, to).filter(isShown)
   const length = numbersFrom(first, last).filter(isShown).length
   if (length === 0) return
@@ -54,7 +57,7 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
   if (to <= last) places.reverse()
 
   for (let line = line1; line <= line2; line++) {
-    if (!down && sheet.isRowFiltered(line)) continue
+    if (!down && unseen.has(line)) continue
     const at = (position: number): readonly [r: number, c: number] =>
       down ? [places[position]!, line] : [line, places[position]!]
     const cells = Array.from({ length }, (_, i) => readSource(sheet, source, ...at(i)))
@@ -68,11 +71,11 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
       else writeInput(sheet, r, c, cell, r - cell.r, c - cell.c)
     }
   }
-  fillAround(sheet, source, target)
+  fillAround(sheet, source, target, unseen)
 }
 
 /** Gives cells that were filled the rules and sparklines of the source, which lies in them. Each rule stays one. */
-export function fillAround(sheet: Sheet, source: Rect, target: Rect): void {
+export function fillAround(sheet: Sheet, source: Rect, target: Rect, unseen: RowSet = sheet.filteredRows): void {
   const down = source.c1 === target.c1 && source.c2 === target.c2
   const rules = readRules(sheet, source)
   const { sparklines } = besideIn(sheet, source)
@@ -83,7 +86,7 @@ export function fillAround(sheet: Sheet, source: Rect, target: Rect): void {
   // Upward and to the left, the source is repeated from its far end.
   const before = Math.ceil((down ? source.r1 - target.r1 : source.c1 - target.c1) / length) * length
   const area = down ? { ...target, r1: source.r1 - before } : { ...target, c1: source.c1 - before }
-  const written = parts.flatMap(part => shownParts(sheet, part))
+  const written = parts.flatMap(part => shownParts(unseen, part))
   pasteRules(rules, sheet, { area, parts: written })
   if (sparklines.length === 0) return
   const added: SparklineRecord[] = []

@@ -3,7 +3,7 @@ import { compareValues } from '../../core/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { type FilterTarget, rowsShown } from './rows.ts'
+import { type FilterTarget, recordsShown } from './rows.ts'
 
 export interface ColumnValues {
   /** Each displayed text once, in the order of the values behind them. */
@@ -23,7 +23,7 @@ export function columnValues(sheet: Sheet, target: FilterTarget, c: number): Col
   const entries = new Map<string, Entry>()
   let hasBlanks = false
   let [numbers, others] = [0, 0]
-  for (const r of rowsShown(sheet, target, c)) {
+  for (const r of recordsShown(sheet, target, c)) {
     const value = sheet.getValue(r, c)
     const text = value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
     if (text === '') {

@@ -1,9 +1,11 @@
 // Which filters a sheet has, and which rows they hide. None of this knows the window.
+import { lowerBound } from '../../core/filled-rows.ts'
 import { columnFilter } from '../../filters/index.ts'
 import type { AutoFilter, Table } from '../../types.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { listBottom } from '../lists.ts'
+import { isSubtotalRow, summedUpIn } from '../totals.ts'
 
 /** What filters rows: a sheet's AutoFilter, or a table with a header row. */
 export type FilterTarget = AutoFilter | Table
@@ -32,17 +34,34 @@ export function filterBottom(sheet: Sheet, target: FilterTarget): number {
   return listBottom(sheet, target)
 }
 
-/** The data rows of a filter that some columns let through: all of its columns, or all but one. */
-export function rowsShown(sheet: Sheet, target: FilterTarget, except?: number): number[] {
+/** The records of a filter that some columns let through: all of its columns, or all but one. */
+export function recordsShown(sheet: Sheet, target: FilterTarget, except?: number): number[] {
   const { r1, criteria } = target
   const r2 = filterBottom(sheet, target)
   const tests = Object.entries(criteria)
     .map(([column, criterion]) => ({ c: Number(column), criterion }))
     .filter(({ c }) => c !== except)
     .map(({ c, criterion }) => ({ c, passes: columnFilter(sheet, criterion, c, { r1, r2 }) }))
+  const hasGroups = sheet.rowLevels.size > 0
   const rows: number[] = []
-  for (let r = r1 + 1; r <= r2; r++) if (tests.every(({ c, passes }) => passes(sheet.getValue(r, c), r))) rows.push(r)
+  for (let r = r1 + 1; r <= r2; r++) {
+    if (hasGroups && isSubtotalRow(sheet, r, target)) continue
+    if (tests.every(({ c, passes }) => passes(sheet.getValue(r, c), r))) rows.push(r)
+  }
   return rows
+}
+
+/** The rows that a filter shows: the records that pass, and the subtotals of groups that have some. */
+export function rowsShown(sheet: Sheet, target: FilterTarget): number[] {
+  const records = recordsShown(sheet, target)
+  if (sheet.rowLevels.size === 0) return records
+  const rows = [...records]
+  for (let r = target.r1 + 1; r <= filterBottom(sheet, target); r++) {
+    const group = summedUpIn(sheet, r, target)
+    const next = group && records[lowerBound(records, group.r1)]
+    if (group && next != null && next <= group.r2) rows.push(r)
+  }
+  return rows.sort((a, b) => a - b)
 }
 
 /** Adds the rows between a header and a last row that are not among those shown. */

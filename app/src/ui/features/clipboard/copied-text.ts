@@ -4,6 +4,7 @@ import { KEY, numToText } from '../../../engine/core/index.ts'
 import { areaOf } from '../../../engine/core/rects.ts'
 import { inQuotes } from '../../../engine/core/texts.ts'
 import type { Sparkline } from '../../../engine/drawing/records.ts'
+import type { Picked } from '../../../engine/edit/blocks/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -17,10 +18,10 @@ import { sparklinePicture } from '../sparklines/index.ts'
 const LARGE = 2_000_000
 
 /** The last column of each row that is written, by row. */
-function* rowEnds(sheet: Sheet, area: Rect): Generator<readonly [r: number, last: number]> {
+function* rowEnds(sheet: Sheet, area: Rect, copied: Lines): Generator<readonly [r: number, last: number]> {
   const { r1, c1, r2, c2 } = area
   if (areaOf(area) <= LARGE) {
-    for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) yield [r, c2]
+    for (let r = r1; r <= r2; r++) if (copied.hasRow(r)) yield [r, c2]
     return
   }
   const ends = new Map<number, number>()
@@ -30,7 +31,7 @@ function* rowEnds(sheet: Sheet, area: Rect): Generator<readonly [r: number, last
     lastRow = Math.max(lastRow, r)
     return undefined
   })
-  for (let r = r1; r <= lastRow; r++) if (!sheet.isRowFiltered(r)) yield [r, ends.get(r) ?? c1]
+  for (let r = r1; r <= lastRow; r++) if (copied.hasRow(r)) yield [r, ends.get(r) ?? c1]
 }
 
 /** What a cell shows, but with all digits of a number that has no format. */
@@ -69,14 +70,11 @@ class LetterTable {
   /** Classes by their declarations, where cells have some. */
   private readonly classes: Map<string, string> | null
 
-  constructor(app: App, sheet: Sheet, { r1, c1, r2, c2 }: Rect) {
+  constructor(app: App, sheet: Sheet, { r1, c1, r2, c2 }: Rect, copied: Lines) {
     this.app = app
     this.sheet = sheet
-    this.cols = Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i)
-    this.cells = new HtmlCells(app, sheet, this.cols, (from, to) => {
-      const [first, end] = [Math.max(from, r1), Math.min(to, r2) + 1]
-      return end - first - (sheet.filteredRows.countBefore(end) - sheet.filteredRows.countBefore(first))
-    })
+    this.cols = copied.cols
+    this.cells = new HtmlCells(app, sheet, this.cols, (from, to) => copied.count(Math.max(from, r1), Math.min(to, r2)))
     this.sparklines = new Map((sheet.sparklines as Sparkline[]).map(own => [KEY(own.r, own.c), own]))
     this.classes = areaOf({ r1, c1, r2, c2 }) > MOST_INLINE ? new Map() : null
   }
@@ -155,14 +153,45 @@ class LetterTable {
   }
 }
 
-/** The displayed values of a rectangle; rows that a filter hides are left out. */
-export function copiedText(app: App, sheet: Sheet, area: Rect): { text: string; html: string } {
-  const table = areaOf(area) <= MOST_FORMATTED ? new LetterTable(app, sheet, area) : null
+/** Which lines of a rectangle are copied: those that were picked, or all but for the rows that a filter hides. */
+class Lines {
+  readonly cols: readonly number[]
+  private readonly sheet: Sheet
+  private readonly rows: ReadonlySet<number> | null
+
+  constructor(sheet: Sheet, { r1, c1, c2 }: Rect, picked: Picked | null) {
+    this.sheet = sheet
+    this.rows = picked && new Set(picked.rows.map(i => r1 + i))
+    this.cols = picked?.cols.map(i => c1 + i) ?? Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i)
+  }
+
+  hasRow(r: number): boolean {
+    return this.rows ? this.rows.has(r) : !this.sheet.isRowFiltered(r)
+  }
+  /** How many rows from one to another are copied. */
+  count(first: number, last: number): number {
+    let count = 0
+    for (let r = first; r <= last; r++) if (this.hasRow(r)) count++
+    return count
+  }
+}
+
+/** The displayed values of a rectangle: of its picked rows and columns, or without the rows that a filter hides. */
+export function copiedText(
+  app: App,
+  sheet: Sheet,
+  area: Rect,
+  picked: Picked | null = null,
+): { text: string; html: string } {
+  const copied = new Lines(sheet, area, picked)
+  const table = areaOf(area) <= MOST_FORMATTED ? new LetterTable(app, sheet, area, copied) : null
   const lines: string[] = []
   const rows: string[] = []
-  for (const [r, last] of rowEnds(sheet, area)) {
+  for (const [r, last] of rowEnds(sheet, area, copied)) {
     const fields: string[] = []
-    for (let c = area.c1; c <= last; c++) fields.push(field(textOf(displayOf(sheet, r, c, sheet.getStyle(r, c)))))
+    for (const c of copied.cols) {
+      if (c <= last) fields.push(field(textOf(displayOf(sheet, r, c, sheet.getStyle(r, c)))))
+    }
     lines.push(`${fields.join('\t')}\r\n`)
     if (table) rows.push(table.row(r, last))
   }

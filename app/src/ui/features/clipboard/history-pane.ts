@@ -1,9 +1,9 @@
 // The Clipboard pane: everything that was copied in this window, to paste it again.
 
-import { areaAt } from '../../../engine/core/rects.ts'
 import { pasteInto } from '../../../engine/edit/blocks/index.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
+import { areaPassing, unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
@@ -30,16 +30,17 @@ function pasteCells(app: App, { snap }: Extract<ClipItem, { kind: 'cells' }>, at
   const { sheet } = app
   const { r1, c1, r2, c2 } = snap.rect
   const rows = r2 - r1 + 1
-  const area = areaAt(at ?? app.sel.active, rows, c2 - c1 + 1)
+  const passed = unseenRows(sheet)
+  const area = areaPassing(passed, at ?? app.sel.active, rows, c2 - c1 + 1)
   if (!canPasteInto(app, sheet, area)) return 0
   const isPasted = app.act('Paste', cellsOf(sheet, [area]), () => {
-    pasteInto(snap.block, sheet, area, 'all')
+    pasteInto(snap.block, sheet, area, 'all', { passed })
     fitRows(app, sheet, area)
     widenForNumbers(app, sheet, area)
   })
   if (!isPasted) return 0
   if (!at) app.setSelection(area)
-  return rows
+  return area.r2 - area.r1 + 1
 }
 
 /** Pastes as the window does, and leaves what it would paste next as it was. */

@@ -2,6 +2,7 @@
 
 import { areaOf } from '../../../engine/core/rects.ts'
 import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
+import { closeUp, type Picked, readBlock } from '../../../engine/edit/blocks/index.ts'
 import { KeptBlock, MOST_KEPT } from '../../../engine/edit/blocks/kept-block.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -16,7 +17,7 @@ export type CopiedDrawing = { label: string; thumb: string | null } & (
   | { kind: 'picture'; src: string }
 )
 
-export type ClipItem = { kind: 'cells'; label: string; snap: KeptBlock } | CopiedDrawing
+export type ClipItem = { kind: 'cells'; label: string; snap: Pick<KeptBlock, 'rect' | 'block'> } | CopiedDrawing
 
 export const MAX_CLIPS = 24
 const LONGEST_LABEL = 120
@@ -42,10 +43,12 @@ const operations = {
     if (this.isPaneOpen('clipboard')) void this.renderClipPane()
   },
   /** Keeps copied cells with the text that went to the system's clipboard; very large blocks are left out. */
-  clipFromCells(this: App, sheet: Sheet, range: Rect, text: string): void {
+  clipFromCells(this: App, sheet: Sheet, range: Rect, text: string, picked: Picked | null = null): void {
     if (areaOf(range) > MOST_KEPT) return
+    const block = picked && closeUp(readBlock(sheet, range), picked)
+    const snap = block ? { rect: block.rect, block } : new KeptBlock(sheet, range)
     const label = labelOf(text).trim() ? labelOf(text) : `${relativeText(range)} (empty)`
-    this.clipAdd({ kind: 'cells', label, snap: new KeptBlock(sheet, range) })
+    this.clipAdd({ kind: 'cells', label, snap })
   },
 }
 type ClipHistory = typeof operations

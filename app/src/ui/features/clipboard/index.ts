@@ -4,26 +4,34 @@
 import type { ClipContent } from '../../../../bridge.ts'
 import { parseDelimited } from '../../../engine/core/delimited.ts'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { areaAt, areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
+  closeUp,
   isTransposed,
   moveBlock,
+  movePicked,
   type PasteMode,
   type PasteOptions,
+  type Picked,
   pasteInto,
+  pickedOf,
   putLines,
   readBlock,
   readLines,
+  shownIn,
   sizeOf,
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
+import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
+import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
 import { followers } from '../../../engine/workbook/structure.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
@@ -34,7 +42,7 @@ import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
-import { TABLES_MEET } from '../../window/messages.ts'
+import { HIDDEN_OVERLAP, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 import { tellListReading } from '../entry/reading-notices.ts'
 import { mistakeIn } from '../entry/typed-text.ts'
@@ -47,6 +55,8 @@ interface ClipRecord {
   /** Whole rows, or whole columns, were selected; `range` is their used part. */
   areRows?: boolean
   areCols?: boolean
+  /** What was copied of it, when that isn't all: what shows, or what was marked. */
+  picked: Picked | null
   cut: boolean
   /** The moving border is drawn around the range. */
   active: boolean
@@ -81,28 +91,35 @@ function wholeOf({ range, areRows, areCols }: ClipRecord, { r, c }: CellPos): Re
 }
 const TORN = 'The cut cells would be torn apart by what moves down for them. Paste them somewhere else first.'
 
+const NOTHING = new RowSet()
+
 const countTrials = ({ sheets }: Workbook): number => sheets.reduce((sum, { dataTables }) => sum + dataTables.length, 0)
 const TRIALS_END =
   'A data table needs its input cells on its own sheet. It has ended: its results stay as they are. To keep it, undo.'
 
-/** Moves what was cut to the active cell. */
+/** Moves what was cut to the active cell: only what shows, into the rows that show. Whole columns are moved as they are. */
 function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const { sheet } = app
   const { r, c } = app.sel.active
   const range = wholeOf(clip, { r, c })
   const { rows, cols } = sizeOf(range, false)
-  const target = areaAt({ r, c }, rows, cols)
+  const passed = clip.areCols ? NOTHING : unseenRows(sheet)
+  const target = areaPassing(passed, { r, c }, clip.picked?.rows.length ?? rows, cols)
   if (!canPasteInto(app, sheet, target) || !canPasteInto(app, source, range)) return
   if (tableInWay(source, range, sheet, { r, c })) {
     void app.dialogs.alert(TABLES_MEET)
     return
   }
-  const hidden = hiddenRecords(sheet, target)
   const trials = countTrials(app.wb)
+  const isSpread = clip.picked !== null || target.r2 - target.r1 >= rows
   const move: WriteRecords<Rect> = (place, now) => {
     const from = source === sheet ? now(range) : range
     if (!from) throw new Error(TORN)
-    moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
+    if (isSpread) {
+      const shown = new ShownRows(clip.areCols ? NOTHING : unseenRows(sheet), place.r1)
+      const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
+      if (!movePicked(source, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
+    } else moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
     fitRows(app, sheet, place)
     widenForNumbers(app, sheet, place)
     return place
@@ -112,7 +129,6 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   if (countTrials(app.wb) < trials) toast(TRIALS_END, 8000)
   clip.active = false
   app.setSelection(moved)
-  tellReplaced(hidden)
 }
 
 /** Larger selections to the end of the sheet are filled as far as the used cells go. */
@@ -124,29 +140,35 @@ const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'valida
 /** How often a block fits into the selected rows or columns, when they are a multiple of it. */
 const timesIn = (selected: number, own: number): number => (selected % own === 0 ? selected / own : 1)
 
-/** Pastes what was copied at the current range, again and again where it is larger. */
+/** The form of the whole rows and columns that were copied; of rows only when all came along. */
+function linesFor(clip: ClipRecord, source: Sheet, { r1, c1 }: Rect): CopiedLines | null {
+  const whole = wholeOf(clip, { r: r1, c: c1 })
+  return readLines(source, clip.picked ? { ...whole, c1: clip.range.c1, c2: clip.range.c2 } : whole)
+}
+
+/** Pastes what was copied at the current range into the rows that show, again and again where it is larger. */
 function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): unknown {
   const { sheet, range } = app
-  const block = readBlock(source, clip.range)
+  const read = readBlock(source, clip.range)
+  const block = clip.picked ? closeUp(read, clip.picked) : read
   const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
-  const selected = sizeOf(areaOf(range) > MOST_CELLS ? app.clipRange(range) : range, false)
+  const selected = areaOf(range) > MOST_CELLS ? app.clipRange(range) : range
   // A merged area counts as the one cell that it shows.
   const merged = sheet.mergeAt(range.r1, range.c1)
   const isOneCell = merged !== null && merged.r2 === range.r2 && merged.c2 === range.c2
-  // Over a selection, only cells that show are pasted into.
-  const spareFiltered = !isOneCell && selected.rows > 1
-  const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(selected.rows, rows)
-  const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(selected.cols, cols)
-  const area = areaAt({ r: range.r1, c: range.c1 }, rows * down, cols * across)
+  const passed = unseenRows(sheet)
+  const shown = new ShownRows(passed, range.r1).count(selected.r1, selected.r2)
+  const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(shown, rows)
+  const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(sizeOf(selected, false).cols, cols)
+  const area = areaPassing(passed, { r: range.r1, c: range.c1 }, rows * down, cols * across)
   if (!canPasteInto(app, sheet, area)) return undefined
   // Protection keeps sizes as they are.
   const comesWhole = mode === 'all' && Object.keys(options).length === 0 && !sheet.protection
-  const lines = comesWhole ? readLines(source, wholeOf(clip, { r: area.r1, c: area.c1 })) : null
-  const hidden = spareFiltered || KEEP_VALUES.has(mode) ? 0 : hiddenRecords(sheet, area)
+  const lines = comesWhole ? linesFor(clip, source, area) : null
 
   const write = (place: Rect): Rect => {
     if (lines) putLines(lines, sheet, sameRect(lines.area, WHOLE_SHEET) ? WHOLE_SHEET : place)
-    pasteInto(block, sheet, place, mode, { ...options, spareFiltered })
+    pasteInto(block, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
     fitRows(app, sheet, place)
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
     return place
@@ -162,40 +184,16 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
           repeat: again,
         })
       : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
-    if (!pasted) return
-    app.setSelection(pasted)
-    if (mode !== 'colWidths') tellHidden(source, clip.range)
-    tellReplaced(hidden)
+    if (pasted) app.setSelection(pasted)
   }
   return KEEP_VALUES.has(mode) ? paste() : replacing(app, sheet, area, undefined, paste)
 }
 
-const rowsThatWere = (hidden: number): string =>
-  hidden === 1 ? '1 row that a filter hides was' : `${hidden} rows that a filter hides were`
-
-/** Says that hidden rows were copied too, and how to do without them. */
-function tellHidden({ filteredRows }: Sheet, { r1, r2 }: Rect): void {
-  const hidden = filteredRows.countBefore(r2 + 1) - filteredRows.countBefore(r1)
-  if (hidden === 0) return
-  toast(`${rowsThatWere(hidden)} pasted, too. To paste only what shows, undo, press Escape and paste again.`, 8000)
-}
-
-/** Counts the rows of an area that a filter hides and that hold something. */
-function hiddenRecords(sheet: Sheet, area: Rect): number {
-  const { filteredRows } = sheet
-  if (filteredRows.countBefore(area.r2 + 1) === filteredRows.countBefore(area.r1)) return 0
-  const rows = new Set<number>()
-  sheet.eachValue(area, (_, r) => {
-    if (sheet.isRowFiltered(r)) rows.add(r)
-    return false
-  })
-  return rows.size
-}
-
-/** Says that what was pasted replaced hidden cells. */
-function tellReplaced(hidden: number): void {
-  if (hidden === 0) return
-  toast(`${rowsThatWere(hidden)} pasted over, too. To keep what was there, undo and clear the filter first.`, 8000)
+/** Says that folded rows were left out, which people may have wanted: nothing on the screen says that rows are missing. */
+function tellFolded({ hiddenRows }: Sheet, { r1 }: Rect, picked: Picked | null): void {
+  const last = picked?.areMarked === false ? picked.rows.at(-1) : undefined
+  if (last === undefined || hiddenRows.countBefore(r1 + last + 1) === hiddenRows.countBefore(r1)) return
+  toast('The rows of folded groups are not copied. To copy them, too, unfold the groups first.', 8000)
 }
 
 const swapped = (records: readonly (readonly string[])[]): string[][] =>
@@ -218,14 +216,14 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
   if (records.length === 0) return undefined
   const fields = isTransposed(mode, options) ? swapped(records) : records
   const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)
-  const area = areaAt(active, fields.length, cols)
+  const area = areaPassing(unseenRows(sheet), active, fields.length, cols)
   if (!canPasteInto(app, sheet, area)) return undefined
-  const hidden = hiddenRecords(sheet, area)
   const write = (place: Rect): Rect => {
+    const shown = new ShownRows(unseenRows(sheet), place.r1)
     const columns = columnsOf(sheet, { r: place.r1, c: place.c1 }, fields)
     for (const [i, record] of fields.entries()) {
       for (const [j, field] of record.entries()) {
-        const r = place.r1 + i
+        const r = shown.at(i)
         const c = place.c1 + j
         if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
         // Word processors end lines with this character.
@@ -240,7 +238,6 @@ function pasteText(app: App, text: string, mode: PasteMode, options: PasteOption
     const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
-    tellReplaced(hidden)
     tellListReading(app, fields)
   })
 }
@@ -275,29 +272,42 @@ const state: {
   pastedText: boolean
 } = { clip: null, clipWritten: Promise.resolve(), pastedText: false }
 
+const NO_CUT = "This action won't work on multiple selections."
+const NO_COPY = "This action won't work on multiple selections, unless they have the same rows or columns."
+
+/** The selected cells and what is copied of them: several ranges close up, and what nobody sees stays. */
+function chosenCells(app: App, cut: boolean): { range: Rect; picked: Picked | null } | null {
+  const { sheet, sel } = app
+  if (sel.ranges.length > 1) {
+    const marked = cut ? null : pickedOf(sel.ranges.map(range => app.clipRange(range)))
+    return marked && { range: marked.rect, picked: marked.picked }
+  }
+  const range = app.clipRange(app.range)
+  // Half a column would stay behind.
+  return { range, picked: cut && app.isWholeCol(app.range) ? null : shownIn(sheet, range) }
+}
+
 const operations = {
   ...state,
 
-  /** The displayed values of a rectangle of the active sheet, as tab-separated text and as a table. */
-  copyText(this: App, range: Rect): { text: string; html: string } {
-    return copiedText(this, this.sheet, this.clipRange(range))
-  },
   /** Copies the current range, or the drawings that are selected. */
   async copy(this: App, cut = false): Promise<void> {
     if (this.editor.active || this.copyDrawings(cut)) return
     this.chartClipFresh = false
     this.objClipFresh = false
-    if (this.sel.ranges.length > 1) {
-      await this.dialogs.alert("This action won't work on multiple selections.")
+    const { sheet } = this
+    const chosen = chosenCells(this, cut)
+    if (!chosen) {
+      await this.dialogs.alert(cut ? NO_CUT : NO_COPY)
       return
     }
-    const { sheet } = this
-    const range = this.clipRange(this.range)
-    const content = this.copyText(range)
+    const { range, picked } = chosen
+    const content = copiedText(this, sheet, range, picked)
     const [areRows, areCols] = [this.isWholeRow(this.range), this.isWholeCol(this.range)]
-    this.clip = { uid: sheet.uid, range, areRows, areCols, cut, active: true, text: content.text }
+    this.clip = { uid: sheet.uid, range, areRows, areCols, picked, cut, active: true, text: content.text }
     copied.set(this.wb, this.clip)
-    this.clipFromCells(sheet, range, content.text)
+    this.clipFromCells(sheet, range, content.text, picked)
+    tellFolded(sheet, range, picked)
     this.grid.invalidate()
     try {
       this.clipWritten = this.api.clipWrite(content)

@@ -1,5 +1,5 @@
-// Taking things out of cells: contents, formats, links, notes. Rows that a filter hides are spared:
-// the user doesn't mean them.
+// Taking things out of cells: contents, formats, links, notes. Rows that nobody sees, because of a filter or a folded
+// group, are spared: the user doesn't mean them.
 import { KR } from '../../../engine/core/index.ts'
 import { contains, holdsKey } from '../../../engine/core/rects.ts'
 import { unmergeWhere } from '../../../engine/edit/blocks/index.ts'
@@ -8,6 +8,7 @@ import { clearConditions, clearRules } from '../../../engine/rules/placing.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { lowerRows } from '../../sheet/fitting/rows.ts'
@@ -15,25 +16,27 @@ import { lowerRows } from '../../sheet/fitting/rows.ts'
 const WITHOUT_RECALC = { recalc: false }
 
 function clearInputs(sheet: Sheet, area: Rect): void {
+  const unseen = unseenRows(sheet)
   for (const cell of cellsIn(sheet, area)) {
-    if (cell.hasInput && !sheet.isRowFiltered(cell.r))
-      sheet.wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
+    if (cell.hasInput && !unseen.has(cell.r)) sheet.wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
   }
 }
 
-/** Takes the entries of cells in a rectangle out of a map by cell keys, but for those that a filter hides. */
+/** Takes the entries of cells in a rectangle out of a map by cell keys, but for those that nobody sees. */
 export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect): void {
+  const unseen = unseenRows(sheet)
   for (const key of [...byKey.keys()]) {
-    if (holdsKey(area, key) && !sheet.isRowFiltered(KR(key))) byKey.delete(key)
+    if (holdsKey(area, key) && !unseen.has(KR(key))) byKey.delete(key)
   }
 }
 
-/** Removes the links of the cells in a rectangle, but for those that a filter hides. */
+/** Removes the links of the cells in a rectangle, but for those that nobody sees. */
 export const clearLinks = (sheet: Sheet, area: Rect): void => clearKeys(sheet, sheet.links, area)
 
 /** Plain cells, rows and columns. */
 function clearLooks(sheet: Sheet, range: Rect): void {
-  new Formatter(sheet, (style, r) => (r >= 0 && sheet.isRowFiltered(r) ? style : undefined)).format(range)
+  const unseen = unseenRows(sheet)
+  new Formatter(sheet, (style, r) => (r >= 0 && unseen.has(r) ? style : undefined)).format(range)
   unmergeWhere(sheet, area => contains(range, area))
 }
 

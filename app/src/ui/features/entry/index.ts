@@ -18,6 +18,7 @@ import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
@@ -71,9 +72,10 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
     if (!formats.has(c)) formats.set(c, resultFormat(sheet, formula, { r, c }))
     return formats.get(c)!
   }
+  const unseen = unseenRows(sheet)
   for (const { r1, c1, r2, c2 } of targets) {
     for (let r = r1; r <= r2; r++) {
-      if (sheet.isRowFiltered(r)) continue
+      if (unseen.has(r)) continue
       for (let c = c1; c <= c2; c++) {
         if (isCovered(sheet, r, c)) continue
         if (tree && !keepsText(sheet, r, c)) {

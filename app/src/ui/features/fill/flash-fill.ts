@@ -5,6 +5,7 @@ import type { CellValue } from '../../../engine/types.ts'
 import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
@@ -97,8 +98,9 @@ function readBeside(sheet: Sheet, { r, c }: CellPos, source: number): { examples
   const [top, bottom] = rowsOf(sheet, r, source)
   const examples: Example[] = []
   const blanks: number[] = []
+  const unseen = unseenRows(sheet)
   for (let row = top; row <= bottom; row++) {
-    if (sheet.isRowFiltered(row)) continue
+    if (unseen.has(row)) continue
     const value = sheet.getValue(row, c)
     if (value === null) blanks.push(row)
     else if (typeof value === 'string' || typeof value === 'number') {

@@ -11,6 +11,7 @@ import { print } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
@@ -39,9 +40,10 @@ function fit(app: App, sheet: Sheet, range: Rect): void {
 function shrink(app: App, source: Rect, bottom: number): void {
   const { sheet, wb } = app
   const rest = { ...source, r1: bottom + 1 }
+  const unseen = unseenRows(sheet)
   const cleared = app.act('Clear', cellsOf(sheet, [rest]), () => {
     for (const { r, c, hasInput } of cellsIn(sheet, rest)) {
-      if (hasInput && !sheet.isRowFiltered(r)) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
+      if (hasInput && !unseen.has(r)) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
     }
     clearLinks(sheet, rest)
     return true
@@ -51,9 +53,9 @@ function shrink(app: App, source: Rect, bottom: number): void {
 
 type Direction = 'down' | 'up' | 'right' | 'left'
 
-/** The row above or below another one, without those that a filter hides. */
-const rowAbove = ({ filteredRows }: Sheet, r: number): number => filteredRows.previousOutside(r - 1)
-const rowBelow = ({ filteredRows }: Sheet, r: number): number => filteredRows.nextOutside(r + 1)
+/** The row above or below another one, without those that nobody sees. */
+const rowAbove = (sheet: Sheet, r: number): number => unseenRows(sheet).previousOutside(r - 1)
+const rowBelow = (sheet: Sheet, r: number): number => unseenRows(sheet).nextOutside(r + 1)
 
 /** Where a range is filled from, and for a single row or column the neighbour that it takes in. */
 const DIRECTIONS: {
@@ -73,9 +75,10 @@ const DIRECTIONS: {
 
 /** The first row below a range that shows something in its columns; past the sheet without any. */
 function firstFilledBelow(sheet: Sheet, { c1, c2, r2 }: Rect): number {
+  const unseen = unseenRows(sheet)
   let first = MAX_ROWS
   for (const { rows } of sheet.filled().within({ r1: r2 + 1, c1, r2: MAX_ROWS - 1, c2 })) {
-    first = Math.min(first, rows.find(r => !sheet.isRowFiltered(r)) ?? first)
+    first = Math.min(first, rows.find(r => !unseen.has(r)) ?? first)
   }
   return first
 }
@@ -97,7 +100,7 @@ const operations = {
     const area = this.clipRange(whole)
     const from = this.clipRange(source)
     const write = (): true => {
-      fillRange(sheet, from, area, { ctrl })
+      fillRange(sheet, from, area, { ctrl, unseen: unseenRows(sheet) })
       fit(this, sheet, area)
       return true
     }
@@ -131,7 +134,7 @@ const operations = {
     const target = area(this.clipRange(this.range), sheet)
     if (!contains(WHOLE_SHEET, target)) return
     const write = (): void => {
-      fillRange(sheet, source(target), target, { mode: 'copy' })
+      fillRange(sheet, source(target), target, { mode: 'copy', unseen: unseenRows(sheet) })
       fit(this, sheet, target)
     }
     replacing(this, sheet, target, source(target), () => {
@@ -155,7 +158,7 @@ const operations = {
       if (this.act('Fill Series', cellsOf(sheet, [range]), change, again)) this.tellOthersLeft()
       return
     }
-    const lines = seriesLines(sheet, range, options)
+    const lines = seriesLines(sheet, range, { ...options, unseen: unseenRows(sheet) })
     if (lines.length === 0) return
     const last = lines.reduce((most, { places }) => Math.max(most, places.at(-1)!), 0)
     const area = rows ? { ...range, c2: last } : { ...range, r2: last }

@@ -29,6 +29,11 @@ const NOTHING_FOUND = "We couldn't find what you were looking for."
 const NOTHING_REPLACED = "We couldn't find anything to replace."
 const ONLY_SELECTED = 'Only the selected cells were searched.'
 
+const cellsLeft = (count: number): string =>
+  count === 1
+    ? '1 cell in a row that is filtered out or folded away was left as it is.'
+    : `${count} cells in rows that are filtered out or folded away were left as they are.`
+
 const memory: {
   lastFind: string
   lastReplace: string
@@ -117,8 +122,10 @@ const operations = {
     }
     const replaceAll = async (asked: FindOptions): Promise<void> => {
       const count = await whileCovered(app, 'Replacing…', app.sheet.cells.size, () => app.replaceAll(asked))
-      if (count === 0) fail(NOTHING_REPLACED, asked)
-      else void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.`)
+      const left = app.countUnseen(asked)
+      const note = left > 0 ? ` ${cellsLeft(left)}` : ''
+      if (count === 0) fail(NOTHING_REPLACED + note, asked)
+      else void this.alert(`All done. We made ${count} replacement${count === 1 ? '' : 's'}.${note}`)
     }
     const search = (act: (asked: FindOptions) => void) => (): false => {
       const asked = options()

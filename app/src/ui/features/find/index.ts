@@ -4,6 +4,9 @@ import { finder } from '../../../engine/edit/find/pattern.ts'
 import { replaceIn } from '../../../engine/edit/find/replace.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { RowSet } from '../../../engine/workbook/row-set.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
@@ -34,6 +37,16 @@ function replaceAt(hits: readonly Hit[], options: FindOptions): number {
     return cell && !obstacleTo(sheet.wb, changes) ? [cell] : []
   })
   return replaceIn(cells, text => finder(options).replace(text, options.with ?? ''))
+}
+
+/** Tells the hits that no filter or folded group hides. */
+function shows(): (hit: Hit) => boolean {
+  const unseen = new Map<Sheet, RowSet>()
+  return ({ sheet, r }) => {
+    const rows = unseen.get(sheet) ?? unseenRows(sheet)
+    unseen.set(sheet, rows)
+    return !rows.has(r)
+  }
 }
 
 const operations = {
@@ -87,10 +100,15 @@ const operations = {
     }
     return this.findNext(inFormulas)
   },
-  /** Replaces in every cell that holds the text, as one step; gives the number of cells changed. */
+  /** How many cells hold a text that Replace All leaves alone, because their rows don't show. */
+  countUnseen(this: App, options: FindOptions): number {
+    const hits = this.findAll({ ...options, lookIn: 'formulas' })
+    return hits.length - hits.filter(shows()).length
+  },
+  /** Replaces in every cell that shows and holds the text, as one step; gives the number of cells changed. */
   replaceAll(this: App, options: FindOptions): number {
     const inFormulas: FindOptions = { ...options, lookIn: 'formulas' }
-    const hits = this.findAll(inFormulas)
+    const hits = this.findAll(inFormulas).filter(shows())
     if (hits.length === 0) return 0
     const { sheet } = this
     // Cells that may not be changed are passed over one by one, so the step itself is not refused for them.

@@ -7,6 +7,7 @@ import { keepsForm } from '../../../engine/edit/locked.ts'
 import { type CopiedRules, pasteConditions, readRules } from '../../../engine/rules/copying.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import { EMPTY_STYLE } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -117,7 +118,7 @@ const operations = {
       r2: isOne || columns ? Math.min(MAX_ROWS, Math.max(used.r2 + 1, r1 + h)) - 1 : used.r2,
       c2: isOne || rows ? Math.min(MAX_COLS, Math.max(used.c2 + 1, c1 + w)) - 1 : used.c2,
     }
-    const parts = isOne ? [target] : shownParts(sheet, target)
+    const parts = isOne ? [target] : shownParts(unseenRows(sheet), target)
     const paint = (): void => {
       if (columns) paintLayer(sheet, sheet.colStyles, { styles: columns, count: w }, [c1, range.c2])
       if (rows) paintLayer(sheet, sheet.rowStyles, { styles: rows, count: h }, [r1, range.r2])

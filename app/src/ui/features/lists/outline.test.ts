@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
-import { appWithRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import type { FindOptions } from '../find/index.ts'
 
 const selectRows = (app: App, r1: number, r2: number): void =>
   app.setSelection({ r1, c1: 0, r2, c2: MAX_COLS - 1 }, { r: r1, c: 0 })
@@ -50,4 +53,47 @@ test('a whole sheet is too much to group', async () => {
   app.setSelection({ r1: 0, c1: 0, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }, { r: 0, c: 0 })
   await app.groupSel(1)
   assert.deepEqual(messagesOf(app), ['Select fewer rows or columns to group.'])
+})
+
+test('commands leave alone what a folded group or a filter hides', async () => {
+  const rows = ['Item|Sum', 'a|1', 'A|1', 'b|2', 'c|3', 'B|5']
+  const cells = rect('A3:B6')
+  const commands: [what: string, run: (app: App) => void, result: string[]][] = [
+    ['Delete', app => app.clearContents(), ['|', 'b|2', 'c|3', '|']],
+    ['Clear All', app => app.clearAll(), ['|', 'b|2', 'c|3', '|']],
+    [
+      'Ctrl+Enter',
+      app => app.commitEdit({ uid: app.sheet.uid, r: 2, c: 0 }, 'x', { fillSelection: true }),
+      ['x|x', 'b|2', 'c|3', 'x|x'],
+    ],
+    ['Fill Down', app => app.fillDir('down'), ['A|1', 'b|2', 'c|3', 'A|1']],
+    ['Delete Sheet Rows', app => app.deleteRows(), ['b|2', 'c|3', '|', '|']],
+    [
+      'Replace All',
+      app => void app.replaceAll({ what: '5', with: '2', within: 'sheet', lookIn: 'formulas' }),
+      ['A|1', 'b|2', 'c|3', 'B|2'],
+    ],
+    [
+      'Replace All of what is hidden, too',
+      app => {
+        const asked: FindOptions = { what: '1', with: '9', within: 'workbook', lookIn: 'formulas' }
+        assert.deepEqual([app.replaceAll(asked), app.countUnseen(asked)], [1, 1])
+      },
+      ['A|9', 'b|2', 'c|3', 'B|5'],
+    ],
+  ]
+  for (const unseen of ['folded', 'filtered']) {
+    for (const [what, run, result] of commands) {
+      const app = appWithRows(...rows)
+      if (unseen === 'filtered') app.sheet.filteredRows = new RowSet([1, 3, 4])
+      else {
+        for (const r of [1, 3, 4]) setLevel(app.sheet, 'row', r, 1)
+        foldOutline(app.sheet, 'row', () => true)
+      }
+      app.setSelection(cells)
+      run(app)
+      assert.deepEqual(inputsOf(app, 'A3:B6'), result, `${what}, ${unseen}`)
+      app.doUndo()
+    }
+  }
 })

@@ -41,7 +41,7 @@ function fileStep(app: App, step: string, args: readonly (string | number | null
 function noteCopied(app: App, sheet: Sheet, range: Readonly<Rect>, cut: boolean): void {
   const state = runStateOf(app)
   const content = copiedText(app, sheet, range)
-  app.clip = { uid: sheet.uid, range: { ...range }, cut, active: true, text: content.text }
+  app.clip = { uid: sheet.uid, range: { ...range }, picked: null, cut, active: true, text: content.text }
   state.copied = content
   state.paint = true
 }

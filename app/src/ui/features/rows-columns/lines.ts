@@ -7,6 +7,7 @@ import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
@@ -25,10 +26,11 @@ export function tellNoRoom(app: App): void {
     'To prevent possible loss of data, Quintabel cannot shift nonblank cells off of the worksheet.',
   )
 }
-/** Rows of a range that no filter hides. */
+/** Rows of a range, but for those that nobody sees because of a filter or a folded group. */
 function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
+  const unseen = unseenRows(sheet)
   const rows: number[] = []
-  for (let r = r1; r <= r2; r++) if (!sheet.isRowFiltered(r)) rows.push(r)
+  for (let r = r1; r <= r2; r++) if (!unseen.has(r)) rows.push(r)
   return rows
 }
 
@@ -87,7 +89,7 @@ const operations = {
     this.tellOthersLeft()
     this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
   },
-  /** Deletes the rows of the current range, but for those that a filter hides. */
+  /** Deletes the rows of the current range, but for those that nobody sees. */
   deleteRows(this: App): void {
     const { sheet, range, sel } = this
     const { r1, r2 } = range

@@ -1,12 +1,17 @@
 // Inserting and deleting cells by moving those beside them, and moving a block by its edge.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { contains, movedBy, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { contains, movedBy, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import {
+  closeUp,
   moveBlock,
-  pasteBlock,
+  movePicked,
+  pasteInto,
   putLines,
+  readBlock,
   readLines,
   shiftCells,
+  shownIn,
+  sizeOf,
   tableInWay,
   tablesWouldMeet,
   tornTable,
@@ -14,14 +19,18 @@ import {
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
+import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
-import { OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
+import { HIDDEN_OVERLAP, OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
+
+const NOTHING = new RowSet()
 
 const partOf = (table: string): string =>
   `These cells can't be moved, because only a part of the table ${table} would go along. Select cells in the table to insert or delete its rows and columns.`
@@ -66,9 +75,16 @@ const operations = {
       this.tellOthersLeft()
   },
 
-  /** Moves a block of the active sheet onto another place, or copies it there; asks before replacing data. */
-  async moveRange(this: App, source: Rect, target: Rect, copy: boolean): Promise<void> {
+  /**
+   * Moves a block of the active sheet onto another place, or copies it there; asks before replacing data. Rows that nobody
+   * sees stay, here and there, unless whole columns are moved.
+   */
+  async moveRange(this: App, source: Rect, onto: Rect, copy: boolean): Promise<void> {
     const { sheet } = this
+    const passed = this.isWholeCol(source) ? NOTHING : unseenRows(sheet)
+    const picked = this.isWholeCol(source) ? null : shownIn(sheet, this.clipRange(source))
+    const { rows, cols } = sizeOf(source, false)
+    const target = areaPassing(passed, { r: onto.r1, c: onto.c1 }, picked?.rows.length ?? rows, cols)
     const { changes } = cellsOf(sheet, copy ? [target] : [source, target])
     const scope: Scope = { type: 'cells', sheet, rects: [source, target], changes }
     if (this.refusesChange(scope)) {
@@ -88,12 +104,22 @@ const operations = {
     if (this.sheet !== sheet) return
     const dr = target.r1 - source.r1
     const dc = target.c1 - source.c1
+    const isSpread = picked !== null || !sameRect(target, onto)
     const move: WriteRecords<Rect> = (place, now) => {
       const from = now(source) ?? source
       if (copy) {
         // Protection keeps sizes as they are.
-        if (!sheet.protection) putLines(readLines(sheet, from), sheet, place)
-        pasteBlock(sheet, this.clipRange(from), sheet, place.r1, place.c1)
+        if (!sheet.protection && !picked) putLines(readLines(sheet, from), sheet, place)
+        const read = readBlock(sheet, this.clipRange(from))
+        const block = picked ? closeUp(read, picked) : read
+        const size = sizeOf(block.rect, false)
+        const shown = this.isWholeCol(source) ? NOTHING : unseenRows(sheet)
+        const area = areaPassing(shown, { r: place.r1, c: place.c1 }, size.rows, size.cols)
+        pasteInto(block, sheet, area, 'all', { passed: shown })
+      } else if (isSpread) {
+        const moving = picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
+        const shown = new ShownRows(unseenRows(sheet), place.r1)
+        if (!movePicked(sheet, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
       } else moveBlock(sheet, from, sheet, { r: place.r1, c: place.c1 })
       fitRows(this, sheet, place)
       widenForNumbers(this, sheet, place)

@@ -4,6 +4,7 @@ import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../
 import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import { recordsOf } from '../../../engine/workbook/table-size.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
@@ -19,11 +20,12 @@ const movingFrom = ({ sheet }: App, rect: Rect): Scope => ({
   changes: cellsOf(sheet, [rect]).changes ?? [],
 })
 
-/** Runs of rows in a rectangle that no filter hides, the last one first. */
+/** Runs of rows in a rectangle without those that nobody sees, the last one first. */
 function shownRuns({ sheet }: App, { r1, r2 }: Rect): [first: number, last: number][] {
+  const unseen = unseenRows(sheet)
   const runs: [number, number][] = []
   for (let r = r1; r <= r2; r++) {
-    if (sheet.isRowFiltered(r)) continue
+    if (unseen.has(r)) continue
     const run = runs.at(-1)
     if (run?.[1] === r - 1) run[1] = r
     else runs.push([r, r])

@@ -199,8 +199,8 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     om.env.clearClip()
   } else {
     const { rows, cols } = sizeTogether(areas, options.transpose === true)
-    const spareFiltered = range.first.r2 > range.first.r1
-    area = pasteAreas(from, areas, range, targetOf(range, rows, cols), mode, { ...options, spareFiltered })
+    const spared = range.first.r2 > range.first.r1 && { unseen: range.sheet.filteredRows }
+    area = pasteAreas(from, areas, range, targetOf(range, rows, cols), mode, { ...options, ...spared })
     if (mode === 'all' && whole) copyLines({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })

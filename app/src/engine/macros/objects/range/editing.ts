@@ -148,7 +148,7 @@ const fill = (down: boolean, step: 1 | -1): Member<XRange> => ({
       const { source, from, to } = down ? sourceOf(area.r1, area.r2, step) : sourceOf(area.c1, area.c2, step)
       const line = down ? { ...area, r1: source, r2: source } : { ...area, c1: source, c2: source }
       const others = down ? { ...area, r1: from, r2: to } : { ...area, c1: from, c2: to }
-      pasteInto(readBlock(sheet, line), sheet, others, 'all', { spareFiltered: true })
+      pasteInto(readBlock(sheet, line), sheet, others, 'all', { unseen: sheet.filteredRows })
     }
     return range.wrote()
   },
