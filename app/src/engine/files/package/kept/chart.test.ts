@@ -153,6 +153,18 @@ test('a chart sheet shows as a sheet with its chart, and goes back as a chart sh
   assert.ok((await savedParts(wb)).has('xl/worksheets/sheet1.xml'))
 })
 
+test('a chart that shows hidden cells keeps their numbers in the file', async () => {
+  const cache =
+    '<c:numCache><c:ptCount val="2"/><c:pt idx="0"><c:v>3</c:v></c:pt><c:pt idx="1"><c:v>4</c:v></c:pt></c:numCache>'
+  const saved = async (more: string): Promise<boolean> => {
+    const text = chartOf('Sheet1!$A$1:$A$2', cache).replace('</c:plotArea>', `</c:plotArea>${more}`)
+    const wb = await withChart(text)
+    wb.sheets[0]!.hiddenRows.add(1, 1)
+    return (await savedParts(wb)).get(CHART)!.includes(cache)
+  }
+  assert.deepEqual([await saved('<c:plotVisOnly val="0"/>'), await saved('')], [true, false])
+})
+
 test('the total below a pivot table is no point of its chart', async () => {
   const cache = '<c:numCache><c:ptCount val="1"/><c:pt idx="0"><c:v>3</c:v></c:pt></c:numCache>'
   const pivot = '<c:pivotSource><c:name>[Book.xlsx]Sheet1!Report</c:name></c:pivotSource>'

@@ -4,7 +4,7 @@
 
 import { esc, kid, kids, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { CX_TYPES } from '../../../drawing/chart/index.ts'
-import type { Chart, ChartSeries } from '../../../drawing/records.ts'
+import type { Chart, ChartSeries, OwnValues } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import { ownReferences } from '../../../workbook/chart-references.ts'
 import { isKeptChart, type KeptChart, type KeptPart } from '../../../workbook/kept.ts'
@@ -12,9 +12,10 @@ import type { Pivot } from '../../../workbook/pivot-records.ts'
 import { copyOf, isRect } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { shownNumbers, shownTexts } from '../chart-values.ts'
+import { numbersOf, shownNumbers, shownTexts, textsOf } from '../chart-values.ts'
 import { savedPart } from '../drawing/chart-read.ts'
 import { cellsOfText, refText, sheetOfRef } from '../drawing/chart-references.ts'
+import { ownValuesXml, readOwnValues } from '../drawing/chart-values.ts'
 import { isOff } from '../reading.ts'
 import { asBefore, withEdits } from './edits.ts'
 import { saidBy } from './said.ts'
@@ -29,8 +30,17 @@ function formulasIn(node: XmlNode, found: { node: XmlNode; parent: XmlNode }[] =
   return found
 }
 
+/** A series without what it shows, which is the pivot table's choice where a chart follows one. */
+function ownLook({ pivot }: Chart, series: ChartSeries): ChartSeries {
+  if (pivot === undefined) return series
+  const { name: _, cat: __, val: ___, ownCat: ____, ownVal: _____, ...look } = series
+  return look
+}
+const seriesSaid = (chart: Chart, series: ChartSeries): string => saidBy(ownLook(chart, series))
+
 /** What a chart is called stands in the drawing around it. */
-const chartSaid = (chart: Chart): string => saidBy(chart, 'hidden', 'name', 'alt', 'pivot')
+const chartSaid = (chart: Chart): string =>
+  saidBy({ ...chart, series: chart.series.map(series => ownLook(chart, series)) }, 'hidden', 'name', 'alt', 'pivot')
 
 const saidAround = (chart: Chart): string => chartSaid({ ...chart, series: [] })
 
@@ -65,15 +75,7 @@ function innermostRows({ kept, out, top = 0 }: Pivot): number[] {
 /** Takes the subtotals out of a chart whose labels have several levels: its file only names the cells around all. */
 function showInnermost(chart: Chart, rows: readonly number[]): void {
   const [first, last] = [rows[0], rows.at(-1)]
-  const { kept } = chart
-  if (first === undefined || last === undefined || !isKeptChart(kept)) return
-  const own = ownReferences(chart)
-  kept.refs = kept.refs.map(ref => {
-    const isStart = (other: unknown): boolean =>
-      isRect(other) && isRect(ref) && other.r1 === ref.r1 && other.c1 === ref.c1
-    const place = isRect(ref) ? own.findIndex(isStart) : -1
-    return place < 0 ? ref : place
-  })
+  if (first === undefined || last === undefined) return
   const inner = (ref: SheetRef): SheetRef => ({
     ...ref,
     r1: first,
@@ -88,15 +90,59 @@ function showInnermost(chart: Chart, rows: readonly number[]): void {
   })
 }
 
-/** Has charts follow the pivot tables that their file ties them to, as far as these are there. */
+/** The series of a chart's part, in the order in which the record has them. */
+const seriesIn = (root: XmlNode): XmlNode[] =>
+  kid(kid(root, 'chart'), 'plotArea')?.children.flatMap(group => kids(group, 'ser')) ?? []
+
+const partOf = (series: XmlNode, ...names: string[]): XmlNode | undefined =>
+  names.map(name => kid(series, name)).find(Boolean)
+
+/** The values that a part keeps beside some cells where these hold others; null where they are the same. */
+function otherValues(home: Sheet, ref: SheetRef | null | undefined, holder: XmlNode | undefined): OwnValues | null {
+  const saved = ref ? readOwnValues(holder) : undefined
+  if (!ref || !saved) return null
+  const isText = saved.values.some(value => typeof value === 'string')
+  const now = (isText ? textsOf(home, ref) : numbersOf(home, ref)).map(value => String(value ?? ''))
+  const texts = saved.values.map(value => String(value ?? ''))
+  return now.length === texts.length && now.every((text, i) => isSameValue(text, texts[i]!)) ? null : saved
+}
+
+/**
+ * Has a chart of a pivot table show the points that its part keeps. The cells that it names may be others: one for all,
+ * or those around subtotals.
+ */
+function showSaved(home: Sheet, chart: Chart, root: XmlNode): void {
+  const parts = seriesIn(root)
+  if (parts.length !== chart.series.length) return
+  chart.series = chart.series.map((series, i) => {
+    const part = parts[i]!
+    const ownVal = otherValues(home, series.val, partOf(part, 'val', 'yVal'))
+    const ownCat = otherValues(home, series.cat, partOf(part, 'cat', 'xVal'))
+    const called = isRect(series.name) ? otherValues(home, series.name as SheetRef, kid(part, 'tx'))?.values : null
+    return {
+      ...series,
+      ...(called && { name: { text: called.join(' ') } }),
+      ...(ownVal && { val: null, ownVal }),
+      ...(ownCat && { cat: null, ownCat }),
+    }
+  })
+}
+
+/** Has charts follow the pivot tables that their file ties them to, as far as these are there, from the next refresh on. */
 export function tieToPivots({ sheets }: Workbook): void {
   const pivots = new Map(sheets.flatMap(sheet => sheet.pivots.map(pivot => [pivot.name, pivot] as const)))
-  for (const chart of pivots.size > 0 ? sheets.flatMap(({ charts }) => charts) : []) {
-    const text = chart.kept?.part.text
-    const pivot = text?.includes('pivotSource') && pivots.get(pivotNameIn(parse(text)) ?? '')
-    if (!pivot) continue
-    chart.pivot = pivot.id
-    if (text?.includes('multiLvlStrCache')) showInnermost(chart, innermostRows(pivot))
+  for (const home of sheets) {
+    for (const chart of home.charts) {
+      const text = chart.kept?.part.text
+      const root = text?.includes('pivotSource') && parse(text)
+      const name = root && pivotNameIn(root)
+      if (!root || !name) continue
+      const pivot = pivots.get(name)
+      if (pivot) chart.pivot = pivot.id
+      if (pivot && text?.includes('multiLvlStrCache')) showInnermost(chart, innermostRows(pivot))
+      showSaved(home, chart, root)
+      bindChart(home, chart)
+    }
   }
 }
 
@@ -135,7 +181,8 @@ export function bindChart(home: Sheet, chart: Chart): void {
   })
   const said = chartSaid(chart)
   const { kept: _, ...was } = copyOf(chart)
-  chart.kept = { part, refs, said, around: saidAround(chart), series: chart.series.map(series => saidBy(series)), was }
+  const series = chart.series.map(one => seriesSaid(chart, one))
+  chart.kept = { part, refs, said, around: saidAround(chart), series, was }
 }
 
 /**
@@ -146,7 +193,7 @@ export function recolorChart(chart: Chart, change: () => void, recolored: (xml: 
   const { kept } = chart
   const isAround = kept?.around === undefined || kept.around === saidAround(chart)
   const isAsRead = kept?.said === chartSaid(chart)
-  const same = chart.series.map((one, i) => isAsRead || kept?.series?.[i] === saidBy(one))
+  const same = chart.series.map((one, i) => isAsRead || kept?.series?.[i] === seriesSaid(chart, one))
   change()
   if (!kept || !(isAsRead || isAround)) return
   const { kept: _, ...was } = copyOf(chart)
@@ -156,7 +203,9 @@ export function recolorChart(chart: Chart, change: () => void, recolored: (xml: 
     part: { ...kept.part, ...(kept.part.text !== undefined && { text: recolored(kept.part.text) }) },
     said: isAsRead ? chartSaid(chart) : kept.said,
     around: saidAround(chart),
-    ...(kept.series && { series: kept.series.map((said, i) => (same[i] ? saidBy(chart.series[i]!) : said)) }),
+    ...(kept.series && {
+      series: kept.series.map((said, i) => (same[i] ? seriesSaid(chart, chart.series[i]!) : said)),
+    }),
   }
 }
 
@@ -172,17 +221,40 @@ function savedValues(cache: XmlNode): string[] {
 const isSameValue = (a: string, b: string): boolean =>
   a === b || (a !== '' && b !== '' && Math.abs(Number(a) - Number(b)) <= 1e-12 * Math.abs(Number(a)))
 
+const prefixOf = (source: string, { from }: XmlNode): string => /^<([\w.-]+:)?/.exec(source.slice(from))?.[1] ?? ''
+
+/** Names in levels that are no longer those of the cells: the innermost ones stay. */
+function refreshLevels(edits: TextEdits, source: string, parent: XmlNode, home: Sheet, ref: SheetRef): void {
+  const texts = textsOf(home, ref)
+  const saved = readOwnValues(parent)?.values
+  const sheet = sheetOfRef(home, ref)
+  if (!sheet || !ref.cells || !saved || (texts.length === saved.length && texts.every((text, i) => text === saved[i])))
+    return
+  const points = texts.map((text, idx) => tag('c:pt', { idx }, `<c:v>${esc(text)}</c:v>`)).join('')
+  const cache = tag('c:strCache', {}, tag('c:ptCount', { val: texts.length }) + points)
+  const names = tag('c:strRef', {}, `<c:f>${esc(refText(sheet.name, ref))}</c:f>${cache}`)
+  edits.replace(parent.from, parent.to, names.replaceAll(/(<\/?)c:/g, `$1${prefixOf(source, parent)}`))
+}
+
 /** Brings the values beside a reference up to date, when they changed. */
-function refreshCache(edits: TextEdits, source: string, parent: XmlNode, home: Sheet, ref: SheetRef): void {
+function refreshCache(
+  edits: TextEdits,
+  source: string,
+  parent: XmlNode,
+  home: Sheet,
+  ref: SheetRef,
+  showsHidden: boolean,
+): void {
   const cache = cacheIn(parent)
   const inside = cache && insideOf(source, cache)
   if (!cache || !inside) return
-  const values = cache.name === 'numCache' ? shownNumbers(home, ref) : shownTexts(home, ref)
+  const [numbers, names] = showsHidden ? [numbersOf, textsOf] : [shownNumbers, shownTexts]
+  const values = cache.name === 'numCache' ? numbers(home, ref) : names(home, ref)
   const texts = values.map(value => String(value ?? ''))
   const saved = savedValues(cache)
   if (texts.length === saved.length && texts.every((text, i) => isSameValue(text, saved[i]!))) return
   const format = kid(cache, 'formatCode')
-  const prefix = /^<([\w.-]+:)?/.exec(source.slice(cache.from))?.[1] ?? ''
+  const prefix = prefixOf(source, cache)
   const points = texts.map((text, idx) =>
     text === '' ? '' : tag(`${prefix}pt`, { idx: String(idx) }, `<${prefix}v>${esc(text)}</${prefix}v>`),
   )
@@ -219,7 +291,7 @@ function seriesXml(
     for (const { node, parent } of sheet ? formulasIn(child) : []) {
       const inside = insideOf(text, node)
       if (inside) edits.replace(inside.from, inside.to, esc(refText(sheet!.name, ref as SheetRef)))
-      refreshCache(edits, text, parent, home, ref as SheetRef)
+      refreshCache(edits, text, parent, home, ref as SheetRef, true)
     }
   }
   return edits.apply(text)
@@ -230,7 +302,7 @@ function sourceFor(home: Sheet, chart: Chart, { part, said, around, series: befo
   const source = part.text ?? ''
   if (said === chartSaid(chart)) return source
   const { series } = chart
-  const isOnlyCount = series.every((one, i) => !before || i >= before.length || before[i] === saidBy(one))
+  const isOnlyCount = series.every((one, i) => !before || i >= before.length || before[i] === seriesSaid(chart, one))
   if (!chart.pivot || !before || around !== saidAround(chart) || !isOnlyCount || series.length === 0) return null
   const groups = kid(kid(parse(source), 'chart'), 'plotArea')?.children.filter(group => kid(group, 'ser')) ?? []
   const all = kids(groups[0], 'ser')
@@ -244,10 +316,16 @@ function sourceFor(home: Sheet, chart: Chart, { part, said, around, series: befo
   return edits.apply(source)
 }
 
-/** The chart as it was when its file was read, with its references as they are now; null for one of the newer kinds. */
+/** The chart as it was when its file was read, with what it shows as it is now; null for one of the newer kinds. */
 function chartBefore(now: Chart, { was }: KeptChart): Chart | null {
   if (!was || !Array.isArray(was['series'])) return null
   const before = asBefore(was, now) as Chart
+  if (now.pivot !== undefined) {
+    before.series = before.series.map((series, i) => {
+      const { name, cat, val, ownCat, ownVal } = now.series[i] ?? series
+      return { ...series, name, cat, val, ownCat, ownVal }
+    })
+  }
   return [before, now].some(({ type }) => CX_TYPES.includes(type)) ? null : before
 }
 
@@ -279,6 +357,29 @@ export function keptChart(
   return text ? { part, text } : null
 }
 
+/** What a series of a pivot table's chart shows where its part has a formula. */
+interface Shown {
+  cells: unknown
+  /** The same without cells, as an element. */
+  own: string
+}
+
+/** What the series of such a chart show now, by their formulas, which name what they showed first. */
+function shownAt(root: XmlNode, { series }: Chart): Map<XmlNode, Shown> {
+  const parts = seriesIn(root)
+  const shown = new Map<XmlNode, Shown>()
+  const add = (holder: XmlNode | undefined, cells: unknown, own: string): void => {
+    for (const { node } of holder ? formulasIn(holder) : []) shown.set(node, { cells, own })
+  }
+  for (const [i, part] of parts.length === series.length ? parts.entries() : []) {
+    const { name, cat, val, ownCat, ownVal } = series[i]!
+    add(kid(part, 'tx'), name, name && 'text' in name ? `<c:v>${esc(name.text)}</c:v>` : '')
+    add(partOf(part, 'cat', 'xVal'), cat, ownCat ? ownValuesXml(ownCat) : '')
+    add(partOf(part, 'val', 'yVal'), val, ownVal ? ownValuesXml(ownVal) : '')
+  }
+  return shown
+}
+
 /** The text of a kept part with the references of its chart, and the values saved beside them, as they are now. */
 function asNow(
   home: Sheet,
@@ -291,24 +392,38 @@ function asNow(
   const own = ownReferences(chart)
   const isOfPivot = pivotNameIn(root) !== null
   const hasLevels = isOfPivot && source.includes('multiLvlStrCache')
+  const shown = isOfPivot ? shownAt(root, chart) : new Map<XmlNode, Shown>()
+  const pivot = kid(root, 'pivotSource')
+  const before = pivotNameIn(root) ?? ''
+  const isTied = pivotName !== null || hasPivot(before)
   const edits = new TextEdits()
   for (const [i, { node, parent }] of formulasIn(root).entries()) {
     const place = kept.refs[i]
-    const ref = typeof place === 'number' ? own[place] : place
+    const now = shown.get(node)
+    const isOwn = now !== undefined && !isRect(now.cells)
+    // Without its pivot table the chart would show whatever these cells hold.
+    if (isOwn && !isTied && now.own) {
+      edits.replace(parent.from, parent.to, now.own.replaceAll(/(<\/?)c:/g, `$1${prefixOf(source, parent)}`))
+      continue
+    }
+    const ref = now && !isOwn ? now.cells : typeof place === 'number' ? own[place] : place
     const inside = insideOf(source, node)
     if (!isRect(ref) || !inside) continue
     const sheet = sheetOfRef(home, ref)
-    const before = cellsOfText(home, textOf(node))
+    const cellsBefore = cellsOfText(home, textOf(node))
     // Several levels of labels stand for all cells around them.
     const { cells, ...around } = ref as SheetRef
     const named = cells && hasLevels ? around : (ref as SheetRef)
-    if (
-      !before ||
-      !(isShown(home, named, before, parent, isOfPivot) || (named === around && isInside(home, named, before)))
-    ) {
+    const isNamed =
+      cellsBefore &&
+      (isShown(home, named, cellsBefore, parent, isOfPivot) || (named === around && isInside(home, named, cellsBefore)))
+    if (!isNamed) {
       edits.replace(inside.from, inside.to, sheet ? esc(refText(sheet.name, named)) : '#REF!')
     }
-    if (sheet) refreshCache(edits, source, parent, home, ref)
+    // What a pivot table showed first stands beside cells that may hold something else.
+    if (!sheet || isOwn) continue
+    if (parent.name === 'multiLvlStrRef') refreshLevels(edits, source, parent, home, ref)
+    else refreshCache(edits, source, parent, home, ref, chart.hiddenCells === true)
   }
   // Dates count from 1900 now, wherever they did in the file.
   const date1904 = kid(root, 'date1904')
@@ -316,11 +431,9 @@ function asNow(
     const [start = ''] = /^<[^\s/>]+/.exec(source.slice(date1904.from, date1904.to)) ?? []
     edits.replace(date1904.from, date1904.to, `${start} val="0"/>`)
   }
-  const pivot = kid(root, 'pivotSource')
-  const before = pivotNameIn(root) ?? ''
   const name = kid(pivot, 'name')
   const inName = pivotName && name && insideOf(source, name)
   if (pivot && inName && !pivotName.endsWith(`!${before}`)) edits.replace(inName.from, inName.to, esc(pivotName))
-  else if (pivot && !inName && !hasPivot(before)) edits.replace(pivot.from, pivot.to, '')
+  else if (pivot && !inName && !isTied) edits.replace(pivot.from, pivot.to, '')
   return edits.apply(source)
 }

@@ -211,6 +211,37 @@ test('a chart over several levels of labels shows no subtotals', async () => {
   assert.deepEqual((await savedParts(await openParts(Object.fromEntries(parts)))).get(chart), parts.get(chart))
 })
 
+test('a chart shows the points that its file keeps, whatever cells it names, until its table is laid out again', async () => {
+  const wb = withPivots()
+  const report = wb.sheets[1]!
+  const pivot = newPivot(wb, { table: 'Sales' }, { r: 0, c: 0 }, { rows: ['Product'], vals: [{ f: 'Sales' }] })
+  report.pivots = [pivot]
+  const show = (on: Workbook): void => {
+    const [own] = on.sheets[1]!.pivots
+    const plan = planPivot(on.sheets[1]!, own!)
+    writePivot(plan)
+    followPivot(on.sheets[1]!, own!, plan.result)
+  }
+  report.charts.push(newPivotChart(report, pivot, 'column'))
+  show(wb)
+  const parts = await savedParts(wb)
+  const chart = 'xl/charts/chart1.xml'
+  const one = (cell: string): string =>
+    parts.get(chart)!.replace(/<c:f>.*?<\/c:f>/g, `<c:f>'Bob''s report'!${cell}</c:f>`)
+  parts.set(chart, one('$A$1'))
+  const back = await openParts(Object.fromEntries(parts))
+  const shown = ({ sheets }: Workbook) => sheets[1]!.charts[0]!.series.map(({ val, ownVal }) => [val, ownVal?.values])
+  assert.deepEqual(shown(back), [[null, [20, 17.5]]])
+  back.insertRows(back.sheets[1]!, 0, 2)
+  const moved = (await savedParts(back)).get(chart)
+  assert.equal(moved, one('$A$3'))
+
+  back.setInput(back.sheets[0]!, 1, 3, '11')
+  show(back)
+  const after = (await savedParts(back)).get(chart)!
+  assert.match(after, /<c:f>'Bob''s report'!\$B\$4:\$B\$5<.*?<c:v>20<.*?<c:v>18</)
+})
+
 test('charts of other programs keep their looks when their pivot table gets more or fewer columns', async () => {
   const wb = withPivots()
   const report = wb.sheets[1]!
