@@ -7,7 +7,7 @@ import * as follow from './book-moves.ts'
 import { type AllIn, ifSet } from './field.ts'
 import { keptBook } from './kept.ts'
 import { keptModel } from './kept-model.ts'
-import { isKeptCache } from './kept-pivots.ts'
+import { isChartPivot, isKeptCache } from './kept-pivots.ts'
 import { clean } from './labels.ts'
 import { vbaFromData, vbaToData } from './macro-project.ts'
 import { modelRecord } from './model-record.ts'
@@ -100,6 +100,12 @@ export const BOOK_FIELDS = {
   pivotCaches: row(
     saved => listOf(saved, isKeptCache),
     caches => (caches.length > 0 ? copyOf([...caches]) : undefined),
+    'nothing',
+    stays,
+  ),
+  chartPivots: row(
+    saved => listOf(saved, isChartPivot),
+    pivots => (pivots.length > 0 ? copyOf([...pivots]) : undefined),
     'nothing',
     stays,
   ),

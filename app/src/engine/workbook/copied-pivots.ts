@@ -20,7 +20,6 @@ export function separatePivots(wb: Workbook, copy: Sheet): void {
   const all = wb.sheets.flatMap(({ pivots, keptPivots }) => [...pivots, ...keptPivots])
   const taken = new Set(all.map(({ name }) => String(name).toLowerCase()))
   const ids = new Map<unknown, string>()
-  copy.keptControls = []
   for (const pivot of [...copy.pivots, ...copy.keptPivots]) {
     const id = newId('p')
     ids.set(pivot.id, id)

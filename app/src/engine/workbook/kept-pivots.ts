@@ -29,9 +29,21 @@ export interface KeptTable extends KeptNumbers {
   cache: string
 }
 
+/** What reads a cache that no pivot table of a sheet does: workbooks list such caches apart. */
+export type CacheReader = 'slicers' | 'timelines' | 'charts'
+
 /** The records behind kept pivot tables, with their definition as text. */
 export interface KeptCache extends KeptNumbers {
   part: KeptPart
+  reader?: CacheReader
+}
+
+/** A pivot table that stands on no sheet: a chart shows it. */
+export interface ChartPivot {
+  id: string
+  name: string
+  src: PivotSrc
+  table: KeptTable
 }
 
 /** A pivot table that the program can't build again. */
@@ -54,6 +66,12 @@ const isKeptTable = (data: unknown): data is KeptTable =>
   isRecord(data) && typeof data.text === 'string' && typeof data.cache === 'string' && isNumbers(data)
 export const isKeptCache = (data: unknown): data is KeptCache =>
   isRecord(data) && isKeptPart(data.part) && isNumbers(data)
+export const isChartPivot = (data: unknown): data is ChartPivot =>
+  isRecord(data) &&
+  typeof data.id === 'string' &&
+  typeof data.name === 'string' &&
+  isRecord(data.src) &&
+  isKeptTable(data.table)
 export const isKeptPivot = (data: unknown): data is KeptPivot =>
   isRecord(data) &&
   typeof data.id === 'string' &&

@@ -101,12 +101,21 @@ export interface Pivot extends PivotLayout {
   stale?: boolean
 }
 
+/** A button of a slicer that can't filter here. */
+export interface SavedButton {
+  label: string
+  selected: boolean
+  has: boolean
+}
+
 interface Control extends ObjectRecord {
   /** Its cache as its file has it, and its settings of then. */
   keptCache?: { text: string; said: string }
   name?: string
   caption?: string
   style?: string
+  /** A style that its file made for itself: there it has that one until another is chosen here. */
+  fileStyle?: string
   anchor: Anchor
   w: number
   h: number
@@ -118,13 +127,16 @@ export interface Slicer extends Control {
   /** `also`: further pivot tables that it filters. */
   src: { pivot?: string; also?: string[]; field?: string; table?: string; col?: string }
   hiddenItems?: string[]
-  /** Columns of buttons. */
+  /** Columns of buttons, and the height of one in pixels where that isn't the usual one. */
   cols?: number
+  btnH?: number
   noHeader?: boolean
   sort?: 'desc'
   hideNoData?: boolean
   noDataLook?: boolean
   noDataLast?: boolean
+  /** What it shows while all that it filters is kept as the file has it. */
+  saved?: SavedButton[]
 }
 export type TimelineLevel = 'years' | 'quarters' | 'months' | 'days'
 export interface Timeline extends Control {
@@ -133,6 +145,8 @@ export interface Timeline extends Control {
   level?: TimelineLevel
   /** First and last day that pass; null for all. */
   sel?: { from: number; to: number } | null
+  /** The first and last day that it shows while all that it filters is kept as the file has it. */
+  saved?: { from: number; to: number }
 }
 
 // ---- captions ----

@@ -77,7 +77,6 @@ export const SHEET_FIELDS = {
   allowRanges: field(by.list(usable.isAllowRange), by.ifAny, 'cells', onSheet(move.allowRanges)),
   pivots: field(usable.pivots, by.ifAny, 'cells', move.pivots),
   keptPivots: field(by.list(isKeptPivot), by.ifAny, 'cells', move.keptPivots),
-  keptControls: field(by.list(usable.isObject), by.ifAny, 'cells', move.objects),
   charts: field(by.list(usable.isChart), by.ifAny, 'cells', move.charts),
   background: field(usable.background, by.copied, 'cells', stays),
   kept: field(keptSheet, by.ifSet, 'cells', onSheet(moveKept)),

@@ -100,7 +100,6 @@ export class Sheet {
   pivots: Pivot[] = []
   /** Pivot tables of other programs that can't be built again, and the slicers and timelines that only filter those. */
   keptPivots: KeptPivot[] = []
-  keptControls: ObjectRecord[] = []
   /** Outline levels 1 to 7. */
   rowLevels = new Map<number, number>()
   colLevels = new Map<number, number>()

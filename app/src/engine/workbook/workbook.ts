@@ -21,7 +21,7 @@ import type { InputOptions } from './input.ts'
 import * as input from './input.ts'
 import type { KeptBook } from './kept.ts'
 import type { KeptModel } from './kept-model.ts'
-import type { KeptCache } from './kept-pivots.ts'
+import type { ChartPivot, KeptCache } from './kept-pivots.ts'
 import type { SensitivityLabel } from './labels.ts'
 import { markDirtyFrom } from './marking.ts'
 import type { DataModel } from './model-record.ts'
@@ -90,6 +90,7 @@ export class Workbook {
   kept: KeptBook | null = null
   /** Records behind pivot tables that go back as they came. */
   pivotCaches: readonly KeptCache[] = []
+  chartPivots: readonly ChartPivot[] = []
   /** The data model of another program, as its file has it. */
   keptModel: KeptModel | null = null
   codeName: string | undefined = undefined

@@ -1,6 +1,8 @@
 // What pivot tables leave out because their data has changed: columns with another heading, and records below a range.
 import { isBlank } from '../../core/index.ts'
+import type { Chart } from '../../drawing/records.ts'
 import { listIn } from '../../edit/lists.ts'
+import { isKeptChart } from '../../workbook/kept.ts'
 import { fieldCaption, type Pivot } from '../../workbook/pivot-records.ts'
 import { isRect } from '../../workbook/plain-data.ts'
 import { currentRegion } from '../../workbook/region.ts'
@@ -23,6 +25,21 @@ export function recordsBelow(wb: Workbook, { src }: Pivot): number {
   for (let c = c1; c <= c2; c++) if (!isBlank(sheet.getValue(r2 + 1, c))) filled++
   const region = filled > 1 || (filled === 1 && c1 === c2) ? currentRegion(sheet, r2, c1) : null
   return region && region.r2 > r2 ? listIn(sheet, { r1, c1, r2: region.r2, c2 }).r2 - r2 : 0
+}
+
+/** A chart that shows what its file keeps of a pivot table which no refresh lays out. */
+const isAsSaved = ({ pivot, kept }: Chart): boolean =>
+  pivot === undefined && isKeptChart(kept) && kept.part.text?.includes('pivotSource') === true
+
+/** Says what a refresh of all pivot tables leaves as the file has it; null when that is nothing. */
+export function leftAsSaved({ sheets }: Workbook): string | null {
+  const names = sheets.flatMap(({ keptPivots }) => keptPivots.map(({ name }) => `"${name}"`))
+  const charts = sheets.reduce((count, sheet) => count + sheet.charts.filter(isAsSaved).length, 0)
+  const parts = [
+    ...(names.length > 0 ? [`PivotTable${names.length > 1 ? 's' : ''} ${names.join(', ')}`] : []),
+    ...(charts > 0 ? [charts === 1 ? '1 PivotChart' : `${charts} PivotCharts`] : []),
+  ]
+  return parts.length > 0 ? `Not refreshed, because Quintabel can't lay them out: ${parts.join(' and ')}.` : null
 }
 
 /** Says what pivot tables leave out, each thing once with the names of all that do. */

@@ -85,6 +85,9 @@ function itemsFor(wb: Workbook, slicer: Slicer): SlicerButton[] | string {
     }))
   }
   const found = slicedPivot(wb, slicer)
+  if (!found && Array.isArray(slicer.saved)) {
+    return slicer.saved.map(({ label, selected, has }) => ({ label, blank: label === BLANK, selected, has }))
+  }
   if (!found) return 'The PivotTable this slicer used is gone.'
   const items = slicerItems(wb, found.pv, src.field ?? '', slicer.id)
   if (!items) return noField(src.field)
@@ -113,6 +116,8 @@ export function timelineModel(wb: Workbook, timeline: Timeline): TimelineModel {
   const { src, sel = null, level = 'months' } = timeline
   const none = (error: string): TimelineModel => ({ periods: [], sel, error })
   const found = slicedPivot(wb, timeline)
+  const { saved } = timeline
+  if (!found && saved) return { periods: periodsFor(saved.from, saved.to, level), sel }
   if (!found) return none('The PivotTable this timeline used is gone.')
   const dates = timelineDates(wb, found.pv, src.field ?? '')
   if (!dates) return none(noField(src.field))

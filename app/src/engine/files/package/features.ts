@@ -121,8 +121,12 @@ export const SHEET_FEATURES: readonly SheetFeature[] = [
 export const BOOK_ELEMENTS = [
   'customWorkbookViews',
   'pivotCaches',
+  'x14:pivotCaches',
   'x14:slicerCaches',
   'x15:slicerCaches',
+  'x15:pivotCaches',
+  'x15:pivotTableReferences',
+  'x15:timelineCachePivotCaches',
   'x15:timelineCacheRefs',
   'x15:dataModel',
 ] as const

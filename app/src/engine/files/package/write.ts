@@ -59,9 +59,10 @@ async function inSteps(wb: Workbook, options: WritingOptions): Promise<PackageWr
 const TOO_MANY_FORMATS = 'Some cells were saved without their format: files hold 65,490 different ones.'
 
 function* writeParts(wb: Workbook, options: WritingOptions): Generator<number, PackageWriting> {
-  const macros = options.macros ? macroBytes(wb, options.onLoss) : null
   if (!options.macros && hasMacros(wb)) options.onLoss?.(NO_MACROS)
-  const out = new PackageWriting(wb, options, macros !== null)
+  const out = new PackageWriting(wb, options)
+  const macros = options.macros ? macroBytes(out) : null
+  out.hasMacros = macros !== null
   const { rels, styles, strings, sheets } = out
   for (const [i, sheet] of sheets.entries()) {
     const kind = isChartSheet(sheet) ? 'chartsheet' : 'worksheet'
@@ -110,9 +111,9 @@ const hasMacros = ({ vba }: Workbook): boolean =>
   !!vba && (vba.modules.length === 0 ? vba.raw !== null : vba.modules.some(({ code }) => code !== ''))
 
 /** The macro project as it goes into the package; null when there is none to write. */
-function macroBytes(wb: Workbook, onLoss?: (sentence: string) => void): Uint8Array | null {
+function macroBytes({ wb, sheets, options: { onLoss } }: PackageWriting): Uint8Array | null {
   if (!wb.vba) return null
-  reconcileVba(wb)
+  reconcileVba(wb, sheets)
   const { raw, dirty, modules }: MacroProject = wb.vba
   if (raw && !dirty) return raw
   return modules.length > 0 ? writeVbaProject(wb.vba, raw, onLoss) : null

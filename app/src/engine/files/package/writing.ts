@@ -71,7 +71,7 @@ export class PackageWriting {
   /** The data model of another program is written as it was read, and with it what reads it. */
   readonly modelGoesBack: boolean
   /** The package gets a macro project. */
-  readonly hasMacros: boolean
+  hasMacros = false
   /** Some formula spills: the package explains what its mark means. */
   spills = false
   /** Parts of the file that the workbook came with. */
@@ -82,7 +82,7 @@ export class PackageWriting {
   /** Pictures by their format and length: a logo that stands on every sheet is stored once. */
   private readonly pictures = new Map<string, { name: string; bytes: Uint8Array }[]>()
 
-  constructor(wb: Workbook, options: WritingOptions, hasMacros = false) {
+  constructor(wb: Workbook, options: WritingOptions) {
     this.wb = wb
     this.strings = new StringPool(wb.kept?.readings)
     this.options = options
@@ -90,7 +90,6 @@ export class PackageWriting {
     this.sheets = sheetsToWrite(wb, this.modelGoesBack)
     this.sheetNames = new Set(wb.sheets.map(({ name }) => name.toLowerCase()))
     this.tableNames = new Set(wb.allTables().map(({ t }) => t.name.toLowerCase()))
-    this.hasMacros = hasMacros
     this.styles = new StylePools(wb.theme.fonts.minor, commonSize(wb), standingStyles(wb))
     this.tableNumbers = new Map(wb.allTables().map(({ t }, i) => [t, i + 1]))
   }

@@ -9,6 +9,7 @@ import {
   followPivot,
   followValues,
   type LeftPivot,
+  leftAsSaved,
   leftOutOf,
   newPivot,
   newPivotChart,
@@ -216,7 +217,9 @@ const operations = {
   /** The same for all of the workbook as one step; false when it has none. */
   refreshAllPivots(this: App): boolean {
     const pivots = this.allPivots()
-    if (pivots.length === 0) return false
+    const left = leftAsSaved(this.wb)
+    if (left) toast(left, 8000)
+    if (pivots.length === 0) return left !== null
     const changes = [...new Set(pivots.map(({ sheet }) => sheet))].map(sheet => ({ type: 'pivots' as const, sheet }))
     this.act('Refresh All', { ...WORKBOOK, changes }, () => this.layoutPivots(this.allPivots()))
     this.renderPivotPane()

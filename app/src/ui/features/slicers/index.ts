@@ -72,12 +72,17 @@ function filterColumn(app: App, { sheet, t, c }: SlicedColumn, model: SlicerMode
 /** Slicers and timelines of which the user knows that some pivot tables don't follow them. */
 const told = new Set<string>()
 
+/** The pivot tables of a control that are only kept as their file has them. */
+function keptOf({ wb }: App, o: Slicer | Timeline): { name: string }[] {
+  const ids = pivotsOf(o)
+  return [...wb.sheets.flatMap(({ keptPivots }) => keptPivots), ...wb.chartPivots].filter(({ id }) => ids.includes(id))
+}
+
 /** Names the pivot tables that a control can't filter, after the first click on it. */
 function tellUnfollowed(app: App, o: Slicer | Timeline): void {
   if (told.has(o.id)) return
   told.add(o.id)
-  const ids = pivotsOf(o)
-  const kept = app.wb.sheets.flatMap(({ keptPivots }) => keptPivots.filter(({ id }) => ids.includes(id)))
+  const kept = keptOf(app, o)
   if (kept.length === 0) return
   const names = kept.map(({ name }) => `"${name}"`).join(', ')
   toast(`Still as the file has it, because it can't be used here: PivotTable ${names}.`, 8000)
@@ -145,6 +150,12 @@ const operations = {
   controlAct(this: App, o: Slicer | Timeline, label: string, mutate: (stored: Slicer | Timeline) => void): void {
     const ids = pivotsOf(o)
     const pivots = (): PivotOnSheet[] => allPivots(this.wb).filter(({ pv }) => ids.includes(pv.id))
+    if (pivots().length === 0 && keptOf(this, o).length > 0) {
+      // It would show what it doesn't do.
+      told.delete(o.id)
+      tellUnfollowed(this, o)
+      return
+    }
     const change = (): boolean => {
       const stored = this.findObjDeep(o.id, this.sheetOfObj(o))
       if (!stored || !isControl(stored)) return false

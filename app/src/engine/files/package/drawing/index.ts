@@ -1,7 +1,6 @@
 // The drawing part of a sheet: its charts, shapes, pictures and ink in one order, each tied to cells.
 
 import { HDR, kid, parse, tag, type XmlNode } from '../../../core/xml.ts'
-import { controlsAmong } from '../../../data/pivot/filter.ts'
 import { findPivot } from '../../../data/pivot/lifecycle.ts'
 import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
@@ -283,8 +282,7 @@ class DrawingWriter implements DrawingWriting {
       const own = isDrawn(sheet, o) ? this.object(o) : ''
       return own + this.controls(o, frameOf(this.places, o).covered)
     })
-    const kept = controlsAmong(sheet.keptControls).map(o => this.control(o, frameOf(this.places, o).covered))
-    return HDR + tag('xdr:wsDr', { 'xmlns:xdr': XDR, 'xmlns:a': A, 'xmlns:r': R }, [...anchors, ...kept].join(''))
+    return HDR + tag('xdr:wsDr', { 'xmlns:xdr': XDR, 'xmlns:a': A, 'xmlns:r': R }, anchors.join(''))
   }
 }
 
@@ -330,9 +328,10 @@ function namesIn(frame: XmlNode | undefined): { name?: string; alt?: string } {
   return { ...(name && { name }), ...(alt && { alt }) }
 }
 
-interface GroupedChart {
+/** A chart, slicer or timeline in a group. */
+interface GroupedFrame {
   frame: XmlNode
-  /** The element that names the chart's part. */
+  /** The element that names what it shows. */
   own: XmlNode
   /** What goes from the group with it. */
   whole: XmlNode
@@ -340,8 +339,10 @@ interface GroupedChart {
   box: Box
 }
 
-/** The charts of a group and of the groups in it. */
-function chartsIn(group: XmlNode): GroupedChart[] {
+const OF_GROUP = new Set(['nvGrpSpPr', 'grpSpPr', 'extLst'])
+
+/** The charts, slicers and timelines of a group and of the groups in it. */
+function framesIn(group: XmlNode): GroupedFrame[] {
   const space = xfrmOf(kid(group, 'grpSpPr'))
   const [width, height] = [space.chw || 1, space.chh || 1]
   const shares = ({ x, y, w, h }: Box): Box => ({
@@ -350,16 +351,21 @@ function chartsIn(group: XmlNode): GroupedChart[] {
     w: w / width,
     h: h / height,
   })
-  return group.children.flatMap((whole): GroupedChart[] => {
+  return group.children.flatMap((whole): GroupedFrame[] => {
     if (whole.name === 'grpSp') {
       const outer = shares(xfrmOf(kid(whole, 'grpSpPr')))
-      return chartsIn(whole).map(({ box, ...chart }) => ({
-        ...chart,
+      const inner = framesIn(whole)
+      const parts = new Set(inner.map(found => found.whole))
+      // A group that has nothing else goes with them.
+      const isEmpty = whole.children.every(child => parts.has(child) || OF_GROUP.has(child.name))
+      return inner.map(({ box, ...found }) => ({
+        ...found,
+        ...(isEmpty && { whole }),
         box: { x: outer.x + box.x * outer.w, y: outer.y + box.y * outer.h, w: box.w * outer.w, h: box.h * outer.h },
       }))
     }
     const frame = whole.name === 'graphicFrame' ? whole : kid(kid(whole, 'Choice'), 'graphicFrame')
-    const own = findDeep(frame, 'chart')
+    const own = findDeep(frame, 'chart', 'slicer', 'timeslicer')
     return frame && own ? [{ frame, own, whole, box: shares(xfrmOf(frame)) }] : []
   })
 }
@@ -492,31 +498,45 @@ class DrawingReader {
     this.follow(found.objects.at(-1)!, anchor)
   }
 
-  /** Charts in a group become charts of their own, at their places: groups here hold none. */
-  private groupedCharts(anchor: XmlNode, group: XmlNode, charts: readonly GroupedChart[]): void {
+  /** Charts, slicers and timelines in a group stand by themselves, at their places: groups here hold none. */
+  private grouped(anchor: XmlNode, group: XmlNode, frames: readonly GroupedFrame[]): void {
     const { places, found } = this
     const outer = placedObject(anchor, xfrmOf(kid(group, 'grpSpPr')), places, false)
     const { x, y, w, h } = frameOf(places, outer).frame
-    for (const { frame, own, box } of charts) {
+    for (const { frame, own, box } of frames) {
+      const placed = {
+        anchor: anchorIn(places, x + box.x * w, y + box.y * h),
+        w: Math.max(1, Math.round(box.w * w)),
+        h: Math.max(1, Math.round(box.h * h)),
+      }
+      if (own.name !== 'chart') {
+        this.control(anchor, own, placed)
+        continue
+      }
       const before = found.charts.length
       this.chart(anchor, frame, own)
       const chart = found.charts[before]
       if (!chart) continue
       delete chart.over
-      chart.anchor = anchorIn(places, x + box.x * w, y + box.y * h)
-      chart.w = Math.max(1, Math.round(box.w * w))
-      chart.h = Math.max(1, Math.round(box.h * h))
+      Object.assign(chart, placed)
     }
+  }
+
+  /** The place of a slicer or timeline. */
+  private control(anchor: XmlNode, own: XmlNode, placed: ReturnType<typeof placedChart>): void {
+    const name = own.attrs.get('name')
+    const timeline = own.name === 'timeslicer'
+    if (name) this.found.slicerAnchors.push({ name, timeline, ...placed, z: this.z++, ...controlPlacement(anchor) })
   }
 
   private object(anchor: XmlNode): void {
     const { reading, found } = this
     const element = anchor.children.find(({ name }) => /^(?:pic|sp|grpSp|cxnSp)$/.test(name))
     try {
-      const charts = element ? chartsIn(element) : []
+      const frames = element ? framesIn(element) : []
       const read = element && readNode(element, reading)
       if (!read) {
-        if (charts.length > 0) this.groupedCharts(anchor, element!, charts)
+        if (frames.length > 0) this.grouped(anchor, element!, frames)
         else this.stranger(anchor)
         return
       }
@@ -532,14 +552,14 @@ class DrawingReader {
         kept: this.keep(
           anchor,
           element,
-          charts.map(({ whole }) => whole),
+          frames.map(({ whole }) => whole),
         ),
       } as DrawingObject
       if (o.id) this.ids.set(o.id, own.id)
       if (own.kind === 'group') this.nameMembers(own)
       found.objects.push(own)
       this.follow(own, anchor)
-      if (charts.length > 0) this.groupedCharts(anchor, element!, charts)
+      if (frames.length > 0) this.grouped(anchor, element!, frames)
     } catch (failure) {
       reading.warnings.add('A picture or shape could not be read and was left out.', failure)
     }
@@ -548,12 +568,9 @@ class DrawingReader {
   read(anchor: XmlNode): void {
     if (this.ink(anchor)) return
     const frame = kid(anchor, 'graphicFrame') ?? kid(kid(kid(anchor, 'AlternateContent'), 'Choice'), 'graphicFrame')
-    const uri = findDeep(frame, 'graphicData')?.attrs.get('uri') ?? ''
-    if (/\/(?:time)?slicer$/.test(uri)) {
-      const name = findDeep(frame, 'slicer', 'timeslicer')?.attrs.get('name')
-      const timeline = uri.endsWith('/timeslicer')
-      const placed = placedChart(anchor, this.places)
-      if (name) this.found.slicerAnchors.push({ name, timeline, ...placed, z: this.z++, ...controlPlacement(anchor) })
+    const control = findDeep(frame, 'slicer', 'timeslicer')
+    if (control) {
+      this.control(anchor, control, placedChart(anchor, this.places))
       return
     }
     const chart = findDeep(frame, 'chart')

@@ -61,6 +61,10 @@ function pivotNameIn(root: XmlNode): string | null {
   return name.slice(name.lastIndexOf('!') + 1)
 }
 
+/** The extension by which a chart names a pivot table that stands on no sheet. */
+const sourceApart = (root: XmlNode): XmlNode | undefined =>
+  kids(kid(root, 'extLst'), 'ext').find(ext => kid(ext, 'pivotSource'))
+
 /** The rows of a pivot table, as its file has it, that stand for innermost items. */
 function innermostRows({ kept, out, top = 0 }: Pivot): number[] {
   const root = kept && parse(kept.text)
@@ -435,5 +439,8 @@ function asNow(
   const inName = pivotName && name && insideOf(source, name)
   if (pivot && inName && !pivotName.endsWith(`!${before}`)) edits.replace(inName.from, inName.to, esc(pivotName))
   else if (pivot && !inName && !isTied) edits.replace(pivot.from, pivot.to, '')
+  const apart = sourceApart(root)
+  const nameApart = textOf(kid(kid(apart, 'pivotSource'), 'name')).replace(/^.*[\]!]/, '')
+  if (apart && !hasPivot(nameApart)) edits.replace(apart.from, apart.to, '')
   return edits.apply(source)
 }

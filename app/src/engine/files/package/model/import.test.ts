@@ -64,7 +64,8 @@ test('the data model of another program comes with its tables on sheets', async 
   const [total, ...others] = wb.model!.measures
   assert.deepEqual([total!.fmt, others], ['#,0.0', []])
   assert.equal(modelFor(wb).formulaValue('CALCULATE([Total], Towns[Region] = "N")'), 6)
-  assert.deepEqual(wb.importWarnings, [
+  assert.deepEqual(wb.importWarnings, [])
+  assert.deepEqual(wb.importRemarks, [
     "Tables that were only in Excel's Data Model were put on 3 new sheets, so you can see and use them.",
   ])
 })

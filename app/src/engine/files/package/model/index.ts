@@ -16,20 +16,22 @@ export interface FileModel extends DataModelFile {
 const LAST_VALUES = "opened the workbook's sheets and the last values of its PivotTables."
 
 async function read(book: BookReading): Promise<void> {
-  const { wb, warnings } = book
+  const { wb, warnings, remarks } = book
   const bytes = book.getBin(MODEL_PART)
   if (!bytes || hasOwnModel(book)) return
   const kept = keepModel(book, MODEL_PART)
+  // What goes back into the file as it came isn't lost.
+  const tell = (sentence: string): void => void (kept ? remarks : warnings).add(sentence)
   const { importExcelModel, ModelError, readDataModel } = await import('./later.ts')
   let made: ReturnType<typeof importExcelModel>['sheets'] = []
   try {
     const file = readDataModel(bytes)
-    const { sheets, tableOf } = importExcelModel(wb, file, sentence => warnings.add(sentence))
+    const { sheets, tableOf } = importExcelModel(wb, file, tell)
     book.model = { ...file, tableOf }
     made = sheets
   } catch (error) {
     wb.model = null
-    warnings.add(
+    tell(
       error instanceof ModelError
         ? `${error.message} Quintabel ${LAST_VALUES}`
         : `Quintabel couldn't read this workbook's Data Model; it ${LAST_VALUES}`,

@@ -53,9 +53,9 @@ function cellsSaid(sheet: Sheet): string {
   return (hash >>> 0).toString(36)
 }
 
-/** What a sheet says beside its cells, whatever its view. */
+/** What a sheet says beside its cells, whatever its view and the name of its module. */
 function sheetSaid(sheet: Sheet): string {
-  const { view, zoom, split, ...fields } = saveFields(sheet, new StyleTable())
+  const { view, zoom, split, codeName, ...fields } = saveFields(sheet, new StyleTable())
   return JSON.stringify(fields)
 }
 export const madeSheet = (sheet: Sheet): MadeSheet => ({
@@ -117,6 +117,14 @@ export function otherConnections({ connections }: KeptModel): string | null {
   return edits.apply(text)
 }
 
+/** What macros name by a text or between brackets; the names of modules and remarks are not among it. */
+const namedInCode = ({ vba }: Workbook): string[] =>
+  (vba?.modules ?? []).flatMap(({ code }) => {
+    const lines = code.split(/\r?\n/).filter(line => !/^\s*(?:Attribute\s|'|Rem\s)/i.test(line))
+    const found = lines.join('\n').match(/"(?:[^"]|"")*"|\[[^\]]*\]/g) ?? []
+    return found.map(text => text.slice(1, -1).toLowerCase())
+  })
+
 /** Whether anything outside of some sheets speaks of them or their tables. */
 function areNamed(wb: Workbook, made: readonly Sheet[]): boolean {
   const sheets = new Set(made.map(({ name }) => name.toLowerCase()))
@@ -131,21 +139,25 @@ function areNamed(wb: Workbook, made: readonly Sheet[]): boolean {
     isInFormula ||= someNode(cell.f!, isIt)
   })
   if (isInFormula) return true
-  const macros = JSON.stringify(wb.vba?.modules ?? []).toLowerCase()
-  if ([...sheets, ...tables].some(name => macros.includes(name))) return true
-  const others = wb.sheets.filter(sheet => !made.includes(sheet)).map(saidOfCells)
-  const said = JSON.stringify([others, wb.props, wb.queries]).toLowerCase()
-  const words = [
-    ...made.flatMap(({ uid }) => [`"s":${uid}`, `"sheet":${uid}`, `"uid":${uid}`]),
+  const rest = wb.sheets.filter(sheet => !made.includes(sheet))
+  const inReferences = [
     ...[...sheets].flatMap(name => [`${name}!`, `${name.replaceAll("'", "''")}'!`]),
-    ...[...tables].flatMap(name => [`"${name}"`, `${name}[`]),
+    ...Array.from(tables, name => `${name}[`),
   ]
-  return words.some(word => said.includes(word))
+  const isSpoken = (text: string): boolean => inReferences.some(word => text.includes(word))
+  // A text may also be the name of another sheet.
+  const names = new Set([...sheets, ...tables]).difference(new Set(rest.map(({ name }) => name.toLowerCase())))
+  if (namedInCode(wb).some(text => names.has(text) || isSpoken(text))) return true
+  const modules = new Set(made.map(({ codeName }) => codeName?.toLowerCase()))
+  if (wb.vba?.modules.some(({ name, code }) => modules.has(name.toLowerCase()) && code.trim() !== '')) return true
+  const said = JSON.stringify([rest.map(saidOfCells), wb.props, wb.queries]).toLowerCase()
+  const numbers = new RegExp(`"(?:s|sheet|uid)":(?:${made.map(({ uid }) => uid).join('|')})(?!\\d)`)
+  return isSpoken(said) || numbers.test(said) || [...tables].some(name => said.includes(`"table":"${name}"`))
 }
 
 /** What a sheet says without its pivot tables over the model and their slicers, which name the model's tables. */
 function saidOfCells(sheet: Sheet): unknown {
-  const { pivots = [], keptPivots, keptControls, objects = [], ...fields } = saveFields(sheet, new StyleTable())
+  const { pivots = [], keptPivots, objects = [], ...fields } = saveFields(sheet, new StyleTable())
   const isOfPivot = ({ src }: ObjectRecord): boolean => typeof src === 'object' && src.pivot !== undefined
   return [fields, pivots.filter(({ src }) => !src.model), objects.filter(object => !isOfPivot(object))]
 }

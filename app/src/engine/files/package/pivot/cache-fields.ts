@@ -1,6 +1,7 @@
 // The fields of a pivot table's cache: what their items are, and how a file groups them.
 
 import { kid, unx, type XmlNode } from '../../../core/xml.ts'
+import { formatValue, isDateFormat } from '../../../format/index.ts'
 import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { CellValue } from '../../../types.ts'
 import { isOff, isOn } from '../reading.ts'
@@ -66,6 +67,19 @@ export function cacheField(element: XmlNode): CacheField {
       },
     }),
   }
+}
+
+/** What the items of a field are called, as its cache alone tells; `formats` are the number formats of the file. */
+export function savedLabels(element: XmlNode, formats: ReadonlyMap<number, string>): string[] {
+  const groups = kid(kid(element, 'fieldGroup'), 'groupItems')?.children ?? []
+  const items = groups.length > 0 ? groups : (kid(element, 'sharedItems')?.children ?? [])
+  const numFmt = formats.get(Number(element.attrs.get('numFmtId')))
+  return items.map(item => {
+    const value = sharedValue(item)
+    if (value === null || value === '') return '(blank)'
+    const isDate = item.name === 'd' && !isDateFormat(numFmt)
+    return formatValue(value, isDate ? 'm/d/yyyy' : numFmt).text
+  })
 }
 
 /** The fields by the names that their columns have in the source; files number those that are alike. */

@@ -13,6 +13,8 @@ import { type FieldProfile, profilesOf } from './fields.ts'
 export class PivotCache {
   /** Counts the caches of the package, from 1. */
   readonly n: number
+  /** The number by which slicers know it. */
+  readonly id: number
   readonly source: PivotSource
   /** Name of the table behind it, when it is one. */
   private readonly table: string | undefined
@@ -20,15 +22,11 @@ export class PivotCache {
   private readonly used = new Map<string, PivotGroup | null>()
   private known: FieldProfile[] | null = null
 
-  constructor(n: number, source: PivotSource, table: string | undefined) {
+  constructor(n: number, id: number, source: PivotSource, table: string | undefined) {
     this.n = n
+    this.id = id
     this.source = source
     this.table = table
-  }
-
-  /** The number by which slicers know it. */
-  get id(): number {
-    return 1000 + this.n
   }
 
   /** Takes a pivot table in; false when its source is another one, or when it groups a field in another way. */

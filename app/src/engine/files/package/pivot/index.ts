@@ -3,12 +3,14 @@
 import { EPOCH, MS_DAY } from '../../../core/index.ts'
 import { tag } from '../../../core/xml.ts'
 import type { Slicer, Timeline } from '../../../data/pivot/index.ts'
+import type { CacheReader } from '../../../workbook/kept-pivots.ts'
 import type { BookFeature, PackageWriting, SheetFeature, SheetWriting } from '../features.ts'
 import { X14, X15 } from '../namespaces.ts'
 import { RelationshipList, relativeTo } from '../relationships.ts'
-import { type ControlKind, EXT, slicersPartXml, timelinesPartXml } from './control-xml.ts'
+import { type ControlKind, EXT, NO_SHEET, slicersPartXml, timelinesPartXml } from './control-xml.ts'
 import { importPivots } from './import.ts'
 import { type ControlJob, numFmtIdOf, planPivots } from './jobs.ts'
+import type { ReadBackParts } from './read-back.ts'
 
 const TYPES = 'application/vnd.openxmlformats-officedocument.spreadsheetml.'
 const OFFICE_2007 = 'http://schemas.microsoft.com/office/2007/relationships/'
@@ -18,6 +20,11 @@ const WORKBOOK = 'xl/workbook.xml'
 
 const jobsOf = ({ pivotJobs }: PackageWriting, kind: ControlKind): ControlJob[] =>
   [...pivotJobs.controls.values()].filter(job => job.kind === kind)
+
+/** One job for each cache of slicers and timelines, of which some may have the same. */
+const cachesOf = ({ pivotJobs }: PackageWriting): ControlJob[] => [
+  ...new Map(Array.from(pivotJobs.controls.values(), job => [job.path, job])).values(),
+]
 
 // ---- what belongs to sheets ----
 
@@ -73,7 +80,8 @@ export const sheetPivots: SheetFeature = {
 const targetOf = ({ path }: ControlJob): string => path.replace(/^xl\//, '')
 
 function addParts(out: PackageWriting): void {
-  const { caches, pivots, back, controls } = out.pivotJobs
+  const { caches, pivots, back } = out.pivotJobs
+  const controls = cachesOf(out)
   const link = (path: string, kind: string, target: string): void => {
     const rels = new RelationshipList()
     rels.add(kind, target)
@@ -94,48 +102,79 @@ function addParts(out: PackageWriting): void {
     out.addPart(`xl/pivotCache/pivotCacheRecords${n}.xml`, cache.records(), `${TYPES}pivotCacheRecords+xml`)
     out.rels.add('pivotCacheDefinition', `pivotCache/pivotCacheDefinition${n}.xml`)
   }
-  for (const { path, xml, kind } of controls.values()) {
+  for (const { path, xml, kind } of controls) {
     out.addPart(path, xml, `application/vnd.ms-excel.${kind === 'timeline' ? 'timeline' : 'slicer'}Cache+xml`)
   }
   for (const { path } of back.caches) out.rels.add('pivotCacheDefinition', relativeTo(WORKBOOK, path))
-  const slicers = [...controls.values()].filter(({ kind }) => kind !== 'timeline')
-  for (const job of slicers) out.rels.add(`${OFFICE_2007}slicerCache`, targetOf(job))
-  for (const job of jobsOf(out, 'timeline')) out.rels.add(`${OFFICE_2011}timelineCache`, targetOf(job))
+  for (const { path } of chartPivots(out)) out.rels.add('pivotTable', relativeTo(WORKBOOK, path))
+  for (const job of controls) {
+    out.rels.add(job.kind === 'timeline' ? `${OFFICE_2011}timelineCache` : `${OFFICE_2007}slicerCache`, targetOf(job))
+  }
 }
+
+/** The pivot tables that stand on no sheet. */
+const chartPivots = ({ pivotJobs }: PackageWriting): ReadBackParts['tables'] =>
+  pivotJobs.back.tables.filter(({ tabId }) => tabId === NO_SHEET)
 
 const relTo = ({ rels }: PackageWriting, target: string): string | undefined =>
   rels.list.find(rel => rel.target === target)?.id
 
 /** The extension of the workbook part that lists caches of one kind. */
 function cacheList(out: PackageWriting, kind: ControlKind, uri: string, list: string, entry: string): string {
-  const entries = jobsOf(out, kind).map(job => tag(entry, { 'r:id': relTo(out, targetOf(job)) }))
+  const jobs = cachesOf(out).filter(job => job.kind === kind)
+  const entries = jobs.map(job => tag(entry, { 'r:id': relTo(out, targetOf(job)) }))
   if (entries.length === 0) return ''
   const space = kind === 'pivot' ? { 'xmlns:x14': X14 } : { 'xmlns:x15': X15 }
   const inner = tag(list, kind === 'table' ? { 'xmlns:x14': X14 } : {}, entries.join(''))
   return tag('ext', { uri, ...space }, inner)
 }
 
+/** Caches as the workbook part lists them; `reader` is what reads those that stand apart. */
+function pivotCaches(out: PackageWriting, reader?: CacheReader): string {
+  const { caches: own, back } = out.pivotJobs
+  const caches = [
+    ...(reader ? [] : own.map(({ n }) => ({ cacheId: n, path: `xl/pivotCache/pivotCacheDefinition${n}.xml` }))),
+    ...back.caches.filter(cache => cache.reader === reader),
+  ]
+  return caches
+    .map(({ cacheId, path }) => tag('pivotCache', { cacheId, 'r:id': relTo(out, relativeTo(WORKBOOK, path)) }))
+    .join('')
+}
+
+/** An extension of the workbook part around some entries; "" without any. */
+function extension(uri: string, list: string, entries: string): string {
+  const space = list.startsWith('x14:') ? { 'xmlns:x14': X14 } : { 'xmlns:x15': X15 }
+  return entries && tag('ext', { uri, ...space }, tag(list, {}, entries))
+}
+
 export const pivotTablesAndSlicers: BookFeature = {
   read: importPivots,
   prepare(out) {
     out.pivotJobs = planPivots(out)
-    for (const { cache } of out.pivotJobs.controls.values()) {
-      out.names.push(tag('definedName', { name: cache }, '#N/A'))
+    for (const { cache } of cachesOf(out)) {
+      // Some programs call caches by words that nobody takes for their names.
+      if (!out.wb.names.has(cache.toLowerCase())) out.names.push(tag('definedName', { name: cache }, '#N/A'))
     }
   },
   addParts,
   write: {
     pivotCaches(out) {
-      const { caches: own, back } = out.pivotJobs
-      const caches = [
-        ...own.map(({ n }) => ({ cacheId: n, path: `xl/pivotCache/pivotCacheDefinition${n}.xml` })),
-        ...back.caches,
-      ].map(({ cacheId, path }) => tag('pivotCache', { cacheId, 'r:id': relTo(out, relativeTo(WORKBOOK, path)) }))
-      return caches.length > 0 ? tag('pivotCaches', {}, caches.join('')) : ''
+      const caches = pivotCaches(out)
+      return caches && tag('pivotCaches', {}, caches)
     },
+    'x14:pivotCaches': out => extension(EXT.cachesOfSlicers, 'x14:pivotCaches', pivotCaches(out, 'slicers')),
     'x14:slicerCaches': out => cacheList(out, 'pivot', EXT.wbSlicers, 'x14:slicerCaches', 'x14:slicerCache'),
     'x15:slicerCaches': out => cacheList(out, 'table', EXT.wbTableSlicers, 'x15:slicerCaches', 'x14:slicerCache'),
     'x15:timelineCacheRefs': out =>
       cacheList(out, 'timeline', EXT.wbTimelines, 'x15:timelineCacheRefs', 'x15:timelineCacheRef'),
+    'x15:timelineCachePivotCaches': out =>
+      extension(EXT.cachesOfTimelines, 'x15:timelineCachePivotCaches', pivotCaches(out, 'timelines')),
+    'x15:pivotCaches': out => extension(EXT.cachesOfCharts, 'x15:pivotCaches', pivotCaches(out, 'charts')),
+    'x15:pivotTableReferences'(out) {
+      const references = chartPivots(out).map(({ path }) =>
+        tag('x15:pivotTableReference', { 'r:id': relTo(out, relativeTo(WORKBOOK, path)) }),
+      )
+      return extension(EXT.pivotsOfCharts, 'x15:pivotTableReferences', references.join(''))
+    },
   },
 }

@@ -1,6 +1,7 @@
 // Decides before any sheet is written which pivot tables, slicers and timelines a package gets, and makes their parts.
 
 import { foldCase, MAX_COLS, MAX_ROWS, overlaps } from '../../../core/index.ts'
+import { parse, unx } from '../../../core/xml.ts'
 import {
   computePivot,
   controlsAmong,
@@ -26,7 +27,15 @@ import {
   timelineCacheXml,
 } from './control-xml.ts'
 import { isHidden, type PivotField, pivotFields } from './fields.ts'
-import { addReadBack, controlText, type ReadBackParts, tablesToReadBack } from './read-back.ts'
+import {
+  addReadBack,
+  controlText,
+  isNumberTaken,
+  type ReadBackParts,
+  type ReadBackTable,
+  tablesToReadBack,
+} from './read-back.ts'
+import { saidBy } from './read-controls.ts'
 import { areaBelowFilters, type DateFilter, tableXml } from './table-xml.ts'
 
 /** A pivot table that is written as such. */
@@ -64,13 +73,32 @@ interface NamedControl {
   cache: string
 }
 
-const controlsOf = (wb: Workbook, taken: Set<string>): NamedControl[] =>
-  wb.sheets.flatMap(sheet =>
-    controlsAmong([...sheet.objects, ...sheet.keptControls]).map(o => {
-      const field = o.src.field ?? ('col' in o.src ? o.src.col : undefined) ?? 'Field'
-      return { o, sheet, cache: cacheName(o.kind === 'timeline' ? 'NativeTimeline_' : 'Slicer_', field, taken) }
-    }),
+/** The name that a control's cache had in its file: formulas there may go by it. */
+const nameInFile = ({ keptCache }: Slicer | Timeline): string =>
+  keptCache ? unx(parse(keptCache.text).attrs.get('name') ?? '') : ''
+
+/**
+ * All slicers and timelines with the names of their caches. Slicers of one field that let the same items through have
+ * one, so that a click on one shows on all.
+ */
+function controlsOf(wb: Workbook): NamedControl[] {
+  const all = wb.sheets.flatMap(sheet => controlsAmong(sheet.objects).map(o => ({ o, sheet, known: nameInFile(o) })))
+  const taken = new Set(
+    [...wb.names.values(), ...all].map(one => ('known' in one ? one.known : one.name).toLowerCase()),
   )
+  const names = new Map<string, string>()
+  return all.map(({ o, sheet, known }) => {
+    const says = JSON.stringify([o.kind, o.src, saidBy(o)])
+    let cache = names.get(says)
+    if (cache === undefined) {
+      const field = o.src.field ?? ('col' in o.src ? o.src.col : undefined) ?? 'Field'
+      const isFree = known !== '' && ![...names.values()].includes(known)
+      cache = isFree ? known : cacheName(o.kind === 'timeline' ? 'NativeTimeline_' : 'Slicer_', field, taken)
+      names.set(says, cache)
+    }
+    return { o, sheet, cache }
+  })
+}
 
 /** The days that the timelines of a pivot table leave; one per field that has dates. */
 function dateFiltersOf(controls: readonly NamedControl[], fields: readonly PivotField[]): DateFilter[] {
@@ -123,12 +151,19 @@ function candidateOf(
   return area && { pivot, tabId, area, result, controls }
 }
 
+/** Slicers know caches by numbers from this one on. */
+const FIRST_NUMBER = 1001
+
 /** The cache of a pivot table: one that is there already if possible. */
-function cacheFor(caches: PivotCache[], { pivot, result: { src }, controls }: Candidate): PivotCache {
+function cacheFor(out: PackageWriting, caches: PivotCache[], candidate: Candidate): PivotCache {
+  const { pivot, result, controls } = candidate
+  const { src } = result
   const filters = controls.map(({ o }) => o)
   const known = caches.find(cache => cache.take(pivot, src, filters))
   if (known) return known
-  const cache = new PivotCache(caches.length + 1, src, pivot.src.table)
+  let id = FIRST_NUMBER + caches.length
+  while (isNumberTaken(out, id)) id += FIRST_NUMBER
+  const cache = new PivotCache(caches.length + 1, id, src, pivot.src.table)
   cache.take(pivot, src, filters)
   caches.push(cache)
   return cache
@@ -304,30 +339,48 @@ function candidatesOf(
   return candidates
 }
 
-export function planPivots(out: PackageWriting): PivotJobs {
-  const { wb } = out
-  const controls = controlsOf(wb, new Set([...wb.names.values()].map(({ name }) => name.toLowerCase())))
-  const back = tablesToReadBack(out)
-  const candidates = candidatesOf(out, controls, ({ id }) => back.some(table => table.id === id))
-  const caches: PivotCache[] = []
-  const cached = candidates.map(candidate => ({ candidate, cache: cacheFor(caches, candidate) }))
-  const pivots = cached.map((own, i) => jobOf(out, i + 1, own, strangersOf(own, cached)))
+type ControlCache = Pick<ControlJob, 'kind' | 'path' | 'xml'>
+
+/** Makes the caches of slicers and timelines, each once for all that share it; `asRead` are those that go back. */
+function planControls(
+  out: PackageWriting,
+  controls: readonly NamedControl[],
+  back: readonly ReadBackTable[],
+  pivots: readonly PivotJob[],
+): { jobs: Map<ObjectRecord, ControlJob>; asRead: string[] } {
   const jobs = new Map<ObjectRecord, ControlJob>()
+  const asRead: string[] = []
   const taken = new Set<string>()
   const numbers = { slicers: 0, timelines: 0 }
-  for (const control of controls) {
-    const name = shapeName(control, taken)
-    const { src } = control.o
-    const asRead = controlText(out, control.o, control.cache, back)
-    if (asRead !== null) {
-      jobs.set(control.o, { ...control, name, ...readBackControl(control.o, asRead, numbers) })
-      continue
+  const caches = new Map<string, ControlCache | null>()
+  const cacheOf = (control: NamedControl): ControlCache | null => {
+    const { o, cache } = control
+    const text = controlText(out, o, cache, back)
+    if (text !== null) {
+      asRead.push(text)
+      return readBackControl(o, text, numbers)
     }
-    const made = src.pivot
+    return o.src.pivot
       ? pivotControl(control, filteredBy(out, control, pivots), numbers)
       : tableControl(out, control, numbers)
+  }
+  for (const control of controls) {
+    const name = shapeName(control, taken)
+    let made = caches.get(control.cache)
+    if (made === undefined) caches.set(control.cache, (made = cacheOf(control)))
     if (made) jobs.set(control.o, { ...control, name, ...made })
     else tellLeftOut(out, control.o)
   }
-  return { caches, pivots, back: addReadBack(out, back, caches.length), controls: jobs }
+  return { jobs, asRead }
+}
+
+export function planPivots(out: PackageWriting): PivotJobs {
+  const controls = controlsOf(out.wb)
+  const back = tablesToReadBack(out)
+  const candidates = candidatesOf(out, controls, ({ id }) => back.some(table => table.id === id))
+  const caches: PivotCache[] = []
+  const cached = candidates.map(candidate => ({ candidate, cache: cacheFor(out, caches, candidate) }))
+  const pivots = cached.map((own, i) => jobOf(out, i + 1, own, strangersOf(own, cached)))
+  const { jobs, asRead } = planControls(out, controls, back, pivots)
+  return { caches, pivots, back: addReadBack(out, back, asRead, caches.length), controls: jobs }
 }

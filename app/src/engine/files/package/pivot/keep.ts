@@ -4,6 +4,7 @@ import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
 import type { PivotSrc } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
 import {
+  type CacheReader,
   cellsDigest,
   type KeptNumbers,
   type KeptPivot,
@@ -42,18 +43,23 @@ export class PivotKeeper {
     }
   }
 
+  /** Keeps a cache; false when the file has none. `reader` tells what reads one that is listed apart. */
+  cache(path: string, reader?: CacheReader): boolean {
+    if (this.caches.has(path)) return true
+    const part = keepPart(this.book, path, true)
+    if (!part) return false
+    this.caches.add(path)
+    const { wb } = this.book
+    wb.pivotCaches = [...wb.pivotCaches, { part, ...this.numbers(part.text ?? ''), ...(reader && { reader }) }]
+    return true
+  }
+
   /** Keeps a pivot table's definition and its cache; null when the file won't have all that it needs. */
   table(text: string, cachePath: string | undefined): KeptTable | null {
     if (cachePath === undefined) return null
     // The model may not be there again.
     if (!this.book.wb.keptModel && readsModel(this.book, parse(this.book.get(cachePath) ?? '<x/>'))) return null
-    if (!this.caches.has(cachePath)) {
-      const part = keepPart(this.book, cachePath, true)
-      if (!part) return null
-      this.caches.add(cachePath)
-      const { wb } = this.book
-      wb.pivotCaches = [...wb.pivotCaches, { part, ...this.numbers(part.text ?? '') }]
-    }
+    if (!this.cache(cachePath)) return null
     return { text, cache: cachePath, ...this.numbers(text) }
   }
 }

@@ -12,12 +12,19 @@ import {
 } from '../../../data/pivot/index.ts'
 import { uniqueColumnNames } from '../../../tables/index.ts'
 import type { Rect } from '../../../types.ts'
-import { cellsDigest, type KeptCache, type KeptNumbers, type KeptTable } from '../../../workbook/kept-pivots.ts'
+import {
+  type CacheReader,
+  cellsDigest,
+  type KeptCache,
+  type KeptNumbers,
+  type KeptTable,
+} from '../../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { TextEdits } from '../kept/text.ts'
 import { encodeRange } from '../references.ts'
 import { RelationshipList, relativeTo } from '../relationships.ts'
 import type { PackageWriting } from '../writing.ts'
+import { NO_SHEET } from './control-xml.ts'
 import { saidBy } from './read-controls.ts'
 import { sourceIn } from './read-pivot.ts'
 
@@ -25,12 +32,13 @@ import { sourceIn } from './read-pivot.ts'
 export interface ReadBackTable {
   id: string
   name: string
-  /** Place of its sheet, from 1. */
+  /** Place of its sheet, from 1; `NO_SHEET` for one behind a chart. */
   tabId: number
+  /** From where it is seen what it reads. */
   sheet: Sheet
   src: PivotSrc
   /** Its cells below the report filters. */
-  area: Rect
+  area?: Rect
   table: KeptTable
 }
 
@@ -62,7 +70,8 @@ export function tablesToReadBack({
       for (const id of ids) live.delete(id)
     }
   }
-  return wb.sheets.flatMap((sheet, i) => [
+  const ofCharts = wb.chartPivots.filter(hasSource).map(pivot => ({ ...pivot, tabId: NO_SHEET, sheet: wb.sheets[0]! }))
+  const ofSheets = wb.sheets.flatMap((sheet, i): ReadBackTable[] => [
     ...sheet.pivots.flatMap(pivot =>
       live.has(pivot.id) && pivot.kept ? [ofRecord(sheet, i + 1, pivot, pivot.kept)] : [],
     ),
@@ -75,6 +84,7 @@ export function tablesToReadBack({
       return []
     }),
   ])
+  return [...ofSheets, ...ofCharts]
 }
 
 function ofRecord(sheet: Sheet, tabId: number, pivot: Pivot, table: KeptTable): ReadBackTable {
@@ -117,7 +127,7 @@ function tableText(out: PackageWriting, { name, area, table }: ReadBackTable, ca
   const edits = new TextEdits()
   setAttributes(edits, text, root, { name: markedText(name), cacheId })
   const location = kid(root, 'location')
-  if (location) setAttributes(edits, text, location, { ref: encodeRange(area) })
+  if (location && area) setAttributes(edits, text, location, { ref: encodeRange(area) })
   return renumbered(out, edits.apply(text), table)
 }
 
@@ -176,12 +186,13 @@ export function controlText(
 ): string | null {
   const { keptCache: kept } = control
   const own = pivotsOf(control).flatMap(id => tables.filter(table => table.id === id))
-  if (!kept || own.length === 0 || !isUnchanged(control)) return null
+  const [first] = own
+  if (!kept || !first || !isUnchanged(control)) return null
   const { text } = kept
   const root = parse(text)
   const edits = new TextEdits()
-  const cache = out.wb.pivotCaches.find(({ part }) => part.path === own[0]!.table.cache)
-  const renamed = cache && renamedFields(out, parse(cache.part.text ?? ''), own[0]!.src)
+  const cache = out.wb.pivotCaches.find(({ part }) => part.path === first.table.cache)
+  const renamed = cache && renamedFields(out, parse(cache.part.text ?? ''), first.src)
   const sourceName = unx(root.attrs.get('sourceName') ?? '')
   setAttributes(edits, text, root, {
     name: cacheName,
@@ -192,7 +203,7 @@ export function controlText(
   const entries = own.map(({ tabId, name }) => tag(`${prefix}pivotTable`, { tabId, name: markedText(name) }))
   if (listed) edits.replace(listed.from, listed.to, tag(`${prefix}pivotTables`, {}, entries.join('')))
   const state = kid(root, 'state')
-  const filtered = own.find(({ name }) => name === state?.attrs.get('filterPivotName')) ?? own[0]!
+  const filtered = own.find(({ name }) => name === state?.attrs.get('filterPivotName')) ?? first
   if (state)
     setAttributes(edits, text, state, { filterPivotName: markedText(filtered.name), filterTabId: filtered.tabId })
   return edits.apply(text)
@@ -203,29 +214,53 @@ export function controlText(
 /** Where the parts of pivot tables that went back are. */
 export interface ReadBackParts {
   tables: { id: string; tabId: number; path: string; name: string }[]
-  caches: { cacheId: number; path: string }[]
+  caches: { cacheId: number; path: string; reader?: CacheReader | undefined }[]
 }
 
-/** Adds the tables with their caches, whose numbers follow those of the package's own. */
-export function addReadBack(out: PackageWriting, tables: readonly ReadBackTable[], ownCaches: number): ReadBackParts {
-  const caches = new Map<string, { cacheId: number; path: string }>()
+/** The number by which slicers and timelines know a cache. */
+const NUMBER = /\spivotCacheId="(\d+)"/
+
+/** Whether a cache that goes back could have this number. */
+export const isNumberTaken = ({ wb }: Pick<PackageWriting, 'wb'>, number: number): boolean =>
+  wb.pivotCaches.some(({ part }) => NUMBER.exec(part.text ?? '')?.[1] === String(number))
+
+/**
+ * Adds the tables with their caches, whose numbers follow those of the package's own. `controls` are the caches of
+ * slicers and timelines that go back: some read a cache that no pivot table does.
+ */
+export function addReadBack(
+  out: PackageWriting,
+  tables: readonly ReadBackTable[],
+  controls: readonly string[],
+  ownCaches: number,
+): ReadBackParts {
+  const caches = new Map<KeptCache, ReadBackParts['caches'][0]>()
   const parts: ReadBackParts = { tables: [], caches: [] }
+  const add = (known: KeptCache, text: () => string): ReadBackParts['caches'][0] => {
+    let cache = caches.get(known)
+    if (!cache) {
+      const { part, reader } = known
+      cache = { cacheId: ownCaches + caches.size + 1, path: out.kept.add(part, text()), reader }
+      caches.set(known, cache)
+      parts.caches.push(cache)
+    }
+    return cache
+  }
   for (const table of tables) {
     const known = out.wb.pivotCaches.find(({ part }) => part.path === table.table.cache)
     if (!known) continue
-    let cache = caches.get(table.table.cache)
-    if (!cache) {
-      const cacheId = ownCaches + caches.size + 1
-      cache = { cacheId, path: out.kept.add(known.part, cacheText(out, known, table)) }
-      caches.set(table.table.cache, cache)
-      parts.caches.push(cache)
-    }
+    const cache = add(known, () => cacheText(out, known, table))
     const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.pivotTable+xml'
     const path = out.kept.add({ path: 'xl/pivotTables/pivotTable1.xml', type }, tableText(out, table, cache.cacheId))
     const rels = new RelationshipList()
     rels.add('pivotCacheDefinition', relativeTo(path, cache.path))
     out.addRelationships(path, rels)
     parts.tables.push({ id: table.id, tabId: table.tabId, path, name: table.name })
+  }
+  for (const text of controls) {
+    const number = NUMBER.exec(text)?.[1]
+    const known = out.wb.pivotCaches.find(({ part }) => NUMBER.exec(part.text ?? '')?.[1] === number)
+    if (number && known) add(known, () => renumbered(out, known.part.text ?? '', known))
   }
   return parts
 }

@@ -2,13 +2,17 @@
 
 import { kid, kids, parse, unx, type XmlNode } from '../../../core/xml.ts'
 import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
+import { EMU } from '../drawing/units.ts'
 import { isOn } from '../reading.ts'
-import { levelOf } from './control-xml.ts'
+import { FIRST_STYLE, levelOf, ROW_HEIGHT } from './control-xml.ts'
 import { fromIsoDate } from './dates.ts'
+import { nameParts } from './model-fields.ts'
 
-const styleFrom = (name: string | undefined): string => {
+function styleFrom(name: string | undefined): Pick<Slicer, 'fileStyle'> & { style: string } {
   const parts = /^(?:Time)?SlicerStyle(Light|Dark)([1-6])$/.exec(name ?? '')
-  return parts ? parts[1]!.toLowerCase() + parts[2] : 'light1'
+  return parts
+    ? { style: parts[1]!.toLowerCase() + parts[2] }
+    : { style: FIRST_STYLE, ...(name && { fileStyle: name }) }
 }
 
 /** A pivot table that a slicer or timeline filters. */
@@ -34,8 +38,9 @@ export interface SlicerCache {
   hideNoData: boolean
   /** It filters the data model, or data from outside the workbook. */
   olap: boolean
-  /** The names of the items that it leaves then. */
+  /** The names of the items that it leaves then, and all items with what they are called. */
   selected: readonly string[]
+  members: readonly { name: string; label: string }[]
   pivots: readonly CachePivot[]
   /** The items of a pivot table's field: places among those of its cache. */
   items?: readonly { x: number; selected: boolean; noData: boolean }[]
@@ -58,6 +63,14 @@ export function readSlicerCache(text: string): SlicerCache {
     hideNoData: extensions.some(ext => kid(ext, 'slicerCacheHideItemsWithNoData') !== undefined),
     olap: kid(data, 'olap') !== undefined,
     selected: kids(kid(kid(data, 'olap'), 'selections'), 'selection').map(({ attrs }) => unx(attrs.get('n') ?? '')),
+    members: kids(kid(kid(data, 'olap'), 'levels'), 'level').flatMap(level =>
+      kids(kid(level, 'ranges'), 'range').flatMap(range =>
+        kids(range, 'i').map(({ attrs }) => {
+          const name = unx(attrs.get('n') ?? '')
+          return { name, label: unx(attrs.get('c') ?? '') || (nameParts(name).at(-1) ?? name) }
+        }),
+      ),
+    ),
     pivots: pivotsOf(cache),
     ...(tabular && {
       items: kids(kid(tabular, 'items'), 'i').map(({ attrs }) => ({
@@ -86,19 +99,27 @@ export interface TimelineCache {
   field: string
   pivots: readonly CachePivot[]
   sel: Timeline['sel']
+  /** The first and last day that it shows. */
+  bounds: Timeline['saved']
 }
 
 export function readTimelineCache(text: string): TimelineCache {
   const cache = parse(text)
   const state = kid(cache, 'state')
   const selection = state?.attrs.get('filterType') === 'unknown' ? undefined : kid(state, 'selection')?.attrs
-  const [from, to] = ['startDate', 'endDate'].map(name => fromIsoDate(selection?.get(name)))
+  const daysIn = (attrs: XmlNode['attrs'] | undefined) => {
+    const [from, to] = ['startDate', 'endDate'].map(name => fromIsoDate(attrs?.get(name)))
+    return typeof from === 'number' && typeof to === 'number' ? { from: Math.floor(from), to: Math.floor(to) } : null
+  }
+  // The second one ends before its day.
+  const bounds = daysIn(kid(state, 'bounds')?.attrs)
   return {
     text,
     name: cache.attrs.get('name') ?? '',
     field: unx(cache.attrs.get('sourceName') ?? ''),
     pivots: pivotsOf(cache),
-    sel: typeof from === 'number' && typeof to === 'number' ? { from: Math.floor(from), to: Math.floor(to) } : null,
+    sel: daysIn(selection),
+    bounds: bounds ? { from: bounds.from, to: Math.max(bounds.from, bounds.to - 1) } : undefined,
   }
 }
 
@@ -106,23 +127,28 @@ interface Entry {
   name: string
   cache: string
   caption: string | undefined
-  style: string
+  looks: ReturnType<typeof styleFrom>
 }
 const entryOf = ({ attrs }: XmlNode): Entry => ({
   name: attrs.get('name') ?? '',
   cache: attrs.get('cache') ?? '',
   caption: attrs.has('caption') ? unx(attrs.get('caption')!) : undefined,
-  style: styleFrom(attrs.get('style')),
+  looks: styleFrom(attrs.get('style')),
 })
 
 export interface SlicerEntry extends Entry {
   cols: number
+  /** Height of a button in pixels; undefined for the usual one. */
+  height: number | undefined
   showCaption: boolean
 }
+const heightOf = (emu: number): number | undefined =>
+  emu > 0 && emu !== ROW_HEIGHT ? Math.round((emu / EMU) * 100) / 100 : undefined
 export const readSlicers = (part: XmlNode): SlicerEntry[] =>
   kids(part, 'slicer').map(element => ({
     ...entryOf(element),
     cols: Number(element.attrs.get('columnCount') ?? 1),
+    height: heightOf(Number(element.attrs.get('rowHeight') ?? ROW_HEIGHT)),
     showCaption: !['0', 'false'].includes(element.attrs.get('showCaption') ?? ''),
   }))
 
