@@ -51,12 +51,27 @@ function findDeep(objects: readonly ObjectRecord[], id: string): ObjectRecord | 
   return null
 }
 
-/** What a change of pivot tables touches when a control on a sheet makes it. */
-function scopeOf(host: Sheet, pivots: readonly PivotOnSheet[]): Scope {
+interface ControlOnSheet {
+  home: Sheet
+  control: Slicer | Timeline
+}
+
+/** A control and all others of its kind for the same field of the same pivot tables, which let the same through. */
+function twinsOf({ wb }: App, { kind, src }: Slicer | Timeline): ControlOnSheet[] {
+  const filtered = JSON.stringify(src)
+  return wb.sheets.flatMap(home =>
+    controlsAmong(home.objects)
+      .filter(control => control.kind === kind && JSON.stringify(control.src) === filtered)
+      .map(control => ({ home, control })),
+  )
+}
+
+/** What a change of pivot tables touches when controls on some sheets make it. */
+function scopeOf(host: Sheet, pivots: readonly PivotOnSheet[], controls: readonly ControlOnSheet[] = []): Scope {
   const sheets = [...new Set(pivots.map(({ sheet }) => sheet))]
   const changes = sheets.map(sheet => ({ type: 'pivots' as const, sheet }))
   const charts = pivots.flatMap(({ sheet, pv }) => chartsOf(sheet, pv))
-  const isHere = [...sheets, ...charts.map(({ home }) => home)].every(sheet => sheet === host)
+  const isHere = [...sheets, ...[...charts, ...controls].map(({ home }) => home)].every(sheet => sheet === host)
   return isHere ? { type: 'sheet', sheet: host, changes } : { ...WORKBOOK, changes }
 }
 
@@ -150,7 +165,7 @@ const operations = {
   controlAct(this: App, o: Slicer | Timeline, label: string, mutate: (stored: Slicer | Timeline) => void): void {
     const ids = pivotsOf(o)
     const pivots = (): PivotOnSheet[] => allPivots(this.wb).filter(({ pv }) => ids.includes(pv.id))
-    if (pivots().length === 0 && keptOf(this, o).length > 0) {
+    if (pivots().length === 0 && o.saved) {
       // It would show what it doesn't do.
       told.delete(o.id)
       tellUnfollowed(this, o)
@@ -159,12 +174,17 @@ const operations = {
     const change = (): boolean => {
       const stored = this.findObjDeep(o.id, this.sheetOfObj(o))
       if (!stored || !isControl(stored)) return false
+      const twins = twinsOf(this, stored)
       mutate(stored)
+      for (const { control } of twins) {
+        if (control.kind === 'timeline') control.sel = stored.kind === 'timeline' ? (stored.sel ?? null) : null
+        else if (stored.kind === 'slicer') control.hiddenItems = [...(stored.hiddenItems ?? [])]
+      }
       this.layoutPivots(pivots())
       return true
     }
     const repeat = (): void => this.controlAct(o, label, mutate)
-    const done = this.act(label, scopeOf(this.sheetOfObj(o), pivots()), change, repeat)
+    const done = this.act(label, scopeOf(this.sheetOfObj(o), pivots(), twinsOf(this, o)), change, repeat)
     if (done) tellUnfollowed(this, o)
     this.renderPivotPane()
   },

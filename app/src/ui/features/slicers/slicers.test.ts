@@ -112,6 +112,25 @@ test('a slicer filters its pivot tables on all sheets with clicks and drags, eac
   )
 })
 
+test('slicers of one field show one choice, on whatever sheet; one that filters nothing here stays as it is', () => {
+  const { app, pivots, target } = salesApp()
+  app.insertSlicers(target, ['Region'])
+  const elsewhere = () => app.wb.sheets.find(sheet => sheet !== app.sheet)!.objects
+  elsewhere().push({ ...structuredClone(slicerOf(app)), id: 'twin' })
+  click(app, 1)
+  const hidden = ['East', 'South', 'West']
+  assert.deepEqual([slicerOf(app).hiddenItems, elsewhere()[0]!.hiddenItems], [hidden, hidden])
+  app.undo.undo()
+  assert.deepEqual(elsewhere()[0]!.hiddenItems, [])
+  assert.equal(total(app, pivots[0]!), 15)
+
+  const saved = ['Ilion', 'Argos'].map(label => ({ label, selected: true, has: true }))
+  Object.assign(slicerOf(app), { src: { pivot: 'gone', field: 'Town' }, saved })
+  const steps = app.undo.undos.length
+  click(app, 1)
+  assert.deepEqual([app.undo.undos.length, slicerOf(app).hiddenItems], [steps, []])
+})
+
 test('a timeline leaves the days of some periods, also when Shift extends them', () => {
   const { app, pivots, target } = salesApp()
   app.insertTimelines(target, ['Date'])

@@ -139,6 +139,13 @@ test('a chart in a group becomes one of its own at its place, also in the file',
   assert.match(xml, /<xdr:grpSp .*gradFill.*<\/xdr:grpSp>.*<c:chart /)
 })
 
+test('a slicer in a group stands by itself, also in the file', async () => {
+  const slicer = CHART_FRAME.replace('<c:chart xmlns:c="c" r:id="c1"/>', '<sle:slicer xmlns:sle="s" name="Region"/>')
+  const inner = GROUP.replace(SHAPE.replace('id="7"', 'id="12"'), '').replace(CHART_FRAME, slicer)
+  const wb = await open(GROUP.replace(CHART_FRAME, inner.replace('id="11"', 'id="30"')))
+  assert.doesNotMatch(await drawingOf(wb), /slicer|id="30"/, 'nor does its group stay')
+})
+
 test('a card shows what its cell shows, wherever the cell goes', async () => {
   const field =
     '<xdr:txBody><a:p><a:fld id="{1}" type="TxLink"><a:rPr/><a:t>3</a:t></a:fld></a:p></xdr:txBody></xdr:sp>'

@@ -13,6 +13,7 @@ import { EXT, NO_SHEET } from './control-xml.ts'
 import { dressOf, keptPivotOf, PivotKeeper } from './keep.ts'
 import { cacheItemLabels, finishPivotLabels } from './labels.ts'
 import { isAll, ModelNames, readsModel } from './model-fields.ts'
+import { cacheNumber } from './read-back.ts'
 import {
   type CachePivot,
   readSlicerCache,
@@ -119,7 +120,8 @@ class Importer {
       const read = readPivotPart(sheet.wb, sheet, part)
       finishPivotLabels(sheet, read)
       const { pivot } = read
-      if (isOn(cache?.attrs.get('refreshOnLoad')) || !sheet.filledEnd(pivot.out!)) pivot.stale = true
+      const isEmpty = [pivot.rows, pivot.cols, pivot.vals, pivot.filters].every(({ length }) => length === 0)
+      if (isOn(cache?.attrs.get('refreshOnLoad')) || !(isEmpty || sheet.filledEnd(pivot.out!))) pivot.stale = true
       else {
         const kept = this.keeper.table(text, cachePath)
         if (kept) pivot.kept = kept
@@ -250,10 +252,11 @@ class Importer {
       ...(!showCaption && { noHeader: true }),
       ...slicerSettingsFrom(cache),
     }
-    const src = cache.table ? null : this.tie(cache)
+    // One that is tied to nothing only shows its items.
+    const src = cache.table ? null : cache.pivots.length > 0 ? this.tie(cache) : { field: cache.field }
     if (src && this.live(cache).length === 0)
       return withKept({ ...slicer, src, saved: this.savedButtons(cache) }, cache)
-    if (src && cache.olap) {
+    if (src && 'pivot' in src && cache.olap) {
       const isOpen = !this.names || cache.selected.length === 0 || cache.selected.some(isAll)
       const hiddenItems = isOpen ? [] : this.names!.labels(src.field, cache.selected, false)
       return withKept({ ...slicer, src, hiddenItems }, cache)
@@ -261,7 +264,7 @@ class Importer {
     if (!src && !cache.table) {
       return this.leaveOut(`The slicer "${name}" was left out, because its PivotTable was opened as values.`)
     }
-    if (src && cache.items) {
+    if (src && 'pivot' in src && cache.items) {
       const hidden = this.live(cache).map(read => this.takeHidden(read, src.field, cache.items ?? []))
       return withKept({ ...slicer, src, hiddenItems: hidden[0] ?? [] }, cache)
     }
@@ -275,20 +278,30 @@ class Importer {
     return withKept({ ...slicer, src: { table: found.table, col } }, cache)
   }
 
+  /** The path of the cache that a slicer or timeline reads; it is kept. */
+  private cacheBehind(text: string): string | undefined {
+    const { rels, get } = this.book
+    const number = cacheNumber(text)
+    const paths = Array.from(rels.values(), ({ type, target }) =>
+      type.endsWith('/pivotCacheDefinition') ? target : '',
+    )
+    return paths.find(path => path && cacheNumber(get(path) ?? '') === number && this.keeper.cache(path))
+  }
+
   /** What a slicer shows in its file, for one that can filter nothing here. */
   private savedButtons(cache: SlicerCache): SavedButton[] {
     const buttons = this.buttonsIn(cache)
     // The file lists them as they show.
     return cache.sort === 'descending' ? buttons.reverse() : buttons
   }
-  private buttonsIn({ items, members, selected, field, pivots }: SlicerCache): SavedButton[] {
+  private buttonsIn({ text, items, members, selected, field }: SlicerCache): SavedButton[] {
+    const path = this.cacheBehind(text)
     if (!items) {
       const chosen = new Set(selected.some(isAll) ? [] : selected)
       return members.map(({ name, label }) => ({ label, selected: chosen.size === 0 || chosen.has(name), has: true }))
     }
-    const path = pivots.map(pivot => this.kept.get(keyOf(pivot))?.table.cache).find(Boolean)
-    const text = path === undefined ? null : this.book.get(path)
-    const fields = text === null ? [] : kids(kid(parse(text), 'cacheFields'), 'cacheField')
+    const definition = path === undefined ? null : this.book.get(path)
+    const fields = definition === null ? [] : kids(kid(parse(definition), 'cacheFields'), 'cacheField')
     const own = fields.find(({ attrs }) => unx(attrs.get('name') ?? '') === field)
     const labels = own ? savedLabels(own, this.book.st.formats) : []
     return items.flatMap(({ x, selected, noData }) => {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { computePivot, refreshPivots } from '../../../data/pivot/index.ts'
+import { computePivot, refreshPivots, type Slicer } from '../../../data/pivot/index.ts'
+import { slicerModel } from '../../../data/slicers/index.ts'
 import { Workbook } from '../../../index.ts'
 import { dataModelBytes, type FixtureModel } from '../model/model-fixture.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
@@ -101,6 +102,75 @@ test('a pivot table over the data model comes alive, with its measures, filters 
   assert.deepEqual(shown(wb), ['Year', 2024, 'Row Labels', 'Total', 'Best', 'Ilion', 1, 1, 'Grand Total', 1, 1])
   slicer!.hiddenItems = []
   assert.deepEqual(shown(wb).slice(-9), ['Argos', 7, 7, 'Ilion', 1, 1, 'Grand Total', 8, 7])
+})
+
+test('what stands on no sheet goes back: pivot tables of charts, and the caches that only slicers read', async () => {
+  const numbered = (n: number): string =>
+    CACHE.replace(
+      '</pivotCacheDefinition>',
+      `<extLst><ext><x14:pivotCacheDefinition xmlns:x14="x14" pivotCacheId="${n}"/></ext></extLst></pivotCacheDefinition>`,
+    )
+  const list = (uri: string, content: string): string =>
+    `<ext uri="{${uri}}"><x14:list xmlns:x14="x14">${content}</x14:list></ext>`
+  const lists = [
+    list('876F7934-8845-4945-9796-88D515C7AA90', '<pivotCache cacheId="2" r:id="c2"/>'),
+    list('841E416B-1EF1-43b6-AB56-02D37102CBD5', '<pivotCache cacheId="3" r:id="c3"/>'),
+    list('983426D0-5260-488c-9760-48F4B6AC55F4', '<x15:pivotTableReference r:id="t2"/>'),
+  ]
+  const items =
+    '<levels><level><ranges><range><i n="[T].&amp;[A]" c="A"/><i n="[T].&amp;[I]" c="I"/></range></ranges></level></levels>'
+  const parts = {
+    ...PARTS,
+    'xl/workbook.xml': BOOK.replace('<extLst>', `<extLst>${lists.join('')}`),
+    'xl/_rels/workbook.xml.rels': PARTS['xl/_rels/workbook.xml.rels'].replace(
+      /<Relationships>|(?=<\/Relationships>)/,
+      `$&${relationships(
+        ['c2', 'pivotCacheDefinition', 'pivotCache/pivotCacheDefinition2.xml'],
+        ['c3', 'pivotCacheDefinition', 'pivotCache/pivotCacheDefinition3.xml'],
+        ['t2', 'pivotTable', 'pivotTables/pivotTable2.xml'],
+      ).slice('<Relationships>'.length, -'</Relationships>'.length)}`,
+    ),
+    'xl/pivotCache/pivotCacheDefinition2.xml': numbered(7002),
+    'xl/pivotCache/pivotCacheDefinition3.xml': numbered(7003),
+    'xl/pivotTables/pivotTable2.xml': TABLE.replace('"Report"', '"Behind"'),
+    'xl/pivotTables/_rels/pivotTable2.xml.rels': relationships([
+      'c1',
+      'pivotCacheDefinition',
+      '../pivotCache/pivotCacheDefinition3.xml',
+    ]),
+    'xl/slicerCaches/slicerCache1.xml': SLICER_CACHE.replace(
+      'tabId="1" name="Report"',
+      'tabId="4294967295" name="Behind"',
+    )
+      .replace('pivotCacheId="1">', `pivotCacheId="7002">${items}`)
+      .replace('[Sold goods].[Town].&amp;[Ilion]', '[T].&amp;[I]'),
+  }
+  const opened = await openParts(parts)
+  assert.deepEqual(opened.importWarnings, [])
+  const shownItems = (wb: Workbook): unknown[] =>
+    slicerModel(wb, wb.sheets[0]!.objects[0] as Slicer).items.map(({ label, selected }) => [label, selected])
+  const wb = Workbook.deserialize(structuredClone(opened.serialize()))
+  assert.deepEqual(shownItems(wb), [
+    ['A', false],
+    ['I', true],
+  ])
+  const saved = await savedParts(wb)
+  const book = saved.get('xl/workbook.xml')!
+  assert.match(book, /<pivotCaches><pivotCache cacheId="1" /)
+  assert.match(
+    book,
+    /<x14:pivotCaches><pivotCache cacheId="3" .*<x15:pivotCaches><pivotCache cacheId="2" .*<x15:pivotTableReference /,
+  )
+  assert.match(saved.get('xl/slicerCaches/slicerCache1.xml')!, /tabId="4294967295" name="Behind"/)
+  assert.equal([...saved.keys()].filter(name => /pivotTables\/pivot|Definition\d/.test(name)).length, 5)
+  assert.deepEqual(shownItems(await reopened(wb)), shownItems(wb))
+})
+
+test('an empty pivot table goes back', async () => {
+  const table = TABLE.replace(/<pivotFields>.*<\/dataFields>/, '').replace(/ row\w*="1" col\w*="1"/, '')
+  const rows = PARTS['xl/worksheets/sheet1.xml'].replace(ROWS, '')
+  const wb = await openParts({ ...PARTS, 'xl/pivotTables/pivotTable1.xml': table, 'xl/worksheets/sheet1.xml': rows })
+  assert.ok([...(await savedParts(wb)).values()].includes(table))
 })
 
 test('items are folded that the rows of the file show so', async () => {

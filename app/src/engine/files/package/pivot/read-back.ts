@@ -187,11 +187,11 @@ export function controlText(
   const { keptCache: kept } = control
   const own = pivotsOf(control).flatMap(id => tables.filter(table => table.id === id))
   const [first] = own
-  if (!kept || !first || !isUnchanged(control)) return null
+  if (!kept || !isUnchanged(control) || (!first && pivotsOf(control).length > 0)) return null
   const { text } = kept
   const root = parse(text)
   const edits = new TextEdits()
-  const cache = out.wb.pivotCaches.find(({ part }) => part.path === first.table.cache)
+  const cache = first && out.wb.pivotCaches.find(({ part }) => part.path === first.table.cache)
   const renamed = cache && renamedFields(out, parse(cache.part.text ?? ''), first.src)
   const sourceName = unx(root.attrs.get('sourceName') ?? '')
   setAttributes(edits, text, root, {
@@ -204,7 +204,7 @@ export function controlText(
   if (listed) edits.replace(listed.from, listed.to, tag(`${prefix}pivotTables`, {}, entries.join('')))
   const state = kid(root, 'state')
   const filtered = own.find(({ name }) => name === state?.attrs.get('filterPivotName')) ?? first
-  if (state)
+  if (state && filtered)
     setAttributes(edits, text, state, { filterPivotName: markedText(filtered.name), filterTabId: filtered.tabId })
   return edits.apply(text)
 }
@@ -217,12 +217,15 @@ export interface ReadBackParts {
   caches: { cacheId: number; path: string; reader?: CacheReader | undefined }[]
 }
 
-/** The number by which slicers and timelines know a cache. */
-const NUMBER = /\spivotCacheId="(\d+)"/
+/** The number by which slicers and timelines know a cache, in the part of either. */
+export const cacheNumber = (text: string): string | undefined => /\spivotCacheId="(\d+)"/.exec(text)?.[1]
+
+const cacheBy = ({ wb }: Pick<PackageWriting, 'wb'>, number: string | undefined): KeptCache | undefined =>
+  number === undefined ? undefined : wb.pivotCaches.find(({ part }) => cacheNumber(part.text ?? '') === number)
 
 /** Whether a cache that goes back could have this number. */
-export const isNumberTaken = ({ wb }: Pick<PackageWriting, 'wb'>, number: number): boolean =>
-  wb.pivotCaches.some(({ part }) => NUMBER.exec(part.text ?? '')?.[1] === String(number))
+export const isNumberTaken = (out: Pick<PackageWriting, 'wb'>, number: number): boolean =>
+  cacheBy(out, String(number)) !== undefined
 
 /**
  * Adds the tables with their caches, whose numbers follow those of the package's own. `controls` are the caches of
@@ -258,9 +261,8 @@ export function addReadBack(
     parts.tables.push({ id: table.id, tabId: table.tabId, path, name: table.name })
   }
   for (const text of controls) {
-    const number = NUMBER.exec(text)?.[1]
-    const known = out.wb.pivotCaches.find(({ part }) => NUMBER.exec(part.text ?? '')?.[1] === number)
-    if (number && known) add(known, () => renumbered(out, known.part.text ?? '', known))
+    const known = cacheBy(out, cacheNumber(text))
+    if (known) add(known, () => renumbered(out, known.part.text ?? '', known))
   }
   return parts
 }

@@ -142,8 +142,7 @@ export interface SlicerEntry extends Entry {
   height: number | undefined
   showCaption: boolean
 }
-const heightOf = (emu: number): number | undefined =>
-  emu > 0 && emu !== ROW_HEIGHT ? Math.round((emu / EMU) * 100) / 100 : undefined
+const heightOf = (emu: number): number | undefined => (emu > 0 && emu !== ROW_HEIGHT ? emu / EMU : undefined)
 export const readSlicers = (part: XmlNode): SlicerEntry[] =>
   kids(part, 'slicer').map(element => ({
     ...entryOf(element),
