@@ -25,7 +25,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
-import { placeForChart } from './placing.ts'
 
 /** Pixels that a copy stands away from the selected chart. */
 const APART = 24
@@ -124,7 +123,7 @@ export const editing = {
     const [kind, variant] = isChartType(type)
       ? [type, sub]
       : recommendedType(sheet, seriesFromRanges(sheet, ranges)!.series)
-    const anchor = placeForChart(this, blockAround(ranges), CHART_WIDTH, CHART_HEIGHT)
+    const anchor = this.placeBeside(blockAround(ranges), CHART_WIDTH, CHART_HEIGHT)
     const made = seriesFromRanges(sheet, ranges, { type: kind })!
     const chart = newChart(kind, variant, made, ranges.length === 1 ? { ...rect } : null, anchor)
     const isDone = this.act(
@@ -136,7 +135,9 @@ export const editing = {
       },
       () => this.insertChart(type, sub),
     )
-    if (isDone) this.selectChart(chart.id)
+    if (!isDone) return
+    this.showWhole(chart)
+    this.selectChart(chart.id)
   },
   /** Deletes the selected part of the selected chart, or without one the chart. */
   deleteInChart(this: App): void {

@@ -16,6 +16,7 @@ import { chartKind } from './kind.ts'
 import { menus } from './menus.ts'
 import { forgetCharts, paintChart } from './paint.ts'
 import { saving } from './pictures.ts'
+import { placing } from './placing.ts'
 import { markPart, parts } from './pointed-parts.ts'
 import { forgetPictures, laidOutOnSheet, paintOnSheet } from './screen.ts'
 import { titleTyping } from './title-typing.ts'
@@ -94,14 +95,15 @@ const operations = {
   },
 }
 
-const ALL = [operations, editing, parts, menus, tools, saving, titleTyping] as const
+const ALL = [operations, editing, parts, menus, tools, saving, titleTyping, placing] as const
 type Charts = typeof operations &
   typeof editing &
   typeof parts &
   typeof menus &
   typeof tools &
   typeof saving &
-  typeof titleTyping
+  typeof titleTyping &
+  typeof placing
 declare module '../../app.ts' {
   interface App extends Charts {}
 }

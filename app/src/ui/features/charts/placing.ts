@@ -1,19 +1,13 @@
-// Where a new chart goes: beside the data it shows, on what a person sees of the sheet, over nothing.
-import { overlaps } from '../../../engine/core/index.ts'
-import { holdsCell } from '../../../engine/core/rects.ts'
+// Where new charts, maps and the like go on the sheet that a person sees: all of them ask here for a free place beside their
+// cells, and have the window go there.
 import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
-import { boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
+import { placeBeside, type Surroundings } from '../../../engine/drawing/placing.ts'
 import { pageSizeOf } from '../../../engine/pages/paper.ts'
 import type { Anchor, Rect } from '../../../engine/types.ts'
 import { pageSetupOf } from '../../../engine/workbook/page-setup.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { Box } from '../../sheet/grid/index.ts'
-
-/** Pixels between the data and its chart. */
-const BESIDE = 20
-/** And between the edge of what is in sight and a chart. */
-const EDGE = 10
 
 /** The part of the sheet in sight, in pixels at 100% zoom. */
 export function inSight({ grid, sheet }: App): Box {
@@ -26,52 +20,29 @@ export function inSight({ grid, sheet }: App): Box {
   return { x, y, w: (W - hdrW - frozenW) / z, h: (H - hdrH - frozenH) / z }
 }
 
-/** Whether neither cells with contents or sparklines nor other drawings lie where a box would be. */
-function isFree(sheet: Sheet, box: Box): boolean {
-  const drawings = [...sheet.charts, ...sheet.objects.filter(object => typeof object.w === 'number')]
-  if (drawings.some(record => boxesOverlap(box, chartAbs(sheet, record as { anchor: Anchor; w: number; h: number }))))
-    return false
-  const from = anchorAt(sheet, box.x, box.y)
-  const to = anchorAt(sheet, box.x + box.w, box.y + box.h)
-  const covered: Rect = { r1: from.r, c1: from.c, r2: to.r, c2: to.c }
-  if (sheet.sparklines.some(({ r, c }) => holdsCell(covered, r, c))) return false
-  const used = sheet.usedBounds()
-  if (used.r2 < 0 || !overlaps(covered, used)) return true
-  let isBlank = true
-  sheet.eachValue(covered, () => {
-    isBlank = false
-    return true
-  })
-  return isBlank
+function pageOf(sheet: Sheet): Surroundings['page'] {
+  const setup = pageSetupOf(sheet)
+  const { roomW, roomH } = pageSizeOf(setup)
+  const scale = Math.min(400, Math.max(10, setup.scale || 100)) / 100
+  const { fitWide, fitTall } = setup
+  // Sheets that are made to fit get smaller with each drawing beside their cells, and are cut nowhere.
+  if (fitWide || fitTall) {
+    return { w: fitWide ? Number.POSITIVE_INFINITY : roomW, h: fitTall ? Number.POSITIVE_INFINITY : roomH }
+  }
+  return { w: roomW / scale, h: roomH / scale }
 }
 
-/** The anchor of a new chart of some cells. */
-export function placeForChart(app: App, data: Rect | null, w: number, h: number): Anchor {
-  const { sheet } = app
-  const sight = inSight(app)
-  const fits = ({ x, y }: Box): boolean => x + w <= sight.x + sight.w && y + h <= sight.y + sight.h
-  const at = (x: number, y: number): Box => ({ x, y, w, h })
-  const places: Box[] = []
-  if (data) {
-    const right = Math.max(sight.x, widthBefore(sheet, data.c2 + 1)) + BESIDE
-    // A little below the edge, so that its handles can be reached.
-    const top = Math.max(sight.y + EDGE, heightBefore(sheet, data.r1))
-    const below = Math.max(sight.y, heightBefore(sheet, data.r2 + 1)) + BESIDE
-    const left = Math.max(sight.x, widthBefore(sheet, data.c1))
-    for (let y = top; y + h <= sight.y + sight.h; y += 40) places.push(at(right, y))
-    // A chart across the edge of the paper would be printed in two parts.
-    const edge = pageSizeOf(pageSetupOf(sheet)).roomW
-    const isCut = right < edge + BESIDE && right + w > edge && left + w <= edge
-    if (isCut) places.unshift(at(left, below))
-    else places.push(at(left, below))
-  }
-  for (let y = sight.y + BESIDE; y + h <= sight.y + sight.h; y += 60) {
-    for (let x = sight.x + BESIDE; x + w <= sight.x + sight.w; x += 80) places.push(at(x, y))
-  }
-  const free = places.find(place => fits(place) && isFree(sheet, place))
-  if (free) return anchorAt(sheet, free.x, free.y)
-  // No room is free: over the cells, a little beside the last chart put there.
-  const step = 24 * (sheet.charts.length % 8)
-  const x = sight.x + Math.max(BESIDE, sight.w - w - 2 * BESIDE) - step
-  return anchorAt(sheet, Math.max(sight.x, x), sight.y + BESIDE + step)
+export const placing = {
+  /** The place of a new drawing of a size that is about some cells of the active sheet; null for none. */
+  placeBeside(this: App, cells: Rect | null, w: number, h: number): Anchor {
+    return placeBeside(this.sheet, cells, w, h, { sight: inSight(this), page: pageOf(this.sheet) })
+  },
+  /** Scrolls the least needed so that all of a drawing shows, or at least its beginning. */
+  showWhole(this: App, drawing: { anchor: Anchor; w: number; h: number }): void {
+    const { grid, sheet } = this
+    const { x, y, w, h } = chartAbs(sheet, drawing)
+    const end = anchorAt(sheet, x + w - 1, y + h - 1)
+    grid.scrollIntoView(end.r, end.c)
+    grid.scrollIntoView(drawing.anchor.r, drawing.anchor.c)
+  },
 }
