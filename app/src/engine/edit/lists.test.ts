@@ -141,6 +141,10 @@ test('totals among records are found, and nothing else that reads several of the
       ['A|=SUBTOTAL(9,B2:B3)', 'a|1', 'b|2', 'C|=ROUND(SUM(B5:B6),2)', 'c|3', 'd|4'],
       [0, 3],
     ],
+    [
+      ['a|1', 'A|=SUM(B1:B1)', 'b|2', 'B|=SUM(B3:B3)'],
+      [1, 3],
+    ],
     [['a|1', 'b|2', 'fee|=SUM(B1:B2)/10', 'rest|=100-SUM(B1:B3)', 'c|3'], []],
     [['1|a', '=MAX(A$1:A1)+1|b', '=MAX(A$1:A2)+1|c', 'x|d'], []],
     [['1|=SUM(A$1:A1)', '2|=SUM(A$1:A2)', '3|=SUM(A$1:A3)'], []],

@@ -29,8 +29,8 @@ export const FNS = [
 ] as const
 export type FunctionKey = (typeof FNS)[number]['key']
 
-/** Functions of a list's own total that would count the new rows, and the numbers that SUBTOTAL has for them. */
-const COUNTS_TWICE = new Map([
+/** Functions that count rows twice which sum up others, and the numbers that SUBTOTAL has for them. */
+export const SUBTOTAL_NUMBERS: ReadonlyMap<string, number> = new Map([
   ['SUM', 9],
   ['AVERAGE', 1],
   ['COUNT', 2],
@@ -198,7 +198,7 @@ function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): v
       const readsList = (node: Node): boolean =>
         node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && overlaps(node, list)
       const now = mapAst(tree, node => {
-        const number = node.t === 'fn' ? COUNTS_TWICE.get(node.name) : undefined
+        const number = node.t === 'fn' ? SUBTOTAL_NUMBERS.get(node.name) : undefined
         if (node.t !== 'fn' || number === undefined || !node.args.every(readsList)) return null
         return { t: 'fn', name: 'SUBTOTAL', args: [{ t: 'num', v: number }, ...node.args] }
       })

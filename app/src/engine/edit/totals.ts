@@ -1,10 +1,11 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
 import { isErr, MAX_ROWS } from '../core/index.ts'
-import { someNode } from '../parser/index.ts'
+import { print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
-import type { Node, Rect, RefNode } from '../types.ts'
+import type { CellValue, Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
+import { rectsRead } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
@@ -51,6 +52,9 @@ const isTotal = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
 const TOTAL = /^\s*(grand\s+)?total\b/i
 /** What names nothing else. */
 const ONLY_TOTAL = /^\s*(grand\s+|sub-?)?totals?[^\p{L}]*$/iu
+
+/** Whether a text says that something is a total, and of nothing in particular. */
+export const saysOnlyTotal = (text: CellValue): boolean => typeof text === 'string' && ONLY_TOTAL.test(text)
 
 /** Whether a number is about the sum of those above it in its list. */
 function isSumOfAbove(sheet: Sheet, r: number, c: number, value: number): boolean {
@@ -132,13 +136,36 @@ function sumsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Cell[] {
 /** The rows among some records that add up others of them, ascending: counted like records, these would count twice. */
 export function totalsAmong(sheet: Sheet, records: Rect): number[] {
   const sums = sumsIn(sheet, records)
-  const totals = sums.filter(({ c, f }) => f !== null && readsOwnColumn(sheet, c, f))
   // Of a chapter with one item the total reads one cell.
-  const columns = new Set(totals.map(({ c }) => c))
   const readsOnlyOwn = ({ c, f }: Cell): boolean =>
-    f !== null && !someNode(f, node => node.t === 'ref' && (node.sheet !== undefined || node.c1 !== c || node.c2 !== c))
+    f !== null &&
+    someNode(f, node => node.t === 'ref') &&
+    !someNode(f, node => node.t === 'ref' && (node.sheet !== undefined || node.c1 !== c || node.c2 !== c))
+  const totals = sums.filter(cell => {
+    const { c, f } = cell
+    return f !== null && (readsOwnColumn(sheet, c, f) || (f.t === 'fn' && readsOnlyOwn(cell)))
+  })
+  const columns = new Set(totals.map(({ c }) => c))
   const others = columns.size > 0 ? sums.filter(cell => columns.has(cell.c) && readsOnlyOwn(cell)) : []
   return [...new Set([...totals, ...others].map(({ r }) => r))].sort((a, b) => a - b)
+}
+
+/** Whether the cell beside another one has its formula, filled to the right. */
+const repeatsAcross = ({ sheet, r, c, f }: Cell, right: 1 | -1): boolean => {
+  const other = sheet.getCell(r, c + right)?.f
+  return !!f && !!other && print(shiftAst(f, 0, right)) === print(other)
+}
+
+/** The columns among some numbers of a row that add up others of them, as quarters do months; ascending. */
+export function totalsAcross(sheet: Sheet, numbers: Rect): number[] {
+  const readsOwnRow = (cell: Cell): boolean => {
+    const own = rectsRead(cell).filter(rect => rect.sheet === sheet && rect.r1 <= cell.r && cell.r <= rect.r2)
+    return own.reduce((cells, { c1, c2 }) => cells + c2 - c1 + 1, 0) > 1
+  }
+  return cellsIn(sheet, numbers)
+    .filter(cell => cell.f && isSum(cell.f) && !repeatsAcross(cell, 1) && !repeatsAcross(cell, -1) && readsOwnRow(cell))
+    .map(({ c }) => c)
+    .sort((a, b) => a - b)
 }
 
 /**

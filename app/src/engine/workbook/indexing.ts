@@ -4,7 +4,7 @@ import { MAX_NAME_DEPTH } from '../evaluate/context.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
-import type { FunctionEntry, NameNode, Node, Rect, RefNode } from '../types.ts'
+import type { FunctionEntry, NameNode, Node, Rect, RefNode, SheetRect } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
 import { Read, type SeenRect, type Span } from './dependencies.ts'
 import type { Formula } from './formula.ts'
@@ -335,6 +335,12 @@ class Collector {
 /** What a formula reads, seen from one of its cells. */
 const readingOf = (wb: Workbook, formula: Formula, r: number): Reading =>
   new Collector(wb, { sheet: formula.sheet, r, c: formula.c }).read(formula.treeAt(r))
+
+/** The rectangles that a cell's formula reads, by their address, a name or a table. */
+export function rectsRead({ sheet, r, formula }: Cell): SheetRect[] {
+  const { rects } = formula ? readingOf(sheet.wb, formula, r) : { rects: [] }
+  return rects.map(rect => ({ sheet: rect.sheet, r1: top(rect), c1: rect.c1, r2: bottom(rect), c2: rect.c2 }))
+}
 
 // ---- the index ----
 

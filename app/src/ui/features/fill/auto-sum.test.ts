@@ -2,6 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
 
+const CHAPTERS = ['Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'd|40', '2|=SUM(B5:B6)']
+
 test('AutoSum proposes the numbers above, else those to the left', async () => {
   const cases: [rows: string[], active: string, formula: string, selected: string][] = [
     [['1', '2', '3'], 'A5', '=SUM(A1:A3)', 'A1:A3'],
@@ -14,6 +16,23 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['1/31/2026', '5', '6'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
     [['2000|1', '500|2'], 'A3', '=SUM(A1:A2)', 'A1:A2'],
     [['2026|2027'], 'A2', '=SUM(A1:A1)', 'A1:A1'],
+    // Where some numbers are totals of others, these count only there.
+    [CHAPTERS, 'B8', '=SUM(B4,B7)', 'B4,B7'],
+    [CHAPTERS.map(row => row.replace('SUM(', 'SUBTOTAL(9,')), 'B8', '=SUBTOTAL(9,B2:B7)', 'B2:B7'],
+    [['Item|Amount', '1|=SUM(B3:B4)', 'a|10', 'b|20', '2|=B6', 'c|30'], 'B7', '=SUM(B2,B5)', 'B2,B5'],
+    [
+      ['Item|Amount', 'a|1', 'A|=SUM(B2:B2)', '', 'b|2', 'c|free', 'd|3', 'B|=SUM(B5:B7)'],
+      'B10',
+      '=SUM(B3,B8)',
+      'B3,B8',
+    ],
+    [['a|1', 'A|=B1', 'b|2', 'c|3', 'B|=B3+B4', 'All|=B2+B5'], 'B7', '=SUM(B6:B6)', 'B6:B6'],
+    // A new chapter, and what goes on from a total.
+    [CHAPTERS.slice(0, 6), 'B7', '=SUM(B5:B6)', 'B5:B6'],
+    [['a|10', 'b|20', 'Net|=SUM(B1:B2)', 'Tax|=B3*10%', 'Post|5'], 'B6', '=SUM(B3:B5)', 'B3:B5'],
+    [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    [['1|2|3|=SUM(A1:C1)|4|5'], 'G1', '=SUM(E1:F1)', 'E1:F1'],
+    [['1|2|=SUM(A1:B1)|4|5|=SUM(D1:E1)'], 'G1', '=SUM(C1,F1)', 'C1,F1'],
   ]
   for (const [rows, active, formula, selected] of cases) {
     const app = appWithRows(...rows)
@@ -40,6 +59,9 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     // A blank row or column beside the numbers takes their totals itself.
     [['1|x|2|9', '3||4|9', '|||9'], 'A3:C3', 'A3:D3', ['=MAX(A1:A2)||=MAX(C1:C2)|9']],
     [['1|2|', 'x||', '3|4|', '9||9'], 'C1:C3', 'C1:C4', ['=MAX(A1:B1)', '', '=MAX(A3:B3)', '9']],
+    [['1|2', '3|4'], 'A1:C3', 'A1:C3', ['1|2|=MAX(A1:B1)', '3|4|=MAX(A2:B2)', '=MAX(A1:A2)|=MAX(B1:B2)|=MAX(A1:B2)']],
+    [['1|2', '3|4'], 'A1:C2', 'C1:C3', ['=MAX(A1:B1)', '=MAX(A2:B2)', '']],
+    [['1|2', '3|4', '=SUM(A1:A2)|=SUM(B1:B2)', '5|6'], 'A1:B4', 'A5:B5', ['=MAX(A1:A2,A4)|=MAX(B1:B2,B4)']],
     [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['x|'], false],
     [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['=MAX(A1:A2)|=MAX(B1:B2)'], true],
   ]
@@ -54,4 +76,22 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     await app.autoSum('MAX')
     assert.deepEqual([inputsOf(app, area), asked], [result, answer])
   }
+})
+
+test('under a filter AutoSum adds up what shows, and asks before it replaces what the cell holds', async () => {
+  const app = appWithRows('Item|Amount', 'a|10', 'b|20', '1|=SUM(B2:B3)', 'c|30', 'Note|text')
+  app.sheet.filteredRows.add(1)
+  app.setSelection(rect('B2:B5'))
+  const questions: string[] = []
+  app.dialogs.confirm = async question => questions.push(question) > 1
+  await app.autoSum()
+  assert.deepEqual([inputsOf(app, 'B6:B6'), questions.length], [['text'], 1])
+  await app.autoSum()
+  assert.deepEqual([inputsOf(app, 'B6:B6'), app.sheet.getValue(5, 1)], [['=SUBTOTAL(9,B2:B3,B5)'], 50])
+  let begun = false
+  app.editor.begin = () => (begun = true)
+  app.dialogs.confirm = async () => false
+  app.setSelection(rect('A2'))
+  await app.autoSum()
+  assert.equal(begun, false)
 })

@@ -1,9 +1,9 @@
-// AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below or beside
+// AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below and beside
 // the selected ones.
-
-import { lowerBound } from '../../../engine/core/filled-rows.ts'
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { isDateFormat } from '../../../engine/format/index.ts'
+import { type Addends, addendsIn, numbersAbove, numbersLeft } from '../../../engine/edit/fill/adding-up.ts'
+import { isFilled } from '../../../engine/edit/room.ts'
+import { SUBTOTAL_NUMBERS } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { adoptFormat } from '../../../engine/workbook/result-format.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -12,61 +12,47 @@ import { extend } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { isOneCell } from '../lists/data-area.ts'
 
-const isNumber = (sheet: Sheet, r: number, c: number): boolean =>
-  r >= 0 && c >= 0 && typeof sheet.getValue(r, c) === 'number'
+// ---- formulas ----
+
+/** Arguments that other programs let a function have. */
+const MOST_ARGUMENTS = 255
 
 const refTo = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
+const shortRefTo = (area: Rect): string =>
+  area.r1 === area.r2 && area.c1 === area.c2 ? addr(area.r1, area.c1) : refTo(area)
 
-/** Whether a cell holds a year, and the next one in its row (or column) the year before or after. */
-function isYearInSeries(sheet: Sheet, r: number, c: number, inRow: boolean): boolean {
-  const year = sheet.getValue(r, c)
-  if (typeof year !== 'number' || !Number.isInteger(year) || year < 1900 || year > 2100) return false
-  return [-1, 1].some(step => {
-    const [r2, c2] = inRow ? [r, c + step] : [r + step, c]
-    return isNumber(sheet, r2, c2) && Math.abs(Number(sheet.getValue(r2, c2)) - year) === 1
-  })
+/** A function over some cells as text: what stands before its references, these, and what stands behind them. */
+function callOf(name: string, { areas, bySubtotal }: Addends): [before: string, references: string, after: string] {
+  const references = areas.length === 1 ? areas.map(refTo) : areas.map(shortRefTo)
+  const number = SUBTOTAL_NUMBERS.get(name)
+  if (bySubtotal && number !== undefined) return [`SUBTOTAL(${number},`, references.join(), ')']
+  if (name !== 'SUM' || references.length <= MOST_ARGUMENTS) return [`${name}(`, references.join(), ')']
+  const parts: string[] = []
+  for (let i = 0; i < references.length; i += MOST_ARGUMENTS) {
+    parts.push(`SUM(${references.slice(i, i + MOST_ARGUMENTS).join()})`)
+  }
+  return ['SUM(', parts.join(), ')']
 }
 
-/** Whether the first of some numbers only says what the others are: a date above or before amounts, or one of several years. */
-function isHeading(sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean {
-  if (r1 === r2 && c1 === c2) return false
-  const isColumn = c1 === c2
-  const [r, c] = isColumn ? [r1 + 1, c1] : [r1, c1 + 1]
-  const isDate = (r: number, c: number): boolean => isDateFormat(sheet.getStyle(r, c).numFmt)
-  if (isDate(r1, c1)) return !isDate(r, c)
-  return isYearInSeries(sheet, r1, c1, isColumn) && !isYearInSeries(sheet, r, c, isColumn)
-}
+/** A formula with a function of some numbers, each of which counts once. */
+const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
+  `=${callOf(name, addendsIn(sheet, of, name === 'SUM')).join('')}`
 
-/** The nearest numbers above a cell, when nothing else stands between. */
-function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
-  const filled = sheet.filled().column(c)
-  const above = filled[lowerBound(filled, r) - 1] ?? -1
-  if (!isNumber(sheet, above, c)) return null
-  let top = above
-  while (isNumber(sheet, top - 1, c)) top--
-  const run = { r1: top, c1: c, r2: above, c2: c }
-  return isHeading(sheet, run) ? { ...run, r1: top + 1 } : run
-}
-
-/** The numbers directly to the left of a cell. */
-function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
-  if (!isNumber(sheet, r, c - 1)) return null
-  let left = c - 1
-  while (isNumber(sheet, r, left - 1)) left--
-  const run = { r1: r, c1: left, r2: r, c2: c - 1 }
-  return isHeading(sheet, run) ? { ...run, c1: left + 1 } : run
-}
-
-/** Opens an edit with a total, its reference selected so that pointing at cells replaces it. */
+/** Opens an edit with a total, its references selected so that pointing at cells replaces them. */
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const { r, c } = sel.active
   const numbers = numbersAbove(sheet, r, c) ?? numbersLeft(sheet, r, c)
-  const reference = numbers ? app.typedReference(refTo(numbers), sel.active) : ''
-  if (!editor.begin({ initial: `=${name}(${reference})` })) return
-  const start = name.length + 2
-  editor.input.setSelectionRange(start, start + reference.length)
+  const [before, references, after] = numbers
+    ? callOf(name, addendsIn(sheet, numbers, name === 'SUM'))
+    : [`${name}(`, '', ')']
+  const typed = references && app.typedReference(references, sel.active)
+  if (!editor.begin({ initial: `=${before}${typed}${after}` })) return
+  const start = before.length + 1
+  editor.input.setSelectionRange(start, start + typed.length)
 }
+
+// ---- totals of selected cells ----
 
 /** A total, and the cell that it goes into. */
 interface Total {
@@ -75,10 +61,12 @@ interface Total {
   of: Rect
 }
 
+const isBlank = (sheet: Sheet, area: Rect): boolean => sheet.iterValues(area).length === 0
+
 /** Totals for a blank row below numbers, or for a blank column to their right: one in each cell that has some. */
 function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
   const { r1, c1, r2, c2 } = area
-  if ((r1 !== r2 && c1 !== c2) || sheet.iterValues(area).length > 0) return []
+  if ((r1 !== r2 && c1 !== c2) || !isBlank(sheet, area)) return []
   const numbers = r1 === r2 ? numbersAbove : numbersLeft
   const totals: Total[] = []
   for (let r = r1; r <= r2; r++) {
@@ -91,21 +79,22 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
 }
 
 /**
- * Totals of a block: of a single row in its blank last cell or beside it, else of each column in the blank last row or
- * below.
+ * Totals of a block: of its rows in the blank last column, of its columns in the blank last row, and of all in the corner
+ * between them. Without blanks those of the columns come below it, and that of a single row beside it.
  */
 export function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
-  if (r1 === r2) {
-    const end = c2 > c1 && sheet.getValue(r1, c2) === null ? c2 : c2 + 1
-    return [{ r: r1, c: end, of: { r1, c1, r2, c2: end - 1 } }]
+  const hasColumn = c2 > c1 && isBlank(sheet, { r1, c1: c2, r2, c2 })
+  const hasRow = r2 > r1 && isBlank(sheet, { r1: r2, c1, r2, c2 })
+  const [right, bottom] = [hasColumn ? c2 - 1 : c2, hasRow ? r2 - 1 : r2]
+  const totals: Total[] = []
+  if (hasColumn || r1 === r2) {
+    for (let r = r1; r <= bottom; r++) totals.push({ r, c: right + 1, of: { r1: r, c1, r2: r, c2: right } })
   }
-  const hasRoom = sheet.iterValues({ r1: r2, c1, r2, c2 }).length === 0
-  const last = hasRoom ? r2 - 1 : r2
-  return Array.from({ length: c2 - c1 + 1 }, (_, i) => ({
-    r: last + 1,
-    c: c1 + i,
-    of: { r1, c1: c1 + i, r2: last, c2: c1 + i },
-  }))
+  if (hasRow || (!hasColumn && r1 < r2)) {
+    for (let c = c1; c <= right; c++) totals.push({ r: bottom + 1, c, of: { r1, c1: c, r2: bottom, c2: c } })
+  }
+  if (hasRow && hasColumn) totals.push({ r: r2, c: c2, of: { r1, c1, r2: bottom, c2: right } })
+  return totals
 }
 
 const operations = {
@@ -113,25 +102,25 @@ const operations = {
   async autoSum(this: App, name = 'SUM'): Promise<void> {
     if (!this.editor.commit()) return
     const { sheet, wb } = this
+    const range = this.clipRange(this.range)
     if (isOneCell(this)) {
-      propose(this, name)
+      const mayReplace = !isFilled(sheet, range) || (await this.dialogs.confirm(OCCUPIED))
+      if (mayReplace && this.sheet === sheet && !this.editor.active) propose(this, name)
       return
     }
-    const range = this.clipRange(this.range)
     const inBlanks = totalsInBlanks(sheet, range)
     const totals = inBlanks.length > 0 ? inBlanks : totalsOf(sheet, range)
-    const [first, last] = [totals[0]!, totals.at(-1)!]
-    if (first.r >= MAX_ROWS || first.c >= MAX_COLS) return
-    const area = { r1: first.r, c1: first.c, r2: last.r, c2: last.c }
-    if (sheet.iterValues(area).length > 0 && !(await this.dialogs.confirm(OCCUPIED))) return
+    const rects = totals.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))
+    if (rects.some(({ r1, c1 }) => r1 >= MAX_ROWS || c1 >= MAX_COLS)) return
+    if (!rects.every(cell => isBlank(sheet, cell)) && !(await this.dialogs.confirm(OCCUPIED))) return
     // The workbook may have been replaced while the question stood.
     if (this.wb !== wb || this.sheet !== sheet) return
     const added = this.act(
       'AutoSum',
-      { type: 'cells', sheet, rects: [area] },
+      { type: 'cells', sheet, rects },
       () => {
         for (const { r, c, of } of totals) {
-          wb.setInput(sheet, r, c, `=${name}(${refTo(of)})`, { recalc: false })
+          wb.setInput(sheet, r, c, formulaOf(sheet, name, of), { recalc: false })
           adoptFormat(sheet, r, c)
         }
       },
