@@ -95,6 +95,23 @@ test('subtotals fold at the edge of the sheet, and go again with one press', asy
   assert.deepEqual(await page.evaluate(() => [app.sheet.usedBounds().r2, app.sheet.rowLevels.size]), [3, 0])
 })
 
+test('subtotals are proposed for amounts by texts, and no column can be both', async () => {
+  const page = await openPage()
+  const dialog = await start(page, ['Town|Item|Sales|Due', 'Gent|a|$1|1/5/2027', 'Ilion|b|$4|1/6/2027'], () => {
+    app.selectCell(1, 2)
+    return app.subtotalDialog()
+  })
+  const by = dialog.getByLabel('At each change in:')
+  const ticked = (): Promise<string[]> => dialog.locator('.checkList label:has(:checked)').allTextContents()
+  assert.deepEqual([await by.inputValue(), await ticked()], ['0', ['Sales']])
+  await by.selectOption('Sales')
+  await press(page, 'OK')
+  await dialog.getByText('"Sales" can\'t be both').waitFor()
+  await by.selectOption('Town')
+  await press(page, 'OK')
+  assert.equal(await page.evaluate(() => app.sheet.getValue(5, 2)), 5)
+})
+
 test('the keyboard groups rows or columns and asks which', async () => {
   const page = await openPage()
   await page.evaluate(() => app.setSelection({ r1: 1, c1: 1, r2: 2, c2: 3 }))

@@ -152,3 +152,80 @@ test('subtotals of hours go on past 24, and counts are plain numbers', () => {
     assert.deepEqual(texts, shown)
   }
 })
+
+test('what reads the records goes on reading them alone, and again as before without subtotals', () => {
+  const sheet = sheetOf(
+    'City|Amt|Share|So far',
+    'a|1|=B2/SUM(B$2:B$5)|=SUM(B$2:B2)',
+    'a|2|=B3/SUM(B$2:B$5)|=SUM(B$2:B3)',
+    'b|4|=B4/SUM(B$2:B$5)|=SUM(B$2:B4)',
+    'b|8|=B5/SUM(B$2:B$5)|=SUM(B$2:B5)',
+  )
+  const { wb } = sheet
+  const other = wb.addSheet('Other')
+  wb.defineName('Amounts', '=Sheet1!$B$2:$B$5')
+  const formulas: [formula: string, value: number][] = [
+    ['=SUM(Sheet1!B2:B5)', 15],
+    ['=SUM(Sheet1!B:B)', 15],
+    ['=AVERAGE(Amounts)', 3.75],
+    ['=MAX(Sheet1!B2:B5)-1', 7],
+    ['=SMALL(Sheet1!B2:B5,4)', 8],
+    ['=COUNTA(Sheet1!A2:A5)', 4],
+    ['=SUMIF(Sheet1!A2:A5,"a",Sheet1!B2:B5)', 3],
+    ['=RANK(1,Sheet1!B2:B5)', 4],
+  ]
+  for (const [r, [formula]] of formulas.entries()) wb.setInput(other, r, 0, formula)
+  wb.setInput(other, 9, 0, '=SUBTOTAL(9,A1:A3)')
+  const values = (): unknown[] => formulas.map((_, r) => other.getValue(r, 0))
+  const records = (): unknown[] => [1, 2, 3, 4, 5].map(r => [sheet.getValue(r, 2), sheet.getValue(r, 3)])
+  const before = [rowsOf(sheet), records()]
+  const list = wb.batch(() =>
+    addSubtotals(sheet, { r1: 0, c1: 0, r2: 4, c2: 3 }, { by: 0, fn: 'sum', columns: [1], replace: true }),
+  )
+  assert.deepEqual(values(), [...formulas.slice(0, -1).map(([, value]) => value), 5])
+  assert.deepEqual(
+    list.misled.map(({ r }) => r),
+    [formulas.length - 1],
+  )
+  assert.equal(other.getValue(9, 0), 33.75)
+  assert.deepEqual(records(), [
+    [1 / 15, 1],
+    [2 / 15, 3],
+    [null, null],
+    [4 / 15, 7],
+    [8 / 15, 15],
+  ])
+  wb.batch(() => removeSubtotals(sheet, currentRegion(sheet, 1, 0)!))
+  assert.deepEqual([rowsOf(sheet), records()], before)
+})
+
+test('rules stay with the records, counts are plain numbers, and totals of the list count nowhere twice', () => {
+  const sheet = sheetOf('City|Due|Amt', 'a|1/5/2027|$1', 'a|1/6/2027|$2', 'Sum of a||=SUM(C2:C3)', 'b|1/7/2027|$4')
+  const { wb } = sheet
+  sheet.condFormats = [{ type: 'dataBar', ranges: [{ r1: 1, c1: 2, r2: 4, c2: 2 }] }]
+  addSubtotals(sheet, currentRegion(sheet, 1, 0)!, { by: 0, fn: 'count', columns: [1, 2], replace: true })
+  wb.recalc()
+  assert.deepEqual(rowsOf(sheet).slice(3), [
+    '1: a Count|=SUBTOTAL(3,B2:B3)|=SUBTOTAL(3,C2:C3)',
+    '1: Sum of a||=SUM(C2:C3)',
+    '2: b|1/7/2027|$4',
+    '1: b Count|=SUBTOTAL(3,B6:B6)|=SUBTOTAL(3,C6:C6)',
+    '0: Grand Count|=SUBTOTAL(3,B2:B4,B6:B7)|=SUBTOTAL(3,C2:C4,C6:C7)',
+  ])
+  const shown = (r: number): string[] =>
+    [1, 2].map(c => formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt).text)
+  assert.deepEqual(
+    [shown(3), shown(7)],
+    [
+      ['2', '2'],
+      ['3', '3'],
+    ],
+  )
+  assert.deepEqual(
+    sheet.condFormats[0]!.ranges.map(({ r1, r2 }) => [r1, r2]),
+    [
+      [1, 2],
+      [4, 5],
+    ],
+  )
+})

@@ -5,13 +5,16 @@ import { isSameName, MAX_COLS } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { formatValue, summaryFormat } from '../format/index.ts'
 import { mapAst } from '../parser/index.ts'
+import { clearRules } from '../rules/placing.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
 import { changeLevels, flattenRows, putSummariesBelow, setLevel } from '../workbook/outline.ts'
 import { formatOfCells } from '../workbook/result-format.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { formatRowsLike } from './inserted.ts'
-import { isSubtotalRow, isTotalRow, listIn } from './lists.ts'
+import { isSubtotalRow, isTotalRow, listIn, totalsAmong } from './lists.ts'
+import { joinParts, keepReaders } from './record-readers.ts'
 
 /** The ways to sum up values: key and label, number for SUBTOTAL, and the word behind the name of a group. */
 export const FNS = [
@@ -38,6 +41,10 @@ export const SUBTOTAL_NUMBERS: ReadonlyMap<string, number> = new Map([
   ['MAX', 4],
   ['MIN', 5],
 ])
+
+/** Totals of a list's own between its records, which a grand total has to pass over. */
+const MOST_OWN = 250
+const TOO_MANY_TOTALS = 'This list has too many totals of its own between its records. Remove them first.'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 
@@ -123,6 +130,7 @@ export function removeSubtotals(sheet: Sheet, area: Rect): Rect | null {
   const left = { r1, c1, r2: r2 - rows.filter(r => r <= r2).length, c2 }
   sheet.wb.deleteEachRow(sheet, rows)
   flattenRows(sheet, r1, left.r2 + 1)
+  joinParts(sheet, left)
   return left
 }
 
@@ -130,6 +138,15 @@ const cellsOf = (r1: number, r2: number, c: number): Node => ({
   ...{ t: 'ref', kind: 'range', r1, c1: c, r2, c2: c },
   ...{ ar1: false, ac1: false, ar2: false, ac2: false },
 })
+
+/** References to the cells of a column from one row to another, without some ascending rows between them. */
+function partsBetween(from: number, to: number, without: readonly number[], c: number): Node[] {
+  const rows = without.filter(r => r >= from && r <= to)
+  return [...rows, to + 1].flatMap((end, i) => {
+    const start = i === 0 ? from : rows[i - 1]! + 1
+    return end > start ? [cellsOf(start, end - 1, c)] : []
+  })
+}
 
 interface Group {
   first: number
@@ -140,11 +157,12 @@ interface Group {
 /** Whether two texts name one group: letter case and blanks around them don't part records. */
 const isSameGroup = (a: string, b: string): boolean => isSameName(a.trim(), b.trim())
 
-/** The runs of records that show the same in a column. Subtotals that are there already end them. */
-function groupsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, by: number): Group[] {
+/** The runs of records that show the same in a column. Subtotals that are there already end them, and other totals. */
+function groupsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, by: number, totals: readonly number[]): Group[] {
   const groups: Group[] = []
+  const others = new Set(totals)
   for (let r = r1 + 1; r <= r2; r++) {
-    if (isSubtotalRow(sheet, r, { c1, c2 })) continue
+    if (others.has(r) || isSubtotalRow(sheet, r, { c1, c2 })) continue
     const name = textAt(sheet, r, by)
     const open = groups.at(-1)
     if (open?.last === r - 1 && isSameGroup(open.name, name)) open.last = r
@@ -207,31 +225,42 @@ function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): v
   }
 }
 
+/** A list with its totals. */
+export interface SummedUp extends Rect {
+  /** Formulas that read the records and say something else now, because they can't leave out the new totals. */
+  readonly misled: readonly Cell[]
+}
+
 /**
  * Inserts a subtotal below each group of a list and a grand total at its end; gives the list with all its totals.
- * Without `replace`, the groups lie within those that are there, and fold one level deeper. Call it in a batch, for a
- * list that `subtotalProblem` accepts.
+ * Without `replace`, the groups lie within those that are there, and fold one level deeper. What reads the records goes on
+ * reading them alone, and their rules stay theirs. Call it in a batch, for a list that `subtotalProblem` accepts.
  */
-export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replace }: SubtotalOptions): Rect {
+export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replace }: SubtotalOptions): SummedUp {
   const { wb } = sheet
   putSummariesBelow(sheet)
   const list = rowsOf(sheet, (replace && removeSubtotals(sheet, area)) || area)
   const { number, word } = FNS.find(({ key }) => key === fn)!
-  const groups = groupsIn(sheet, list, by)
+  // What people have summed up themselves between the records stays, and is added to nothing.
+  const summedBefore = totalsAmong(sheet, { ...list, r1: list.r1 + 1 }).filter(r => !isSubtotalRow(sheet, r, list))
+  if (summedBefore.length > MOST_OWN) throw new Error(TOO_MANY_TOTALS)
+  const groups = groupsIn(sheet, list, by, summedBefore)
   const grand = `Grand ${word}`
   const known = list.grandTotals.find(r => says(sheet, r, list, text => text === grand))
   const end = list.r2 + list.subtotals.length + 1
 
+  const leaveOut = keepReaders(sheet, { ...list, r1: list.r1 + 1 })
   const places = groups.map(({ last }) => last + 1)
   wb.insertRowsAbove(sheet, known === undefined ? [...places, end] : places)
   const added = places.length + (known === undefined ? 1 : 0)
 
   const first = list.r1 + 1
+  const passed = summedBefore.map(r => r + places.filter(place => place <= r).length)
   /** Writes formulas over some rows into a row that sums them up. */
   const sumUp = (row: number, from: number, to: number): void => {
     for (const c of columns) {
       if (c === by || sheet.getCell(row, c)?.hasInput) continue
-      const args: Node[] = [{ t: 'num', v: number }, cellsOf(from, to, c)]
+      const args: Node[] = [{ t: 'num', v: number }, ...partsBetween(from, to, passed, c)]
       wb.setFormulaAst(sheet, row, c, { t: 'fn', name: 'SUBTOTAL', args }, { recalc: false })
       wb.setStyle(sheet, row, c, {
         bold: true,
@@ -271,5 +300,10 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
     { ...list, r1: first, r2: last },
   )
   const { r1, c1, r2, c2, subtotals, grandTotals, ownTotals } = list
-  return { r1, c1, r2: r2 + subtotals.length + grandTotals.length + ownTotals.length + added, c2 }
+  const made = groups.map((group, i) => group.last + i + 1)
+  if (known === undefined) made.push(total)
+  for (const r of made) clearRules(sheet, { r1: r, c1, r2: r, c2 })
+  const summed = { sheet, list: { r1: first, c1, r2: last, c2 }, rows: made, columns, labels: by }
+  const all = r2 + subtotals.length + grandTotals.length + ownTotals.length + added
+  return { r1, c1, r2: all, c2, misled: leaveOut(summed) }
 }

@@ -1,5 +1,6 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
 import { isErr, MAX_ROWS } from '../core/index.ts'
+import { around } from '../core/rects.ts'
 import { print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
@@ -98,8 +99,8 @@ export function summedUpIn(sheet: Sheet, r: number, { c1, c2 }: Columns): Rect |
     if (tree?.t !== 'fn' || tree.name !== 'SUBTOTAL') continue
     const isAbove = (node: Node): node is RefNode =>
       node.t === 'ref' && node.sheet === undefined && node.c1 <= c && c <= node.c2 && node.r2 < r
-    const above = tree.args.slice(1).find(isAbove)
-    if (above) return above
+    const above = tree.args.slice(1).filter(isAbove)
+    if (above.length > 0) return around(above)
   }
   return null
 }

@@ -1,5 +1,6 @@
 // The Subtotal command: totals below the groups of a sorted list.
-import { colToName } from '../../../engine/core/index.ts'
+import { lowerBound } from '../../../engine/core/filled-rows.ts'
+import { addr, colToName } from '../../../engine/core/index.ts'
 import { isSubtotalRow } from '../../../engine/edit/lists.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import {
@@ -11,15 +12,16 @@ import {
   subtotalProblem,
   subtotalsHoldMore,
 } from '../../../engine/edit/subtotals.ts'
-import { formatValue } from '../../../engine/format/index.ts'
+import { formatValue, kindOfFormat } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { chk, complain, field, fields, group, remark, sel, stack } from '../../widgets/dialogs.ts'
-import { el } from '../../widgets/index.ts'
+import { el, toast } from '../../widgets/index.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from './data-area.ts'
 
@@ -28,6 +30,8 @@ const NO_LIST =
 const HOLD_MORE =
   'Some rows with subtotals hold other data beside the list. It will be deleted with them. Do you want to continue?'
 const NO_COLUMN = 'Pick at least one column to add a subtotal to.'
+const bothText = (heading: string): string =>
+  `"${heading}" can't be both the column to group by and one to add a subtotal to. Choose another one.`
 
 /** The names of a list's columns. */
 function headingsOf(sheet: Sheet, { r1, c1, c2 }: Rect): string[] {
@@ -35,6 +39,26 @@ function headingsOf(sheet: Sheet, { r1, c1, c2 }: Rect): string[] {
     const text = formatValue(sheet.getValue(r1, c1 + i), sheet.getStyle(r1, c1 + i).numFmt).text
     return text || colToName(c1 + i)
   })
+}
+
+/** What the first filled record of a column says that the column holds. */
+function kindOfColumn(sheet: Sheet, { r1, r2 }: Rect, c: number): 'text' | 'amount' | 'number' | 'other' {
+  const rows = sheet.filled().column(c)
+  const r = rows[lowerBound(rows, r1 + 1)] ?? r2 + 1
+  const value = r > r2 ? null : sheet.getValue(r, c)
+  if (typeof value === 'string') return 'text'
+  if (typeof value !== 'number') return 'other'
+  const kind = kindOfFormat(sheet.getStyle(r, c).numFmt)
+  if (kind === 'money') return 'amount'
+  return ['day', 'moment', 'clock', 'share'].includes(kind) ? 'other' : 'number'
+}
+
+/** The columns, from the first of a list on, that people group by and add up; -1 where none is meant for it. */
+export function proposedColumns(sheet: Sheet, list: Rect, active: number): { by: number; summed: number } {
+  const kinds = Array.from({ length: list.c2 - list.c1 + 1 }, (_, i) => kindOfColumn(sheet, list, list.c1 + i))
+  const by = kinds[active] === 'text' ? active : kinds.indexOf('text')
+  const amount = kinds.lastIndexOf('amount')
+  return { by: Math.max(0, by), summed: amount < 0 ? kinds.lastIndexOf('number') : amount }
 }
 
 /** The scope of rows that come and go among those of a list. */
@@ -71,6 +95,19 @@ function widenForLabels(app: App, list: Rect, c: number): void {
     sheet.colWidths.set(c, Math.max(sheet.colWidth(c), Math.min(width, WIDEST)))
 }
 
+/** Cells that a message names. */
+const MOST_NAMED = 4
+
+/** Says which formulas count the new totals like records. */
+function misledText(sheet: Sheet, cells: readonly Cell[]): string {
+  const places = cells.map(({ sheet: own, r, c }) => (own === sheet ? '' : `${own.name}!`) + addr(r, c))
+  const more = places.length - MOST_NAMED
+  const named = places.slice(0, MOST_NAMED).join(', ') + (more > 0 ? ` and ${more.toLocaleString('en-US')} more` : '')
+  return places.length === 1
+    ? `The formula in ${named} counts the new totals, too: its result has changed.`
+    : `The formulas in ${named} count the new totals, too: their results have changed.`
+}
+
 /** Whether the rows of old subtotals may go; asks when they hold other data, too. */
 const mayRemove = async ({ sheet, dialogs }: App, region: Rect): Promise<boolean> =>
   !subtotalsHoldMore(sheet, region) || (await dialogs.confirm(HOLD_MORE))
@@ -100,11 +137,13 @@ const operations = {
     if (replace && !(await mayRemove(this, region))) return
     const { c1 } = region
     const options = { by: c1 + by, fn, columns: columns.map(i => c1 + i), replace }
-    this.act('Subtotal', rowsOf(sheet, region), () => {
+    const done = this.act('Subtotal', rowsOf(sheet, region), () => {
       const list = addSubtotals(sheet, region, options)
       widenForNumbers(this, sheet, list)
       widenForLabels(this, list, options.by)
+      return list
     })
+    if (done && done.misled.length > 0) toast(misledText(sheet, done.misled), 15_000)
   },
   /** Asks what to sum up in the list at the active cell. */
   async subtotalDialog(this: App): Promise<void> {
@@ -118,17 +157,16 @@ const operations = {
     }
     if (isRefused(this, list)) return
     const headings = headingsOf(sheet, list)
-    const active = Math.max(0, Math.min(c - list.c1, headings.length - 1))
+    const proposed = proposedColumns(sheet, list, c - list.c1)
     const by = sel(
       headings.map((heading, i) => [i, heading]),
-      active,
+      proposed.by,
     )
     const fn = sel(
       FNS.map(({ key, label }) => [key, label]),
       'sum',
     )
-    const isNumber = headings.map((_, i) => typeof sheet.getValue(list.r1 + 1, list.c1 + i) === 'number')
-    const columns = headings.map((heading, i) => chk(heading, i === isNumber.lastIndexOf(true)))
+    const columns = headings.map((heading, i) => chk(heading, i === proposed.summed && i !== proposed.by))
     const [replaceLabel, replace] = chk('Replace current subtotals', true)
     const boxes = el(
       'div',
@@ -141,9 +179,10 @@ const operations = {
       replaceLabel,
       remark('Summary rows go below each group.'),
     )
-    const ticked = (): number[] => columns.flatMap(([, box], i) => (box.checked && i !== by.selectedIndex ? [i] : []))
+    const ticked = (): number[] => columns.flatMap(([, box], i) => (box.checked ? [i] : []))
     const run = (): undefined | false => {
       if (ticked().length === 0) return complain(boxes, NO_COLUMN)
+      if (ticked().includes(by.selectedIndex)) return complain(boxes, bothText(headings[by.selectedIndex]!))
       void this.addSubtotals(list, by.selectedIndex, FNS[fn.selectedIndex]!.key, ticked(), replace.checked)
       return undefined
     }

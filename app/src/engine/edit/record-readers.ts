@@ -1,0 +1,188 @@
+// Formulas that read the records of a list go on reading these alone when totals come to stand between them: a sum becomes
+// AGGREGATE, which passes over totals. Formulas that other totals add up can't, because such cells count as totals
+// themselves: they name the records group by group.
+import { lowerBound } from '../core/filled-rows.ts'
+import { isErr } from '../core/index.ts'
+import { holdsCell, overlaps } from '../core/rects.ts'
+import { mapAst } from '../parser/index.ts'
+import type { CellValue, Node, Rect, RefNode } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
+import { formulasReading } from '../workbook/indexing.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { resolveNode } from '../workbook/written-references.ts'
+
+/** Functions of any number of references, and the number that AGGREGATE has for each. */
+const NUMBERS: ReadonlyMap<string, number> = new Map([
+  ['AVERAGE', 1],
+  ['COUNT', 2],
+  ['COUNTA', 3],
+  ['MAX', 4],
+  ['MIN', 5],
+  ['PRODUCT', 6],
+  ['STDEV', 7],
+  ['STDEV.S', 7],
+  ['STDEVP', 8],
+  ['STDEV.P', 8],
+  ['SUM', 9],
+  ['VAR', 10],
+  ['VAR.S', 10],
+  ['VARP', 11],
+  ['VAR.P', 11],
+  ['MEDIAN', 12],
+])
+/** Functions of one reference and a number. */
+const WITH_NUMBER: ReadonlyMap<string, number> = new Map([
+  ['LARGE', 14],
+  ['SMALL', 15],
+  ['PERCENTILE', 16],
+  ['PERCENTILE.INC', 16],
+  ['QUARTILE', 17],
+  ['QUARTILE.INC', 17],
+  ['PERCENTILE.EXC', 18],
+  ['QUARTILE.EXC', 19],
+])
+
+/** Functions that pass over others of their kind. */
+const TOTALS: ReadonlySet<string> = new Set(['SUBTOTAL', 'AGGREGATE'])
+
+/** References that one function takes at most. */
+const MOST_PARTS = 250
+
+/** Rows that now stand among the records of a list, with totals in some columns and their names in another one. */
+export interface NewTotals {
+  readonly sheet: Sheet
+  /** The records with the new rows between them. */
+  readonly list: Rect
+  /** Ascending. */
+  readonly rows: readonly number[]
+  readonly columns: readonly number[]
+  readonly labels: number
+}
+
+type Call = Extract<Node, { t: 'fn' }>
+
+/** Whether an argument means cells, and by itself. */
+const isReference = (node: Node): boolean => node.t === 'ref' || node.t === 'name'
+
+const areasOf = (node: Node, host: Sheet, sheet: Sheet): readonly Readonly<Rect>[] => {
+  const found = isReference(node) ? resolveNode(node, host) : null
+  return found?.sheet === sheet ? found.areas : []
+}
+
+/** The new rows within a rectangle. */
+const rowsIn = ({ rows }: NewTotals, { r1, r2 }: Readonly<Rect>): readonly number[] =>
+  rows.slice(lowerBound(rows, r1), lowerBound(rows, r2 + 1))
+
+/** Whether an argument reads a new row in any of some columns. */
+const meets = (node: Node, host: Sheet, totals: NewTotals, columns: readonly number[]): boolean =>
+  areasOf(node, host, totals.sheet).some(
+    area => columns.some(c => area.c1 <= c && c <= area.c2) && rowsIn(totals, area).length > 0,
+  )
+
+/** References to the same cells without the new rows. */
+function partsOf(node: Node, host: Sheet, totals: NewTotals): Node[] {
+  const { sheet } = totals
+  const fixed = { ar1: true, ac1: true, ar2: true, ac2: true }
+  const like: Pick<RefNode, 'ar1' | 'ac1' | 'ar2' | 'ac2'> = node.t === 'ref' ? node : fixed
+  const inner = like.ar1 || like.ar2
+  return areasOf(node, host, sheet).flatMap(area => {
+    const { r1, c1, r2, c2 } = area
+    const between = rowsIn(totals, area)
+    const starts = [r1, ...between.map(r => r + 1)]
+    const ends = [...between.map(r => r - 1), r2]
+    return starts.flatMap((start, i) => {
+      const end = ends[i]!
+      if (end < start) return []
+      const part: RefNode = {
+        ...{ t: 'ref', kind: 'range', r1: start, c1, r2: end, c2 },
+        ...{ ac1: like.ac1, ac2: like.ac2 },
+        ar1: i === 0 ? like.ar1 : inner,
+        ar2: i === starts.length - 1 ? like.ar2 : inner,
+        sheet: host === sheet ? undefined : sheet.name,
+      }
+      return [part]
+    })
+  })
+}
+
+/** A call of a function that reads the records, without the new totals; null when it needs no change or has none. */
+function withoutTotals(call: Call, host: Cell, totals: NewTotals, isSummedUp: boolean): Node | null {
+  const { name, args } = call
+  const [code] = args
+  const isTotal = TOTALS.has(name)
+  const countsTexts = name === 'COUNTA' || (isTotal && code?.t === 'num' && code.v % 100 === 3)
+  const meetsIn = (columns: readonly number[]): boolean => args.some(arg => meets(arg, host.sheet, totals, columns))
+  const meetsLabels = countsTexts && meetsIn([totals.labels])
+  if (!meetsLabels && (isTotal || !meetsIn(totals.columns))) return null
+
+  const number = NUMBERS.get(name)
+  if (!isSummedUp && !meetsLabels && number !== undefined && args.every(isReference)) {
+    return { t: 'fn', name: 'AGGREGATE', args: [{ t: 'num', v: number }, { t: 'num', v: 0 }, ...args] }
+  }
+  const withNumber = WITH_NUMBER.get(name)
+  if (!isSummedUp && withNumber !== undefined && code && isReference(code)) {
+    return { t: 'fn', name: 'AGGREGATE', args: [{ t: 'num', v: withNumber }, { t: 'num', v: 0 }, ...args] }
+  }
+  if ((number === undefined && !isTotal) || totals.rows.length >= MOST_PARTS) return null
+  const parts = args.flatMap(arg =>
+    meets(arg, host.sheet, totals, [...totals.columns, totals.labels]) ? partsOf(arg, host.sheet, totals) : [arg],
+  )
+  return { ...call, args: parts }
+}
+
+/** Whether a reference begins right below another one of the same columns. */
+const goesOn = (a: RefNode, b: RefNode): boolean =>
+  a.sheet === b.sheet && a.c1 === b.c1 && a.c2 === b.c2 && a.ac1 === b.ac1 && a.ac2 === b.ac2 && b.r1 === a.r2 + 1
+
+/** Has formulas that name the records of a list group by group name them together, once nothing stands between them. */
+export function joinParts(sheet: Sheet, records: Rect): void {
+  const { wb } = sheet
+  for (const cell of formulasReading(sheet, records)) {
+    const now = mapAst(cell.f!, node => {
+      if (node.t !== 'fn' || !(NUMBERS.has(node.name) || TOTALS.has(node.name))) return null
+      const args: Node[] = []
+      for (const arg of node.args) {
+        const last = args.at(-1)
+        if (last?.t === 'ref' && arg.t === 'ref' && !last.deleted && !arg.deleted && goesOn(last, arg)) {
+          args[args.length - 1] = { ...last, kind: 'range', r2: arg.r2, ar2: arg.ar2 }
+        } else args.push(arg)
+      }
+      return args.length < node.args.length ? { ...node, args } : null
+    })
+    if (now !== cell.f) wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, { recalc: false })
+  }
+}
+
+const isSame = (a: CellValue, b: CellValue): boolean => {
+  if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) <= 1e-9 * Math.max(1, Math.abs(a))
+  return isErr(a) && isErr(b) ? a.code === b.code : a === b
+}
+
+/**
+ * Remembers what the formulas say that read some records. What is returned has them leave out totals that came between
+ * these, and gives the cells that say something else all the same.
+ */
+export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) => Cell[] {
+  const { wb } = sheet
+  const before = new Map([...formulasReading(sheet, records)].map(cell => [cell, cell.sheet.getValue(cell.r, cell.c)]))
+  return totals => {
+    const { list } = totals
+    const rows = new Set(totals.rows)
+    const isNew = ({ sheet: own, r, c }: Cell): boolean => own === sheet && rows.has(r) && holdsCell(list, r, c)
+    const readers = [...before.keys()].filter(cell => cell.f && !isNew(cell))
+    for (const cell of readers) {
+      const here = { r1: cell.r, c1: cell.c, r2: cell.r, c2: cell.c }
+      const isRecord = cell.sheet === sheet && overlaps(list, here)
+      let isSummedUp: boolean | undefined = isRecord || undefined
+      const now = mapAst(cell.f!, node => {
+        if (node.t !== 'fn') return null
+        isSummedUp ??= [...formulasReading(cell.sheet, here)].some(reader => wb.subtotalCells.has(reader))
+        return withoutTotals(node, cell, totals, isSummedUp)
+      })
+      if (now !== cell.f) wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, { recalc: false })
+    }
+    if (wb.calcMode !== 'auto') return []
+    wb.finishResults()
+    return readers.filter(cell => !isSame(before.get(cell)!, cell.sheet.getValue(cell.r, cell.c)))
+  }
+}
