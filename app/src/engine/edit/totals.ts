@@ -1,6 +1,5 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
 import { isErr, MAX_ROWS } from '../core/index.ts'
-import { around } from '../core/rects.ts'
 import { print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
@@ -9,6 +8,7 @@ import type { Cell } from '../workbook/cell.ts'
 import { rectsRead } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { around } from '../workbook/written-references.ts'
 
 type Columns = Pick<Rect, 'c1' | 'c2'>
 
