@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { linkTo } from './links.ts'
 
-test('an address that does not say how to open it is a web page', () => {
+test('an address that does not say how to open it is a file or a web page', () => {
   const whole = [
     'HTTP://a.b',
     'mailto:a@b.c',
@@ -11,9 +11,15 @@ test('an address that does not say how to open it is a web page', () => {
     '#Sheet1!A1',
     'C:\\docs\\a.xlsx',
     '\\\\server\\a',
+    '/home/me/Budget.xlsx',
+    '/mnt/plans',
+    '../2026/Budget',
+    'plan.pdf',
+    'My plan 1.2.docx',
+    'plans/May/plan.pdf',
   ]
   for (const address of whole) assert.equal(linkTo(address), address)
-  for (const address of ['example.com', 'example.com:80/a', 'localhost:3000', 'a/b?c=d:e']) {
+  for (const address of ['example.com', 'example.com:80/a', 'localhost:3000', 'a/b?c=d:e', 'example.com/plan.pdf', 'www.a.b/c.html']) {
     assert.equal(linkTo(address), `https://${address}`)
   }
 })
