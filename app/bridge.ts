@@ -88,7 +88,9 @@ export type OpenedFile = {
   mtime?: number
 } & (
   | { kind: 'xlsx' | 'xls'; base64: string; bytes?: Uint8Array<ArrayBuffer> }
-  | { kind: 'quinta' | 'csv' | 'txt'; text: string; encoding?: TextEncoding }
+  | { kind: 'csv' | 'txt'; text: string; encoding?: TextEncoding }
+  /** The bytes come along where they can't be unpacked. */
+  | { kind: 'quinta'; text: string; bytes?: Uint8Array<ArrayBuffer> }
 )
 
 /** A file that could not be read. */

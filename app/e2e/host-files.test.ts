@@ -20,7 +20,6 @@ const call = (member: string, ...args: unknown[]) =>
 test('files are read as what their extension says', async () => {
   const base64 = (bytes: string | Buffer) => Buffer.from(bytes).toString('base64')
   const compound = Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 1])
-  const damaged = 'The file is damaged or incomplete.'
   const refused = 'This file is not a valid Excel workbook, or it is password-protected.'
   const cases: [string, string | Buffer, object][] = [
     ['Book.XLSX', 'PK..', { kind: 'xlsx', base64: base64('PK..') }],
@@ -31,8 +30,9 @@ test('files are read as what their extension says', async () => {
     ['packed.quinta', gzipSync('{"é":1}'), { kind: 'quinta', text: '{"é":1}' }],
     ['plain.quinta', '{"é":1}', { kind: 'quinta', text: '{"é":1}' }],
     ['Copy', gzipSync('{"é":1}'), { kind: 'quinta', text: '{"é":1}' }],
-    ['cut.quinta', gzipSync('{"é":1}').subarray(0, 15), { error: damaged }],
-    ['broken.quinta', Buffer.from('1f8b0800ffff', 'hex'), { error: damaged }],
+    // What is left of damaged ones is the page's matter: it gets the bytes.
+    ['cut.quinta', gzipSync('{"é":1}').subarray(0, 15), { kind: 'quinta', text: '' }],
+    ['broken.quinta', Buffer.from('1f8b0800ffff', 'hex'), { kind: 'quinta', text: '' }],
     ['marked.csv', '\uFEFFä;b', { kind: 'csv', text: 'ä;b', encoding: 'utf-8-bom' }],
     ['wide.csv', Buffer.from('\uFEFFä;b', 'utf16le'), { kind: 'csv', text: 'ä;b', encoding: 'utf-16le' }],
     [

@@ -130,7 +130,6 @@ function opening(
 ): Pick<ContentMembers, 'readFile' | 'openDialog'> {
   /** Characters that one text can have. */
   const LONGEST = 2 ** 29 - 24
-  const DAMAGED = 'The file is damaged or incomplete.'
   const CHANGED = 'The file was changed or taken away while Quintabel read it. Open it again.'
   const TOO_BIG = 'The file is too big for Quintabel.'
 
@@ -146,12 +145,23 @@ function opening(
     }
   }
 
+  /** The text of one of the program's own files; with its bytes when it is damaged, for what can still be read. */
+  async function readOwn(file: File, packed: boolean): Promise<{ text: string; bytes?: Uint8Array<ArrayBuffer> }> {
+    try {
+      const text = await textOf(packed ? unpacked(file) : file.stream())
+      if (packed || /^\s*\{/.test(text)) return { text }
+    } catch (failure) {
+      if (!(failure instanceof TypeError)) throw failure
+    }
+    return { text: '', bytes: new Uint8Array(await file.arrayBuffer()) }
+  }
+
   async function read(found: FoundFile | UnreadFile | null): Promise<OpenedFile | UnreadFile | null> {
     if (!found || 'error' in found) return found
     const { path, mtime, kind, packed, content } = found
     try {
       const file = link.takeFile(content)
-      if (kind === 'quinta') return { path, mtime, kind, text: await textOf(packed ? unpacked(file) : file.stream()) }
+      if (kind === 'quinta') return { path, mtime, kind, ...(await readOwn(file, packed)) }
       if (file.size > LONGEST) return { path, error: TOO_BIG }
       const bytes = new Uint8Array(await file.arrayBuffer())
       if (kind === 'csv' || kind === 'txt') return { path, mtime, kind, ...decode(bytes) }
@@ -166,7 +176,6 @@ function opening(
       }
     } catch (failure) {
       if (failure instanceof RangeError) return { path, error: TOO_BIG }
-      if (failure instanceof TypeError) return { path, error: DAMAGED }
       return { path, error: CHANGED }
     }
   }

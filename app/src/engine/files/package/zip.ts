@@ -151,6 +151,10 @@ async function asFarAsPossible(
 export const inflateRaw = (bytes: Uint8Array, expected = bytes.length * 4, most = Infinity): Promise<Uint8Array> =>
   through(new DecompressionStream('deflate-raw'), inPieces(bytes, PACKED_PIECE), expected, most)
 
+/** The same for damaged data, as far as it goes. Small pieces lose little beside the fault. */
+export const inflateDamaged = async (bytes: Uint8Array): Promise<Uint8Array> =>
+  (await asFarAsPossible(new DecompressionStream('deflate-raw'), inPieces(bytes, 64), bytes.length * 4, Infinity)).bytes
+
 export const deflateRaw = (bytes: Uint8Array): Promise<Uint8Array> =>
   through(new CompressionStream('deflate-raw'), inPieces(bytes, BYTES_A_STEP), Math.ceil(bytes.length / 4), Infinity)
 

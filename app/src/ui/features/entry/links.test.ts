@@ -19,7 +19,14 @@ test('an address that does not say how to open it is a file or a web page', () =
     'plans/May/plan.pdf',
   ]
   for (const address of whole) assert.equal(linkTo(address), address)
-  for (const address of ['example.com', 'example.com:80/a', 'localhost:3000', 'a/b?c=d:e', 'example.com/plan.pdf', 'www.a.b/c.html']) {
+  for (const address of [
+    'example.com',
+    'example.com:80/a',
+    'localhost:3000',
+    'a/b?c=d:e',
+    'example.com/plan.pdf',
+    'www.a.b/c.html',
+  ]) {
     assert.equal(linkTo(address), `https://${address}`)
   }
 })

@@ -181,7 +181,8 @@ const operations = {
       await this.api.newWindow(`restore:${id}|${path ?? ''}|${shown}`)
       return true
     }
-    await this.loadWorkbook(wb, path || null, shown)
+    // What is left of a damaged copy must not replace the file.
+    await this.loadWorkbook(wb, wb.isDamaged ? null : path || null, shown)
     const mtime = path ? (await this.api.stat(path))?.mtime : undefined
     // A file that was changed after the copy was kept holds what this window has never seen.
     this.fileTime = mtime === undefined ? null : mtime > copy.saved ? NEVER : mtime

@@ -9,14 +9,14 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
 import { notesOf } from './load-notes.ts'
-import { looksNative, readNative } from './native.ts'
+import { looksNative, type OwnFile, readNative, readOwnFile } from './native.ts'
 import type { OpeningBox } from './opening-box.ts'
 import { packageWriter } from './packages.ts'
 import { readPacked } from './packed.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 import { sheetText } from './text-writing.ts'
 
-type TextFile = Extract<OpenedFile, { text: string }>
+type TextFile = Extract<OpenedFile, { kind: 'csv' | 'txt' }>
 export type PackedFile = Extract<OpenedFile, { base64: string }>
 
 /**
@@ -25,16 +25,11 @@ export type PackedFile = Extract<OpenedFile, { base64: string }>
  */
 export type Reader<F extends OpenedFile> = (app: App, file: F, box: OpeningBox | null) => Promise<Workbook>
 
-interface ReadableFormat {
+interface ReadableFormat<F extends OpenedFile> {
   /** As the Open dialog lists it. */
   name: string
   extensions: string[]
-}
-interface TextFormat extends ReadableFormat {
-  read: Reader<TextFile>
-}
-interface PackedFormat extends ReadableFormat {
-  read: Reader<PackedFile>
+  read: Reader<F>
 }
 
 // ---- reading ----
@@ -59,21 +54,27 @@ async function readText(app: App, { path, kind, text, encoding }: TextFile, box:
 }
 
 /** Readers by the kind that the host gives a file, in the order of the Open dialog. */
-export const READERS: { quinta: TextFormat; xlsx: PackedFormat; xls: PackedFormat; csv: TextFormat; txt: TextFormat } =
-  {
-    quinta: {
-      name: 'Quintabel Workbook',
-      extensions: ['quinta'],
-      read: (app, { text, path }, box) => readNative(app, text, fileNameOf(path), box),
-    },
-    xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'], read: readPacked },
-    xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'], read: readPacked },
-    csv: { name: 'CSV (Comma delimited)', extensions: ['csv'], read: readText },
-    txt: { name: 'Text (Tab delimited)', extensions: ['txt', 'tsv'], read: readText },
-  }
+export const READERS: {
+  quinta: ReadableFormat<OwnFile>
+  xlsx: ReadableFormat<PackedFile>
+  xls: ReadableFormat<PackedFile>
+  csv: ReadableFormat<TextFile>
+  txt: ReadableFormat<TextFile>
+} = {
+  quinta: { name: 'Quintabel Workbook', extensions: ['quinta'], read: readOwnFile },
+  xlsx: { name: 'Excel Workbook', extensions: ['xlsx', 'xlsm', 'xltx', 'xltm'], read: readPacked },
+  xls: { name: 'Excel 97-2003 Workbook', extensions: ['xls'], read: readPacked },
+  csv: { name: 'CSV (Comma delimited)', extensions: ['csv'], read: readText },
+  txt: { name: 'Text (Tab delimited)', extensions: ['txt', 'tsv'], read: readText },
+}
+
+function readAs(app: App, file: OpenedFile, box: OpeningBox | null): Promise<Workbook> {
+  if (file.kind === 'quinta') return READERS.quinta.read(app, file, box)
+  return 'text' in file ? READERS[file.kind].read(app, file, box) : READERS[file.kind].read(app, file, box)
+}
 
 export async function readFile(app: App, file: OpenedFile, box: OpeningBox | null): Promise<Workbook> {
-  const wb = await ('text' in file ? READERS[file.kind].read(app, file, box) : READERS[file.kind].read(app, file, box))
+  const wb = await readAs(app, file, box)
   for (const failure of wb.importFailures) console.error(failure)
   return wb
 }

@@ -1,6 +1,9 @@
 // The program's own files: the saved record of the workbook with what the window adds to it, as JSON,
 // inside an envelope when the document has a password. The host compresses it.
+
+import type { OpenedFile } from '../../../../bridge.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
+import { readDamaged, unpackDamaged } from '../../../engine/files/damaged-record.ts'
 import { isRecord } from '../../../engine/workbook/plain-data.ts'
 import { deserializing, vbaToData, type WorkbookData } from '../../../engine/workbook/record.ts'
 import { copySelection } from '../../../engine/workbook/selection.ts'
@@ -10,6 +13,10 @@ import { inSlices } from '../../window/lasting.ts'
 import { loadModel } from '../data-model/index.ts'
 import { notesOf } from './load-notes.ts'
 import type { OpeningBox } from './opening-box.ts'
+import { fileNameOf } from './paths.ts'
+
+/** One of the program's own files, as the host hands it over. */
+export type OwnFile = Extract<OpenedFile, { kind: 'quinta' }>
 
 /** The saved workbook as the program's own files hold it. */
 export interface NativeRecord extends WorkbookData {
@@ -26,6 +33,11 @@ export const looksNative = (text: string): boolean => /^\s*\{\s*"app"\s*:\s*"Qui
 
 const FOREIGN = 'This file is not an Quintabel workbook.'
 
+const DAMAGED = 'The file is damaged or incomplete.'
+const READ_IN_PART =
+  'This file is damaged: some of it is missing. Quintabel opened what it could read as a new workbook: when you save, your file is not changed.'
+
+/** The record in a text; of a damaged one what can still be read. */
 function parse(text: string): unknown {
   const json = text.trim()
   if (json === '') throw new Error('The file is empty.')
@@ -33,8 +45,34 @@ function parse(text: string): unknown {
   try {
     return JSON.parse(json)
   } catch {
-    throw new Error('The file is damaged or incomplete.')
+    const data = readDamaged(json)
+    if (isRecord(data)) damaged.add(data)
+    return data
   }
+}
+/** Records that are not all there. */
+const damaged = new WeakSet<object>()
+
+/** Leaves out the sheets that can't be read; false when all of the record is there. */
+function leaveOutDamaged(data: NativeRecord): boolean {
+  const sheets = data.sheets.filter(sheet => isRecord(sheet) && Array.isArray(sheet.cells))
+  if (sheets.length === data.sheets.length && !damaged.has(data)) return false
+  if (!sheets.some(({ cells }) => cells.length > 0)) throw new Error(DAMAGED)
+  data.sheets = sheets
+  return true
+}
+
+/** Reads one of the program's own files; of a damaged one all that is left, as a new workbook. */
+export async function readOwnFile(app: App, { text, bytes, path }: OwnFile, box: OpeningBox | null): Promise<Workbook> {
+  const isDamaged = bytes !== undefined && bytes.length > 0
+  const wb = await readNative(app, isDamaged ? await unpackDamaged(bytes) : text, fileNameOf(path), box)
+  if (isDamaged) noteDamage(wb)
+  return wb
+}
+
+function noteDamage(wb: Workbook): void {
+  wb.isDamaged = true
+  Object.assign(notesOf(wb), { untitled: true, warnings: [READ_IN_PART] })
 }
 
 /**
@@ -47,7 +85,8 @@ export async function readNative(app: App, text: string, name: string, box: Open
   if (!isRecord(data) || data['app'] !== 'Quintabel') throw new Error(FOREIGN)
   const opened = await app.openEncryptedQuinta(data, name)
   if (opened) ({ data, password } = opened)
-  if (!isWorkbookData(data)) throw new Error('The file is damaged or incomplete.')
+  if (!isWorkbookData(data)) throw new Error(DAMAGED)
+  const isDamaged = leaveOutDamaged(data)
   if (data.model) await loadModel()
   const wb = await inSlices(deserializing(data), done =>
     box?.progress(done < 1 ? { sheet: 1, sheets: 1, done } : { phase: 'calc' }),
@@ -57,6 +96,7 @@ export async function readNative(app: App, text: string, name: string, box: Open
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
   if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')
   if (password !== undefined) notesOf(wb).password = password
+  if (isDamaged) noteDamage(wb)
   return wb
 }
 
