@@ -44,7 +44,7 @@ test('three messy exports become one table, and a changed one is refreshed and u
 
   await statusOf(page, '4 COLUMNS, 6 ROWS')
   await tool('Append Queries')
-  await dialog('Append').getByLabel('mar').check()
+  for (const name of ['feb', 'mar']) await dialog('Append').getByLabel(name).check()
   await ok('Append')
   await statusOf(page, '4 COLUMNS, 18 ROWS')
   await tool('Remove Rows ▾')

@@ -2,11 +2,11 @@
 // tables, slicers and timelines over the model. Formulas are changed word by word; texts and comments stay.
 import { isSameName } from '../../core/index.ts'
 import { inApostrophes } from '../../core/texts.ts'
-import { DaxError } from '../../workbook/model-record.ts'
 import { modelField } from '../../workbook/pivot-records.ts'
 import { forEachSlicer, modelNames, renamePivotFields } from '../../workbook/table-followers.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { type Token, tokens } from './tokens.ts'
+import type { Token } from './tokens.ts'
+import { isKeyword, isVariable, KEYWORDS, namesColumn, namesMeasure, tableBefore, tokensOf } from './uses.ts'
 
 // ---- formulas ----
 
@@ -15,13 +15,7 @@ type Rewrite = (token: Token, at: number, all: readonly Token[]) => string | nul
 
 /** A formula with some of its words replaced. One that can't be parsed stays as it is. */
 function rewritten(text: string, rewrite: Rewrite): string {
-  let all: Token[]
-  try {
-    all = tokens(text)
-  } catch (error) {
-    if (error instanceof DaxError) return text
-    throw error
-  }
+  const all = tokensOf(text)
   let result = ''
   let end = 0
   all.forEach((token, at) => {
@@ -32,14 +26,6 @@ function rewritten(text: string, rewrite: Rewrite): string {
   })
   return result + text.slice(end)
 }
-
-/** Words with a meaning of their own in formulas of the model. */
-export const KEYWORDS: ReadonlySet<string> = new Set(['VAR', 'RETURN', 'NOT', 'IN', 'TRUE', 'FALSE'])
-const isKeyword = ({ kind, text }: Token): boolean => kind === 'id' && KEYWORDS.has(text.toUpperCase())
-const isVariable = (name: string, all: readonly Token[]): boolean =>
-  all.some(
-    (token, i) => token.text.toUpperCase() === 'VAR' && token.kind === 'id' && isSameName(all[i + 1]?.text ?? '', name),
-  )
 
 /** The name of a table as formulas of the model hold it, in apostrophes where it needs them. */
 export const writtenTable = (name: string): string =>
@@ -70,13 +56,6 @@ export function qualifyColumns(text: string, table: string, isColumn: (name: str
     const isIt = token.kind === 'br' && tableBefore(at, all) === null && isColumn(token.text.trim())
     return isIt ? `${inApostrophes(table)}${text.slice(token.from, token.to)}` : null
   })
-}
-
-/** The table that a name in brackets belongs to; null when it stands alone. */
-function tableBefore(at: number, all: readonly Token[]): string | null {
-  const before = all[at - 1]
-  if (!before || (before.kind !== 'tab' && before.kind !== 'id') || isKeyword(before)) return null
-  return before.text
 }
 
 // ---- pivot tables and what filters them ----
@@ -122,14 +101,11 @@ export function renameModelColumn(wb: Workbook, table: string, oldName: string, 
     if (isSameName(rel.ft, table) && isSameName(rel.fc, oldName)) rel.fc = newName
     if (isSameName(rel.tt, table) && isSameName(rel.tc, oldName)) rel.tc = newName
   }
-  const isMeasure = model.measures.some(({ name }) => isSameName(name, oldName))
   for (const formula of [...model.measures, ...model.cols]) {
-    const isHome = !isMeasure && isSameName(formula.table, table)
-    formula.expr = rewritten(formula.expr, ({ kind, text }, at, all) => {
-      if (kind !== 'br' || !isSameName(text.trim(), oldName)) return null
-      const owner = tableBefore(at, all)
-      return (owner === null ? isHome : isSameName(owner, table)) ? bracketed(newName) : null
-    })
+    const which = { table, column: oldName, home: formula.table }
+    formula.expr = rewritten(formula.expr, (_, at, all) =>
+      namesColumn(wb, which, at, all) ? bracketed(newName) : null,
+    )
   }
   renameFields(wb, field => {
     const parts = modelField(field)
@@ -141,12 +117,9 @@ export function renameModelColumn(wb: Workbook, table: string, oldName: string, 
 /** Has formulas and pivot tables follow a measure's new name; its own record is the caller's to rename. */
 export function renameModelMeasure(wb: Workbook, oldName: string, newName: string): void {
   for (const formula of [...(wb.model?.measures ?? []), ...(wb.model?.cols ?? [])]) {
-    formula.expr = rewritten(formula.expr, ({ kind, text }, at, all) => {
-      const isIt = kind === 'br' && isSameName(text.trim(), oldName) && !isVariable(text.trim(), all)
-      return isIt && (tableBefore(at, all) === null || !isColumn(wb, tableBefore(at, all)!, oldName))
-        ? bracketed(newName)
-        : null
-    })
+    formula.expr = rewritten(formula.expr, (_, at, all) =>
+      namesMeasure(wb, oldName, at, all) ? bracketed(newName) : null,
+    )
   }
   for (const { pivots } of wb.sheets) {
     for (const { src, vals } of pivots) {
@@ -154,10 +127,5 @@ export function renameModelMeasure(wb: Workbook, oldName: string, newName: strin
     }
   }
 }
-function isColumn(wb: Workbook, table: string, name: string): boolean {
-  const isCalculated = wb.model?.cols.some(column => isSameName(column.table, table) && isSameName(column.name, name))
-  return isCalculated || !!wb.getTable(table)?.t.columns.some(column => isSameName(column.name, name))
-}
-
 modelNames.renameTable = renameModelTable
 modelNames.renameColumn = renameModelColumn

@@ -14,6 +14,7 @@ import {
   removeFromModel,
   renameInExpr,
   renameModelMeasure,
+  repeatedKeys,
 } from './index.ts'
 
 function workbook(tables: { [name: string]: CellValue[][] }): Workbook {
@@ -95,6 +96,13 @@ test('relationships join a unique column, and names and values suggest them', ()
   assert.deepEqual(detectRelationships(wb), [])
   assert.equal(addRelationship(wb, 'Orders', 'CustomerID', 'Customers', 'Backup').active, false)
   assert.throws(() => addRelationship(wb, 'Orders', 'CustomerID', 'Customers', 'ID'), /already there/)
+  assert.equal(repeatedKeys(wb).size, 0)
+  const { sheet } = wb.getTable('Customers')!
+  wb.setInput(sheet, 2, 0, 'A')
+  assert.deepEqual(
+    [...repeatedKeys(wb)].map(([{ tc }, text]) => [tc, text.split(':')[0]]),
+    [['ID', 'Customers[ID] has A more than once']],
+  )
   assert.throws(() => addRelationship(wb, 'Orders', 'CustomerID', 'Orders', 'Amount'), /related to itself/)
   removeFromModel(wb, 'ORDERS')
   assert.deepEqual(wb.model, { tables: ['Customers'], rels: [], measures: [], cols: [] })

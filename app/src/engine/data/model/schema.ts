@@ -13,9 +13,9 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { isFunction } from './functions.ts'
 import { modelFor } from './model.ts'
 import type { DaxValue } from './model-values.ts'
-import { isBlank, joinKey } from './model-values.ts'
+import { isBlank, joinKey, txt } from './model-values.ts'
 import { parseDax, walk } from './parse.ts'
-import { type Column, isUnique, type ModelTable } from './table.ts'
+import { type Column, isUnique, type ModelTable, repeatedValue } from './table.ts'
 
 /** Takes a table out of the model, with its relationships, measures and calculated columns. Its sheet table stays. */
 export function removeFromModel(wb: Workbook, name: string): void {
@@ -73,6 +73,27 @@ export function addRelationship(wb: Workbook, ft: string, fc: string, tt: string
   const relationship = { id: newRelationshipId(), ...ends, active: !isTaken }
   rels.push(relationship)
   return relationship
+}
+
+/**
+ * Relationships whose look-up table has a key more than once by now, each with a sentence that says so. Formulas and pivot
+ * tables take the first row with that key for all.
+ */
+export function repeatedKeys(wb: Workbook): Map<ModelRelationship, string> {
+  const found = new Map<ModelRelationship, string>()
+  if (!wb.model?.rels.length) return found
+  const model = modelFor(wb)
+  for (const rel of wb.model.rels) {
+    const column = model.table(rel.tt)?.column(rel.tc)
+    const value = column ? repeatedValue(column, joinKey) : null
+    if (column && value !== null) {
+      found.set(
+        rel,
+        `${nameOf(column)} has ${txt(value)} more than once: all that belongs to it counts for the first row.`,
+      )
+    }
+  }
+  return found
 }
 
 const plainName = (name: string): string => name.toLowerCase().replace(/[^a-z\d]/g, '')

@@ -272,14 +272,18 @@ export class ModelTable {
   }
 }
 
-/** Whether each value of a column that isn't blank stands in one row only, by these keys. */
-export function isUnique({ values }: Column, key: (value: DaxValue) => DaxValue): boolean {
+/** The first value of a column that stands in a second row, by these keys; null when none does. Blanks don't count. */
+export function repeatedValue({ values }: Column, key: (value: DaxValue) => DaxValue): DaxValue {
   const seen = new Set<DaxValue>()
   for (const value of values) {
     if (isBlank(value)) continue
     const found = key(value)
-    if (seen.has(found)) return false
+    if (seen.has(found)) return value
     seen.add(found)
   }
-  return true
+  return null
 }
+
+/** Whether each value of a column that isn't blank stands in one row only, by these keys. */
+export const isUnique = (column: Column, key: (value: DaxValue) => DaxValue): boolean =>
+  repeatedValue(column, key) === null

@@ -30,7 +30,7 @@ export const typeLabel = (type: string): string =>
 
 // ---- reading texts ----
 
-const ISO_DATE = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/
+const ISO_DATE = /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d?):(\d\d)(?::(\d\d(?:[.,]\d+)?))?(?:Z|[+-]\d\d:?\d\d)?)?$/
 
 /** The first year whose days have serials. */
 const FIRST_YEAR = 1900
@@ -41,7 +41,7 @@ const isDay = (y: number, m: number, d: number): boolean =>
   y >= FIRST_YEAR && m >= 1 && m <= 12 && d >= 1 && d <= new Date(Date.UTC(y, m, 0)).getUTCDate()
 
 /** Dates with points have the day first wherever people write them: 31.12.2024. */
-const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d:\d\d)/
+const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d?:\d\d)/
 /** Thousands between signs that part nothing else, such as 1'234.50. */
 const PARTED = /^[-+]?\d{1,3}(?:['’\u00a0\u202f]\d{3})+(?:\.\d+)?$/
 
@@ -58,7 +58,7 @@ function asTyped(text: string): string {
 export function parseIso(text: string): { v: number; time: boolean } | null {
   const parts = ISO_DATE.exec(text)
   if (!parts) return null
-  const [y, m, d, hours, minutes, seconds] = parts.slice(1).map(part => Number(part ?? 0)) as [
+  const [y, m, d, hours, minutes, seconds] = parts.slice(1).map(part => Number(part?.replace(',', '.') ?? 0)) as [
     number,
     number,
     number,

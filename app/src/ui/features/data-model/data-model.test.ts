@@ -50,9 +50,18 @@ test('pivot tables follow each change of the model, and one step takes it back',
   assert.deepEqual(totals(app), [10, 20, 20])
   app.undo.undo()
   assert.deepEqual([totals(app), app.wb.model?.measures[0]?.expr], [[15, 20, 35], 'SUM(Sales[Amount])'])
-  app.dialogs.confirm = async text => text.includes('It is used in 1 PivotTable, which')
+  for (const [name, expr] of [
+    ['Share', 'DIVIDE([Total], 2)'],
+    ['Twice', '[Share] * 2'],
+    ['Other', 'SUM(Sales[Amount])'],
+  ] as const) {
+    app.modelChanged('New Measure', () => addMeasure(app.wb, { name, table: 'Sales', expr }))
+  }
+  const asked: string[] = []
+  app.dialogs.confirm = async text => asked.push(text) > 0
   await app.deleteMeasure('total')
-  assert.deepEqual([app.wb.model?.measures.length, app.sheet.pivots[0]?.vals.length], [0, 0])
+  assert.match(asked[0]!, /It is used in 1 PivotTable, which.*\n\nShare, Twice use it and will show an error\.$/)
+  assert.deepEqual([app.wb.model?.measures.length, app.sheet.pivots[0]?.vals.length], [3, 0])
 })
 
 test('what the model refuses changes nothing, and the user hears why', () => {

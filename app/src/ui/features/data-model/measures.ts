@@ -2,6 +2,7 @@
 import { isSameName } from '../../../engine/core/index.ts'
 import {
   addMeasure,
+  builtOnMeasure,
   checkDax,
   ensureModel,
   type Measure,
@@ -133,7 +134,10 @@ const operations = {
     const count = this.allPivots().filter(({ pv }) => pv.vals.some(showsMeasure(name))).length
     const tables = count === 1 ? 'PivotTable' : 'PivotTables'
     const used = count > 0 ? ` It is used in ${count} ${tables}, which will no longer show it.` : ''
-    if (!(await this.dialogs.confirm(`Delete the measure ${name}?${used}`, 'Power Pivot', 'Delete'))) return
+    const others = builtOnMeasure(this.wb, name)
+    const verb = others.length === 1 ? 'uses' : 'use'
+    const broken = others.length > 0 ? `\n\n${others.join(', ')} ${verb} it and will show an error.` : ''
+    if (!(await this.dialogs.confirm(`Delete the measure ${name}?${used}${broken}`, 'Power Pivot', 'Delete'))) return
     this.modelChanged('Delete Measure', model => {
       model.measures = model.measures.filter(measure => !isSameName(measure.name, name))
       const shows = showsMeasure(name)

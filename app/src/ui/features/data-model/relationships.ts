@@ -7,6 +7,7 @@ import {
   ensureModel,
   type ModelRelationship,
   modelFor,
+  repeatedKeys,
 } from '../../../engine/data/model/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -19,9 +20,9 @@ type Ends = Pick<ModelRelationship, 'ft' | 'fc' | 'tt' | 'tc'>
 const NOTHING_FOUND =
   'No new relationships were found. Quintabel looks for columns with the same name (like CustomerID) whose values all appear in a column of another table where each value is there only once.'
 const COLUMNS = [
-  { name: 'Status', width: 76 },
-  { name: 'Table', width: 122 },
-  { name: 'Column (Foreign)', width: 140 },
+  { name: 'Status', width: 104 },
+  { name: 'Table', width: 108 },
+  { name: 'Column (Foreign)', width: 126 },
   { name: 'Related Table', width: 122 },
   { name: 'Related Column (Primary)', width: 176 },
 ]
@@ -54,18 +55,23 @@ const operations = {
     const rels = (): ModelRelationship[] => ensureModel(wb).rels
     const table = new LongTable({ label: 'Relationships', selects: 'rows' })
     const frame = el('div', { class: 'modelList' })
+    const notes = el('div', { role: 'status' })
     const draw = (): void => {
       const list = rels()
+      notes.replaceChildren()
       if (list.length === 0) {
         frame.replaceChildren(
           remark('No relationships yet. Click New to relate two tables, or Auto-Detect to have Quintabel find them.'),
         )
         return
       }
+      const repeated = repeatedKeys(wb)
       frame.replaceChildren(table.element)
+      notes.replaceChildren(...[...repeated.values()].map(text => remark(text)))
       table.show(COLUMNS, list.length, (r, c) => {
         const { active, ft, fc, tt, tc } = list[r]!
-        return [active === false ? 'Inactive' : 'Active', ft, fc, tt, tc][c]!
+        const status = repeated.has(list[r]!) ? 'Repeated keys' : 'Active'
+        return [active === false ? 'Inactive' : status, ft, fc, tt, tc][c]!
       })
     }
     /** Shows what changed; the list has the keyboard again after a dialog over it. */
@@ -107,7 +113,7 @@ const operations = {
       button('Delete', () => void remove()),
       button('Auto-Detect...', () => void detect()),
     )
-    const body = el('div', { class: 'stack' }, frame, buttons)
+    const body = el('div', { class: 'stack' }, frame, notes, buttons)
     const dialog = dialogs.modal('Manage Relationships', body, [{ label: 'Close', primary: true }], { width: 690 })
     draw()
     await dialog.promise

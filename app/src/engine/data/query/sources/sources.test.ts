@@ -145,6 +145,10 @@ test('tables of a page have their cells in place', () => {
     },
   ])
   assert.equal(unEnt('&#x41;&#66;&#9999999;'), 'AB&#9999999;')
+  assert.equal(
+    unEnt('M&uuml;nchen, &Eacute;vora, Z&uumlrich, &Lstrok;&oacute;d&zacute; &#150; R&D, AT&T &amp;amp;'),
+    'München, Évora, Zürich, Łódź – R&D, AT&T &amp;',
+  )
   const bomb = `<table>${'<tr><td colspan=1000 rowspan=1000>x'.repeat(16_000)}</table>`
   assert.throws(() => htmlTables(bomb), /too big/)
   assert.deepEqual(htmlTables('<table><tr><td '.repeat(200_000)), [])

@@ -1,5 +1,7 @@
 // The tables of a web page, found in one pass over its text: pages may be huge and badly made.
+import { textIn } from '../../../core/platform.ts'
 import { QueryError } from '../../../workbook/query-records.ts'
+import shipped from './data/characters.json' with { type: 'json' }
 
 export interface PageTable {
   /** "Table 1" and so on, in the order in which the tables end. */
@@ -9,41 +11,40 @@ export interface PageTable {
   rows: string[][]
 }
 
-/** Named characters; XML knows five of them. */
-const ENT: ReadonlyMap<string, string> = new Map(
-  Object.entries({
-    amp: '&',
-    lt: '<',
-    gt: '>',
-    quot: '"',
-    apos: "'",
-    nbsp: ' ',
-    copy: '©',
-    reg: '®',
-    ndash: '–',
-    mdash: '—',
-    rsquo: '’',
-    lsquo: '‘',
-    rdquo: '”',
-    ldquo: '“',
-    euro: '€',
-    pound: '£',
-    cent: '¢',
-    deg: '°',
-    times: '×',
-    hellip: '…',
-  }),
-)
+const { open, ended } = shipped
+/** Named characters. */
+const NAMED: ReadonlyMap<string, string> = new Map([...Object.entries(open), ...Object.entries(ended)])
+/** Those that stand in old pages without their semicolon, also right before other letters. */
+const OPEN: ReadonlySet<string> = new Set(Object.keys(open))
+const LONGEST_OPEN = Math.max(...Object.keys(open).map(({ length }) => length))
+
+function namedCharacter(name: string, isEnded: boolean): string | null {
+  const whole = isEnded ? (NAMED.get(name) ?? NAMED.get(name.toLowerCase())) : undefined
+  if (whole !== undefined) return whole
+  for (let end = Math.min(name.length, LONGEST_OPEN); end > 1; end--) {
+    const start = name.slice(0, end)
+    if (OPEN.has(start)) return open[start as keyof typeof open] + name.slice(end) + (isEnded ? ';' : '')
+  }
+  return null
+}
 
 const LAST_CHARACTER = 0x10ffff
+/** Pages number the characters of the old Western code page as if they were Unicode's. */
+const WESTERN =
+  textIn(
+    'windows-1252',
+    Uint8Array.from({ length: 32 }, (_, i) => 128 + i),
+  ) ?? ''
+
+const numberedCharacter = (code: number): string | null =>
+  WESTERN[code - 128] ?? (code <= LAST_CHARACTER ? String.fromCodePoint(code) : null)
 
 /** A text with its character references decoded, once; unknown ones stay. */
 export function unEnt(text: string): string {
   if (!text.includes('&')) return text
-  return text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|([a-z]+));/gi, (whole, hex, decimal, name) => {
-    if (name) return ENT.get(name.toLowerCase()) ?? whole
-    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
-    return code <= LAST_CHARACTER ? String.fromCodePoint(code) : whole
+  return text.replace(/&(?:#x([0-9a-f]+);?|#(\d+);?|([a-z][a-z\d]*)(;?))/gi, (whole, hex, decimal, name, end) => {
+    if (name) return namedCharacter(name, end !== '') ?? whole
+    return numberedCharacter(hex ? Number.parseInt(hex, 16) : Number(decimal)) ?? whole
   })
 }
 

@@ -1,6 +1,6 @@
 // Numbers and dates of text files as people write them in other countries: 1.234,5 and 31/12/2024. The whole column, or
 // the whole file, tells what a single field doesn't.
-import { wholeYear } from '../../../core/index.ts'
+import { parseTime, wholeYear } from '../../../core/index.ts'
 import { decimalOf, withPoint } from '../../../core/text-signs.ts'
 import type { CellValue } from '../../../types.ts'
 import type { QueryRow, QueryTable } from '../../../workbook/query-records.ts'
@@ -81,15 +81,18 @@ export function* setPoints(rows: readonly CellValue[][], delimiter: string): Wor
 
 // ---- dates ----
 
-const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=\d\d.\d\d.)\d\d)(?: (\d\d:\d\d(?::\d\d)?))?$/
+const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=\d\d.\d\d.)\d\d)(?:[T ](\d\d?:\d\d.*))?$/
 
 /** A date such as 31/12/2024 as 2024-12-31; null for any other text. */
 function dayFirstDate(field: string): string | null {
   const parts = DAY_FIRST.exec(field.trim())
   if (!parts) return null
   const [, day = '', , month = '', year = '', time] = parts
-  const iso = `${year.length > 2 ? year : wholeYear(Number(year))}-${month.padStart(2, '0')}-${day.padStart(2, '0')}${time ? ` ${time}` : ''}`
-  return parseIso(iso) && iso
+  const iso = `${year.length > 2 ? year : wholeYear(Number(year))}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
+  if (!parseIso(iso)) return null
+  if (time === undefined) return iso
+  const typed = time.replace(',', '.')
+  return parseTime(typed) && `${iso} ${typed}`
 }
 
 type ReadDate = (field: string) => string | null

@@ -8,16 +8,16 @@ import {
   type StepOf,
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
-import { converter, isBlank, isMoment, shower, shown, TypeFinder } from '../query-values.ts'
+import { converter, isMoment, shower, shown, TypeFinder } from '../query-values.ts'
 import { addColumn, eachRow, mapColumns, numberedColumns, pickColumns, placeOf, placesOf, uniqueName } from './table.ts'
 
-/** The first row becomes the names of the columns. */
+/** The first row becomes the names of the columns, without the blanks at their ends: nobody sees these. */
 export function promote(table: QueryTable): QueryTable {
   const [first, ...rows] = table.rows
   if (!first) return table
   const taken = new Set<string>()
   const cols = first.map((value, c): QueryColumn => {
-    const base = isBlank(value) ? `Column${c + 1}` : shown(value, 'any')
+    const base = shown(value, 'any').trim() || `Column${c + 1}`
     let name = base
     for (let n = 1; taken.has(name); n++) name = `${base}_${n}`
     taken.add(name)

@@ -41,29 +41,44 @@ const amongOthers = (type: ColumnType): ((value: CellValue) => CellValue) => {
   return value => (typeof value === 'number' ? show(value) : value)
 }
 
+const foldedName = ({ name }: QueryColumn): string => name.trim().toLowerCase()
+
+/** For each column its place among others: that of the same name, else of one in another letter case; or -1. */
+function placesAmong(cols: readonly QueryColumn[], others: readonly QueryColumn[]): number[] {
+  const exact = new Map(others.map(({ name }, c) => [name, c]))
+  const places = cols.map(({ name }) => exact.get(name) ?? -1)
+  const taken = new Set(places)
+  const folded = new Map<string, number>()
+  others.forEach((other, c) => void (taken.has(c) || folded.set(foldedName(other), c)))
+  return places.map((place, i) => {
+    if (place >= 0) return place
+    const name = foldedName(cols[i]!)
+    const like = folded.get(name) ?? -1
+    folded.delete(name)
+    return like
+  })
+}
+
 function* appended(table: QueryTable, below: QueryTable): Work<QueryTable> {
-  const places = new Map<string, number>()
-  table.cols.forEach(({ name }, c) => void (places.has(name) || places.set(name, c)))
+  const places = placesAmong(below.cols, table.cols)
   const cols: QueryColumn[] = [...table.cols]
   const from: number[] = cols.map(() => -1)
   /** Changes of columns that get values of another type, here and below. */
   const ours: [c: number, change: (value: CellValue) => CellValue][] = []
   const theirs: typeof ours = []
   below.cols.forEach((col, place) => {
-    const c = places.get(col.name)
-    if (c === undefined) {
-      places.set(col.name, cols.length)
+    const c = places[place]!
+    if (c < 0) {
       cols.push(col)
       from.push(place)
       return
     }
-    if (from[c] !== -1) return
     from[c] = place
-    const { type } = cols[c]!
+    const { name, type } = cols[c]!
     // Without values, a type says nothing.
     if (type === col.type || isEmpty(below, place)) return
     const common = isEmpty(table, c) ? col.type : commonType(type, col.type)
-    cols[c] = { name: col.name, type: common }
+    cols[c] = { name, type: common }
     if (common !== 'any') return
     if (isMoment(type)) ours.push([c, amongOthers(type)])
     if (isMoment(col.type)) theirs.push([place, amongOthers(col.type)])
@@ -162,12 +177,13 @@ export function* join(table: QueryTable, step: StepOf<'join'>, context: StepCont
     if (keeps.matches) for (let r = first[key]!; r >= 0; r = next[r]!) rows.push(row.concat(brought(r)))
   })
   if (keeps.right) {
-    // Where the other table's keys aren't brought along, they go into the columns that they match.
+    // Keys of the other table that aren't brought along go into the columns that they match.
+    const filled = ours.flatMap((c, i) => (places.includes(theirs[i]!) ? [] : [[c, theirs[i]!] as const]))
     const alone: CellValue[] = table.cols.map(() => null)
     yield* eachRow(other.rows, (row, r) => {
       if (isMatched[keys.find(row, theirs)]) return
       const start = [...alone]
-      if (wanted.length === 0) ours.forEach((c, i) => void (start[c] = row[theirs[i]!]!))
+      for (const [c, key] of filled) start[c] = row[key]!
       rows.push(start.concat(brought(r)))
     })
   }

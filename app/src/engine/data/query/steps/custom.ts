@@ -39,10 +39,9 @@ function withLocals(formula: string, table: QueryTable): { text: string; places:
       text += sign
       continue
     }
-    const column = formula
-      .slice(i + 1, end)
-      .trim()
-      .replace(/^@/, '')
+    const written = formula.slice(i + 1, end)
+    const isName = table.cols.some(({ name }) => name === written)
+    const column = isName ? written : written.trim().replace(/^@/, '')
     let local = locals.get(column)
     if (local === undefined) {
       local = `_qcol${locals.size}_`

@@ -23,6 +23,7 @@ const others: { [name: string]: QueryTable } = {
   Towns: tableOf(['Who', 'Town'], ['ann', 'Alby'], ['Ann', 'Brand'], [null, 'Nowhere'], ['Zoe', 'Corve']),
   More: tableOf(['B:text', 'C'], ['x', 1]),
   Due: tableOf(['B:date'], [45342]),
+  Like: tableOf(['b ', 'A', 'B'], [1, 2, 3]),
 }
 const run = (table: QueryTable, step: NewStep): QueryTable =>
   applyStep(table, { id: 's', ...step } as never, { wb, other: name => others[name] ?? null })
@@ -32,6 +33,12 @@ const people = tableOf(['Name', 'Age:whole'], ['Ann', 30], ['Bo', null], ['ann',
 test('steps make the table that people expect', () => {
   const cases: [table: QueryTable, step: NewStep, cols: string[], rows: CellValue[][]][] = [
     [tableOf(['A', 'B', 'C'], ['a', null, 'a'], [1, 2, 3]), { type: 'promote' }, ['a', 'Column2', 'a_1'], [[1, 2, 3]]],
+    [
+      tableOf(['A', 'B', 'C'], [' a ', '  ', 'a'], [1, 2, 3]),
+      { type: 'promote' },
+      ['a', 'Column2', 'a_1'],
+      [[1, 2, 3]],
+    ],
     [tableOf(['A:text'], ['x']), { type: 'demote' }, ['Column1'], [['A'], ['x']]],
     [
       tableOf(['A'], ['2.5'], ['abc'], ['3.5']),
@@ -176,6 +183,15 @@ test('steps make the table that people expect', () => {
       ],
     ],
     [
+      tableOf(['a', 'B'], [5, 6]),
+      { type: 'append', queries: ['Like'] },
+      ['a', 'B', 'b '],
+      [
+        [5, 6, null],
+        [2, 3, 1],
+      ],
+    ],
+    [
       tableOf(['A', 'B:text'], [1, 'soon']),
       { type: 'append', queries: ['Due', 'Due'] },
       ['A', 'B'],
@@ -222,6 +238,19 @@ test('steps make the table that people expect', () => {
         ['', 7, 'Nowhere'],
         ['Zoe', null, 'Corve'],
       ],
+    ],
+    // Who has a town and isn't there has a name, whatever is brought along.
+    [
+      people,
+      { type: 'join', query: 'Towns', left: ['Name'], right: ['Who'], kind: 'rightAnti', cols: ['Town'] },
+      ['Name', 'Age:whole', 'Towns.Town'],
+      [['Zoe', null, 'Corve']],
+    ],
+    [
+      tableOf([' A ', 'B'], [2, 3]),
+      { type: 'custom', expr: '[ A ]*[ B ]+[A]' },
+      [' A ', 'B', 'Custom:number'],
+      [[2, 3, 8]],
     ],
     [
       people,

@@ -9,9 +9,10 @@ import {
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
 
-/** The place of a column; throws when the table has none of that exact name. */
+/** The place of a column; throws when the table has none of that name, whatever blanks stand around it. */
 export function placeOf({ cols }: QueryTable, name: string): number {
-  const place = cols.findIndex(col => col.name === name)
+  const exact = cols.findIndex(col => col.name === name)
+  const place = exact >= 0 ? exact : cols.findIndex(col => col.name.trim() === name.trim())
   if (place < 0) throw new QueryError(`The column '${name}' of the table wasn't found.`)
   return place
 }

@@ -87,10 +87,17 @@ export class PreviewGrid {
     this.select()
     this.showNewColumns(cols.map(({ name }) => name))
   }
-  /** Scrolls to what a step has put beside the columns that were there. */
+  /** Scrolls to what a step has put beside the columns that were there; to the first column when all are others. */
   private showNewColumns(now: readonly string[]): void {
     const before = new Set(this.before)
+    const { draft, cur } = this.editor
+    // Rows that became columns have no names of their own, and look like columns that were there.
+    const areTurned = draft.steps[cur - 1]?.type === 'transpose' && now.length !== before.size
     this.before = now
+    if (areTurned || !now.some(name => before.has(name))) {
+      this.table.goTo(0, 0)
+      return
+    }
     const added = now.findLastIndex(name => !before.has(name))
     const isBeside = added >= 0 && now.length > before.size && [...before].every(name => now.includes(name))
     if (isBeside && before.size > 0) this.table.goTo(this.table.current.row, added)

@@ -26,7 +26,9 @@ export async function joinDialog(editor: QueryEditor, k?: number, old?: StepOf<'
     return
   }
   const left = sel(columns, old?.left[0] ?? editor.selCols[0] ?? columns[0])
-  const query = sel(names, old?.query ?? names[0])
+  const { source } = draft
+  const others = names.filter(name => source.kind !== 'query' || name !== source.query)
+  const query = sel(names, old?.query ?? others[0] ?? names[0])
   const right = sel([])
   const kind = sel(joinKinds, old?.kind ?? 'left')
   const info = el('div', { class: 'muted qe-matches', role: 'status' })

@@ -218,12 +218,15 @@ export async function chooseDialog(editor: QueryEditor, k?: number, old?: StepOf
 // ---- other queries ----
 
 export async function appendDialog(editor: QueryEditor, k?: number, old?: StepOf<'append'>): Promise<void> {
-  const { app, draft, otherQueries: names } = editor
+  const { app, draft } = editor
+  // The rows of the source are there already.
+  const isThere = (name: string): boolean => draft.source.kind === 'query' && draft.source.query === name
+  const names = editor.otherQueries.filter(name => !isThere(name) || old?.queries.includes(name))
   if (names.length === 0) {
     await app.dialogs.alert('There are no other queries to append. Get some data first.')
     return
   }
-  const list = tickList(names, name => (old ? old.queries.includes(name) : name === names[0]), 'Queries')
+  const list = tickList(names, name => (old ? old.queries.includes(name) : names.length === 1), 'Queries')
   const check = (): boolean => list.ticked.length > 0 || complain(list.element, 'Tick at least one query.')
   const text = `Add the rows of these queries below the rows of ${draft.name}. Columns are matched by name.`
   if (await app.dialogs.form('Append', stack(remark(text), list.element), { check, width: 440 })) {
