@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addToModel } from '../../../data/model/index.ts'
 import {
+  allPivots,
   computePivot,
   findPivot,
   followPivot,
@@ -11,8 +12,10 @@ import {
   type PivotResult,
   pivotOf,
   planPivot,
+  refreshPivots,
   writePivot,
 } from '../../../data/pivot/index.ts'
+import { formatValue } from '../../../format/index.ts'
 import { Workbook } from '../../../index.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import { openParts, reopened, savedParts } from '../package-fixture.ts'
@@ -442,6 +445,63 @@ test('pivot tables that the program could not build again keep their cells and s
   ] as const) {
     assert.deepEqual(await changed(part, from, to), [reason])
   }
+})
+
+test('a refresh changes nothing of what another program has laid out; what it would change is kept', async () => {
+  const wb = withPivots()
+  const report = wb.sheets[1]!
+  const [, plain] = report.pivots
+  Object.assign(plain!, {
+    anchor: { r: 2, c: 0 },
+    layout: 'tabular',
+    folded: {},
+    sort: {},
+    rows: ['Region', 'Day'],
+    vals: [{ f: 'Sales', fn: 'max' }],
+  })
+  report.pivots = [plain!]
+  writePivot(planPivot(report, plain!))
+  // People have formatted its cells, not its field.
+  const { r1, r2, c2 } = plain!.out!
+  for (let r = r1 + 1; r <= r2; r++) wb.setStyle(report, r, c2, { ...report.getStyle(r, c2), numFmt: '0%' })
+  const parts = await savedParts(wb)
+  const cache = 'xl/pivotCache/pivotCacheDefinition1.xml'
+  const table = 'xl/pivotTables/pivotTable1.xml'
+  parts.set(cache, parts.get(cache)!.replace(' refreshOnLoad="1"', ''))
+  const look = ({ sheets }: Workbook): string[] => {
+    const found: string[] = []
+    sheets[1]!.eachValue({ r1: 0, c1: 0, r2: 30, c2: 9 }, (value, r, c) => {
+      if (value !== null) found.push(`${r},${c} ${formatValue(value, sheets[1]!.getStyle(r, c).numFmt).text}`)
+    })
+    return found
+  }
+  const refreshed = async (part: string, from: string | RegExp, to: string): Promise<string | undefined> => {
+    const text = parts.get(part)!.replace(from, to)
+    assert.ok(from === '' || text !== parts.get(part), `${part} has ${String(from)}`)
+    const own = await openParts(Object.fromEntries(new Map(parts).set(part, text)))
+    const before = look(own)
+    refreshPivots(allPivots(own))
+    assert.deepEqual(look(own), before)
+    return own.importRemarks[0]?.replace(/^.*here: /, '')
+  }
+  const scope = (more: string): string =>
+    `<autoSortScope><pivotArea><references><reference field="4294967294"><x v="0"/></reference>${more}</references></pivotArea></autoSortScope></pivotField>`
+  const byValue = (more: string): [RegExp, string] => [
+    /(<pivotField axis="axisRow")( .*?)<\/pivotField>/,
+    `$1 sortType="descending"$2${scope(more)}`,
+  ]
+  assert.equal(await refreshed(table, '', ''), undefined)
+  assert.equal(await refreshed(table, /(<pivotField[^>]*) compact="0"/g, '$1'), undefined)
+  assert.equal(
+    await refreshed(cache, /(name="Day".*?)<\/cacheField>/, '$1<fieldGroup par="4"/></cacheField>'),
+    undefined,
+  )
+  const FORM = "it is laid out in a form Quintabel doesn't have yet."
+  assert.equal(await refreshed(table, 'firstDataRow="1"', 'firstDataRow="2"'), FORM)
+  assert.equal(
+    await refreshed(table, ...byValue('<reference field="1"><x v="0"/></reference>')),
+    "it sorts items by the values of one column or row, which Quintabel can't do yet.",
+  )
 })
 
 test('pivot tables over the same cells share their records, and a slicer filters several', async () => {

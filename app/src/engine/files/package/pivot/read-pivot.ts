@@ -27,6 +27,7 @@ const refuse = (reason: string): never => {
   throw new PivotRefusal(reason)
 }
 const OTHER_FORM = "it is laid out in a form Quintabel doesn't have yet"
+const BY_ONE = "it sorts items by the values of one column or row, which Quintabel can't do yet"
 const GROUPS_OTHERWISE = "it groups items in a way Quintabel can't show yet"
 
 // ---- source ----
@@ -70,9 +71,16 @@ export function sourceIn(sheet: Sheet, cache: string | null): Pivot['src'] {
 const nameIn = (fields: readonly CacheField[], i: number): string =>
   (fields[i]?.isSecond ? undefined : fields[i]?.name) ?? refuse('a field is missing')
 
+/** Whether a field is grouped itself: one beside whose months stand years only names these. */
+const isGrouped = ({ group }: CacheField): boolean =>
+  group !== undefined && (group.by !== undefined || group.isDiscrete || group.labels.length > 0)
+
 /** Whether the program can group a field as the file does. */
-const isKnownGroup = ({ isInDatabase, group }: CacheField, x: number): boolean =>
-  isInDatabase && (!group || (group.base === x && !group.isDiscrete && !group.hasParent && isGroup(group.by)))
+const isKnownGroup = (field: CacheField, x: number): boolean => {
+  const { isInDatabase, group } = field
+  if (!group || !isGrouped(field)) return isInDatabase
+  return isInDatabase && group.base === x && !group.isDiscrete && !group.hasParent && isGroup(group.by)
+}
 
 /** How a value field shows its values; undefined for the plain way. */
 function showOf(element: XmlNode): string | undefined {
@@ -109,6 +117,28 @@ function measureFrom(element: XmlNode, fields: readonly CacheField[], names: Mod
   return asShown(element, names.value(name) ?? refuse('a value field is missing'))
 }
 
+/**
+ * The number formats that the cells of value fields have, from the first on: people give them to the cells alone, too.
+ * None for a table whose cells aren't there.
+ */
+function cellFormats(sheet: Sheet, table: XmlNode): (value: number) => string | undefined {
+  const location = kid(table, 'location')?.attrs
+  const area = decodeRange(location?.get('ref') ?? '')
+  if (!area) return () => undefined
+  const [r1, c1] = [
+    area.r1 + Number(location?.get('firstDataRow') ?? 1),
+    area.c1 + Number(location?.get('firstDataCol') ?? 1),
+  ]
+  const columns = kids(kid(table, 'colItems'), 'i').map(({ attrs }) => Number(attrs.get('i') ?? 0))
+  return value => {
+    const c = c1 + Math.max(0, columns.indexOf(value))
+    for (let r = r1; r <= area.r2; r++) {
+      if (typeof sheet.getValue(r, c) === 'number') return sheet.getStyle(r, c).numFmt ?? 'General'
+    }
+    return undefined
+  }
+}
+
 /** A timeline's filter comes back with the timeline; any other would silently be lost. */
 const isOfTimeline = (filter: XmlNode): boolean =>
   filter.attrs.get('type') === 'dateBetween' &&
@@ -117,15 +147,18 @@ const isOfTimeline = (filter: XmlNode): boolean =>
 /** The field number that stands for the values. */
 const VALUES = 4_294_967_294
 
+/** What decides over the order of a field's items: the totals of values, and where these stand. */
+function sortScopeOf(field: XmlNode): { byValue: XmlNode | undefined; isOfOne: boolean } {
+  const references = kids(kid(kid(kid(field, 'autoSortScope'), 'pivotArea'), 'references'), 'reference')
+  const byValue = references.find(({ attrs }) => Number(attrs.get('field')) === VALUES)
+  return { byValue, isOfOne: references.length > (byValue ? 1 : 0) }
+}
+
 /** How a field is sorted; null when its items stand as the file lists them. */
-function sortOf({ attrs, children }: XmlNode): FieldSort | null {
-  const type = attrs.get('sortType') ?? 'manual'
-  if (type !== 'ascending' && type !== 'descending') return null
-  const scope = children.find(({ name }) => name === 'autoSortScope')
-  const references = kids(kid(kid(scope, 'pivotArea'), 'references'), 'reference')
-  const byValue = references.find(({ attrs: own }) => Number(own.get('field')) === VALUES)
-  // By the totals of one column or row alone: the file's order stands for it.
-  if (references.length > (byValue ? 1 : 0)) return null
+function sortOf(field: XmlNode): FieldSort | null {
+  const type = field.attrs.get('sortType') ?? 'manual'
+  const { byValue, isOfOne } = sortScopeOf(field)
+  if ((type !== 'ascending' && type !== 'descending') || isOfOne) return null
   return {
     ...(byValue && { v: Number(kid(byValue, 'x')?.attrs.get('v') ?? 0) }),
     ...(type === 'descending' && { desc: true }),
@@ -158,8 +191,8 @@ function placeOf(table: XmlNode, filters: number): Place {
 
 /** How row fields stand: all in one column, each in its own, or in its own with the totals on top. */
 function formOf({ attrs }: XmlNode): 'compact' | 'tabular' | 'outline' {
-  if (!isOff(attrs.get('compact'))) return 'compact'
-  return isOff(attrs.get('outline')) ? 'tabular' : 'outline'
+  if (isOff(attrs.get('outline'))) return 'tabular'
+  return isOff(attrs.get('compact')) ? 'outline' : 'compact'
 }
 
 const hasNoSubtotals = ({ attrs }: XmlNode): boolean => isOff(attrs.get('defaultSubtotal'))
@@ -280,6 +313,19 @@ function captionsOf(table: XmlNode, { rows, cols, layout, grandRows, out }: Pivo
   return { captions, places }
 }
 
+/** Whether the headers and labels of a table take the rows and columns that they would take here. */
+function hasUsualHeads(table: XmlNode, rows: number, cols: number, isTabular: boolean): boolean {
+  const location = kid(table, 'location')?.attrs
+  const area = decodeRange(location?.get('ref') ?? '')
+  const values = kids(kid(table, 'dataFields'), 'dataField').length
+  if (!location || !area || rows + cols + values === 0) return true
+  // A short table has no room for all of them.
+  const headRows = cols === 0 ? 1 : Math.min(1 + cols + (values > 1 ? 1 : 0), area.r2 - area.r1)
+  const labelCols = rows > 0 ? (isTabular ? rows : 1) : cols > 0 ? 1 : 0
+  const isSame = (name: string, count: number): boolean => Number(location.get(name) ?? count) === count
+  return isSame('firstDataRow', headRows) && isSame('firstDataCol', labelCols)
+}
+
 /** How the fields of a pivot table stand, and whether they have subtotals; refuses what the program can't show alike. */
 function layoutOf(
   table: XmlNode,
@@ -352,26 +398,32 @@ export function readPivotPart(
   const pages = kids(kid(table, 'pageFields'), 'pageField')
   const [onRows, onCols] = [fieldsOn(table, 'rowFields'), fieldsOn(table, 'colFields').filter(x => x !== -2)]
   const onPages = pages.map(({ attrs }) => Number(attrs.get('fld') ?? Number.NaN))
+  const [rows, cols, filters] = [onRows, onCols, onPages].map(axis => axis.map(x => nameIn(fields, x))) as [
+    string[],
+    string[],
+    string[],
+  ]
   const used = new Set([...onRows, ...onCols, ...onPages])
   for (const [x, field] of fields.entries()) {
     if (!used.has(x) && !sliced.has(field.fileName)) continue
     if (field.isCalculated) return refuse('it has calculated fields')
     if (!isKnownGroup(field, x)) return refuse(GROUPS_OTHERWISE)
   }
-  const vals = kids(kid(table, 'dataFields'), 'dataField').map(element => {
+  const { anchor, out } = placeOf(table, filters.length)
+  // Without its cells it is laid out when the workbook opens.
+  const isShown = !isOn(cache.attrs.get('refreshOnLoad')) && sheet.filledEnd(out) !== null
+  const formatAt = isShown ? cellFormats(sheet, table) : () => undefined
+  const vals = kids(kid(table, 'dataFields'), 'dataField').map((element, i) => {
     const value = names ? measureFrom(element, fields, names) : valueFrom(element, fields)
-    const fmt = formats.get(Number(element.attrs.get('numFmtId') ?? Number.NaN))
+    const said = formats.get(Number(element.attrs.get('numFmtId') ?? Number.NaN))
+    const shown = formatAt(i)
+    const fmt = shown === undefined || shown === 'General' ? (said ?? shown) : shown
     return fmt && head && fmt !== valueFormat(value, head) ? { ...value, fmt } : value
   })
-  const [rows, cols, filters] = [onRows, onCols, onPages].map(axis => axis.map(x => nameIn(fields, x))) as [
-    string[],
-    string[],
-    string[],
-  ]
-  const { anchor, out } = placeOf(table, filters.length)
-
   const elements = kids(kid(table, 'pivotFields'), 'pivotField')
   const { isTabular, subtotals } = layoutOf(table, elements, onRows, onCols, onPages)
+  if (isShown && !hasUsualHeads(table, onRows.length, onCols.length, isTabular)) return refuse(OTHER_FORM)
+  if ([...onRows, ...onCols].some(x => elements[x] && sortScopeOf(elements[x]).isOfOne)) return refuse(BY_ONE)
 
   const group: { [field: string]: PivotGroup } = {}
   const sort: { [field: string]: FieldSort } = {}
