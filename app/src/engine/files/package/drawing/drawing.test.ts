@@ -121,9 +121,10 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
         : { x: 'Across', y: 'Up' },
     ),
   )
-  const placeOf = ({ anchor, w, h, kind, shape, button, rot = 0, text, crop }: (typeof after.objects)[0]) => [
+  const placeOf = ({ anchor, w, h, kind, shape, wordart, button, rot = 0, text, crop }: (typeof after.objects)[0]) => [
     kind,
     shape,
+    wordart,
     button,
     rot,
     text,

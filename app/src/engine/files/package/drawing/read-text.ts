@@ -35,18 +35,32 @@ function placeOfCell(paragraphs: readonly XmlNode[]): ShapeObject['textPlace'] {
   return null
 }
 
-/** The text style that a run's colours come from; null for plain text. */
-function wordArtFrom(run: XmlNode | undefined, color: string | null, colors: Colors): WordArt | null {
+/** What a run says of its letters besides their colour, as text styles have it. */
+function effectsOf(run: XmlNode | undefined, colors: Colors): string {
+  const effects = kid(run, 'effectLst')
+  const stops = kids(kid(kid(run, 'gradFill'), 'gsLst'), 'gs').map(stop => colorOf(stop, colors))
   const outline = colorOf(kid(kid(run, 'ln'), 'solidFill'), colors)
-  if (kid(run, 'gradFill')) return WORDART.find(({ gradient }) => gradient) ?? null
-  if (outline === null) return null
+  const has = (name: string): boolean => kid(effects, name) !== undefined
+  return saidOf(stops, outline, has('outerShdw'), colorOf(kid(effects, 'glow'), colors), has('reflection'))
+}
+const saidOf = (...said: unknown[]): string => JSON.stringify(said)
+const PLAIN = saidOf([], null, false, null, false)
+const STYLES = WORDART.map(art => {
+  const { gradient = [], outline = null, shadow = false, glow = null, reflection = false } = art
+  return { art, said: saidOf(gradient, outline, shadow, glow, reflection) }
+})
+
+/** The text style that a run's looks come from, or the one that is nearest to them; null for plain text. */
+function wordArtFrom(run: XmlNode | undefined, color: string | null, colors: Colors): WordArt | null {
+  const said = effectsOf(run, colors)
+  if (said === PLAIN) return null
+  const alike = STYLES.filter(style => style.said === said).map(({ art }) => art)
   const isColored = ({ fill }: WordArt): boolean => (fill ?? '') === (color ?? '')
-  return (
-    WORDART.find(style => style.outline === outline && isColored(style)) ??
-    WORDART.find(isColored) ??
-    WORDART.find(style => style.outline) ??
-    null
-  )
+  const own = alike.find(isColored) ?? alike[0]
+  if (own) return own
+  if (kid(run, 'gradFill')) return WORDART.find(({ gradient }) => gradient) ?? null
+  if (!kid(kid(run, 'ln'), 'solidFill')) return null
+  return WORDART.find(isColored) ?? WORDART.find(style => style.outline) ?? null
 }
 
 function fontFrom(run: XmlNode | undefined, color: string | null): ShapeFont {
@@ -98,6 +112,7 @@ export function readTxBody(
   if (properties) {
     shape.valign = ANCHORS.get(properties.get('anchor') ?? '') ?? (shape.textBox ? 't' : 'm')
     if (properties.get('wrap') === 'none') shape.wrap = false
+    if (properties.get('horzOverflow') === 'overflow') shape.overflow = true
   }
   const paragraphs = kids(body, 'p')
   const text = paragraphs.map(lineOf).join('\n').replace(/\n+$/, '')
@@ -118,6 +133,7 @@ export function readTxBody(
   const font = fontFrom(run, color)
   if (art) {
     shape.wordart = art.id
+    delete shape.overflow
     if (art.fill === null || art.fill === color) delete font.color
   } else {
     font.color ??= plainColor ?? undefined

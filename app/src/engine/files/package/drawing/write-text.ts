@@ -20,12 +20,19 @@ function fillXml({ fill }: ShapeObject, font: ShapeFont, art: WordArt | undefine
   return solid(font.color ?? automaticTextColor(fill))
 }
 
-function effectsXml(art: WordArt | undefined): string {
-  if (art?.shadow) {
-    const shadow = { blurRad: '38100', dist: '38100', dir: '2700000', algn: 'tl' }
-    return tag('a:effectLst', {}, tag('a:outerShdw', shadow, faint('000000', 43_137)))
-  }
-  return art?.glow ? tag('a:effectLst', {}, tag('a:glow', { rad: '63500' }, faint(art.glow, 60_000))) : ''
+/** The letters upside down below themselves, fading. */
+const REFLECTION = {
+  ...{ blurRad: '6350', stA: '44000', endA: '300', endPos: '60000' },
+  ...{ dir: '5400000', sy: '-100000', algn: 'bl', rotWithShape: '0' },
+}
+const SHADOW = { blurRad: '38100', dist: '38100', dir: '2700000', algn: 'tl' }
+
+function effectsXml({ glow, shadow, reflection }: Partial<WordArt> = {}): string {
+  const effects =
+    (glow ? tag('a:glow', { rad: '63500' }, faint(glow, 60_000)) : '') +
+    (shadow ? tag('a:outerShdw', SHADOW, faint('000000', 43_137)) : '') +
+    (reflection ? tag('a:reflection', REFLECTION) : '')
+  return effects && tag('a:effectLst', {}, effects)
 }
 
 /** Stands for the text of the cell that a shape shows, which may have several lines. */
@@ -68,7 +75,7 @@ export function txXml(shape: ShapeObject): string {
     const field = tag('a:fld', { id: FIELD_ID, type: 'TxLink' }, `${runLook}<a:t>${said}</a:t>`)
     return tag('a:p', {}, tag('a:pPr', { algn }) + runs.join(field) + tag('a:endParaRPr', attributes, look))
   })
-  const overflow = wordart === undefined ? 'clip' : 'overflow'
+  const overflow = wordart === undefined && !shape.overflow ? 'clip' : 'overflow'
   const body = tag('a:bodyPr', {
     vertOverflow: overflow,
     horzOverflow: overflow,

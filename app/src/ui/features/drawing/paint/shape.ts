@@ -185,7 +185,8 @@ function paintText(ctx: Context, o: ShapeObject, look: Look, w: number, h: numbe
   // Clipping costs more than the text itself, and most texts fit.
   const first = look.lines[0]!.y - look.lineHeight
   const last = look.lines.at(-1)!.y + look.lineHeight * 0.3
-  if (!o.wordart && (first < 0 || last > h || look.lines.some(({ x, width }) => x < 0 || x + width > w))) {
+  const isCut = !o.wordart && o.overflow !== true
+  if (isCut && (first < 0 || last > h || look.lines.some(({ x, width }) => x < 0 || x + width > w))) {
     ctx.beginPath()
     ctx.rect(0, 0, w, h)
     ctx.clip()
