@@ -1,4 +1,5 @@
 // Commands on whole sheets: inserting, deleting, moving, copying, hiding and colouring them.
+import { readersOf } from '../../../engine/edit/sheet-readers.ts'
 import { copySheetCode } from '../../../engine/macros/project/documents.ts'
 import { codeChanged } from '../../../engine/workbook/macro-project.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -27,6 +28,23 @@ function change(
   app.act(label, { ...besideCells(sheet), changes: SHEETS.changes }, apply, repeat)
 }
 
+/** The sheets that a command for one means: all that are grouped with it. */
+function meant(app: App, sheet: Sheet): readonly Sheet[] {
+  const group = app.groupSheets()
+  return group?.includes(sheet) ? group : [sheet]
+}
+
+/** Asks before sheets with cells are deleted, and says what reads them. */
+async function mayDelete({ dialogs }: App, sheets: readonly Sheet[]): Promise<boolean> {
+  const readers = readersOf(sheets)
+  if (readers.length === 0 && sheets.every(({ cells }) => cells.size === 0)) return true
+  const names = inWords(sheets.map(({ name }) => `"${name}"`))
+  const question = `Quintabel will permanently delete ${names}. Do you want to continue?`
+  const loss = `Other sheets need ${sheets.length > 1 ? 'them' : 'it'}: ${inWords(readers)} there will lose what they show.`
+  return dialogs.confirm(readers.length > 0 ? `${question}\n\n${loss}` : question, 'Quintabel', 'Delete')
+}
+const inWords = (words: readonly string[]): string => new Intl.ListFormat('en').format(words)
+
 const operations = {
   /** Inserts an empty sheet after the active one, or before it, and goes there. */
   insertSheet(this: App, before = false): void {
@@ -39,30 +57,31 @@ const operations = {
     )
     if (added) this.activateSheet(added)
   },
-  /** Deletes a sheet; one that holds cells only after a question. */
+  /** Deletes a sheet, or all that are grouped with it; those that hold something only after a question. */
   async deleteSheet(this: App, sheet: Sheet): Promise<void> {
     const { wb, dialogs } = this
+    const sheets = meant(this, sheet)
     if (this.structureLocked()) return
-    if (visibleSheets(this).length <= 1) {
+    if (visibleSheets(this).every(other => sheets.includes(other))) {
       await dialogs.alert(LAST_VISIBLE)
       return
     }
-    const question = `Quintabel will permanently delete "${sheet.name}". Do you want to continue?`
-    if (sheet.cells.size > 0 && !(await dialogs.confirm(question, 'Quintabel', 'Delete'))) return
-    const doomed = wb.sheetByUid(sheet.uid)
-    if (!doomed || wb !== this.wb) return
+    if (!(await mayDelete(this, sheets))) return
+    const doomed = sheets.flatMap(({ uid }) => wb.sheetByUid(uid) ?? [])
+    if (doomed.length === 0 || wb !== this.wb) return
     const next = this.act(
       'Delete Sheet',
       SHEETS,
       () => {
-        const at = wb.sheets.indexOf(doomed)
-        const pivots = this.pivotsFilteredBy(doomed.objects).filter(({ sheet }) => sheet !== doomed)
-        wb.deleteSheet(doomed)
-        // What its slicers have hidden elsewhere shows again.
+        const at = wb.sheets.indexOf(doomed[0]!)
+        const objects = doomed.flatMap(({ objects }) => objects)
+        const pivots = this.pivotsFilteredBy(objects).filter(({ sheet }) => !doomed.includes(sheet))
+        for (const one of doomed) wb.deleteSheet(one)
+        // What their slicers have hidden elsewhere shows again.
         this.layoutPivots(pivots)
         const visible = visibleSheets(this)
         const neighbour = visible[at] ?? visible.at(-1) ?? wb.sheets[0]!
-        if (this.sheet === doomed) this.sheet = neighbour
+        if (doomed.includes(this.sheet)) this.sheet = neighbour
         return neighbour
       },
       () => void this.deleteSheet(this.sheet),
@@ -86,9 +105,23 @@ const operations = {
     )
     if (placed) this.activateSheet(placed)
   },
-  /** Puts a copy of a sheet right after it. */
+  /** Puts a copy of a sheet right after it, or copies of all that are grouped with it after the last of them. */
   duplicateSheet(this: App, sheet: Sheet): void {
-    this.moveSheet(sheet, this.wb.sheets.indexOf(sheet) + 1, true)
+    const { wb } = this
+    const sheets = meant(this, sheet)
+    const at = wb.sheets.indexOf(sheets.at(-1)!) + 1
+    const copied = this.act(
+      'Copy Sheet',
+      SHEETS,
+      () => {
+        const copies = sheets.map((original, i) => [original, wb.copySheet(original, at + i)] as const)
+        const haveCode = copies.map(([original, copy]) => copySheetCode(wb, original, copy))
+        if (haveCode.some(Boolean)) codeChanged(wb.vba!)
+        return copies[0]![1]
+      },
+      () => this.duplicateSheet(this.sheet),
+    )
+    if (copied) this.activateSheet(copied)
   },
   hideSheet(this: App, sheet: Sheet): void {
     if (this.structureLocked()) return

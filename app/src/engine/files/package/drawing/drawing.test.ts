@@ -186,7 +186,7 @@ test('charts of other programs are read as far as they show cells', async () => 
   assert.deepEqual(sheet.wb.importWarnings, [])
   assert.deepEqual(sheet.wb.importRemarks, [
     'Some chart types (3-D, stock, surface, bubble) were opened as the nearest flat chart.',
-    'Some charts show cells of other workbooks, which are missing here. The file keeps them.',
+    'Some charts have lost the cells that they showed.',
   ])
   assert.deepEqual(
     read.map(({ val }) => [val?.r1, val?.c1, val?.r2, val?.c2, val?.cells]),

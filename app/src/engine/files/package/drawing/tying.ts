@@ -9,9 +9,30 @@ import type { SparklineRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { isNamed, keptRef } from './chart-references.ts'
 
-const NO_CELLS = 'Charts and sparklines over the cells of other workbooks were left out.'
-const NOT_SHOWN = 'Some charts show cells of other workbooks, which are missing here. The file keeps them.'
-const AS_SAVED = 'Some charts show cells of other workbooks, with the values that were saved last.'
+interface Told {
+  leftOut: string
+  notShown: string
+  asSaved: string
+}
+/** What is said where the cells are those of other workbooks. */
+const OUTSIDE: Told = {
+  leftOut: 'Charts and sparklines over the cells of other workbooks were left out.',
+  notShown: 'Some charts show cells of other workbooks, which are missing here. The file keeps them.',
+  asSaved: 'Some charts show cells of other workbooks, with the values that were saved last.',
+}
+/** The same where the cells are gone, such as those of a deleted sheet. */
+const GONE: Told = {
+  leftOut: 'Charts and sparklines whose cells are gone were left out.',
+  notShown: 'Some charts have lost the cells that they showed.',
+  asSaved: 'Some charts have lost the cells that they showed. They show the values that were saved last.',
+}
+
+/** Whether something names cells of another workbook. */
+const isOutside = (ref: object | null | undefined): boolean =>
+  !!ref && isNamed(ref) && (ref.sheetName.includes('[') || /\[(?:\d+|[^\]]*\.xl\w+)\]/i.test(ref.lookup ?? ''))
+const showsOutside = ({ charts, sparklines }: Sheet): boolean =>
+  charts.some(({ series }) => series.some(({ cat, val }) => isOutside(cat) || isOutside(val))) ||
+  sparklines.some(({ src }) => isOutside(src))
 
 /** A title whose sheet is not there keeps its last text. */
 function tiedTitle(home: Sheet, title: Chart['title']): string | SheetRef | null {
@@ -68,6 +89,7 @@ const countOwn = ({ charts }: Sheet): number =>
 export function tieDrawings(sheet: Sheet, { warnings, remarks }: { warnings: Warnings; remarks: Set<string> }): void {
   const [drawn, kept, own] = [countSeries(sheet, false), countSeries(sheet, true), countOwn(sheet)]
   const sparklines = sheet.sparklines.length
+  const told = showsOutside(sheet) ? OUTSIDE : GONE
   for (const chart of sheet.charts) tieChart(sheet, chart)
   sheet.charts = sheet.charts.filter(({ series, kept }) => kept || series.length > 0)
   sheet.sparklines = sheet.sparklines.map(own => tiedSparkline(sheet, own)).filter(own => own !== null)
@@ -76,7 +98,7 @@ export function tieDrawings(sheet: Sheet, { warnings, remarks }: { warnings: War
     if (cell) shape.textCell = cell
     else Reflect.deleteProperty(shape, 'textCell')
   }
-  if (countSeries(sheet, false) < drawn || sheet.sparklines.length < sparklines) warnings.add(NO_CELLS)
-  if (countSeries(sheet, true) < kept) remarks.add(NOT_SHOWN)
-  if (countOwn(sheet) > own) remarks.add(AS_SAVED)
+  if (countSeries(sheet, false) < drawn || sheet.sparklines.length < sparklines) warnings.add(told.leftOut)
+  if (countSeries(sheet, true) < kept) remarks.add(told.notShown)
+  if (countOwn(sheet) > own) remarks.add(told.asSaved)
 }

@@ -1,0 +1,38 @@
+// What other sheets read of some sheets: it shows nothing, or the wrong thing, once those are gone.
+import { counted } from '../core/texts.ts'
+import { deleteSheetInAst, someNode } from '../parser/index.ts'
+import type { Node, SheetRef } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+/** How much on other sheets reads these, one phrase for each kind, such as "7 formulas". */
+export function readersOf(sheets: readonly Sheet[]): string[] {
+  const [first] = sheets
+  if (!first) return []
+  const { wb } = first
+  const uids = new Set(sheets.map(({ uid }) => uid))
+  const tables = new Set(sheets.flatMap(({ tables }) => tables.map(({ name }) => name.toLowerCase())))
+  const isTable = (name: string | undefined): boolean => name !== undefined && tables.has(name.toLowerCase())
+  const reads = (tree: Node): boolean =>
+    sheets.some(({ name }) => deleteSheetInAst(tree, name) !== tree) ||
+    someNode(tree, node => node.t === 'sref' && isTable(node.table))
+  const names = new Set([...wb.names.values()].flatMap(({ name, ast }) => (reads(ast) ? [name.toLowerCase()] : [])))
+  const isNamed = (tree: Node): boolean =>
+    someNode(tree, node => node.t === 'name' && names.has(node.name.toLowerCase()))
+
+  let formulas = 0
+  wb.forEachFormula(({ sheet, f }) => {
+    if (f && !uids.has(sheet.uid) && (reads(f) || (names.size > 0 && isNamed(f)))) formulas++
+  })
+  const others = wb.sheets.filter(({ uid }) => !uids.has(uid))
+  const isThere = (ref: SheetRef | null | undefined): boolean => typeof ref?.s === 'number' && uids.has(ref.s)
+  const charts = others.flatMap(({ charts }) => charts.filter(({ series }) => series.some(({ val }) => isThere(val))))
+  const pivots = others.flatMap(({ pivots }) =>
+    pivots.filter(({ src }) => isTable(src.table) || (src.s !== undefined && uids.has(src.s))),
+  )
+  const counts: readonly [count: number, what: string][] = [
+    [formulas, 'formula'],
+    [charts.length, 'chart'],
+    [pivots.length, 'PivotTable'],
+  ]
+  return counts.flatMap(([count, what]) => (count > 0 ? [counted(count, what)] : []))
+}

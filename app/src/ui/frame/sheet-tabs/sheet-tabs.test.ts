@@ -1,0 +1,65 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { App } from '../../app.ts'
+import { headlessApp } from '../../testing/headless.ts'
+
+/** A report about the cells of two sheets: formulas, one by a name and one by a table, a chart and a pivot table. */
+function report(): App {
+  const app = headlessApp()
+  const { wb } = app
+  wb.renameSheet(app.sheet, 'Report')
+  const [sales, rates] = [wb.addSheet('Sales'), wb.addSheet('Rates')]
+  for (const [r, row] of [
+    ['Month', 'Sum'],
+    ['May', '5'],
+    ['June', '7'],
+  ].entries())
+    for (const [c, text] of row.entries()) wb.setInput(sales, r, c, text)
+  wb.setInput(rates, 0, 0, '0.2')
+  wb.addTable(sales, { r1: 0, c1: 0, r2: 2, c2: 1 })
+  wb.defineName('Rate', '=Rates!$A$1')
+  for (const [r, formula] of ['=Sales!B2', '=SUM(Table1[Sum])', '=A1*Rate', '=A1'].entries()) {
+    wb.setInput(app.sheet, r, 0, formula)
+  }
+  const src = { r1: 0, c1: 0, r2: 2, c2: 1, s: sales.uid }
+  app.createPivot(src, { r: 9, c: 4, sheet: app.sheet }, { fields: { rows: ['Month'], vals: [{ f: 'Sum' }] } })
+  const val = { r1: 1, c1: 1, r2: 2, c2: 1, s: sales.uid }
+  app.sheet.charts.push({ ...CHART, series: [{ val }] })
+  return app
+}
+const CHART = { id: 'c', type: 'column', w: 99, h: 99, anchor: { r: 0, c: 6, dx: 0, dy: 0 } } as const
+const names = ({ wb }: App): string => wb.sheets.map(({ name }) => name).join()
+
+test('before sheets are deleted their user hears what needs them', async () => {
+  const cases: [doomed: string[], told: RegExp][] = [
+    [['Sales'], /delete "Sales"\..*\n\nOther sheets need it: 2 formulas, 1 chart, and 1 PivotTable there/],
+    [['Rates'], /delete "Rates"\..*\n\nOther sheets need it: 1 formula there/],
+    [['Sales', 'Rates'], /delete "Sales" and "Rates"\..*\n\nOther sheets need them: 3 formulas, /],
+    [['Report'], /delete "Report"\. Do you want to continue\?$/],
+  ]
+  for (const [doomed, told] of cases) {
+    const app = report()
+    const asked: string[] = []
+    app.dialogs.confirm = async text => asked.push(text) > 0
+    const sheets = doomed.map(name => app.wb.getSheet(name)!)
+    app.activateSheet(sheets[0]!)
+    app.setGroup(sheets.map(({ uid }) => uid))
+    await app.deleteSheet(app.sheet)
+    assert.match(asked[0]!, told)
+    assert.deepEqual(
+      doomed.filter(name => app.wb.getSheet(name)),
+      [],
+    )
+    app.doUndo()
+    assert.equal(names(app), 'Report,Sales,Rates')
+  }
+})
+
+test('grouped sheets are duplicated together, in one step', () => {
+  const app = report()
+  app.setGroup([app.wb.getSheet('Sales')!.uid])
+  app.duplicateSheet(app.sheet)
+  assert.equal(names(app), 'Report,Sales,Report (2),Sales (2),Rates')
+  app.doUndo()
+  assert.equal(names(app), 'Report,Sales,Rates')
+})
