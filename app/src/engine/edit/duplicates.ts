@@ -3,12 +3,13 @@ import { foldCase, isErr, MAX_ROWS, SameNumbers } from '../core/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect } from '../types.ts'
+import { RowSet } from '../workbook/row-set.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { clearBeside } from './blocks/beside.ts'
 import { movePictures, withPicturesBeside } from './blocks/drawings.ts'
 import { clearCell, closeRows } from './blocks/index.ts'
-import { lastTotal } from './lists.ts'
 import { Moves, rearrange } from './sort/rearrange.ts'
+import { lastTotal, totalsAmong } from './totals.ts'
 
 /** Numbers the values of one column: those that are alike get the same number. */
 class Alike {
@@ -38,11 +39,12 @@ class Alike {
   }
 }
 
-/** The rows of a block whose values in some columns repeat an earlier row, and those that stay. */
+/** The rows of a block whose values in some columns repeat an earlier row, and those that stay; some are not looked at. */
 function repeatedRows(
   sheet: Sheet,
   { r1, r2 }: Rect,
   cols: readonly number[],
+  isSpared: (r: number) => boolean,
 ): { kept: number[]; removed: Set<number> } {
   // Rows that were alike in all columns so far have the same number.
   const numbers = new Float64Array(r2 - r1 + 1)
@@ -58,12 +60,15 @@ function repeatedRows(
   }
   const kept: number[] = []
   const removed = new Set<number>()
-  // Numbers rise in the order in which they first appear.
-  for (let i = 0, next = 0; i < numbers.length; i++) {
-    if (numbers[i] === next) {
-      next++
-      kept.push(r1 + i)
-    } else removed.add(r1 + i)
+  const known = new Set<number>()
+  for (let i = 0; i < numbers.length; i++) {
+    const r = r1 + i
+    if (isSpared(r)) kept.push(r)
+    else if (known.has(numbers[i]!)) removed.add(r)
+    else {
+      known.add(numbers[i]!)
+      kept.push(r)
+    }
   }
   return { kept, removed }
 }
@@ -76,17 +81,26 @@ function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
   if (table || last > block.r2) closeRows(sheet, gap, last)
 }
 
+/** Takes rows out of a list with totals among its records, which go on adding up those that are left. */
+function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void {
+  let last = lastTotal(sheet, block)
+  for (const r of [...removed].sort((a, b) => b - a)) closeRows(sheet, { ...block, r1: r, r2: r }, last--)
+}
+
 /**
- * Takes repeated rows out of a block without header. A table ends at its last record then, and totals move up to it.
- * The caller makes it a step of the whole workbook.
+ * Takes repeated rows out of a block without header, but for rows that nobody sees and those that sum up others. A table
+ * ends at its last record then, and totals move up to it. The caller makes it a step of the whole workbook.
  */
 export function removeRepeatedRows(
   sheet: Sheet,
   block: Rect,
   cols: readonly number[],
+  unseen: Pick<RowSet, 'has'> = new RowSet(),
 ): { removed: number; kept: number } {
-  const { kept, removed } = repeatedRows(sheet, block, cols)
-  if (removed.size > 0) {
+  const totals = new Set(totalsAmong(sheet, block))
+  const { kept, removed } = repeatedRows(sheet, block, cols, r => unseen.has(r) || totals.has(r))
+  if (removed.size > 0 && totals.size > 0) closeUp(sheet, block, removed)
+  else if (removed.size > 0) {
     for (const cell of cellsIn(sheet, block)) if (removed.has(cell.r)) clearCell(cell)
     for (const r of removed) clearBeside(sheet, { ...block, r1: r, r2: r })
     const list = withPicturesBeside(sheet, block)

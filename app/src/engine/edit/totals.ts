@@ -107,6 +107,13 @@ export function summedUpIn(sheet: Sheet, r: number, { c1, c2 }: Columns): Rect |
 export const isSubtotalRow = (sheet: Sheet, r: number, columns: Columns): boolean =>
   summedUpIn(sheet, r, columns) !== null
 
+/** How many rows of a list hold subtotals of those above them. */
+export function countSubtotals(sheet: Sheet, list: Rect): number {
+  let count = 0
+  for (let r = list.r1 + 1; r <= list.r2; r++) if (isSubtotalRow(sheet, r, list)) count++
+  return count
+}
+
 /** Functions that sum up what they read. */
 const SUMS: ReadonlySet<string> = new Set(
   'SUM SUBTOTAL AGGREGATE SUMIF SUMIFS SUMPRODUCT AVERAGE AVERAGEIF AVERAGEIFS COUNT COUNTA COUNTIF COUNTIFS'.split(

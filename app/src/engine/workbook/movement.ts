@@ -208,6 +208,22 @@ export const mustNameSheet = (movement: Movement): boolean =>
 
 const isReference = (data: unknown): data is SheetRef => isRect(data)
 
+type Cells = NonNullable<SheetRef['cells']>
+
+/** Where single cells are now, with those that came between neighbours: a chart of some rows takes in new ones among them. */
+function followedCells(cells: Cells, movement: Movement): Cells {
+  const followed: Cells = []
+  let last: { was: Place; now: Place } | null = null
+  for (const [r, c] of cells) {
+    const now = movement.cell(r, c)
+    if (!now) continue
+    const isBelow = last !== null && last.was.r === r - 1 && last.was.c === c && last.now.c === now.c
+    for (let row = isBelow ? last!.now.r + 1 : now.r; row <= now.r; row++) followed.push([row, now.c])
+    last = { was: { r, c }, now }
+  }
+  return followed
+}
+
 /**
  * Has a reference follow that something on the sheet `own` keeps as a rectangle; anything else is left alone. One whose
  * cells are all gone stays as it was.
@@ -215,10 +231,10 @@ const isReference = (data: unknown): data is SheetRef => isRect(data)
 export function followReference(ref: unknown, movement: Movement, own: Sheet): void {
   const { sheet, to } = movement
   if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid || !movement.takes(ref)) return
-  const cells = ref.cells?.map(([r, c]) => movement.cell(r, c)).filter(now => now !== null)
+  const cells = ref.cells && followedCells(ref.cells, movement)
   const now = movement.rect(ref)
   if (!now) return
   Object.assign(ref, now)
   if (mustNameSheet(movement)) ref.s = to.uid
-  if (cells && cells.length > 0) ref.cells = cells.map(({ r, c }) => [r, c])
+  if (cells && cells.length > 0) ref.cells = cells
 }

@@ -2,7 +2,6 @@
 import { labeler, type PivotGroup, type PivotLayout, type PivotSource } from '../../data/pivot/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnProfile, Scale } from './profile.ts'
-import { isPartOfList } from './records.ts'
 import type { Aggregate } from './shown.ts'
 
 /** The fields of a pivot table and what they hide. */
@@ -47,7 +46,6 @@ function labelsToHide(
 /** Lays out a pivot table; null when it would show other figures than what it stands for. */
 export function pivotSpec(source: PivotSource, options: SpecOptions): PivotSpec | null {
   const { by = null, cols = null, m = null, agg, scale = null, keepRow = null, filters = [] } = options
-  if (isPartOfList(source)) return null
   const used = [by, cols, m, ...filters.map(({ col }) => col)].filter(column => column !== null)
   // Of two fields with one name, the name means the first.
   if (used.some(({ i }) => source.fields.indexOf(source.fields[i]!) !== i)) return null

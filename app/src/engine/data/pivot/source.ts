@@ -2,6 +2,7 @@
 // one of its cells changes, so everything worked out from it is found again by it: the next field or slicer that a
 // user clicks costs no reading.
 import { isBlank, isErr, toStr } from '../../core/index.ts'
+import { totalsAmong } from '../../edit/totals.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { PivotLayout, PivotSrc, PivotValue } from '../../workbook/pivot-records.ts'
@@ -103,11 +104,14 @@ function headOf(cells: Cells): PivotHead {
   return { sheet, fields, fmts, range }
 }
 
-/** The rows of a column that hold a record although the first column is blank there. */
-function recordRows(sheet: Sheet, { r1, c1, c2 }: Rect, first: readonly CellValue[]): Int32Array | null {
-  if (!first.some(isBlank)) return null
+/** The rows that hold a record, counted from the first one; null when all do. Totals among them would count twice. */
+function recordRows(sheet: Sheet, body: Rect, first: readonly CellValue[]): Int32Array | null {
+  const { r1, c1, c2 } = body
+  const totals = new Set(totalsAmong(sheet, body))
+  if (totals.size === 0 && !first.some(isBlank)) return null
   const rows: number[] = []
   for (let i = 0; i < first.length; i++) {
+    if (totals.has(r1 + i)) continue
     let isRecord = !isBlank(first[i]!)
     for (let c = c1 + 1; c <= c2 && !isRecord; c++) isRecord = !isBlank(sheet.getValue(r1 + i, c))
     if (isRecord) rows.push(i)

@@ -43,8 +43,8 @@ test('subtotals between the records count nothing twice', async () => {
   app.analyzeLook()
   await app.analyzeAsk('sales by town')
   assert.partialDeepStrictEqual(answerOf(app), { labels: ['Gent', 'Cork'], values: [14, 2] })
-  // A pivot table would read the subtotals, too.
-  assert.ok(!JSON.stringify(answerOf(app)).includes('"insert"'))
+  // Nor would the pivot table that is offered count them.
+  assert.ok(JSON.stringify(answerOf(app)).includes('"insert"'))
 })
 
 test('a language model is only asked what is not understood here, and its answer is worked out here', async () => {

@@ -8,7 +8,6 @@ import {
   type Insight,
   parseQuestion,
   profile,
-  recordsOf,
   runQuery,
   type TableProfile,
 } from '../../../engine/analysis/insights/index.ts'
@@ -74,10 +73,7 @@ const state: {
 const CHANGED = 'The list has changed or moved. Click a cell in it and look again.'
 
 /** The records of a list as they are now; null when it is gone. */
-function readRecords({ wb }: App, src: PivotSrc): PivotSource | null {
-  const source = pivotSource(wb, { src })
-  return source && recordsOf(source)
-}
+const readRecords = ({ wb }: App, src: PivotSrc): PivotSource | null => pivotSource(wb, { src })
 
 /**
  * Has the state follow values that were changed since the pane looked at the list; false when its columns are no longer

@@ -79,6 +79,22 @@ test('a table is charted without its total row', () => {
   assert.deepEqual(valuesOf(only(app)), [[1, 1, 2, 1]])
 })
 
+test('a chart of a list leaves out the totals among its records, also after a row came between these', () => {
+  const app = appWithRows('Item|Sum', 'a|10', 'b|20', 'A|=SUM(B2:B3)', 'c|30', 'd|40', 'C|=SUM(B5:B6)', 'e|50')
+  app.selectCell(1, 0)
+  app.insertChart('pie')
+  const shown = (): unknown => {
+    const { categories, series, count } = readChart(only(app), app.sheet, app.wb.theme)
+    const names = Array.from({ length: count }, (_, i) => categories.text(i))
+    return [names.join(' '), series[0]!.values.join(' ')]
+  }
+  assert.deepEqual(shown(), ['a b c d e', '10 20 30 40 50'])
+  app.wb.insertRows(app.sheet, 2, 1)
+  app.wb.setValue(app.sheet, 2, 0, 'new')
+  app.wb.setValue(app.sheet, 2, 1, 5)
+  assert.deepEqual(shown(), ['a new b c d e', '10 5 20 30 40 50'])
+})
+
 test('a chart of a table grows with it, on any sheet, and undo takes that back', () => {
   const app = appWithRows('Name|Value', 'a|1', 'b|2')
   const { wb, sheet } = app

@@ -25,6 +25,8 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
+import { isOneCell } from '../lists/data-area.ts'
+import { withoutTotals } from './without-totals.ts'
 
 /** Pixels that a copy stands away from the selected chart. */
 const APART = 24
@@ -124,8 +126,11 @@ export const editing = {
       ? [type, sub]
       : recommendedType(sheet, seriesFromRanges(sheet, ranges)!.series)
     const anchor = this.placeBeside(blockAround(ranges), CHART_WIDTH, CHART_HEIGHT)
-    const made = seriesFromRanges(sheet, ranges, { type: kind })!
-    const chart = newChart(kind, variant, made, ranges.length === 1 ? { ...rect } : null, anchor)
+    const all = seriesFromRanges(sheet, ranges, { type: kind })!
+    // Who selects cells means all of them.
+    const made = isOneCell(this) ? withoutTotals(sheet, rect, all) : all
+    const isWhole = ranges.length === 1 && made === all
+    const chart = newChart(kind, variant, made, isWhole ? { ...rect } : null, anchor)
     const isDone = this.act(
       'Insert Chart',
       besideCells(sheet),
@@ -138,6 +143,7 @@ export const editing = {
     if (!isDone) return
     this.showWhole(chart)
     this.selectChart(chart.id)
+    if (made !== all) toast('Rows that sum up others are not in the chart.')
   },
   /** Deletes the selected part of the selected chart, or without one the chart. */
   deleteInChart(this: App): void {

@@ -37,17 +37,26 @@ test('a table ends at its last record, and a total moves up to it', () => {
   assert.deepEqual([other.sheet.tables[0]!.r2, inputsOf(other, 'A1:A5')], [2, ['Item', 'a', 'b', '', 'below']])
 })
 
-test('what is left of repeated rows shows as the filter says', () => {
+test('repeated rows that a filter hides stay, and are hidden where they come to', () => {
   const app = appWithRows('Fruit', 'a', 'b', 'b', 'a', 'c')
   app.selectCell(0, 0)
   app.toggleFilter()
   app.setFilterCriteria(0, { values: ['a', 'c'] })
   app.removeDuplicates(rect('A1:A6'), [0], true)
-  assert.deepEqual(inputsOf(app, 'A2:A6'), ['a', 'b', 'c', '', ''])
+  assert.deepEqual(inputsOf(app, 'A2:A6'), ['a', 'b', 'b', 'c', ''])
   assert.deepEqual(
-    [1, 2, 3].map(r => app.sheet.isRowFiltered(r)),
-    [false, true, false],
+    [1, 2, 3, 4].map(r => app.sheet.isRowFiltered(r)),
+    [false, true, true, false],
   )
+})
+
+test('totals among records go on adding up what is left of them', () => {
+  const app = appWithRows('Item|Sum', 'a|1', 'a|1', 'b|2', 'A|=SUM(B2:B4)', 'a|1', 'c|3', 'C|=SUM(B6:B7)', 'All|=B5+B8')
+  app.removeDuplicates(rect('A1:B8'), [0, 1], true)
+  assert.deepEqual(inputsOf(app, 'A2:B9'), [
+    ...['a|1', 'b|2', 'A|=SUM(B2:B3)', 'c|3', 'C|=SUM(B5:B5)', 'All|=B4+B6'],
+    ...['|', '|'],
+  ])
 })
 
 test('a text splits at separators or at fixed places', () => {

@@ -8,6 +8,7 @@ import { mergeProblem } from '../../../engine/edit/sort/plan.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
@@ -38,7 +39,7 @@ const operations = {
       return
     }
     const result = this.act('Remove Duplicates', { ...WORKBOOK, changes: cellsOf(sheet, [g]).changes }, () => {
-      const found = removeRepeatedRows(sheet, block, cols)
+      const found = removeRepeatedRows(sheet, block, cols, unseenRows(sheet))
       // Rows may have moved to where a filter hides them.
       if (found.removed > 0 && sheet.filteredRows.size > 0) this.computeFilteredRows(sheet)
       return found

@@ -12,6 +12,7 @@ import {
   subtotalProblem,
   subtotalsHoldMore,
 } from '../../../engine/edit/subtotals.ts'
+import { totalsAmong } from '../../../engine/edit/totals.ts'
 import { formatValue, kindOfFormat } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -29,6 +30,7 @@ const NO_LIST =
   'Click a cell in a list that has a header row, then try again. Sort the list first by the column you want to subtotal by.'
 const HOLD_MORE =
   'Some rows with subtotals hold other data beside the list. It will be deleted with them. Do you want to continue?'
+const HAS_TOTALS = 'Some rows of this list sum up others already. The subtotals will count them, too.'
 const NO_COLUMN = 'Pick at least one column to add a subtotal to.'
 const bothText = (heading: string): string =>
   `"${heading}" can't be both the column to group by and one to add a subtotal to. Choose another one.`
@@ -167,6 +169,7 @@ const operations = {
       'sum',
     )
     const columns = headings.map((heading, i) => chk(heading, i === proposed.summed && i !== proposed.by))
+    const hasTotals = totalsAmong(sheet, { ...list, r1: list.r1 + 1 }).some(row => !isSubtotalRow(sheet, row, list))
     const [replaceLabel, replace] = chk('Replace current subtotals', true)
     const boxes = el(
       'div',
@@ -178,6 +181,7 @@ const operations = {
       group('Add subtotal to:', boxes),
       replaceLabel,
       remark('Summary rows go below each group.'),
+      hasTotals && remark(HAS_TOTALS),
     )
     const ticked = (): number[] => columns.flatMap(([, box], i) => (box.checked ? [i] : []))
     const run = (): undefined | false => {

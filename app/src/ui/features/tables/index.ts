@@ -1,7 +1,7 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
 import { absRange } from '../../../engine/core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { detectHeader, listAt } from '../../../engine/edit/lists.ts'
+import { detectHeader, type List, listAt } from '../../../engine/edit/lists.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { dissolveTable, MERGED, nameProblem, OVERLAPS } from '../../../engine/edit/tables/making.ts'
 import {
@@ -15,6 +15,7 @@ import {
 } from '../../../engine/edit/tables/rows.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { followEntry, planEntry, syncHeaders } from '../../../engine/edit/tables/typing.ts'
+import { countSubtotals, totalsAmong } from '../../../engine/edit/totals.ts'
 import type { Rect, Style, Table } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -22,7 +23,7 @@ import { withTableStyle } from '../../../engine/workbook/table-look.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForTexts } from '../../sheet/fitting/columns.ts'
-import { chk, complain, field, fields, refPicker, remark } from '../../widgets/dialogs.ts'
+import { chk, complain, field, fields, refPicker, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
@@ -33,6 +34,24 @@ import { createTable, parseRange, scopeFor } from './making.ts'
 import { installTableRecords } from './records.ts'
 
 export { parseRange } from './making.ts'
+
+const HAS_SUBTOTALS = 'This list has subtotals. In a table they would count as records. What do you want to do?'
+const WITH_SUBTOTALS = ['Remove Subtotals', 'Keep Them', 'Cancel'] as const
+const HAS_TOTALS = 'Some of these rows sum up others. In a table they count as records, too.'
+
+/** The list that a new table is made of, without subtotals if the user wants that; undefined when they changed their mind. */
+async function listForTable(app: App): Promise<List | null | undefined> {
+  const { sheet, sel } = app
+  const { r, c } = sel.active
+  const list = listAt(sheet, r, c)
+  if (!list || countSubtotals(sheet, list) === 0) return list
+  const answer = await app.dialogs.choice(HAS_SUBTOTALS, WITH_SUBTOTALS)
+  if (answer === 'Keep Them') return list
+  if (answer !== 'Remove Subtotals') return undefined
+  await app.removeSubtotals(list)
+  // The active cell may have been that of a subtotal.
+  return listAt(app.sheet, Math.min(r, list.r1 + 1), c)
+}
 
 const BAD_RANGE = "The reference isn't valid. Select the cells for the table, or type a range like A1:D20."
 const BAD_SIZE =
@@ -72,7 +91,8 @@ const operations = {
       return undefined
     }
     const { r, c } = this.sel.active
-    const list = isOneCell(this) ? listAt(this.sheet, r, c) : null
+    const list = isOneCell(this) ? await listForTable(this) : null
+    if (list === undefined) return null
     const region = isOneCell(this) ? list : this.clipRange(this.range)
     const area = region ?? { r1: r, c1: c, r2: r, c2: c }
     const [range, rangeBox] = refPicker(this, `=${absRange(area)}`, { formula: true })
@@ -88,7 +108,11 @@ const operations = {
       if (table) made = table
       return table !== false
     }
-    const body = fields(field('Where is the data for your table?', range), headers)
+    const hasTotals = list !== null && totalsAmong(this.sheet, { ...list, r1: list.r1 + 1 }).length > 0
+    const body = stack(
+      fields(field('Where is the data for your table?', range), headers),
+      hasTotals && remark(HAS_TOTALS),
+    )
     return (await this.dialogs.form('Create Table', body, { check })) ? made : null
   },
   /** Asks for the cells of a new table; one that is there stays as it is. */

@@ -4,11 +4,11 @@
 import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
-import { isSubtotalRow, type List, listAt } from '../../../../engine/edit/lists.ts'
+import { type List, listAt } from '../../../../engine/edit/lists.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
-import { summaryRows } from '../../../../engine/edit/totals.ts'
+import { countSubtotals, summaryRows } from '../../../../engine/edit/totals.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import { isPartOfList } from '../../../../engine/workbook/region.ts'
@@ -52,13 +52,6 @@ function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget |
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
   const list = listAt(sheet, r, c)
   return list && targetOf(list)
-}
-
-/** How many rows of a list hold subtotals of those above them. */
-function subtotalsIn(sheet: Sheet, area: Rect): number {
-  let count = 0
-  for (let r = area.r1 + 1; r <= area.r2; r++) if (isSubtotalRow(sheet, r, area)) count++
-  return count
 }
 
 /** Sorts the block that the selection means, after a question when that would take a list apart. */
@@ -150,14 +143,14 @@ const operations = {
       sort(block, false)
       return
     }
-    const subtotals = subtotalsIn(sheet, block)
+    const subtotals = countSubtotals(sheet, block)
     const choices = subtotals > 0 ? ([IN_GROUPS, REMOVE, 'Cancel'] as const) : ([IN_GROUPS, 'Cancel'] as const)
     void this.dialogs.choice<(typeof choices)[number]>(HAS_TOTALS, choices).then(async answer => {
       if (answer === IN_GROUPS) sort(block, true)
       if (answer !== REMOVE) return
       await this.removeSubtotals(block)
       // The user may have kept them after all.
-      if (subtotalsIn(sheet, block) > 0) return
+      if (countSubtotals(sheet, block) > 0) return
       this.sortRange({ ...block, r2: r2 - subtotals }, keys, header, byRows, caseSensitive, label)
     })
   },
