@@ -2,12 +2,14 @@
 import { colToName } from '../../../engine/core/index.ts'
 import { contains, overlaps } from '../../../engine/core/rects.ts'
 import { gapBelow, type List, listAt, listIn } from '../../../engine/edit/lists.ts'
+import { subtotalsHoldMore } from '../../../engine/edit/subtotals.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
+import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Whether the current range is one cell; a merged area counts as one. */
 export function isOneCell({ sheet, range }: App): boolean {
@@ -55,3 +57,22 @@ export function tellGap({ sheet }: App, list: Rect, done: string): void {
   if (gap === null) return
   toast(`Only the rows above the blank row ${gap + 1} are ${done}. Delete the blank row to have one list.`, 8000)
 }
+
+// ---- lists whose subtotals go ----
+
+const HOLD_MORE =
+  'Some rows with subtotals hold other data beside the list. It will be deleted with them. Do you want to continue?'
+
+/** The scope of rows that come and go among those of a list. */
+export const rowsOf = (sheet: Sheet, list: Rect): Scope => ({
+  ...WORKBOOK,
+  changes: [
+    { type: 'contents', sheet, rects: [list] },
+    { type: 'insertRows', sheet, rect: { ...list, r1: list.r1 + 1 } },
+    { type: 'deleteRows', sheet, rect: { ...list, r1: list.r1 + 1 } },
+  ],
+})
+
+/** Whether the rows of old subtotals may go; asks when they hold other data, too. */
+export const mayRemove = async ({ sheet, dialogs }: App, region: Rect): Promise<boolean> =>
+  !subtotalsHoldMore(sheet, region) || (await dialogs.confirm(HOLD_MORE))

@@ -10,7 +10,6 @@ import {
   removeSubtotals,
   subtotalList,
   subtotalProblem,
-  subtotalsHoldMore,
 } from '../../../engine/edit/subtotals.ts'
 import { totalsAmong } from '../../../engine/edit/totals.ts'
 import { formatValue, kindOfFormat } from '../../../engine/format/index.ts'
@@ -23,13 +22,10 @@ import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { chk, complain, field, fields, group, remark, sel, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
-import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
-import { isOneCell } from './data-area.ts'
+import { isOneCell, mayRemove, rowsOf } from './data-area.ts'
 
 const NO_LIST =
   'Click a cell in a list that has a header row, then try again. Sort the list first by the column you want to subtotal by.'
-const HOLD_MORE =
-  'Some rows with subtotals hold other data beside the list. It will be deleted with them. Do you want to continue?'
 const HAS_TOTALS = 'Some rows of this list sum up others already. The subtotals will count them, too.'
 const NO_COLUMN = 'Pick at least one column to add a subtotal to.'
 const bothText = (heading: string): string =>
@@ -62,16 +58,6 @@ export function proposedColumns(sheet: Sheet, list: Rect, active: number): { by:
   const amount = kinds.lastIndexOf('amount')
   return { by: Math.max(0, by), summed: amount < 0 ? kinds.lastIndexOf('number') : amount }
 }
-
-/** The scope of rows that come and go among those of a list. */
-const rowsOf = (sheet: Sheet, list: Rect): Scope => ({
-  ...WORKBOOK,
-  changes: [
-    { type: 'contents', sheet, rects: [list] },
-    { type: 'insertRows', sheet, rect: { ...list, r1: list.r1 + 1 } },
-    { type: 'deleteRows', sheet, rect: { ...list, r1: list.r1 + 1 } },
-  ],
-})
 
 /** What is in the way of subtotals for some cells; the user is told. */
 function isRefused(app: App, list: Rect): boolean {
@@ -109,10 +95,6 @@ function misledText(sheet: Sheet, cells: readonly Cell[]): string {
     ? `The formula in ${named} counts the new totals, too: its result has changed.`
     : `The formulas in ${named} count the new totals, too: their results have changed.`
 }
-
-/** Whether the rows of old subtotals may go; asks when they hold other data, too. */
-const mayRemove = async ({ sheet, dialogs }: App, region: Rect): Promise<boolean> =>
-  !subtotalsHoldMore(sheet, region) || (await dialogs.confirm(HOLD_MORE))
 
 const operations = {
   /** Deletes the subtotals of a list with their outline. */

@@ -8,6 +8,7 @@ import { type List, listAt } from '../../../../engine/edit/lists.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
+import { removeSubtotals } from '../../../../engine/edit/subtotals.ts'
 import { countSubtotals, summaryRows } from '../../../../engine/edit/totals.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
@@ -16,7 +17,8 @@ import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { toast } from '../../../widgets/index.ts'
-import { dataArea, tellGap } from '../data-area.ts'
+import type { Scope } from '../../../window/undo/index.ts'
+import { dataArea, mayRemove, rowsOf, tellGap } from '../data-area.ts'
 
 /** What a sort moves. */
 export interface SortTarget {
@@ -129,29 +131,28 @@ const operations = {
       void this.dialogs.alert(problem)
       return
     }
-    const sort = (area: Rect, inGroups: boolean): void => {
-      const change = (): SortPlan['start'] =>
-        sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
+    const sort = (scope: Scope, withoutSubtotals: boolean): void => {
+      const change = (): SortPlan['start'] => {
+        const area = (withoutSubtotals && removeSubtotals(sheet, block)) || block
+        const inGroups = byRows && summaryRows(sheet, recordsOf(sheet, area, header)).length > 0
+        return sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
+      }
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
-      const start = this.act(label, { type: 'cells', sheet, rects: [area] }, change, again)
+      const start = this.act(label, scope, change, again)
       if (start === undefined) return
       if (start) toast(staysOnTop(start), 8000)
-      else if (byRows) tellGap(this, area, 'sorted')
+      else if (byRows) tellGap(this, block, 'sorted')
     }
-    const summaries = byRows ? summaryRows(sheet, records) : []
-    if (summaries.length === 0) {
-      sort(block, false)
+    const own: Scope = { type: 'cells', sheet, rects: [block] }
+    if (!byRows || summaryRows(sheet, records).length === 0) {
+      sort(own, false)
       return
     }
-    const subtotals = countSubtotals(sheet, block)
-    const choices = subtotals > 0 ? ([IN_GROUPS, REMOVE, 'Cancel'] as const) : ([IN_GROUPS, 'Cancel'] as const)
+    const hasSubtotals = countSubtotals(sheet, block) > 0
+    const choices = hasSubtotals ? ([IN_GROUPS, REMOVE, 'Cancel'] as const) : ([IN_GROUPS, 'Cancel'] as const)
     void this.dialogs.choice<(typeof choices)[number]>(HAS_TOTALS, choices).then(async answer => {
-      if (answer === IN_GROUPS) sort(block, true)
-      if (answer !== REMOVE) return
-      await this.removeSubtotals(block)
-      // The user may have kept them after all.
-      if (countSubtotals(sheet, block) > 0) return
-      this.sortRange({ ...block, r2: r2 - subtotals }, keys, header, byRows, caseSensitive, label)
+      if (answer === IN_GROUPS) sort(own, false)
+      if (answer === REMOVE && (await mayRemove(this, block))) sort(rowsOf(sheet, block), true)
     })
   },
 }

@@ -322,5 +322,7 @@ test('a list with subtotals is sorted without them, within their groups, or not 
     app.sortQuick(1)
     await new Promise(resolve => setTimeout(resolve))
     assert.deepEqual(inputsOf(app, `A1:B${result.length}`), result, answer)
+    if (answer !== 'Cancel') app.doUndo()
+    assert.deepEqual(inputsOf(app, 'A1:B5'), after.Cancel, answer)
   }
 })
