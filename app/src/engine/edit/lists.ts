@@ -16,11 +16,11 @@ export interface List extends Rect {
   hasHeader: boolean
 }
 
+/** The cells of a list alone, for what keeps them. */
+export const cellsOf = ({ r1, c1, r2, c2 }: Rect): Rect => ({ r1, c1, r2, c2 })
+
 /** The part of some cells without blank rows at both ends; all of them when nothing is there. */
-const filledRows = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect => ({
-  ...{ r1, c1, r2, c2 },
-  ...sheet.filled().span({ r1, c1, r2, c2 }),
-})
+const filledRows = (sheet: Sheet, area: Rect): Rect => ({ ...cellsOf(area), ...sheet.filled().span(area) })
 
 /** The last row of a rectangle that is a record; rows up to `least` are never looked at. */
 function lastRecord(sheet: Sheet, { r1, r2, ...columns }: Rect, least: number): number {

@@ -15,9 +15,8 @@ import { rangeToString } from '../../../engine/core/index.ts'
 import { moveClear, type PivotSource, type PivotSrc, pivotSource } from '../../../engine/data/pivot/index.ts'
 import { newChartId } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
-import { listIn } from '../../../engine/edit/lists.ts'
+import { cellsOf, listAt, listIn } from '../../../engine/edit/lists.ts'
 import type { SheetRef } from '../../../engine/types.ts'
-import { currentRegion } from '../../../engine/workbook/region.ts'
 import { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
@@ -154,10 +153,9 @@ const operations = {
     const { wb, sheet } = this
     const { r, c } = this.sel.active
     const table = wb.tableAt(sheet, r, c)
-    const chosen = isOneCell(this) ? currentRegion(sheet, r, c) : this.clipRange(this.range)
-    if (!table && (!chosen || chosen.r1 === chosen.r2)) return null
-    const list = table ? null : listIn(sheet, chosen!)
-    const ref: PivotSrc = table ? { table: table.name } : { s: sheet.uid, ...list }
+    const list = table ? null : isOneCell(this) ? listAt(sheet, r, c) : listIn(sheet, this.clipRange(this.range))
+    if (!table && (!list || list.r1 === list.r2)) return null
+    const ref: PivotSrc = table ? { table: table.name } : { s: sheet.uid, ...cellsOf(list!) }
     const src = readRecords(this, ref)
     if (!src || src.size === 0) return null
     const name = table ? table.name : `${sheet.name}!${rangeToString(list!.r1, list!.c1, list!.r2, list!.c2)}`

@@ -16,7 +16,7 @@ import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-cha
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
-import { listAt } from '../../../engine/edit/lists.ts'
+import { cellsOf, listAt } from '../../../engine/edit/lists.ts'
 import { freeName } from '../../../engine/edit/objects/adding.ts'
 import type { Rect, SheetRef } from '../../../engine/types.ts'
 import { chartReferences } from '../../../engine/workbook/chart-references.ts'
@@ -130,7 +130,7 @@ export const editing = {
     // Who selects cells means all of them.
     const made = isOneCell(this) ? withoutTotals(sheet, rect, all) : all
     const isWhole = ranges.length === 1 && made === all
-    const chart = newChart(kind, variant, made, isWhole ? { ...rect } : null, anchor)
+    const chart = newChart(kind, variant, made, isWhole ? cellsOf(rect) : null, anchor)
     const isDone = this.act(
       'Insert Chart',
       besideCells(sheet),

@@ -10,7 +10,7 @@ import {
   modelFor,
   removeFromModel,
 } from '../../../engine/data/model/index.ts'
-import { listAt } from '../../../engine/edit/lists.ts'
+import { cellsOf, listAt } from '../../../engine/edit/lists.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button } from '../../widgets/dialogs.ts'
@@ -286,7 +286,7 @@ const operations = {
     }
     const question = 'Power Pivot works with tables. Make this list a table and add it to the Data Model?'
     if (list && !(await dialogs.confirm(question, 'Create Table'))) return
-    const name = this.tableForModel(table ? { table: table.name } : { s: sheet.uid, ...list! })
+    const name = this.tableForModel(table ? { table: table.name } : { s: sheet.uid, ...cellsOf(list!) })
     if (name === null) return
     toast(`${name} is in the Data Model.`)
     await this.powerPivotWindow(name)

@@ -11,7 +11,7 @@ import {
   recommendedTitle,
 } from '../../../engine/data/pivot/index.ts'
 import { isHeading } from '../../../engine/data/pivot/look.ts'
-import { listAt } from '../../../engine/edit/lists.ts'
+import { cellsOf, listAt } from '../../../engine/edit/lists.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -27,7 +27,7 @@ function listHere(app: App): PivotSrc | null {
   const table = app.wb.tableAt(app.sheet, r, c)
   if (table) return { table: table.name }
   const list = listAt(app.sheet, r, c)
-  return list && list.r2 > list.r1 ? { s: app.sheet.uid, ...list } : null
+  return list && list.r2 > list.r1 ? { s: app.sheet.uid, ...cellsOf(list) } : null
 }
 
 function textOf({ v, fmt = 'General' }: PivotCell): string {

@@ -4,10 +4,9 @@ import { messageOf } from '../../../../engine/core/texts.ts'
 import { areaProblem } from '../../../../engine/edit/area-problem.ts'
 import { writeValues } from '../../../../engine/edit/blocks/block-values.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
-import { listIn } from '../../../../engine/edit/lists.ts'
+import { listAt, listIn } from '../../../../engine/edit/lists.ts'
 import { showsData } from '../../../../engine/edit/room.ts'
 import type { CellValue, Rect, SheetRect, Style } from '../../../../engine/types.ts'
-import { currentRegion } from '../../../../engine/workbook/region.ts'
 import type { CellAt } from '../../../../engine/workbook/selection.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
@@ -120,8 +119,7 @@ const operations = {
   async advancedFilterDialog(this: App): Promise<void> {
     const { sheet, sel } = this
     const { r, c } = sel.active
-    const area = isOneCell(this) ? currentRegion(sheet, r, c) : this.clipRange(this.range)
-    const list = area && listIn(sheet, area)
+    const list = isOneCell(this) ? listAt(sheet, r, c) : listIn(sheet, this.clipRange(this.range))
     const known = sheet.advFilter?.crit
     const action = radios(ACTIONS, 'filter')
     const [listField, listBox] = refPicker(this, list ? absoluteText(list) : '')
