@@ -101,8 +101,10 @@ export interface ChartSeries extends ForeignRecord {
   /** Names and numbers that stand in the chart itself, for want of cells. */
   ownCat?: OwnValues
   ownVal?: OwnValues
-  /** "#rrggbb"; without one the palette's colour at the series' position. */
+  /** "#rrggbb"; without one a colour of the palette. */
   color?: string
+  /** Place of that colour, where it isn't the series' own: series keep theirs while others come and go. */
+  shade?: number
   /** How a series of a combination is drawn. */
   kind?: 'column' | 'line' | 'area'
   axis?: 'secondary'
@@ -191,6 +193,18 @@ export interface ChartAxis {
   lines?: boolean
 }
 
+/** What a series or slice looks like, which belongs to its name. */
+export interface ChartLook {
+  of: 'series' | 'slice'
+  name: string
+  /** Place of its colour in the palette. */
+  shade: number
+  /** Own colour of a slice. */
+  color?: string
+  /** All that a series has besides its cells. */
+  series?: Partial<ChartSeries>
+}
+
 export interface Chart extends ForeignRecord, OverCells {
   /** The chart's part of its file. */
   kept?: KeptChart
@@ -222,6 +236,8 @@ export interface Chart extends ForeignRecord, OverCells {
   dataLabels?: boolean | 'value'
   /** Pies: colour by point, with gaps. */
   pointColors?: (string | null | undefined)[]
+  /** Looks of series that don't show at the moment, and of slices, whether they show or not. */
+  looks?: ChartLook[]
   /** Doughnuts: the part of the radius that is empty. */
   hole?: number
   /** Pies: where the first slice begins, in degrees from twelve o'clock. */

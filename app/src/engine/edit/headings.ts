@@ -21,6 +21,47 @@ function isPeriod(sheet: Sheet, r: number, c: number): boolean {
   return isDateFormat(sheet.getStyle(r, c).numFmt) || (Number.isInteger(value) && value >= 1900 && value <= 2100)
 }
 
+/** Numbers of a row side by side that go on by one, as years and the points of a scale do. */
+interface Counted {
+  readonly columns: readonly number[]
+  readonly step: number
+}
+
+/** Least numbers that count; two years are enough. */
+const LEAST_COUNTED = 3
+const isYear = (value: number): boolean => value >= 1700 && value <= 2200
+
+function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted[] {
+  const found: { columns: number[]; step: number }[] = []
+  let last: { columns: number[]; step: number } | undefined
+  for (const c of columns) {
+    const value = sheet.getValue(r, c)
+    const before = sheet.getValue(r, c - 1)
+    const step = typeof value === 'number' && typeof before === 'number' ? value - before : 0
+    if (!Number.isInteger(value) || Math.abs(step) !== 1) last = undefined
+    else if (last?.step === step && last.columns.at(-1) === c - 1) last.columns.push(c)
+    else found.push((last = { columns: [c - 1, c], step }))
+  }
+  return found
+}
+
+/** The columns that years or the points of a scale name: numbers that go on by one over others that don't. */
+function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): ReadonlySet<number> {
+  const below = countedIn(sheet, r + 1, columns)
+  const named = countedIn(sheet, r, columns).filter(({ columns: own, step }) => {
+    const [first] = own
+    const isOfYears = own.every(c => isYear(Number(sheet.getValue(r, c))))
+    const isOverYears = own.every(c => isYear(Number(sheet.getValue(r + 1, c))))
+    if ((!isOfYears || isOverYears) && own.length < LEAST_COUNTED) return false
+    if (below.some(other => other.step === step && other.columns.length >= own.length)) return false
+    // A column of names stands before them, and years alone are known anyway.
+    const label = columns.findLast(c => c < first!)
+    if (label === undefined) return isOfYears
+    return typeof sheet.getValue(r, label) !== 'number' && sheet.getValue(r + 1, label) !== null
+  })
+  return new Set(named.flatMap(counted => counted.columns))
+}
+
 /** What a column says about the first row of a list: 1 for headers, -1 against them, 0 for neither. */
 function voteFor(sheet: Sheet, r: number, c: number): number {
   const top = sheet.getValue(r, c)
@@ -57,7 +98,9 @@ function comesAgain(sheet: Sheet, text: string, area: Rect): boolean {
 
 /** Whether the columns say that the first row of an area holds headers; null when they say nothing. */
 export function verdict(sheet: Sheet, area: Rect): boolean | null {
-  const votes = filledColumns(sheet, area).map(c => voteFor(sheet, area.r1, c))
+  const columns = filledColumns(sheet, area)
+  const counted = countedColumns(sheet, area.r1, columns)
+  const votes = columns.map(c => (counted.has(c) ? 1 : voteFor(sheet, area.r1, c)))
   return votes.includes(-1) ? false : votes.includes(1) || null
 }
 
@@ -78,6 +121,8 @@ export interface Headings {
   first: number
   /** Whether the row above it names the columns. */
   hasHeader: boolean
+  /** The row with the names, which may have their units below it; that of the first record without any. */
+  names: number
 }
 
 /** The first rows of some cells, as far as they may be headings. */
@@ -203,8 +248,9 @@ class Top {
       first = header + 1
       hasHeader = true
     }
+    const names = hasHeader ? first - 1 : first
     if (hasHeader) while (this.isOfUnits(first)) first++
-    return { first, hasHeader }
+    return { first, hasHeader, names }
   }
 }
 

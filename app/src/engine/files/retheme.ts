@@ -6,6 +6,7 @@ import { fontSaid } from '../drawing/shape/text-styles.ts'
 import { stillReadable } from '../styles/readable.ts'
 import { colorMap, fontMap, remapColor, remapStyle, type Theme } from '../styles/themes.ts'
 import type { Criteria, Style } from '../types.ts'
+import { isRecord } from '../workbook/plain-data.ts'
 import type { ConditionalFormat } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { internStyle } from '../workbook/style.ts'
@@ -126,7 +127,10 @@ class Repainter {
       )
       if (color) chart.textColor = color
     }
-    for (const series of chart.series) this.recolor(series, ['color', 'pointColors'])
+    const looks = Array.isArray(chart.looks) ? chart.looks.filter(isRecord) : []
+    for (const look of looks) this.recolor(look, ['color'])
+    const series = [...chart.series, ...looks.flatMap(look => look.series ?? [])]
+    for (const one of series) if (isRecord(one)) this.recolor(one, ['color', 'pointColors'])
   }
 
   /** The font of a shape; text without a colour of its own takes one that suits its fill. */

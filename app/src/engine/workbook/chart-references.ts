@@ -6,12 +6,11 @@ import type { Sheet } from './sheet.ts'
 
 const entriesOf = (data: unknown): unknown[] => (Array.isArray(data) ? data.filter(isRecord) : [])
 
+const barLengths = ({ errorBars }: { errorBars?: unknown }): unknown[] =>
+  entriesOf(errorBars).flatMap(bars => (isRecord(bars) ? [bars.plus, bars.minus] : []))
+
 /** What a series reads a number or name for each of its points from. */
-export const pointReferences = ({ cat, val, errorBars }: ChartSeries): unknown[] => [
-  cat,
-  val,
-  ...entriesOf(errorBars).flatMap(bars => (isRecord(bars) ? [bars.plus, bars.minus] : [])),
-]
+export const pointReferences = (series: ChartSeries): unknown[] => [series.cat, series.val, ...barLengths(series)]
 
 /** What the fields of a chart refer to, always in one order. Some entries may be texts or missing. */
 export function ownReferences({ range, title, axisTitles, series }: Chart): unknown[] {
@@ -23,7 +22,12 @@ export function ownReferences({ range, title, axisTitles, series }: Chart): unkn
 export const keptReferences = ({ kept }: Chart): unknown[] => (isRecord(kept) ? entriesOf(kept.refs) : [])
 
 /** Everything in a chart that can refer to cells. */
-export const chartReferences = (chart: Chart): unknown[] => [...ownReferences(chart), ...keptReferences(chart)]
+export const chartReferences = (chart: Chart): unknown[] => [
+  ...ownReferences(chart),
+  ...keptReferences(chart),
+  // Error bars of series that come back.
+  ...entriesOf(chart.looks).flatMap(look => (isRecord(look) && isRecord(look.series) ? barLengths(look.series) : [])),
+]
 
 /** The cells whose numbers and names the charts and sparklines of a sheet show. Some entries may be texts or missing. */
 export const shownReferences = ({ charts, sparklines }: Pick<Sheet, 'charts' | 'sparklines'>): unknown[] => [

@@ -1,5 +1,6 @@
 // PivotCharts: ordinary charts whose series follow what a pivot table shows.
 import { isPie } from '../../drawing/chart/checked.ts'
+import { noteLooks, wearLooks } from '../../drawing/chart/looks.ts'
 import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
@@ -95,7 +96,12 @@ function fitLegend(chart: Chart, before: number, isTitled: boolean): void {
   if (series.length > 1 && before <= 1 && legend === 'none') chart.legend = 'right'
 }
 
-/** Has the charts of a pivot table show what was just laid out. Series keep their own colours and the like. */
+/** Notes what the charts of a pivot table look like, before its cells get other contents. */
+export function noteChartLooks(sheet: Sheet, pivot: Pivot): void {
+  for (const { home, chart } of chartsOf(sheet, pivot)) noteLooks(chart, home)
+}
+
+/** Has the charts of a pivot table show what was just laid out. Series and slices keep their looks by their names. */
 export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {
   const charts = chartsOf(sheet, pivot)
   if (charts.length === 0) return
@@ -103,7 +109,10 @@ export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { 
   const [value, ...others] = pivot.vals
   for (const { home, chart } of charts) {
     const before = chart.series.length
-    chart.series = series.map((one, i) => ({ ...chart.series[i], ...seenFrom(home, sheet, one) }))
+    // Without fields in columns its series are values, which get another name with another function.
+    const areValues = pivot.cols.length === 0
+    const shown = series.map(one => seenFrom(home, sheet, one))
+    wearLooks(chart, home, shown, areValues)
     const { title } = chart
     const isOwn = !title || title === 'Total' || (typeof title === 'string' && OWN_TITLE.test(title))
     if (series.length > 0 && value && others.length === 0 && pivot.cols.length === 0 && isOwn && !chart.kept)

@@ -9,6 +9,7 @@ import type { CellValue, Rect, Style } from '../../types.ts'
 import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
+import { noteChartLooks } from './charts.ts'
 import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
 
@@ -59,6 +60,7 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 
 /** Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates. */
 export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan): void {
+  noteChartLooks(sheet, pivot)
   const letters = takeNoticeWidths(sheet, before) ? new Map<number, number>() : lettersIn(sheet, before)
   for (const rect of before) wipe(sheet, rect)
   if ('error' in result) writeNotice(sheet, pivot, result.error)

@@ -1,9 +1,10 @@
 // Axes of which something is fixed: where their lines stand, and that nothing is drawn beyond them.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { chartOf, sceneOf, sheetWith, textsOf } from '../../edit/charts/chart-fixture.ts'
+import { deletePart, showAxis } from '../../edit/charts/index.ts'
 import type { ChartAxis, ChartType } from '../records.ts'
-import { chartOf, sceneOf, sheetWith, textsOf } from './chart-fixture.ts'
-import { deletePart, partAt, showAxis } from './index.ts'
+import { partAt } from './index.ts'
 import type { BoxMark } from './scene.ts'
 
 const ROWS = ['Month|Sales', 'Jan|20', 'Feb|40', 'Mar|300']

@@ -3,7 +3,7 @@
 import { type Axes, addAxes, addAxisAreas, addBaseline, type ValueRange } from './axes.ts'
 import type { SeriesKind } from './checked.ts'
 import type { AxisRules } from './checked-axes.ts'
-import { type ChartData, type SeriesData, shownIn } from './data.ts'
+import { type ChartData, colorAt, type SeriesData, shownIn } from './data.ts'
 import { addErrorBars, errorsIn, type SeriesErrors } from './error-bars.ts'
 import { isCut } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
@@ -109,7 +109,7 @@ function addColumns(sketch: Sketch, layer: Layer, slots: Slots, axes: Axes): voi
       // Bars that each stand for a pixel leave none free between them.
       const from = shown ? Math.floor(middle) : middle + start
       const box = axes.box(from, from + (shown ? 1 : width), bases ? bases[i]! : 0, top, series.secondary)
-      marks.push({ t: 'box', ...box, fill: series.pointColors[i] ?? series.color, of: { ...of, point: i } })
+      marks.push({ t: 'box', ...box, fill: colorAt(series, i), of: { ...of, point: i } })
     }
     if (shown) for (const i of shown) draw(i)
     else for (let i = 0; i < tops.length; i++) draw(i)

@@ -92,6 +92,13 @@ export class ReadCells {
     const col = i % width
     return [rows ? rows[row]! : ref.r1 + row, cols ? cols[col]! : ref.c1 + col]
   }
+  /** Place of a cell among all of the reference, also those that are hidden. */
+  placeOf(i: number): number {
+    const { ref, rows, cols } = this
+    if (ref.cells || (!rows && !cols)) return i
+    const [r, c] = this.at(i)
+    return (r - ref.r1) * (ref.c2 - ref.c1 + 1) + c - ref.c1
+  }
   value(i: number): CellValue {
     const [r, c] = this.at(i)
     return this.sheet.getValue(r, c)

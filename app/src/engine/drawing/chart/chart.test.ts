@@ -1,19 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { chartOf, measure, sceneOf, sheetWith, textsOf } from '../../edit/charts/chart-fixture.ts'
 import { Workbook } from '../../index.ts'
-import type { Rect } from '../../types.ts'
 import type { Chart, ChartSeries, ChartType } from '../records.ts'
-import { chartOf, measure, sceneOf, sheetWith, textsOf } from './chart-fixture.ts'
-import {
-  type Part,
-  partAt,
-  recommendedType,
-  type Scene,
-  seriesFromRange,
-  sourceRange,
-  VARIANTS,
-  variantLabel,
-} from './index.ts'
+import { type Part, partAt, type Scene, VARIANTS, variantLabel } from './index.ts'
 import type { BoxMark, PathMark, TextMark } from './scene.ts'
 
 const barsOf = ({ marks }: Scene): (BoxMark & { of: Part })[] =>
@@ -278,64 +268,6 @@ test('many points are drawn as few, and their highest one shows', () => {
     assert.ok(corners < 40_000, `${type}: ${corners}`)
     const places = marks.flatMap(mark => ('places' in mark ? Array.from(mark.places ?? []) : [mark.of?.point ?? -1]))
     assert.ok(places.includes(47_777), type)
-  }
-})
-
-test('series come from a block of cells as people mean it', () => {
-  const cases: [rows: string[], type: ChartType | undefined, names: string[], categories: string | null][] = [
-    [SALES, undefined, ['North', 'South'], 'A2:A5'],
-    [['|2021|2022|2023|2024|2025', 'North|1|2|3|4|5', 'South|3|4|5|6|7'], undefined, ['North', 'South'], 'B1:F1'],
-    [['Year|Sales', '2020|5', '2021|6', '2022|9'], undefined, ['Sales'], 'A2:A4'],
-    [['Week|Sales', '1|5', '2|6', '3|9'], undefined, ['Sales'], 'A2:A4'],
-    [['Rooms|Price', '2|5', '3|6', '5|9'], undefined, ['Rooms', 'Price'], null],
-    [['x|y', '1|5', '2|6'], 'scatter', ['y'], 'A2:A3'],
-    [['Region|City|Sales', 'N|A|5', 'S|B|7'], undefined, ['Sales'], 'A2:B3'],
-    [['Name|Sales|Remark', 'A|5|good', 'B|7|bad'], undefined, ['Sales'], 'A2:A3'],
-    [['4', '5', '6'], undefined, [''], null],
-  ]
-  for (const [rows, type, names, categories] of cases) {
-    const { sheet, rect } = sheetWith(...rows)
-    const { series } = seriesFromRange(sheet, rect, { type })
-    const nameOf = (name: unknown): string => {
-      const { r1, c1 } = (name ?? { r1: 99, c1: 0 }) as Rect
-      return String(sheet.getValue(r1, c1) ?? '')
-    }
-    assert.deepEqual(
-      series.map(({ name }) => nameOf(name)),
-      names,
-      rows[0],
-    )
-    const cat = series[0]!.cat
-    const letter = (c: number): string => String.fromCharCode(65 + c)
-    assert.equal(cat ? `${letter(cat.c1)}${cat.r1 + 1}:${letter(cat.c2)}${cat.r2 + 1}` : null, categories, rows[0])
-  }
-})
-
-test('a chart without a source range finds it in its series, when these fill a block', () => {
-  const { sheet, rect } = sheetWith(...SALES)
-  const chart = chartOf(sheet, rect, 'column', 'clustered', { range: null })
-  assert.deepEqual(sourceRange(chart), { s: null, ...rect })
-  chart.series[1]!.val = { r1: 1, c1: 7, r2: 4, c2: 7 }
-  assert.equal(sourceRange(chart), null)
-})
-
-test('the recommended chart suits the cells', () => {
-  const dates = Array.from({ length: 5 }, (_, i) => `1/${i + 1}/2024|${i}`)
-  const cases: [rows: string[], type: string][] = [
-    [SALES, 'column clustered'],
-    [['Day|Price', ...dates], 'line markers'],
-    [['Part|Share', 'a|5', 'b|3', 'c|1'], 'pie plain'],
-    [['Month|Region|Sales', 'Jan|North|5', 'Feb|South|3', 'Mar|North|1'], 'column clustered'],
-    [['Region|Sales', 'North|5', 'South|3', 'North|1'], 'column clustered'],
-    [['Quarter|Share', 'Q1|5', 'Q2|3', 'Q3|1'], 'column clustered'],
-    [['Day|Share', 'Monday|5', 'Tuesday|3'], 'column clustered'],
-    [['Height|Weight', '170|70', '180|80', '165|60', '190|95'], 'scatter plain'],
-    [['Month|Revenue|Growth', 'Jan|5000|0.1', 'Feb|7000|0.2'], 'combo colLineSec'],
-    [['Department|Old|New', 'Research and Development|5|8', 'Customer Service|7|6'], 'bar clustered'],
-  ]
-  for (const [rows, type] of cases) {
-    const { sheet, rect } = sheetWith(...rows)
-    assert.equal(recommendedType(sheet, seriesFromRange(sheet, rect).series).join(' '), type, rows[0])
   }
 })
 

@@ -8,6 +8,7 @@ import { isIndex } from '../../workbook/plain-data.ts'
 import type { Chart, ChartBins, ChartSeries, ChartType, LegendPlace, MarkerShape, OwnValues } from '../records.ts'
 import { type AxesRules, axesOf } from './checked-axes.ts'
 import { canHaveErrorBars, type ErrorBars, errorBarsOf } from './checked-errors.ts'
+import { sliceColors } from './checked-looks.ts'
 import { checkedRef, checkedValues, isObject } from './checked-references.ts'
 import { canHaveTrends, type Trend, trendsOf } from './checked-trends.ts'
 import { type LabelRules, labelRules } from './label-text.ts'
@@ -63,7 +64,8 @@ export interface CheckedChart {
   readonly yTitle: string | SheetRef
   /** Colours that points and series without a colour of their own take in turn. */
   readonly colors: readonly string[]
-  readonly pointColors: readonly (string | null | undefined)[]
+  /** The colour of a pie's slice, by its name and its place among all cells of its series. */
+  sliceColor(name: string, place: number): string
   readonly series: readonly CheckedSeries[]
   readonly axes: AxesRules
   /** How the columns of a combination stand, the room between groups of bars, and how far those of one overlap. */
@@ -99,6 +101,10 @@ function checkedName(name: unknown): SheetRef | string | null {
 
 const KINDS: readonly unknown[] = ['column', 'line', 'area']
 const isKind = (kind: unknown): kind is SeriesKind => KINDS.includes(kind)
+
+/** Place in the palette of a series' colour. */
+export const shadeOf = ({ shade }: ChartSeries, place: number): number => (isIndex(shade, MOST_SHADES) ? shade : place)
+const MOST_SHADES = 10_000
 
 /** How a series is drawn: in a combination by its own kind, else as the chart's type says. */
 function kindOf(type: ChartType, series: ChartSeries, place: number): SeriesKind {
@@ -195,13 +201,13 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
     xTitle: checkedText(titles.x),
     yTitle: checkedText(titles.y),
     colors,
-    pointColors: checkedColors(chart.pointColors),
+    sliceColor: sliceColors(chart, colors),
     series: list.map((series: ChartSeries, place) => ({
       place,
       name: checkedName(series.name),
       cat: checkedRef(series.cat) ?? checkedValues(series.ownCat),
       val: checkedRef(series.val) ?? checkedValues(series.ownVal),
-      color: series.clear === true ? CLEAR : own(series.color, place),
+      color: series.clear === true ? CLEAR : own(series.color, shadeOf(series, place)),
       labels: labelRules(series),
       explosionOf: explosionsOf(series),
       isSmooth: series.smooth === true,

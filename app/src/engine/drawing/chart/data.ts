@@ -19,6 +19,8 @@ export interface SeriesData extends Omit<CheckedSeries, 'name' | 'errorBars'> {
   readonly format: string | undefined
   readonly categories: Categories
   readonly errorBars: readonly ReadErrorBars[]
+  /** Place of a point among all of its series, also those that are hidden: what belongs to single points goes by it. */
+  placeOf(i: number): number
 }
 
 /** Names of the points. A point can have several, the outer ones shared with its neighbours. */
@@ -65,7 +67,7 @@ const NUMBERED: Categories = {
 const MOST_LEVELS = 6
 
 /** Numbers or names of points, wherever they stand. */
-type Points = Pick<ReadCells, 'count' | 'width' | 'height' | 'numbers' | 'format' | 'text'>
+type Points = Pick<ReadCells, 'count' | 'width' | 'height' | 'numbers' | 'format' | 'text' | 'placeOf'>
 
 /** A chart's own values, read like a column of cells. */
 const listed = ({ values, format }: OwnValues): Points => ({
@@ -75,6 +77,7 @@ const listed = ({ values, format }: OwnValues): Points => ({
   numbers: Float64Array.from(values, value => (typeof value === 'number' ? value : Number.NaN)),
   format,
   text: i => formatValue(values[i] ?? null, format).text.trim(),
+  placeOf: i => i,
 })
 
 /** Categories lie like the values do, down a column or along a row, unless they are a single row or column. */
@@ -173,6 +176,7 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
         plus: lengths(bars.plus),
         minus: lengths(bars.minus),
       })),
+      placeOf: i => cells.placeOf(i),
     })
   }
   const textOf = (title: string | SheetRef | null): string =>
@@ -194,6 +198,10 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
     },
   }
 }
+
+/** The colour of a bar: its own, or that of its series. */
+export const colorAt = ({ pointColors, placeOf, color }: SeriesData, i: number): string =>
+  (pointColors.length > 0 && pointColors[placeOf(i)]) || color
 
 /** X values of a series; counted from 1 where the cells hold none. */
 export function xValues({ categories, values }: SeriesData): Float64Array {

@@ -1,8 +1,8 @@
 // Error bars: how long they are, and that they stay in the plot.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { chartOf, sceneOf, sheetWith } from '../../edit/charts/chart-fixture.ts'
 import type { ChartErrorBars, ChartType } from '../records.ts'
-import { chartOf, sceneOf, sheetWith } from './chart-fixture.ts'
 import { errorEnds } from './error-bars.ts'
 import { errorBarsOf } from './index.ts'
 import type { PathMark, Scene } from './scene.ts'

@@ -101,7 +101,7 @@ function coloredFor(data: ChartData, background: string): ChartData {
     chart: {
       ...chart,
       colors,
-      pointColors: chart.pointColors.map(color => color && shown(color)),
+      sliceColor: (name, place) => shown(chart.sliceColor(name, place)),
       up: shown(chart.up),
       down: shown(chart.down),
       total: shown(chart.total),

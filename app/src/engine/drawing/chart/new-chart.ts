@@ -1,11 +1,21 @@
 // A new chart of a block of cells, complete as people would put it into a report.
 import type { Anchor, SheetRef } from '../../types.ts'
 import type { Chart, ChartSeries, ChartType } from '../records.ts'
-import type { RangeSeries } from './from-range.ts'
 import { CX_TYPES } from './variants.ts'
 
 export const CHART_WIDTH = 480
 export const CHART_HEIGHT = 288
+
+/** What some cells give a chart. */
+export interface RangeSeries {
+  series: ChartSeries[]
+  /** They run along rows. */
+  byRows: boolean
+  /** Title of a chart of them: made from their names when these are few. */
+  title: 'auto' | null
+  /** Series that a chart can't show besides these. */
+  leftOut: number
+}
 
 export const newChartId = (): string => `c${Date.now().toString(36)}${Math.random().toString(36).slice(2, 7)}`
 
@@ -26,6 +36,7 @@ export function combined(series: readonly ChartSeries[], sub: string): ChartSeri
   })
 }
 
+/** A chart of some series. Those of a combination that don't say how they are drawn are drawn as its sub-type says. */
 export function newChart(
   type: ChartType,
   sub: string,
@@ -42,7 +53,7 @@ export function newChart(
     anchor,
     w: CHART_WIDTH,
     h: CHART_HEIGHT,
-    series: type === 'combo' ? combined(series, sub) : series,
+    series: type === 'combo' && !series.some(({ kind }) => kind) ? combined(series, sub) : series,
     range,
     // Of several series these types show only the first.
     title: (isPie || CX_TYPES.includes(type)) && series[0]?.name ? 'auto' : title,

@@ -16,8 +16,8 @@ const OUTSIDE = 12
 /** Room at both sides that is enough for numbers. */
 const BESIDE = 34
 
-const colorOf = ({ chart }: ChartData, i: number): string =>
-  chart.pointColors[i] ?? chart.colors[i % chart.colors.length]!
+const colorOf = ({ chart, categories, series }: ChartData, i: number): string =>
+  chart.sliceColor(categories.text(i), series[0]!.placeOf(i))
 
 /** What a point adds to the whole. Shares are compared by size. */
 const sizeOf = (value: number): number => Math.abs(value) || 0

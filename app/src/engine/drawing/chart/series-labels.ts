@@ -1,6 +1,6 @@
 // The numbers of bars, lines and areas: at the ends of bars, within the parts of stacked ones, over points.
 import type { Axes } from './axes.ts'
-import type { SeriesData } from './data.ts'
+import { colorAt, type SeriesData } from './data.ts'
 import type { SeriesErrors } from './error-bars.ts'
 import { isCut, onScale } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
@@ -89,7 +89,7 @@ const signsOf = (points: readonly Point[], axes: Axes): Box[] =>
       return { x: at - POINT / 2, y: y - POINT / 2, w: POINT, h: POINT }
     })
 
-const colorOver = ({ series, i }: Point): string => textOver(series.pointColors[i] ?? series.color)
+const colorOver = ({ series, i }: Point): string => textOver(colorAt(series, i))
 
 /** Writes one number after the other, each where it has room. */
 class SeriesLabels {

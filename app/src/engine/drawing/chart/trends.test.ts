@@ -1,8 +1,8 @@
 // Trend lines: where they run, what their equations say, and that no data disturbs a chart that has them.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { chartOf, sceneOf, sheetWith, textsOf } from '../../edit/charts/chart-fixture.ts'
 import type { ChartTrend } from '../records.ts'
-import { chartOf, sceneOf, sheetWith, textsOf } from './chart-fixture.ts'
 import { trendsOf } from './index.ts'
 import type { PathMark } from './scene.ts'
 import { fitTrend, movingAverage, type TrendFit } from './trend-fit.ts'

@@ -1,8 +1,9 @@
 // Axes of charts: the dialog for their ends, steps, direction and number format.
 
 import { parseInput } from '../../../engine/core/index.ts'
-import { type AxisName, axesOf, changeAxis } from '../../../engine/drawing/chart/index.ts'
+import { type AxisName, axesOf } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
+import { changeAxis } from '../../../engine/edit/charts/index.ts'
 import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'

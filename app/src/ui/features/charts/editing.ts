@@ -1,22 +1,22 @@
 // Commands that make charts and change them.
-import {
-  blockAround,
-  combined,
-  deletePart,
-  isChartType,
-  newChart,
-  newChartId,
-  recommendedType,
-  runsByRows,
-  seriesFromRanges,
-  seriesOfSource,
-  sourceRange,
-} from '../../../engine/drawing/chart/index.ts'
+import { isChartType, newChart, newChartId, type RangeSeries } from '../../../engine/drawing/chart/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
-import type { Chart } from '../../../engine/drawing/records.ts'
+import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
-import { cellsOf, listAt } from '../../../engine/edit/lists.ts'
+import {
+  blockAround,
+  cellsAround,
+  changeSeries,
+  chosenChart,
+  deletePart,
+  MOST_SERIES,
+  recommendedChart,
+  runsByRows,
+  seriesOfSource,
+  sourceRange,
+  withoutTotals,
+} from '../../../engine/edit/charts/index.ts'
 import { freeName } from '../../../engine/edit/objects/adding.ts'
 import type { Rect, SheetRef } from '../../../engine/types.ts'
 import { chartReferences } from '../../../engine/workbook/chart-references.ts'
@@ -26,11 +26,20 @@ import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
-import { withoutTotals } from './without-totals.ts'
 
 /** Pixels that a copy stands away from the selected chart. */
 const APART = 24
+/** Milliseconds that a notice of what a chart leaves out can be read. */
+const NOTICE_SHOWN = 6000
 const NOTHING_SELECTED = 'Select the numbers you want to chart first, with their labels, then pick a chart.'
+
+const APART_BLOCKS =
+  'These cells share neither their rows nor their columns. Select cells that lie beside or below each other, or insert a scatter chart if each block begins with its own X values.'
+
+/** Says so when cells hold more series than a chart can have. */
+export function tellLeftOut({ leftOut }: RangeSeries): void {
+  if (leftOut > 0) toast(`A chart shows at most ${MOST_SERIES} series. The others were left out.`, NOTICE_SHOWN)
+}
 
 const hasNumbers = ({ sheet }: App, rect: Rect): boolean => {
   let found = false
@@ -41,23 +50,15 @@ const hasNumbers = ({ sheet }: App, rect: Rect): boolean => {
   return found
 }
 
-/** The blocks of cells that a new chart shows: the selected ones, or that around a single one. None without numbers. */
-function chosenCells(app: App): Rect[] {
-  const { r, c } = app.sel.active
-  const { r1, c1, r2, c2 } = app.range
-  const isSingle = r1 === r2 && c1 === c2
-  const ranges = app.sel.ranges.map(range => app.clipRange(range))
-  if (ranges.length > 1 && seriesFromRanges(app.sheet, ranges)) {
-    return ranges.some(range => hasNumbers(app, range)) ? ranges : []
-  }
-  const table = isSingle ? app.wb.tableAt(app.sheet, r, c) : null
-  // The total row would be one more bar, higher than all others.
-  const rect = table
-    ? { r1: table.r1, c1: table.c1, r2: table.totals ? table.r2 - 1 : table.r2, c2: table.c2 }
-    : isSingle
-      ? listAt(app.sheet, r, c)
-      : app.clipRange(app.range)
-  return rect && hasNumbers(app, rect) ? [rect] : []
+const isOnlyOneCell = (app: App): boolean => app.sel.ranges.length === 1 && isOneCell(app)
+
+/** The blocks of cells that a new chart shows: the selected ones, or what lies around a single one. None without numbers. */
+function chosenCells(app: App, type?: ChartType): Rect[] {
+  const { ranges, active } = app.sel
+  const chosen = isOnlyOneCell(app)
+    ? cellsAround(app.sheet, active.r, active.c, type)
+    : ranges.map(range => app.clipRange(range))
+  return chosen.some(range => hasNumbers(app, range)) ? chosen : []
 }
 
 const clip: {
@@ -114,7 +115,8 @@ export const editing = {
   /** Makes a chart of the selected cells; "recommended" chooses the type that suits them. */
   insertChart(this: App, type: string, sub = ''): void {
     if (this.editor.active && !this.editor.commit()) return
-    const ranges = chosenCells(this)
+    const wanted = isChartType(type) ? type : undefined
+    const ranges = chosenCells(this, wanted)
     const [rect] = ranges
     if (!rect) {
       void this.dialogs.alert(NOTHING_SELECTED, 'Insert Chart')
@@ -122,15 +124,17 @@ export const editing = {
     }
     if (this.drawingsLocked()) return
     const { sheet } = this
-    const [kind, variant] = isChartType(type)
-      ? [type, sub]
-      : recommendedType(sheet, seriesFromRanges(sheet, ranges)!.series)
+    const made = wanted ? chosenChart(sheet, ranges, wanted, sub) : recommendedChart(sheet, ranges)
+    if (!made) {
+      void this.dialogs.alert(APART_BLOCKS, 'Insert Chart')
+      return
+    }
     const anchor = this.placeBeside(blockAround(ranges), CHART_WIDTH, CHART_HEIGHT)
-    const all = seriesFromRanges(sheet, ranges, { type: kind })!
     // Who selects cells means all of them.
-    const made = isOneCell(this) ? withoutTotals(sheet, rect, all) : all
-    const isWhole = ranges.length === 1 && made === all
-    const chart = newChart(kind, variant, made, isWhole ? cellsOf(rect) : null, anchor)
+    const records =
+      isOnlyOneCell(this) && made.type !== 'waterfall' ? withoutTotals(sheet, blockAround(ranges), made) : made
+    const isWhole = ranges.length === 1 && records === made
+    const chart = newChart(made.type, made.sub, records, isWhole ? rect : null, anchor)
     const isDone = this.act(
       'Insert Chart',
       besideCells(sheet),
@@ -143,7 +147,8 @@ export const editing = {
     if (!isDone) return
     this.showWhole(chart)
     this.selectChart(chart.id)
-    if (made !== all) toast('Rows that sum up others are not in the chart.')
+    if (records !== made) toast('Rows that sum up others are not in the chart.')
+    tellLeftOut(made)
   },
   /** Deletes the selected part of the selected chart, or without one the chart. */
   deleteInChart(this: App): void {
@@ -206,13 +211,12 @@ export const editing = {
     if (!chart) return
     const range = sourceRange(chart)
     const options = { byRows: !runsByRows(chart), type: chart.type }
-    const series = range && chart.type !== 'scatter' ? seriesOfSource(this.sheet, range, options) : null
-    if (!series) {
+    const made = range && chart.type !== 'scatter' ? seriesOfSource(this.sheet, range, options) : null
+    if (!made) {
       toast("This chart's data cannot be switched.")
       return
     }
-    this.chartAct('Switch Row/Column', found => {
-      found.series = found.type === 'combo' ? combined(series, found.sub ?? '') : series
-    })
+    this.chartAct('Switch Row/Column', found => changeSeries(found, this.sheet, made.series, true))
+    tellLeftOut(made)
   },
 }

@@ -1,24 +1,26 @@
 // The Format Chart dialog: how a chart looks on one tab, which cells it shows on the other.
 import {
-  changeColor,
-  changeLabels,
-  changePalette,
-  changeSeries,
-  changeType,
-  combined,
   legendOf,
   PALETTES,
   type Part,
   paletteColors,
-  runsByRows,
-  seriesFromRange,
-  sourceRange,
+  shadeOf,
   VARIANTS,
   variantLabel,
   variantOf,
 } from '../../../engine/drawing/chart/index.ts'
 import { DEFAULT_PALETTE } from '../../../engine/drawing/chart/palettes.ts'
 import type { Chart, ChartSeries, LegendPlace } from '../../../engine/drawing/records.ts'
+import {
+  changeColor,
+  changeLabels,
+  changePalette,
+  changeSeries,
+  changeType,
+  runsByRows,
+  seriesFromRange,
+  sourceRange,
+} from '../../../engine/edit/charts/index.ts'
 import type { SheetRef } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -40,6 +42,7 @@ import {
   textIn,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { tellLeftOut } from './editing.ts'
 import { refText, setTitle, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 
 const LEGENDS: readonly (readonly [LegendPlace, string])[] = [
@@ -186,7 +189,9 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
     const labels = series.cat ? `, labels ${refText(app, series.cat)}` : ''
     const text = `Series ${i + 1}: ${nameText(app, series)} — values ${refText(app, series.val)}${labels}`
     // The points of a pie have the colours, not its series.
-    const color = isPie(chart) ? null : colorField(series.color, undefined, undefined, automatic[i % automatic.length])
+    const color = isPie(chart)
+      ? null
+      : colorField(series.color, undefined, undefined, automatic[shadeOf(series, i) % automatic.length])
     colors.push(color)
     if (color && part?.kind === 'series' && part.series === i) color.element.setAttribute('autofocus', '')
     color?.element.setAttribute('aria-label', `Color of series ${i + 1}`)
@@ -209,20 +214,19 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
       if (!target && !isTurned) {
         for (const [i, color] of colors.entries()) {
           const { color: own = null } = chart.series[i] ?? {}
-          if (color && color.value !== own) changeColor(found, { kind: 'series', series: i }, color.value)
+          if (color && color.value !== own) changeColor(found, app.sheet, { kind: 'series', series: i }, color.value)
         }
         return
       }
       const sheet = target?.sheet ?? app.sheet
       const rect = target ?? range!
       const s = sheet === app.sheet ? null : sheet.uid
-      const { series } = seriesFromRange(sheet, rect, { byRows, type: found.type })
+      const made = seriesFromRange(sheet, rect, { byRows, type: found.type })
+      const { series } = made
       for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = s
-      const shown = found.type === 'combo' ? combined(series, found.sub ?? '') : series
-      // Turned round, the first series is another one than before.
-      if (byRows === startRows) changeSeries(found, shown)
-      else found.series = shown
+      changeSeries(found, app.sheet, series, byRows !== startRows)
       found.range = { s, r1: rect.r1, c1: rect.c1, r2: rect.r2, c2: rect.c2 }
+      tellLeftOut(made)
     },
   }
 }

@@ -1,28 +1,30 @@
 // The menus of a chart: its type, its elements, its colours, and all of them on the right mouse button.
 import {
-  AXIS_PARTS,
   axesOf,
   CHART_TITLE,
   type ChartData,
-  changeColor,
-  changePalette,
-  changeType,
   hasAxes,
   hasAxisRules,
-  isAxisPart,
   labelsOf,
   legendOf,
   PALETTES,
   type Part,
   paletteColors,
   readChart,
-  showAxis,
   titleOf,
   VARIANTS,
   variantOf,
 } from '../../../engine/drawing/chart/index.ts'
 import { DEFAULT_PALETTE } from '../../../engine/drawing/chart/palettes.ts'
 import type { Chart, ChartType, LegendPlace } from '../../../engine/drawing/records.ts'
+import {
+  AXIS_PARTS,
+  changeColor,
+  changePalette,
+  changeType,
+  isAxisPart,
+  showAxis,
+} from '../../../engine/edit/charts/index.ts'
 import type { App } from '../../app.ts'
 import { PLACEMENTS } from '../../sheet/anchors.ts'
 import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.ts'
@@ -253,7 +255,8 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   if (kind === 'trend') return [...trendMenu(app, chart, series, point), { sep: true }]
   if (kind === 'errors') return [...errorBarMenu(app, chart, series), { sep: true }]
   if (kind !== 'series') return []
-  const pick = (color: string | null): void => app.chartAct('Series Color', found => changeColor(found, part, color))
+  const pick = (color: string | null): void =>
+    app.chartAct('Series Color', found => changeColor(found, app.sheet, part, color))
   const label = point === undefined ? 'Series Color' : 'Slice Color'
   return [
     { label, icon: 'fill', sub: () => [{ node: paletteNode(pick, { noneLabel: null, autoLabel: 'Automatic' }) }] },

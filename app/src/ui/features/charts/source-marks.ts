@@ -1,6 +1,6 @@
 // The cells that the selected chart shows have a frame. Pulling its corner adds the next month, or takes cells away.
-import { resizeSource, sourceRange } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
+import { resizeSource, sourceRange } from '../../../engine/edit/charts/index.ts'
 import type { SheetRef } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'

@@ -1,7 +1,7 @@
 // Titles of charts as people type them: a text of their own, or "=Sheet1!$A$1" for what a cell says.
 import { addr, quoteSheet } from '../../../engine/core/index.ts'
-import { changeAxisTitle } from '../../../engine/drawing/chart/index.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
+import { changeAxisTitle } from '../../../engine/edit/charts/index.ts'
 import type { SheetRef } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { textIn, typedLink } from '../drawing/linked-text.ts'

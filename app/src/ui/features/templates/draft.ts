@@ -1,8 +1,8 @@
 // How templates are written: a sheet that is filled block by block, in the colours of one theme.
 import { dateToSerial, parseArea } from '../../../engine/core/index.ts'
-import { seriesFromRange } from '../../../engine/drawing/chart/from-range.ts'
 import { newChart } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
+import { seriesFromRange } from '../../../engine/edit/charts/index.ts'
 import { type ColorRole, DEFAULT_THEME, roleHex, THEMES, type Theme } from '../../../engine/styles/themes.ts'
 import type { BorderEdge, Rect, StylePatch } from '../../../engine/types.ts'
 import { PAGE_DEFAULTS, type PageSetupChange } from '../../../engine/workbook/page-setup.ts'

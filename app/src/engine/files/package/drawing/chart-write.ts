@@ -1,7 +1,7 @@
 // Ordinary charts as parts of a package, with the values that their cells have now.
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
-import { type AxisRules, axesOf, FREE_AXIS } from '../../../drawing/chart/index.ts'
+import { type AxisRules, axesOf, FREE_AXIS, shadeOf, sliceColors } from '../../../drawing/chart/index.ts'
 import type { Chart, ChartSeries } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -88,8 +88,8 @@ class ChartWriter {
 
   // ---- series ----
 
-  private colorAt(i: number): string {
-    return this.palette[i % this.palette.length]!
+  private colorAt(series: ChartSeries, i: number): string {
+    return series.color ?? this.palette[shadeOf(series, i) % this.palette.length]!
   }
   kindOf(series: ChartSeries, i: number): string {
     const { type } = this.chart
@@ -110,8 +110,10 @@ class ChartWriter {
     const border = tag('c:spPr', {}, tag('a:ln', { w: '19050' }, solid('FFFFFF')))
     const percent = (share: number): string => val('c:explosion', Math.round(share * 100))
     const { explosion, pointExplosions = [] } = series
+    const colorOf = sliceColors(this.chart, this.palette)
+    const names = series.cat ? textsOf(this.home, series.cat) : (series.ownCat?.values ?? [])
     const slices = (series.ownVal?.values ?? numbersOf(this.home, series.val)).map((_, k) => {
-      const color = this.chart.pointColors?.[k] ?? this.colorAt(k)
+      const color = colorOf(String(names[k] ?? ''), k)
       const own = pointExplosions[k] ?? null
       const place = val('c:idx', k) + val('c:bubble3D', 0) + (own === null ? '' : percent(own))
       return tag('c:dPt', {}, place + tag('c:spPr', {}, solid(color)))
@@ -129,7 +131,7 @@ class ChartWriter {
 
   private lookXml(series: ChartSeries, i: number): string {
     const { type, sub } = this.chart
-    const color = series.color ?? this.colorAt(i)
+    const color = this.colorAt(series, i)
     const kind = this.kindOf(series, i)
     const { lineWidth, dash } = series
     const line = (usual: string): string => {
@@ -159,7 +161,7 @@ class ChartWriter {
     const labels = seriesLabelsXml(this.chart, series)
     const smooth = isScatter || this.kindOf(series, i) === 'line' ? val('c:smooth', series.smooth ? 1 : 0) : ''
     const head = val('c:idx', i) + val('c:order', i) + this.nameXml(series)
-    const trends = trendsXml(this.chart, series, this.kindOf(series, i), series.color ?? this.colorAt(i))
+    const trends = trendsXml(this.chart, series, this.kindOf(series, i), this.colorAt(series, i))
     const errors = errorBarsXml(this.chart, series, ref => this.data(ref, false))
     return tag('c:ser', {}, head + this.lookXml(series, i) + labels + trends + errors + x + y + smooth)
   }

@@ -38,9 +38,11 @@ function ownLook({ pivot }: Chart, series: ChartSeries): ChartSeries {
 }
 const seriesSaid = (chart: Chart, series: ChartSeries): string => saidBy(ownLook(chart, series))
 
-/** What a chart is called stands in the drawing around it. */
-const chartSaid = (chart: Chart): string =>
-  saidBy({ ...chart, series: chart.series.map(series => ownLook(chart, series)) }, 'hidden', 'name', 'alt', 'pivot')
+/** What a chart says about itself. Its name stands in the drawing around it, and what doesn't show is in no file. */
+const chartSaid = (chart: Chart): string => {
+  const series = chart.series.map(series => ownLook(chart, series))
+  return saidBy({ ...chart, series }, 'hidden', 'name', 'alt', 'pivot', 'looks')
+}
 
 const saidAround = (chart: Chart): string => chartSaid({ ...chart, series: [] })
 

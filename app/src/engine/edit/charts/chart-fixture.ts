@@ -1,10 +1,12 @@
 // Sheets and charts for tests.
+
+import { layOutChart, newChart, readChart, type Scene } from '../../drawing/chart/index.ts'
+import type { TextMark } from '../../drawing/chart/scene.ts'
+import type { Chart, ChartType } from '../../drawing/records.ts'
 import { type Sheet, Workbook } from '../../index.ts'
 import { DEFAULT_THEME } from '../../styles/themes.ts'
 import type { Rect } from '../../types.ts'
-import type { Chart, ChartType } from '../records.ts'
-import { layOutChart, newChart, readChart, type Scene, seriesFromRange } from './index.ts'
-import type { TextMark } from './scene.ts'
+import { seriesFromRange } from './index.ts'
 
 /** A sheet with rows of inputs from A1 on, and the rectangle that they fill. */
 export function sheetWith(...rows: string[]): { sheet: Sheet; rect: Rect } {

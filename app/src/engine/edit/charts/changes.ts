@@ -1,14 +1,15 @@
 // Changes of a chart's record that menus, dialogs and keys share. Each leaves the rest of the record as it was.
+import { isPie } from '../../drawing/chart/checked.ts'
+import type { AxisName } from '../../drawing/chart/checked-axes.ts'
+import { colorSlice, forgetColors, noteLooks, wearLooks } from '../../drawing/chart/looks.ts'
+import { combined } from '../../drawing/chart/new-chart.ts'
+import type { Part } from '../../drawing/chart/scene.ts'
+import type { Chart, ChartAxis, ChartSeries, ChartType } from '../../drawing/records.ts'
 import type { SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import type { Chart, ChartAxis, ChartSeries, ChartType } from '../records.ts'
-import { isPie } from './checked.ts'
-import type { AxisName } from './checked-axes.ts'
-import { runsByRows, seriesOfSource, sourceRange } from './from-range.ts'
-import { combined } from './new-chart.ts'
-import type { Part } from './scene.ts'
+import { runsByRows, seriesOfSource, sourceRange } from './series.ts'
 
 /** Types that show bars without an axis of numbers beside them. */
 const NEEDS_LABELS: readonly ChartType[] = ['funnel', 'waterfall']
@@ -18,12 +19,13 @@ function plain({ kind, axis, ...series }: ChartSeries): ChartSeries {
   return series
 }
 
-/** Shows other cells in a chart; its series keep their colours, trend lines and error bars by their places. */
-export function changeSeries(chart: Chart, series: readonly ChartSeries[]): void {
-  chart.series = series.map((one, i) => {
-    const { color, trends, errorBars } = chart.series[i] ?? {}
-    return { ...one, ...(color && { color }), ...(trends && { trends }), ...(errorBars && { errorBars }) }
-  })
+/**
+ * Shows other cells in a chart that lies on the sheet `home`. Series look as those with the same names did; where all names
+ * are new, as those in their places, unless they run the other way.
+ */
+export function changeSeries(chart: Chart, home: Sheet, series: readonly ChartSeries[], isTurned = false): void {
+  noteLooks(chart, home)
+  wearLooks(chart, home, series, !isTurned)
 }
 
 /**
@@ -37,8 +39,8 @@ export function resizeSource(chart: Chart, home: Sheet, r2: number, c2: number):
   const { val } = first
   const byRows = val.r1 === val.r2 && val.c1 < val.c2
   if (byRows ? r2 !== range.r2 : c2 !== range.c2) {
-    const series = seriesOfSource(home, { ...range, r2, c2 }, { type: chart.type, byRows })
-    if (series) changeSeries(chart, chart.type === 'combo' ? combined(series, chart.sub ?? '') : series)
+    const made = seriesOfSource(home, { ...range, r2, c2 }, { type: chart.type, byRows })
+    if (made) changeSeries(chart, home, made.series)
   } else {
     const end = byRows ? 'c2' : 'r2'
     const to = byRows ? c2 : r2
@@ -55,8 +57,8 @@ export function changeType(chart: Chart, type: ChartType, sub: string, home: She
   const crosses = (before === 'scatter') !== (type === 'scatter')
   const range = crosses ? sourceRange(chart) : null
   // Points by two numbers read the first column as numbers, all others as names.
-  const series = range && seriesOfSource(home, range, { type, byRows: runsByRows(chart) })
-  if (series) changeSeries(chart, series)
+  const made = range && seriesOfSource(home, range, { type, byRows: runsByRows(chart) })
+  if (made) changeSeries(chart, home, made.series)
   chart.type = type
   chart.sub = sub
   if (type === 'line') chart.markers = sub === 'markers'
@@ -75,6 +77,7 @@ export function changeType(chart: Chart, type: ChartType, sub: string, home: She
 export function changePalette(chart: Chart, palette: string): void {
   chart.palette = palette
   for (const series of chart.series) delete series.color
+  forgetColors(chart)
   for (const own of ['pointColors', 'upColor', 'downColor', 'totalColor'] as const) delete chart[own]
 }
 
@@ -111,13 +114,10 @@ export function showAxis(chart: Chart, axis: AxisName, isShown: boolean): void {
   changeAxis(chart, axis, isShown ? rules : { ...rules, hidden: true })
 }
 
-/** Colours the series or point that is meant; null gives back the palette's colour. */
-export function changeColor(chart: Chart, { series = 0, point }: Part, color: string | null): void {
+/** Colours the series or point that is meant, of a chart on the sheet `home`; null gives back the palette's colour. */
+export function changeColor(chart: Chart, home: Sheet, { series = 0, point }: Part, color: string | null): void {
   if (isPie(chart.type) && point !== undefined) {
-    const colors = [...(chart.pointColors ?? [])]
-    colors[point] = color
-    // Lists are saved as they are: gaps would come back as null.
-    chart.pointColors = Array.from(colors, own => own ?? null)
+    colorSlice(chart, home, point, color)
     return
   }
   const own = chart.series[series]

@@ -1,10 +1,10 @@
 // Charts of whole lists: rows that sum up others, such as those of chapters, would be shown beside what they hold.
 
-import type { RangeSeries } from '../../../engine/drawing/chart/from-range.ts'
-import type { ChartSeries } from '../../../engine/drawing/records.ts'
-import { totalsAmong } from '../../../engine/edit/totals.ts'
-import type { Rect, SheetRef } from '../../../engine/types.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { RangeSeries } from '../../drawing/chart/new-chart.ts'
+import type { ChartSeries } from '../../drawing/records.ts'
+import type { Rect, SheetRef } from '../../types.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { totalsAmong } from '../totals.ts'
 
 /** The series of a list without the totals among its records; the same ones when there are none. */
 export function withoutTotals(sheet: Sheet, list: Rect, made: RangeSeries): RangeSeries {

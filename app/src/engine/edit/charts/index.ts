@@ -1,0 +1,27 @@
+// Charts made of cells and changed: which cells they show, which kind suits them, and what goes along with a change.
+export {
+  AXIS_PARTS,
+  changeAxis,
+  changeAxisTitle,
+  changeColor,
+  changeLabels,
+  changePalette,
+  changeSeries,
+  changeType,
+  deletePart,
+  isAxisPart,
+  resizeSource,
+  showAxis,
+} from './changes.ts'
+export { cellsAround } from './chosen.ts'
+export { chosenChart, recommendedChart } from './recommended.ts'
+export {
+  blockAround,
+  MOST_SERIES,
+  runsByRows,
+  seriesFromRange,
+  seriesFromRanges,
+  seriesOfSource,
+  sourceRange,
+} from './series.ts'
+export { withoutTotals } from './without-totals.ts'
