@@ -289,3 +289,15 @@ test('a refused entry can be corrected with the keyboard', async () => {
   assert.deepEqual(await column(0, 2), ['50', ''])
   assert.equal(await selected(), 'A2')
 })
+
+test('a text that the open list of a cell lacks is typed into the cell', async () => {
+  await page.evaluate(() => {
+    const range = { r1: 0, c1: 0, r2: 9, c2: 0 }
+    app.sheet.validations.push({ range, type: 'list', source: 'red,green', showError: false })
+  })
+  await press('Alt+ArrowDown')
+  await enter('green')
+  await press('ArrowDown', 'Alt+ArrowDown')
+  await enter('4006381')
+  assert.deepEqual(await column(0, 3), ['green', '4006381', ''])
+})

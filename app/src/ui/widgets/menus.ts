@@ -37,6 +37,8 @@ export interface MenuOptions {
   label?: string | null
   /** Label of the choice that the keyboard begins at. */
   startAt?: string | undefined
+  /** Takes a text that is typed and begins no name, once the menu has closed. */
+  onOther?: (text: string) => void
 }
 
 /** Pixels kept free between a menu and the window's edges. */
@@ -99,7 +101,10 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   document.body.append(menu)
   openMenus.push(menu)
   place(menu, x, y, level > 0 ? options.parentLeft : undefined)
-  if (level === 0) takeFocus(menu, options.startAt)
+  if (level === 0) {
+    takeFocus(menu, options.startAt)
+    typed.onOther = options.onOther
+  }
   watch()
   return menu
 }
@@ -338,19 +343,25 @@ const nameOf = (choice: HTMLElement): string =>
 
 /** Milliseconds in which letters typed one after the other belong to one name. */
 const TYPING_PAUSE = 700
-const typed = { text: '', at: 0 }
+const typed: { text: string; at: number; onOther?: MenuOptions['onOther'] } = { text: '', at: 0 }
 
 /** Goes to the next choice whose name begins with what is typed. */
 function typeName({ key, timeStamp }: KeyboardEvent): void {
-  const letter = key.toLowerCase()
-  const before = timeStamp - typed.at < TYPING_PAUSE ? typed.text : ''
+  const whole = (timeStamp - typed.at < TYPING_PAUSE ? typed.text : '') + key
+  Object.assign(typed, { text: whole, at: timeStamp })
   // The same letter again leads to the next name.
-  const text = before === letter ? letter : before + letter
-  Object.assign(typed, { text, at: timeStamp })
+  const text = new Set(whole.toLowerCase()).size === 1 ? key.toLowerCase() : whole.toLowerCase()
   const all = choices()
   const from = current()
   const at = from ? all.indexOf(from) + (text.length > 1 ? 0 : 1) : 0
-  goTo([...all.slice(at), ...all.slice(0, at)].find(choice => nameOf(choice).toLowerCase().startsWith(text)))
+  const next = [...all.slice(at), ...all.slice(0, at)].find(choice => nameOf(choice).toLowerCase().startsWith(text))
+  const { onOther } = typed
+  if (next || !onOther) {
+    goTo(next)
+    return
+  }
+  closeMenus()
+  onOther(whole)
 }
 
 /** In a menu with fields, Tab goes from one to the next, and round at the ends. */

@@ -26,10 +26,11 @@ function belowCell(app: App): { x: number; y: number; width: number } {
   return { x: canvas.x + x, y: canvas.y + y + h, width: w }
 }
 
-/** Opens a list below the active cell; the keyboard begins at what the cell holds. */
+/** Opens a list below the active cell; the keyboard begins at what the cell holds. What isn't in the list is typed. */
 function openBelow(app: App, items: MenuItems, startAt: string | undefined, minWidth = 0): void {
   const { x, y, width } = belowCell(app)
-  showMenu(items, x, y, { minWidth: Math.max(width, minWidth), startAt })
+  const onOther = (text: string): void => void app.editor.begin({ initial: text })
+  showMenu(items, x, y, { minWidth: Math.max(width, minWidth), startAt, onOther })
 }
 
 /** Enters texts into the active cell when they are picked. */

@@ -5,11 +5,21 @@ import type { App } from '../../app.ts'
 import { esc } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
+import { besideCells } from '../../window/undo/index.ts'
 import { MARGINS, PAPERS } from './presets.ts'
 
-/** Turns something on paper on or off for the active sheet. */
-const togglePrinted = (what: 'gridlines' | 'headings') => (app: App) =>
-  app.setPageSetup({ [what]: !pageSetupOf(app.sheet)[what] })
+/** Turns something on paper on or off for the active sheet, also while a cell is edited. */
+const togglePrinted =
+  (label: string, what: 'gridlines' | 'headings') =>
+  (app: App): void => {
+    const { sheet } = app
+    app.undo.run(label, besideCells(sheet), () => {
+      const setup = pageSetupOf(sheet)
+      sheet.pageSetup = { ...setup, [what]: !setup[what] }
+    })
+    app.pagesChanged()
+    app.refreshUI()
+  }
 
 const twoLines = (name: string, detail: string): string => `<b>${name}</b><small>${esc(detail)}</small>`
 
@@ -56,7 +66,7 @@ export const commands: readonly CommandRow[] = [
     id: 'gridPrint',
     label: 'Print Gridlines',
     icon: 'gridlines',
-    does: togglePrinted('gridlines'),
+    does: togglePrinted('Print Gridlines', 'gridlines'),
     check: true,
     on: app => app.sheet.pageSetup?.['gridlines'] === true,
   },
@@ -64,7 +74,7 @@ export const commands: readonly CommandRow[] = [
     id: 'headPrint',
     label: 'Print Headings',
     icon: 'headings',
-    does: togglePrinted('headings'),
+    does: togglePrinted('Print Headings', 'headings'),
     check: true,
     on: app => app.sheet.pageSetup?.['headings'] === true,
   },

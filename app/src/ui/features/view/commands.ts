@@ -5,15 +5,15 @@ import { toast } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import { type CommandRow, type MenuRow, menu } from '../../window/commands.ts'
 
-/** Turns a setting of the active sheet's view on or off, also where the sheet is protected. */
+/** Turns a setting of the active sheet's view on or off, also while a cell is edited or the sheet is protected. */
 const toggleView =
   (label: string, setting: 'showGrid' | 'showHeadings') =>
   (app: App): void => {
     const { sheet } = app
-    const toggle = (): void => {
+    app.undo.run(label, { type: 'sheet', sheet }, () => {
       sheet[setting] = !sheet[setting]
-    }
-    app.act(label, { type: 'sheet', sheet, changes: [] }, toggle, () => toggleView(label, setting)(app))
+    })
+    app.refreshUI()
   }
 
 function toggleRulers(app: App): void {
