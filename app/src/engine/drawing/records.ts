@@ -329,6 +329,14 @@ export interface ObjectEffects {
 }
 
 /** What objects of every kind have. Members of a group have a box in the group's space and no anchor of use. */
+/** Cells that other programs show in a picture as they are; here it stays as it was saved. */
+export interface PicturedCells {
+  /** A reference or a name. */
+  cells: string
+  /** What the drawing of the older format has of the picture. */
+  shape: KeptElement
+}
+
 interface DrawnObject extends ObjectRecord, OverCells {
   /** What its file had in its place. */
   kept?: KeptObject
@@ -349,6 +357,7 @@ interface DrawnObject extends ObjectRecord, OverCells {
   /** Where a click on it leads, as links of cells say it, and what the link says of itself. */
   link?: string
   linkTip?: string
+  pictured?: PicturedCells
   gx?: number
   gy?: number
   gw?: number
@@ -497,7 +506,6 @@ export interface KindsWithoutCells {
   ink: true
   slicer: true
   timeline: true
-  kept: true
 }
 
 export type FeatureObject = {

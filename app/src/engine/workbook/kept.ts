@@ -25,6 +25,8 @@ export interface KeptPart {
 /** What a part or element refers to by an id: another part, or an address outside of the package. */
 export interface KeptRelationship {
   id: string
+  /** A part names it by this id, too. */
+  isFixed?: true
   type: string
   address?: string
   part?: KeptPart
@@ -62,6 +64,8 @@ export interface KeptObject {
   was?: ForeignRecord
   /** Where the links of the object and its members led, in their order. */
   links?: string[]
+  /** Attributes that say what a program must know to show it; others pass it by. */
+  requires?: string
   w: number
   h: number
 }

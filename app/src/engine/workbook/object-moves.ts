@@ -1,18 +1,25 @@
 // How drawing objects follow the cells that they refer to, one row a kind: cells whose text a shape shows, cells that a
-// control reads and writes, cells behind a map. Any of them may have a link to cells.
+// control reads and writes, cells in a picture or behind a map. Any of them may have a link to cells.
 import type { DrawingObject, KindsWithoutCells } from '../drawing/records.ts'
 import { moveMaps } from './map-reference.ts'
 import { followReference, type Movement, mustNameSheet } from './movement.ts'
-import { linkThrough, mapControlCells } from './rule-formulas.ts'
+import { linkThrough, mapObjectCells } from './rule-formulas.ts'
 import type { Sheet } from './sheet.ts'
 
 type Kind = Exclude<DrawingObject['kind'], keyof KindsWithoutCells>
 type Follow<K extends Kind> = (o: Extract<DrawingObject, { kind: K }>, movement: Movement, own: Sheet) => void
 
+const followFormulas = (o: DrawingObject, movement: Movement, own: Sheet): void =>
+  mapObjectCells([o], tree => movement.formula(tree, own))
+
 const FOLLOW: { readonly [K in Kind]: Follow<K> } = {
   shape: ({ textCell }, movement, own) => followReference(textCell, movement, own),
-  pic: (o, movement, own) => followMap(o, movement, own),
-  control: (o, movement, own) => mapControlCells([o], tree => movement.formula(tree, own)),
+  pic(o, movement, own) {
+    followMap(o, movement, own)
+    followFormulas(o, movement, own)
+  },
+  kept: followFormulas,
+  control: followFormulas,
   group: ({ children }, movement, own) => followInObjects(children ?? [], movement, own),
 }
 

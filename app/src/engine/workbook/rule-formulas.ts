@@ -60,10 +60,13 @@ export function mapSolverLimits(model: ForeignRecord | null, rewrite: (tree: Nod
   }
 }
 
-/** Passes the cells that controls on a sheet are tied to through `rewrite`. */
-export function mapControlCells(objects: readonly ObjectRecord[], rewrite: (tree: Node) => Node): void {
-  for (const { kind, control, children } of objects) {
-    if (kind === 'group' && Array.isArray(children)) mapControlCells(children, rewrite)
+/** Passes the cells that controls and pictures on a sheet are tied to through `rewrite`. */
+export function mapObjectCells(objects: readonly ObjectRecord[], rewrite: (tree: Node) => Node): void {
+  for (const { kind, control, children, pictured } of objects) {
+    if (kind === 'group' && Array.isArray(children)) mapObjectCells(children, rewrite)
+    if (isRecord(pictured) && typeof pictured.cells === 'string') {
+      pictured.cells = rewriteBareFormula(pictured.cells, rewrite)
+    }
     if (kind !== 'control' || !isRecord(control)) continue
     for (const field of ['linked', 'items']) {
       const text = control[field]
@@ -87,7 +90,7 @@ export function mapHiddenTotals(tables: readonly Table[], rewrite: (tree: Node) 
  */
 export function mapRuleFormulas(sheet: Sheet, rewrite: (tree: Node) => Node): void {
   mapHiddenTotals(sheet.tables, rewrite)
-  mapControlCells(sheet.objects, rewrite)
+  mapObjectCells(sheet.objects, rewrite)
   mapSolverLimits(sheet.solver, rewrite)
   for (const rule of sheet.condFormats) mapConditionFormulas(rule, rewrite)
   for (const rule of sheet.validations) mapValidationFormulas(rule, rewrite)

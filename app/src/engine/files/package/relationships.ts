@@ -88,8 +88,9 @@ export class RelationshipList {
     return id
   }
 
-  /** Adds one under the id that a part already names it by. */
+  /** Adds one under the id that a part already names it by, unless it is there. */
   keep(id: string, type: string, target: string, external: boolean): void {
+    if (this.list.some(own => own.id === id)) return
     this.list.push({ id, type, target, external })
   }
 

@@ -14,11 +14,13 @@ import { heldIds, retie } from '../../../drawing/ties.ts'
 import type { SheetRef } from '../../../types.ts'
 import { withCellText } from '../../../workbook/cell-text.ts'
 import { isChartSheet, type KeptObject } from '../../../workbook/kept.ts'
+import { withMembers } from '../../../workbook/object-moves.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement, keepPart } from '../kept/carried-parts.ts'
 import { keptChart } from '../kept/chart.ts'
+import { withDiagrams } from '../kept/diagram.ts'
 import {
   editedObject,
   keptObject,
@@ -29,11 +31,12 @@ import {
   withCells,
 } from '../kept/object.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
-import { A, C, CX, MC, R, XDR } from '../namespaces.ts'
+import { A, A14, C, CX, MC, R, XDR } from '../namespaces.ts'
 import { controlFrameXml } from '../pivot/control-xml.ts'
 import { applicationOf } from '../properties.ts'
 import { isOn, type SheetExtras } from '../reading.ts'
 import { RelationshipList, relativeTo } from '../relationships.ts'
+import { cellPictures, olderShapes, shapeNumbers } from '../sheet/embedded.ts'
 import {
   absoluteAnchorXml,
   anchorXml,
@@ -57,7 +60,7 @@ import { chartXml } from './chart-write.ts'
 import { readChartEx } from './chartex-read.ts'
 import { chartExXml } from './chartex-write.ts'
 import { isFormButton } from './control-shapes.ts'
-import { clickIn, type DrawingReading, readNode, xfrmOf } from './read-objects.ts'
+import { clickIn, type DrawingReading, isCopy, picturedIn, readNode, xfrmOf } from './read-objects.ts'
 import { emu, findDeep, plainColors } from './units.ts'
 import { type Box, type DrawingWriting, inkXml, objXml } from './write-objects.ts'
 
@@ -116,6 +119,14 @@ interface KeptDrawing {
   numbers: Map<number, number>
 }
 
+/** An anchor that only programs read which know what it requires. */
+const inChoice = (anchor: string, requires: string | undefined): string =>
+  requires
+    ? tag('mc:AlternateContent', { 'xmlns:mc': MC }, `<mc:Choice${requires}>${anchor}</mc:Choice><mc:Fallback/>`)
+    : anchor
+
+const CAMERA = /<([\w.-]+):cameraTool\s[^>]*?(?:\/>|><\/\1:cameraTool>)/g
+
 class DrawingWriter implements DrawingWriting {
   nextId = 2
   readonly numbers = new Map<string, number>()
@@ -124,6 +135,8 @@ class DrawingWriter implements DrawingWriting {
   private readonly places: SheetPlaces
   private readonly path: string
   private readonly kept = new Map<DrawingObject, KeptDrawing>()
+  /** Pictures of cells with their elements, and the shapes that these named in their file. */
+  private readonly pictures: ReadonlyMap<DrawingObject, { element: string; before: string }>
   private charts = 0
 
   /** `path` is that of the drawing part. */
@@ -131,6 +144,14 @@ class DrawingWriter implements DrawingWriting {
     this.writing = writing
     this.path = path
     this.places = placesOf(writing.sheet)
+    const first = shapeNumbers(writing).pictures
+    this.pictures = new Map(
+      cellPictures(writing.sheet).map(({ o, pictured: { cells, shape } }, i) => {
+        const own = { 'xmlns:a14': A14, cellRange: cells, spid: `_x0000_s${first + i}` }
+        const [before = ''] = /_x0000_s\d+/.exec(shape.xml) ?? []
+        return [o, { element: tag('a14:cameraTool', own), before }]
+      }),
+    )
     const objects = objectsOf(writing.sheet)
     this.numberKept(objects)
     // Lines name the objects that they hold on to, which may come later.
@@ -173,6 +194,9 @@ class DrawingWriter implements DrawingWriting {
   withText(shape: ShapeObject): ShapeObject {
     return withCellText(shape, this.writing.sheet)
   }
+  pictured(o: DrawingObject): string {
+    return this.pictures.get(o)?.element ?? ''
+  }
   addMedia(media: Parameters<DrawingWriting['addMedia']>[0]): string {
     return this.writing.out.addMedia(this.rels, media)
   }
@@ -189,14 +213,21 @@ class DrawingWriter implements DrawingWriting {
     return this.rels.add('hyperlink', target, true)
   }
 
+  /** The element of an object whose pictures show the cells that they show now. */
+  private withPictured(xml: string, o: DrawingObject): string {
+    const own = Array.from(withMembers([o])).flatMap(member => this.pictures.get(member) ?? [])
+    if (own.length === 0) return xml
+    return xml.replace(CAMERA, camera => own.find(({ before }) => camera.includes(`"${before}"`))?.element ?? camera)
+  }
+
   private object(o: DrawingObject): string {
     const { frame, covered } = frameOf(this.places, o)
     const own = this.kept.get(o)
     if (own) {
       const { out, sheet } = this.writing
-      const xml = renumbered(withCells(placedAt(own.kept, frame), o, sheet), own.numbers)
-      const rels = relationshipsNow(own.kept, o)
-      return this.anchor(o, cornersXml(this.places, covered), out.kept.element({ xml, rels }, this.path, this.rels))
+      const xml = renumbered(this.withPictured(withCells(placedAt(own.kept, frame), o, sheet), o), own.numbers)
+      const element = out.kept.element({ xml, rels: relationshipsNow(own.kept, o) }, this.path, this.rels)
+      return inChoice(this.anchor(o, cornersXml(this.places, covered), element), own.kept.requires)
     }
     const content = o.kind === 'ink' ? inkXml(o, frame, this) : objXml(o, frame, this)
     return content && this.anchor(o, cornersXml(this.places, covered), content)
@@ -328,7 +359,7 @@ function namesIn(frame: XmlNode | undefined): { name?: string; alt?: string } {
   return { ...(name && { name }), ...(alt && { alt }) }
 }
 
-/** A chart, slicer or timeline in a group. */
+/** A chart, slicer or timeline in a group, or the copy of a control. */
 interface GroupedFrame {
   frame: XmlNode
   /** The element that names what it shows. */
@@ -341,7 +372,7 @@ interface GroupedFrame {
 
 const OF_GROUP = new Set(['nvGrpSpPr', 'grpSpPr', 'extLst'])
 
-/** The charts, slicers and timelines of a group and of the groups in it. */
+/** What stands by itself of a group and of the groups in it. */
 function framesIn(group: XmlNode): GroupedFrame[] {
   const space = xfrmOf(kid(group, 'grpSpPr'))
   const [width, height] = [space.chw || 1, space.chh || 1]
@@ -365,29 +396,29 @@ function framesIn(group: XmlNode): GroupedFrame[] {
       }))
     }
     const frame = whole.name === 'graphicFrame' ? whole : kid(kid(whole, 'Choice'), 'graphicFrame')
-    const own = findDeep(frame, 'chart', 'slicer', 'timeslicer')
-    return frame && own ? [{ frame, own, whole, box: shares(xfrmOf(frame)) }] : []
+    const own = isCopy(whole) ? whole : findDeep(frame, 'chart', 'slicer', 'timeslicer')
+    return own ? [{ frame: frame ?? whole, own, whole, box: shares(xfrmOf(frame)) }] : []
   })
 }
 
 class DrawingReader {
   readonly found: ReadDrawing = { charts: [], objects: [], slicerAnchors: [] }
-  /** The text of the drawing part, and its outermost element. */
+  /** The text of the drawing part. */
   private readonly source: string
-  private readonly root: XmlNode
   private readonly reading: DrawingReading
   private readonly places: SheetPlaces
   /** Tells what is read apart, also on sheets that are read in the same moment. */
   private readonly prefix: string
   private z = 0
+  /** The elements around the anchor that is being read, the outermost first. */
+  private around: readonly XmlNode[] = []
   /** The parts of the charts that were read. */
   private readonly shown = new Set<string>()
   /** Ids of objects by their numbers in the file. */
   private readonly ids = new Map<string, string>()
 
-  constructor(source: string, root: XmlNode, reading: DrawingReading, places: SheetPlaces, prefix: string) {
+  constructor(source: string, reading: DrawingReading, places: SheetPlaces, prefix: string) {
     this.source = source
-    this.root = root
     this.reading = reading
     this.places = places
     this.prefix = prefix
@@ -471,9 +502,23 @@ class DrawingReader {
 
   /** An element of the drawing as it stands there. */
   private keep(anchor: XmlNode, element: XmlNode, without?: readonly XmlNode[]): KeptObject {
-    const { reading, source, root } = this
-    const xml = cutOut(source, element, namespacesAt(source, [root, anchor]), without)
-    return { element: keepElement(reading, xml, reading.rels), said: '', w: 0, h: 0 }
+    const { reading, source, around } = this
+    const namespaces = namespacesAt(source, [...around, anchor])
+    const xml = cutOut(source, element, namespaces, without)
+    const needs = around.find(({ name }) => name === 'Choice')?.attrs.get('Requires')
+    const known = needs?.split(/\s+/).map(prefix => ` xmlns:${prefix}=${namespaces.get(prefix)}`)
+    return {
+      element: withDiagrams(
+        keepElement(reading, xml, reading.rels),
+        reading,
+        reading.rels,
+        `d${this.prefix}${this.z}n`,
+      ),
+      ...(known && { requires: `${known.join('')} Requires="${needs}"` }),
+      said: '',
+      w: 0,
+      h: 0,
+    }
   }
 
   /** What can't be shown: a frame with its name stands in its place. */
@@ -491,6 +536,7 @@ class DrawingReader {
       id: this.id(found.objects, 'k'),
       ...namesIn(element),
       ...clickIn(element, names, this.reading),
+      ...picturedIn(element, this.reading),
       kept,
       z: this.z++,
     } as const
@@ -509,6 +555,7 @@ class DrawingReader {
         w: Math.max(1, Math.round(box.w * w)),
         h: Math.max(1, Math.round(box.h * h)),
       }
+      if (isCopy(own)) continue
       if (own.name !== 'chart') {
         this.control(anchor, own, placed)
         continue
@@ -565,8 +612,9 @@ class DrawingReader {
     }
   }
 
-  read(anchor: XmlNode): void {
-    if (this.ink(anchor)) return
+  read(anchor: XmlNode, around: readonly XmlNode[]): void {
+    this.around = around
+    if (anchor.children.some(isCopy) || this.ink(anchor)) return
     const frame = kid(anchor, 'graphicFrame') ?? kid(kid(kid(anchor, 'AlternateContent'), 'Choice'), 'graphicFrame')
     const control = findDeep(frame, 'slicer', 'timeslicer')
     if (control) {
@@ -592,11 +640,18 @@ class DrawingReader {
   }
 }
 
+/** Reads the anchors in an element. Those of what older programs don't know stand in a choice. */
+function readAnchors(reader: DrawingReader, around: readonly XmlNode[]): void {
+  for (const own of around.at(-1)!.children) {
+    if (own.name.endsWith('Anchor')) reader.read(own, around)
+    else if (own.name === 'AlternateContent' || own.name === 'Choice') readAnchors(reader, [...around, own])
+  }
+}
+
 /** Reads a drawing part. */
 function readDrawing(xml: string, reading: DrawingReading, places: SheetPlaces, prefix: string): ReadDrawing {
-  const root = parse(xml)
-  const reader = new DrawingReader(xml, root, reading, places, prefix)
-  for (const anchor of root.children) if (anchor.name.endsWith('Anchor')) reader.read(anchor)
+  const reader = new DrawingReader(xml, reading, places, prefix)
+  readAnchors(reader, [parse(xml)])
   reader.tieLines()
   return reader.found
 }
@@ -613,7 +668,12 @@ function read(sheet: SheetReading): void {
   try {
     const prefix = `${Date.now().toString(36)}${(sheets++).toString(36)}`
     const own = applicationOf(sheet.get('docProps/app.xml')) === 'Quintabel'
-    const found = readDrawing(xml, { ...sheet, rels: sheet.relsOf(path), own }, placesIn(data), prefix)
+    const found = readDrawing(
+      xml,
+      { ...sheet, rels: sheet.relsOf(path), own, shapeOf: olderShapes(sheet) },
+      placesIn(data),
+      prefix,
+    )
     if (found.charts.length > 0) data.charts = found.charts
     if (found.objects.length > 0) data.objects = found.objects
     if (found.slicerAnchors.length > 0) extra.slicerAnchors = found.slicerAnchors

@@ -12,6 +12,7 @@ import type {
 } from '../../../drawing/records.ts'
 import { KEEPS_SHAPE } from '../../../drawing/rich/payload.ts'
 import { ALL_SHAPES, isLine, PHOTO_FILL } from '../../../drawing/shape/index.ts'
+import type { KeptElement } from '../../../workbook/kept.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { unescapedAddress } from '../opened-parts.ts'
 import { pictureUrl } from '../pictures.ts'
@@ -19,7 +20,7 @@ import type { PackageReading, Relationships } from '../reading.ts'
 import { isOn } from '../reading.ts'
 import { parseRef } from './chart-references.ts'
 import { readTxBody } from './read-text.ts'
-import { ANGLE, colorElement, colorOf, EMU_POINT, pixelsIn, SHARE } from './units.ts'
+import { ANGLE, colorElement, colorOf, EMU_POINT, findDeep, pixelsIn, SHARE } from './units.ts'
 import { FILE_FIELDS, RICH_URI } from './write-objects.ts'
 
 /** What the readers of one drawing part share. */
@@ -27,6 +28,8 @@ export interface DrawingReading extends PackageReading {
   rels: Relationships
   /** The file was saved by this program. */
   own?: boolean
+  /** What the sheet's drawing of the older format has of a shape, by its number. */
+  shapeOf(number: number): KeptElement | undefined
 }
 
 /** Place and size in pixels, and the space that a group gives its members. */
@@ -56,6 +59,8 @@ const LINKED_PICTURE =
 export const FOREIGN_PICTURE =
   "Some pictures use a format Quintabel can't show yet (EMF, WMF or TIFF). The file keeps them."
 const NO_OUTLINE = "Some freeform shapes use drawing formulas Quintabel can't follow and were opened as rectangles."
+const PICTURED_CELLS =
+  "Some pictures show cells. They stay as they were saved, as Quintabel can't bring them up to date. The file keeps their links."
 const STRAIGHTENED = 'Elbow and curved connectors were opened as straight lines.'
 const NEAREST = 'Some shapes were drawn as the nearest shape Quintabel has.'
 
@@ -213,7 +218,7 @@ function fillOf(
 
 type Common = Pick<
   DrawingObject,
-  'id' | 'name' | 'alt' | 'hidden' | 'macro' | 'link' | 'linkTip' | 'rot' | 'flipH' | 'flipV'
+  'id' | 'name' | 'alt' | 'hidden' | 'macro' | 'link' | 'linkTip' | 'pictured' | 'rot' | 'flipH' | 'flipV'
 > & {
   rich?: unknown
 }
@@ -262,6 +267,22 @@ export function clickIn(
   }
 }
 
+/** Whether an element only stands for a control or document, which the drawing of the older format has. */
+export function isCopy(node: XmlNode): boolean {
+  const shape = node.name === 'sp' ? node : kid(kid(node, 'Choice'), 'sp')
+  return findDeep(kid(shape, 'nvSpPr'), 'compatExt') !== undefined
+}
+
+/** The cells that a picture shows. */
+export function picturedIn(node: XmlNode, { shapeOf, remarks }: DrawingReading): Pick<DrawingObject, 'pictured'> {
+  const said = findDeep(kid(node, 'nvPicPr'), 'cameraTool')?.attrs
+  const cells = said?.get('cellRange')
+  const shape = cells && shapeOf(Number(/\d+$/.exec(said?.get('spid') ?? '')?.[0]))
+  if (!shape) return {}
+  remarks.add(PICTURED_CELLS)
+  return { pictured: { cells, shape } }
+}
+
 function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform, reading: DrawingReading): Common {
   const names = kid(kid(node, NAMES.get(node.name)!), 'cNvPr')
   const name = names?.attrs.get('name')
@@ -274,6 +295,7 @@ function commonOf(node: XmlNode, { rot, flipH, flipV }: Transform, reading: Draw
     ...(alt && { alt }),
     ...(isOn(names?.attrs.get('hidden')) && { hidden: true }),
     ...clickIn(node, names, reading),
+    ...picturedIn(node, reading),
     ...(rich !== undefined && { rich }),
     ...(rot !== 0 && { rot }),
     ...(flipH && { flipH }),
@@ -408,7 +430,7 @@ function shapeFrom(node: XmlNode, preset: string, common: Common, reading: Drawi
 
 /** The object of an element, and its place in the file; null for what is none or can't be shown. */
 export function readNode(node: XmlNode, reading: DrawingReading): ReadObject | null {
-  if (!NAMES.has(node.name)) return null
+  if (!NAMES.has(node.name) || isCopy(node)) return null
   const properties = kid(node, node.name === 'grpSp' ? 'grpSpPr' : 'spPr')
   const xf = xfrmOf(properties)
   const common = commonOf(node, xf, reading)

@@ -42,6 +42,8 @@ export interface DrawingWriting {
   addFile(bytes: Uint8Array): string
   /** The same for where a link leads. */
   addLink(target: string): string
+  /** The element that says which cells a picture shows; "" for others. */
+  pictured(object: DrawingObject): string
 }
 
 export interface Box {
@@ -245,8 +247,10 @@ function pictureXml(
 ): string {
   const src = o.kind === 'pic' ? o.src : out.iconPng(o)
   const media = src ? mediaOf(src) : null
-  return media ? pictureElement(o, box, names, out.addMedia(media)) : ''
+  return media ? pictureElement(o, box, names, out.addMedia(media), out.pictured(o)) : ''
 }
+
+const CAMERA_URI = '{84589F7E-364E-4C9E-8A38-B11213B215E9}'
 
 /** `rel` is the id by which the drawing refers to the picture's own part. */
 function pictureElement(
@@ -254,10 +258,12 @@ function pictureElement(
   box: Box,
   names: string,
   rel: string,
+  pictured = '',
 ): string {
   const isRounded = o.kind === 'pic' && o.rounded === true
   const look = o.kind === 'pic' ? (o.line ? lineXml(o) : '') + effectsXml(o) : ''
-  const locks = tag('xdr:cNvPicPr', {}, tag('a:picLocks', { noChangeAspect: 1 }))
+  const cells = pictured && tag('a:extLst', {}, tag('a:ext', { uri: CAMERA_URI }, pictured))
+  const locks = tag('xdr:cNvPicPr', {}, tag('a:picLocks', { noChangeAspect: 1 }) + cells)
   const properties = transformXml(o, box) + preset(isRounded ? 'roundRect' : 'rect') + look
   return tag(
     'xdr:pic',

@@ -103,7 +103,12 @@ export class KeptParts {
   /** The text of an element that becomes part of the one at `path`, whose relationships it joins. */
   element({ xml, rels }: KeptElement, path: string, list: RelationshipList): string {
     if (rels.length === 0) return xml
-    const ids = new Map(rels.map(rel => [rel.id, list.add(rel.type, ...this.target(path, rel))]))
+    const ids = new Map<string, string>()
+    for (const rel of rels) {
+      const target = this.target(path, rel)
+      if (rel.isFixed) list.keep(rel.id, rel.type, ...target)
+      else ids.set(rel.id, list.add(rel.type, ...target))
+    }
     return xml.replace(RELATION, (whole, prefix: string, id: string) => {
       const now = prefix === 'xmlns' ? undefined : ids.get(id)
       return now === undefined ? whole : `${whole.slice(0, whole.length - id.length - 1)}${now}"`

@@ -3,7 +3,7 @@
 import { isRecord, isRect } from '../../../workbook/plain-data.ts'
 
 /** Fields that say where a drawing stands, and what its sheet does with it. */
-const OF_PLACE = ['id', 'anchor', 'w', 'h', 'z', 'over', 'placement', 'kept', 'range', 'locked', 'print', 'link']
+const OF_PLACE = 'id anchor w h z over placement kept range locked print link pictured'.split(' ')
 
 /** Longer texts, such as pictures, are told by their length and a number made of all characters. */
 const LONGEST = 10_000
@@ -34,8 +34,8 @@ function textOf(data: unknown, left: ReadonlySet<string>): string {
     .map(field => `${field}:${textOf(data[field], ONLY_IDS)}`)
     .join()}}`
 }
-/** Links follow their cells, too. */
-const ONLY_IDS: ReadonlySet<string> = new Set(['id', 'link'])
+/** Links and pictures of cells follow these, too. */
+const ONLY_IDS: ReadonlySet<string> = new Set(['id', 'link', 'pictured'])
 
 /** What a record says, as a text to compare; without `more` fields of its own. */
 export const saidBy = (record: object, ...more: string[]): string => textOf(record, new Set([...OF_PLACE, ...more]))

@@ -6,7 +6,7 @@ import { HDR, markedText, tag } from '../../../core/xml.ts'
 import type { Slicer, Timeline, TimelineLevel } from '../../../data/pivot/index.ts'
 import { emu } from '../drawing/units.ts'
 import type { Box } from '../drawing/write-objects.ts'
-import { MAIN, MC, X14, X15 } from '../namespaces.ts'
+import { A14, MAIN, MC, X14, X15 } from '../namespaces.ts'
 import { isoDate } from './dates.ts'
 import type { FieldItem } from './fields.ts'
 
@@ -190,7 +190,7 @@ export type ControlKind = 'pivot' | 'table' | 'timeline'
 const SLE = 'http://schemas.microsoft.com/office/drawing/2010/slicer'
 const TSLE = 'http://schemas.microsoft.com/office/drawing/2012/timeslicer'
 const NEEDS: Readonly<Record<ControlKind, readonly [prefix: string, space: string]>> = {
-  pivot: ['a14', 'http://schemas.microsoft.com/office/drawing/2010/main'],
+  pivot: ['a14', A14],
   table: ['sle15', 'http://schemas.microsoft.com/office/drawing/2012/slicer'],
   timeline: ['tsle', TSLE],
 }

@@ -18,7 +18,7 @@ import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement } from '../kept/carried-parts.ts'
 import { XDR } from '../namespaces.ts'
 import type { RelationshipList } from '../relationships.ts'
-import { shapeNumbers, shapesIn } from './embedded.ts'
+import { olderShapes, shapeNumbers } from './embedded.ts'
 
 const UNREADABLE = 'Some form controls could not be read and were left out.'
 const EMU = 9525
@@ -34,15 +34,10 @@ const idOf = (kind: 'vml-' | 'ax'): string => `${kind}${Date.now().toString(36)}
 // ---- reading ----
 
 /** How to keep the shapes of controls, by their numbers, and elements together with their shapes. */
-function keeperOf(sheet: SheetReading, path: string | undefined, vml: string | null) {
-  let shapes: Map<string, string> | null = null
-  const shapeOf = (number: string | number = ''): KeptElement | undefined => {
-    shapes ??= shapesIn(vml ?? '<xml/>')
-    const shape = shapes.get(String(number))
-    return path === undefined || !shape ? undefined : keepElement(sheet, shape, sheet.relsOf(path))
-  }
+function keeperOf(sheet: SheetReading) {
+  const shapeOf = olderShapes(sheet)
   const elementOf = (element: XmlNode): Ocx | undefined => {
-    const shape = shapeOf(element.attrs.get('shapeId'))
+    const shape = shapeOf(Number(element.attrs.get('shapeId')))
     const properties = kid(element, 'controlPr')
     if (!shape || !properties) return undefined
     const { id, linkedCell: _, listFillRange: __, macro: ___, ...own } = Object.fromEntries(properties.attrs)
@@ -58,7 +53,7 @@ function readControls(sheet: SheetReading): void {
   const path = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target
   const vml = path === undefined ? null : get(path)
   const elements = new Map(controlElements(sheet).map(own => [Number(own.attrs.get('shapeId')), own]))
-  const { shapeOf, elementOf } = keeperOf(sheet, path, vml)
+  const { shapeOf, elementOf } = keeperOf(sheet)
   const found: object[] = []
   try {
     const said = { elements, keep: shapeOf }

@@ -1,13 +1,16 @@
 // Documents of other programs that stand on a sheet: here they are frames that can be moved, and go back with all
-// that their file has of them. Their places are in the drawing of the older format, among the boxes of notes.
+// that their file has of them. Their places are in the drawing of the older format, among the boxes of notes. So are
+// pictures of cells, which other programs keep up to date.
 
-import { kid, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
+import { esc, kid, parse, tag, textOf, type XmlNode } from '../../../core/xml.ts'
 import { placesIn, placesOf } from '../../../drawing/pixel-places.ts'
+import type { DrawingObject, PicturedCells } from '../../../drawing/records.ts'
 import { isKeptElement, type KeptElement } from '../../../workbook/kept.ts'
+import { withMembers } from '../../../workbook/object-moves.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { placedControl } from '../drawing/anchors.ts'
-import { anchorOf, controlsIn, placeOf } from '../drawing/control-shapes.ts'
+import { anchorOf, type ControlObject, controlsIn, placeOf } from '../drawing/control-shapes.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { keepElement } from '../kept/carried-parts.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
@@ -33,7 +36,7 @@ const ATTRIBUTES = ['progId', 'dvAspect', 'link', 'oleUpdate', 'autoLoad'] as co
 // ---- reading ----
 
 /** The shapes of a drawing of the older format by their numbers. */
-export function shapesIn(vml: string): Map<string, string> {
+function shapesIn(vml: string): Map<string, string> {
   const around = namespacesAt(vml, [parse(vml)])
   return new Map(
     Array.from(vml.matchAll(/<v:shape\s[\s\S]*?<\/v:shape>/g), found => {
@@ -44,6 +47,17 @@ export function shapesIn(vml: string): Map<string, string> {
   )
 }
 
+/** Finds what a sheet's drawing of the older format has of a shape, by its number. */
+export function olderShapes(sheet: SheetReading): (number: number) => KeptElement | undefined {
+  const path = sheet.rels.get(kid(sheet.part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target ?? ''
+  let shapes: Map<string, string> | null = null
+  return number => {
+    shapes ??= shapesIn(sheet.get(path) ?? '<xml/>')
+    const shape = shapes.get(String(number))
+    return shape === undefined ? undefined : keepElement(sheet, shape, sheet.relsOf(path))
+  }
+}
+
 function read(sheet: SheetReading): void {
   const { part, rels, data, warnings } = sheet
   const list = kid(part, 'oleObjects')?.children ?? []
@@ -51,22 +65,21 @@ function read(sheet: SheetReading): void {
     own => kid(own.name === 'oleObject' ? { ...own, children: [own] } : kid(own, 'Choice'), 'oleObject') ?? [],
   )
   if (objects.length === 0) return
-  const path = rels.get(kid(part, 'legacyDrawing')?.attrs.get('id') ?? '')?.target ?? ''
-  const shapes = shapesIn(sheet.get(path) ?? '<xml/>')
+  const shapeOf = olderShapes(sheet)
   const places = placesIn(data)
   const found = objects.flatMap((own: XmlNode, i) => {
-    const shape = shapes.get(own.attrs.get('shapeId') ?? '')
+    const shape = shapeOf(Number(own.attrs.get('shapeId')))
     const place =
       shape &&
       (placedControl(kid(own, 'objectPr'), places) ??
-        placeOf(textOf(kid(kid(parse(shape), 'ClientData'), 'Anchor')), places))
+        placeOf(textOf(kid(kid(parse(shape.xml), 'ClientData'), 'Anchor')), places))
     const xml = tag('oleObject', {
       ...Object.fromEntries(ATTRIBUTES.map(name => [name, own.attrs.get(name)])),
       'r:id': own.attrs.get('id'),
     })
     if (!place) return []
     const element = keepElement(sheet, xml, rels)
-    const embedded: Embedded = { element, shape: keepElement(sheet, shape, sheet.relsOf(path)) }
+    const embedded: Embedded = { element, shape }
     const program = own.attrs.get('progId')
     const name = program ? `Embedded object (${program})` : 'Embedded object'
     return [{ ...place, kind: 'kept', id: `ole${sheet.extra.sheetId}-${i}`, name, embedded }]
@@ -80,29 +93,52 @@ function read(sheet: SheetReading): void {
 /** Numbers of a sheet's shapes begin behind this many times its own number. */
 const SHAPES_A_SHEET = 1024
 
-/** The numbers that the shapes of a sheet have: notes first, then controls, then embedded documents. */
-export function shapeNumbers({ sheet, index }: SheetWriting): { notes: number; controls: number; embedded: number } {
+/** The first number of each kind of shapes on a sheet, in their order: pictures are those of cells. */
+export function shapeNumbers({ sheet, index }: SheetWriting) {
   const notes = (index + 1) * SHAPES_A_SHEET + 1
   const controls = notes + sheet.comments.size
-  return { notes, controls, embedded: controls + controlsIn(sheet.objects).length }
+  const embedded = controls + controlsIn(sheet.objects).length
+  return { notes, controls, embedded, pictures: embedded + sheet.objects.filter(isEmbedded).length }
 }
+
+interface CellPicture {
+  o: DrawingObject
+  pictured: PicturedCells
+  /** The object of the sheet that it is, or is in. */
+  on: ControlObject
+}
+
+/** The pictures of cells on a sheet, those in groups included. */
+export const cellPictures = ({ objects }: Sheet): CellPicture[] =>
+  (objects as DrawingObject[]).flatMap(on =>
+    Array.from(withMembers([on])).flatMap(o => {
+      const { pictured } = o
+      const isWhole = isRecord(pictured) && typeof pictured.cells === 'string' && isKeptElement(pictured.shape)
+      return isWhole ? [{ o, pictured, on: on as ControlObject }] : []
+    }),
+  )
 
 const PICTURE_TYPE =
   '<v:shapetype id="_x0000_t75" coordsize="21600,21600" o:spt="75" o:preferrelative="t" path="m@4@5l@4@11@9@11@9@5xe" filled="f" stroked="f"><v:stroke joinstyle="miter"/><v:path o:extrusionok="f" gradientshapeok="t" o:connecttype="rect"/><o:lock v:ext="edit" aspectratio="t"/></v:shapetype>'
 
-/** The shapes of embedded documents in the drawing part at `path`, which gets what they refer to. */
+/** The shapes of embedded documents and pictures of cells in the drawing part at `path`, which gets what they refer to. */
 export function embeddedShapes(writing: SheetWriting, path: string, rels: RelationshipList): string {
   const { sheet, out } = writing
   const first = shapeNumbers(writing).embedded
   const places = placesOf(sheet)
-  const shapes = sheet.objects.filter(isEmbedded).map((o, i) =>
+  const shapeXml = (shape: KeptElement, o: Parameters<typeof anchorOf>[0], i: number): string =>
     out.kept
-      .element(o.embedded.shape, path, rels)
+      .element(shape, path, rels)
       .replace(/\so:spid="[^"]*"/, '')
       .replace(/\sid="[^"]*"/, ` id="_x0000_s${first + i}"`)
       .replace(/\stype="[^"]*"/, ' type="#_x0000_t75"')
-      .replace(/(<x:Anchor>)[^<]*/, `$1${anchorOf(o, places)}`),
-  )
+      .replace(/(<x:Anchor>)[^<]*/, `$1${anchorOf(o, places)}`)
+  const documents = sheet.objects.filter(isEmbedded)
+  const shapes = documents.map((o, i) => shapeXml(o.embedded.shape, o, i))
+  for (const { pictured, on } of cellPictures(sheet)) {
+    const xml = shapeXml(pictured.shape, on, shapes.length)
+    shapes.push(xml.replace(/(<x:FmlaPict>)[^<]*/, (_, start: string) => start + esc(pictured.cells)))
+  }
   return shapes.length > 0 ? PICTURE_TYPE + shapes.join('') : ''
 }
 
