@@ -153,6 +153,8 @@ test('pivot tables, slicers and timelines are the same after saving and opening'
   const own = settled(controls, new Map([['p2', 'p2']]))
   assert.deepEqual(settled(sheet.objects, ids), own)
   assert.equal(back.names.size, 0, 'names of caches stay in the file')
+  const again = (await savedParts(back)).get('xl/workbook.xml')!
+  assert.match(again, /<x14:slicerCaches>.*<x15:slicerCaches /, 'those of tables are listed apart')
 })
 
 test('charts follow their pivot tables after saving and opening, also those over the data model', async () => {

@@ -177,7 +177,12 @@ function cacheText(out: PackageWriting, cache: KeptCache, { sheet, src }: ReadBa
   return renumbered(out, edits.apply(text), cache)
 }
 
-/** The cache of a slicer or timeline as its file had it; null when it was changed or filters nothing that goes back. */
+const isOfTable = (o: Slicer | Timeline): boolean => o.kind === 'slicer' && o.src.table !== undefined
+
+/**
+ * The cache of a slicer or timeline as its file had it; null when it was changed or filters nothing that goes back. Those
+ * of tables are always made anew, since they name these by numbers.
+ */
 export function controlText(
   out: Pick<PackageWriting, 'wb'>,
   control: Slicer | Timeline,
@@ -187,7 +192,7 @@ export function controlText(
   const { keptCache: kept } = control
   const own = pivotsOf(control).flatMap(id => tables.filter(table => table.id === id))
   const [first] = own
-  if (!kept || !isUnchanged(control) || (!first && pivotsOf(control).length > 0)) return null
+  if (!kept || isOfTable(control) || !isUnchanged(control) || (!first && pivotsOf(control).length > 0)) return null
   const { text } = kept
   const root = parse(text)
   const edits = new TextEdits()
