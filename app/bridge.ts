@@ -207,9 +207,23 @@ export interface FileSteps {
 
 export interface ClipContent {
   text: string
+  /** Empty when it only names a picture, as that of browsers does. */
   html: string
   /** PNG data URL, only when the clipboard holds neither text nor HTML. */
   image: string | null
+  /** What a window of the program added for others of it. Any page of the web can write the like. */
+  own: string
+  /** The copy that was asked for is still there: all the rest is missing. */
+  isHeld?: true
+}
+
+/** Something to put on the clipboard. `own` has no quotes and begins with letters that tell the copy apart. */
+export interface ClipCopy {
+  text?: string
+  html?: string
+  own?: string
+  /** The beginning of what this completes: without it on the clipboard somebody has copied something else since. */
+  completes?: string
 }
 
 export interface ScreenPicture {
@@ -368,8 +382,9 @@ export interface Requests {
   recoverLoad(id: string): Promise<RecoveredWork | null>
   recoverDelete(id: string): Promise<true>
 
-  clipWrite(content: { text?: string; html?: string }): Promise<true>
-  clipRead(): Promise<Partial<ClipContent>>
+  clipWrite(content: ClipCopy): Promise<true>
+  /** With the beginning of a copy's own text it is only told when that copy is still there. */
+  clipRead(beginning?: string): Promise<Partial<ClipContent>>
   /** Opens a web or mail address, or a file, with the program the system has for it. */
   openExternal(target: string): Promise<true>
   /** Shows a file in the system's file manager. */
@@ -413,7 +428,7 @@ export interface HostOnlyRequests {
   /** Ends the dialog of the system that the window waits for: it counts as cancelled. */
   endDialog(): Promise<true>
 
-  clipWriteImage(dataUrl: string): Promise<boolean>
+  clipWriteImage(dataUrl: string, own?: string): Promise<boolean>
   /** Pictures of the other open windows (a list), or of the screen this window is on (one picture). */
   screenSources(options?: { kind?: 'windows' | 'screen' }): Promise<WindowPicture[] | ScreenPicture | Failure>
   /** Opens a copy of a file; one that is `secret` is gone with the window. */

@@ -39,10 +39,15 @@ export interface FixtureOptions {
   headless?: boolean
   /** Folder of what ships with the program; an empty one by default. */
   resources?: string
+  /** Windows show workbooks, and not the page of this file. */
+  hasWorkbooks?: boolean
 }
 
 /** Starts a host without windows. */
-export function startHost(extra: Service[] = [], { headless = true, resources }: FixtureOptions = {}): Fixture {
+export function startHost(
+  extra: Service[] = [],
+  { headless = true, resources, hasWorkbooks = false }: FixtureOptions = {},
+): Fixture {
   const browser = findBrowser()
   if (!browser) throw new Error(MISSING_BROWSER)
   const root = mkdtempSync(join(tmpdir(), 'quintabel-host-'))
@@ -56,13 +61,18 @@ export function startHost(extra: Service[] = [], { headless = true, resources }:
     asked.push(question)
     return answers.shift() ?? null
   }
+  const ownPage = { type: 'text/html; charset=utf-8', bytes: PAGE }
+  const folders = { data, documents: folder, resources: resources ?? join(root, 'resources') }
+  const program = hasWorkbooks
+    ? import('../host/page-files.ts').then(({ pageFiles }) => pageFiles({ ...folders, local: data }, false))
+    : null
   const desktop = new Desktop({ browser, profile: join(root, 'profile'), headless, install: installBridge })
   const host = new WorkbookHost({
     desktop,
     dialogs: { openFile: choose, saveFile: choose, confirm: async () => false },
-    folders: { data, documents: folder, resources: resources ?? join(root, 'resources') },
+    folders,
     services: [...services, ...extra],
-    file: async path => (path === '/' ? { type: 'text/html; charset=utf-8', bytes: PAGE } : null),
+    file: async path => (program ? (await program)(path) : path === '/' ? ownPage : null),
     openLink: address => links.push(address),
   })
   const end = async () => {

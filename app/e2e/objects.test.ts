@@ -443,7 +443,9 @@ test('copied cells can be pasted as a picture, as the screen shows them when cel
     await app.copy()
     select(2, 2)
     app.options.darkCells = true
+    app.sheet.zoom = 60
     await app.pasteAsPicture()
+    app.sheet.zoom = 100
     app.options.darkCells = false
     const [o] = app.sheet.objects as DrawingObject[]
     const picture = new Image()
@@ -451,7 +453,8 @@ test('copied cells can be pasted as a picture, as the screen shows them when cel
     await picture.decode()
     const ctx = document.createElement('canvas').getContext('2d')!
     ctx.drawImage(picture, 0, 0)
-    return [...ctx.getImageData(20, 10, 1, 1).data, ...ctx.getImageData(80, 10, 1, 1).data]
+    // Twice as many pixels as on the sheet, whatever its zoom.
+    return [...ctx.getImageData(40, 20, 1, 1).data, ...ctx.getImageData(160, 20, 1, 1).data]
   })
   assert.deepEqual(await objects('kind'), [[128, 40, 128, 20, 'pic']])
   assert.deepEqual(color, [0, 255, 0, 255, 255, 255, 255, 255])

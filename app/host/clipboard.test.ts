@@ -15,3 +15,28 @@ test('copies of any size leave the program alive, the largest without their form
   await assert.rejects(async () => clipWrite?.(window, { text: huge }), /too much for the clipboard/)
   assert.deepEqual(written, [['text', 'html'], ['text']])
 })
+
+test('a picture that browsers copy is one, and pages with texts or tables are none', async () => {
+  const host: Host = Object.create(null)
+  const found = { text: '', html: '', png: 'AAAA', own: '' }
+  const window: HostWindow = Object.assign(Object.create(null), { view: { readClipboard: async () => ({ ...found }) } })
+  const { clipRead } = clipboard(host)
+  const cases: [html: string, isPicture: boolean][] = [
+    ['', true],
+    ['<meta charset="utf-8"><img src="https://example.com/a.png" alt="A photo"/>', true],
+    ['<html><body><!--StartFragment--><p>&nbsp;<img src="a.png"></p><!--EndFragment--></body></html>', true],
+    ['<img src="a.png">A photo', false],
+    ['<table><tr><td><img src="a.png"></td></tr></table>', false],
+  ]
+  for (const [html, isPicture] of cases) {
+    Object.assign(found, { html })
+    const content = await clipRead?.(window)
+    const expected = {
+      text: '',
+      html: isPicture ? '' : html,
+      image: isPicture ? 'data:image/png;base64,AAAA' : null,
+      own: '',
+    }
+    assert.deepEqual(content, expected, html)
+  }
+})

@@ -51,8 +51,9 @@ function fits(...texts: string[]): boolean {
 }
 
 /** What fits on the clipboard: without its HTML when that is too much, which other programs can do without. */
-function fitting(text: string, html: string): Partial<ClipboardContent> {
-  if (fits(text, html)) return { text, html }
+function fitting(text: string, html: string, own: string): Partial<ClipboardContent> {
+  if (fits(text, html, own)) return { text, html, ...(own && { own }) }
+  // Browsers would paste HTML without anything in it instead of the text.
   if (fits(text)) return { text }
   throw new Error('This is too much for the clipboard.')
 }
@@ -67,7 +68,16 @@ const windowPicture = (id: string, name: string, png: string): WindowPicture => 
 interface Copy {
   window: HostWindow
   content: Partial<ClipboardContent>
+  /** The beginning of the copy that it completes, if any. */
+  completes?: string | undefined
 }
+
+/** Whether HTML shows nothing but pictures. */
+const isPicture = (html: string): boolean =>
+  html.length < 1_000_000 &&
+  /<img\b/i.test(html) &&
+  !/<t[dh]\b/i.test(html) &&
+  html.replace(/<!--.*?-->|<(style|script|title)\b.*?<\/\1\s*>|<[^>]*>|&nbsp;/gis, '').trim() === ''
 
 /** Writes what is copied; while one copy is being written, only the newest of those that follow counts. */
 function newestOnly(): { write(copy: Copy): Promise<void>; settled(): Promise<void> } {
@@ -77,9 +87,10 @@ function newestOnly(): { write(copy: Copy): Promise<void>; settled(): Promise<vo
   const writeAll = async () => {
     try {
       while (next) {
-        const { window, content } = next
+        const { window, content, completes } = next
         next = null
         try {
+          if (completes && !(await window.view.clipboardHolds(completes))) continue
           await window.view.writeClipboard(content)
         } catch (failure) {
           if (!next) throw failure
@@ -130,20 +141,22 @@ export function clipboard(host: Host, platform: string = process.platform): Hand
   }
 
   return {
-    async clipWrite(window, { text = '', html = '' }) {
-      await copies.write({ window, content: fitting(text, html) })
+    async clipWrite(window, { text = '', html = '', own = '', completes }) {
+      await copies.write({ window, content: fitting(text, html, own), completes })
       return true as const
     },
-    async clipRead(window) {
+    async clipRead(window, beginning) {
       await copies.settled()
-      const { text, html, png } = await window.view.readClipboard()
-      return { text, html, image: text || html || !png ? null : pngUrl(png) }
+      if (beginning && (await window.view.clipboardHolds(beginning))) return { isHeld: true as const }
+      const { text, html: found, png, own } = await window.view.readClipboard()
+      const html = png && isPicture(found) ? '' : found
+      return { text, html, image: text || html || !png ? null : pngUrl(png), own }
     },
-    async clipWriteImage(window, dataUrl) {
+    async clipWriteImage(window, dataUrl, own = '') {
       if (dataUrl.length > MAX_COPY) return false
       const png = await redrawn(window, dataUrl).catch(() => '')
-      if (!png || png.length > MAX_COPY) return false
-      await copies.write({ window, content: { png } })
+      if (!png || png.length + own.length > MAX_COPY) return false
+      await copies.write({ window, content: { png, own } })
       return true
     },
     async screenSources(window, options) {

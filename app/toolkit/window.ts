@@ -56,6 +56,8 @@ export interface ClipboardContent {
   html: string
   /** A picture as PNG, in base64; empty for none. */
   png: string
+  /** A text without quotes that only windows of this program see: it begins the HTML, or stands beside a picture. */
+  own: string
 }
 
 /** A window as its owner uses it. All of it rejects once the window is gone. */
@@ -291,8 +293,12 @@ export class DesktopWindow {
 
   async readClipboard(): Promise<ClipboardContent> {
     const found = await this.withFocus(`(${takeFromClipboard})()`)
-    const [text = '', html = '', png = ''] = Array.isArray(found) ? found.map(String) : []
-    return { text, html, png }
+    const [text = '', html = '', png = '', own = ''] = Array.isArray(found) ? found.map(String) : []
+    return { text, html, png, own }
+  }
+  /** Whether the text that only this program sees begins with some letters. Much quicker than reading what is there. */
+  async clipboardHolds(beginning: string): Promise<boolean> {
+    return String(await this.withFocus(`(${startOfClipboard})()`)).startsWith(beginning)
   }
 
   /** The clipboard is only open to a page with the focus; a dialog of the system may have it just then. */
@@ -415,23 +421,28 @@ function numbers(value: unknown): [number, number, number, number] {
 }
 
 /** Runs in the page. */
-async function putOnClipboard({ text, html, png }: Partial<ClipboardContent>): Promise<void> {
+async function putOnClipboard({ text, html, png, own }: Partial<ClipboardContent>): Promise<void> {
   if (png) {
     const picture = await (await fetch(`data:image/png;base64,${png}`)).blob()
-    return navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+    const type = 'web application/x-own-data'
+    const forms: Record<string, Blob> = { 'image/png': picture }
+    if (own) forms[type] = new Blob([own], { type })
+    return navigator.clipboard.write([new ClipboardItem(forms)])
   }
   // A copy event takes HTML as it is; the other way would check each cell and drop number formats.
   const fill = (event: ClipboardEvent) => {
     event.stopImmediatePropagation()
     event.preventDefault()
     event.clipboardData?.setData('text/plain', text ?? '')
-    if (html) event.clipboardData?.setData('text/html', html)
+    // What stands in a page's head is no part of what others paste.
+    const head = own ? `<meta name="own-data" content="${own}">` : ''
+    if (head || html) event.clipboardData?.setData('text/html', head + (html ?? ''))
   }
   addEventListener('copy', fill, { capture: true, once: true })
   if (!document.execCommand('copy')) throw new Error('The clipboard is in use.')
 }
 
-/** Runs in the page: text, HTML and picture, empty where the clipboard has none. */
+/** Runs in the page: text, HTML, picture and the program's own text, empty where the clipboard has none. */
 async function takeFromClipboard(): Promise<string[]> {
   // HTML as other programs wrote it, with their number formats.
   const items = await navigator.clipboard.read({ unsanitized: ['text/html'] })
@@ -443,7 +454,20 @@ async function takeFromClipboard(): Promise<string[]> {
     reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
     reader.readAsDataURL(picture)
   })
-  return [await (await blob('text/plain')).text(), await (await blob('text/html')).text(), png]
+  const html = await (await blob('text/html')).text()
+  // Some systems put a few words before it.
+  const [head, own] = /^.{0,1000}?<meta name="own-data" content="([^"]*)">/s.exec(html) ?? []
+  const beside = own ?? (await (await blob('web application/x-own-data')).text())
+  return [await (await blob('text/plain')).text(), head ? html.slice(head.length) : html, png, beside]
+}
+
+/** Runs in the page: the beginning of the program's own text. */
+async function startOfClipboard(): Promise<string> {
+  const items = await navigator.clipboard.read({ unsanitized: ['text/html'] })
+  const start = async (type: string) =>
+    (await (await items.find(item => item.types.includes(type))?.getType(type))?.slice(0, 1200).text()) ?? ''
+  const own = /<meta name="own-data" content="([^"]*)/.exec(await start('text/html'))?.[1]
+  return own ?? start('web application/x-own-data')
 }
 
 /** Runs in the page: keeps the screen open for the picture that follows. */

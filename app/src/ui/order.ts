@@ -19,7 +19,7 @@ export const ORDER = {
   save: ['runningMacro', 'readOnly', 'labels', 'macros'],
   readyToLeave: ['dataTables', 'personalMacros'],
   beforeWriting: ['events', 'macros'],
-  requestClose: ['events', 'queries'],
+  requestClose: ['clipboard', 'events', 'queries'],
 
   // Pens and the ruler lie over everything on the sheet.
   objMouseDown: ['ink', 'macros'],

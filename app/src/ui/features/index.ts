@@ -6,6 +6,7 @@ import { installRunning } from '../window/act.ts'
 import { installGate } from '../window/gate.ts'
 import { installGoalSeeking } from './analysis/index.ts'
 import { installClipboard } from './clipboard/index.ts'
+import { installSystemClipboard } from './clipboard/system.ts'
 import { installRules } from './conditional-formats/index.ts'
 import { installCellLists } from './entry/cell-lists.ts'
 import { installClearing } from './entry/clear.ts'
@@ -43,6 +44,7 @@ export function installActions(app: typeof App): void {
   installNotes(app)
   installCellLists(app)
   installClipboard(app)
+  installSystemClipboard(app)
   installInsertNow(app)
   installFilling(app)
   installLists(app)

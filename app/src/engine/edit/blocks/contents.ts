@@ -1,11 +1,13 @@
 // What stands in a cell, as it travels to another one: inputs together with their values and formulas as
 // trees, so that a text never turns into a number on its way.
-import { KEY } from '../../core/index.ts'
+import { KC, KEY, KR } from '../../core/index.ts'
+import { holdsKey } from '../../core/rects.ts'
 import { isKept, shiftAst } from '../../parser/index.ts'
-import type { CellValue, Node, Style } from '../../types.ts'
+import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import type { CellNote } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
+import { hidesFormula } from '../locked.ts'
 
 /** Recalculation waits for the caller, and no input changes a format. */
 export const WITHOUT_RECALC = { recalc: false, keepFormat: true }
@@ -42,6 +44,17 @@ export function readCell(sheet: Sheet, r: number, c: number, isRead = (_key: num
     style: style === EMPTY_STYLE ? undefined : style,
     note: sheet.comments.get(key),
     link: sheet.links.get(key),
+  }
+}
+
+/** Reads the cells of a rectangle as they are copied: of formulas that protection keeps secret only the values. */
+export function copiedFrom(sheet: Sheet, rect: Rect): (key: number) => Contents {
+  const isHere = (key: number): boolean => holdsKey(rect, key)
+  if (!sheet.protection) return key => readCell(sheet, KR(key), KC(key), isHere)
+  const isShown = (key: number): boolean => !hidesFormula(sheet, KR(key), KC(key))
+  return key => {
+    const cell = readCell(sheet, KR(key), KC(key), other => isHere(other) && isShown(other))
+    return cell.f && !isShown(key) ? { ...cell, f: null } : cell
   }
 }
 

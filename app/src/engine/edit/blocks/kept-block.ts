@@ -1,16 +1,17 @@
 // A copied block that is kept for long: cells as undo keeps them, in lists that share formulas and formats, so that
 // copying a large block is quick and keeping some of them takes little memory.
-import { KC, KEY, KR } from '../../core/index.ts'
-import { contains, holdsKey } from '../../core/rects.ts'
+import { KEY } from '../../core/index.ts'
+import { contains } from '../../core/rects.ts'
 import { CellContext, evaluate, finalize } from '../../evaluate/index.ts'
 import { isKept } from '../../parser/index.ts'
 import { type CopiedRules, readRules } from '../../rules/copying.ts'
-import { type SavedCells, saveCells } from '../../snapshot/cells.ts'
+import { cellsIn, type SavedCells, saveCells } from '../../snapshot/cells.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { hidesFormula } from '../locked.ts'
 import { keysIn } from './beside.ts'
-import { type Contents, readCell } from './contents.ts'
+import { type Contents, copiedFrom } from './contents.ts'
 import { type Block, readAround } from './paste.ts'
 
 /** Larger blocks are not kept. */
@@ -20,7 +21,7 @@ export class KeptBlock {
   readonly rect: Rect
   private readonly sheet: Sheet
   private readonly cells: SavedCells
-  /** What shows or has something without being typed: results of arrays, notes and links. */
+  /** What shows or has something without being typed: results of arrays and of secret formulas, notes and links. */
   private readonly others: readonly Contents[]
   private readonly merges: readonly Rect[]
   private readonly rules: CopiedRules
@@ -30,12 +31,12 @@ export class KeptBlock {
   private readonly allStyle: Style | undefined
 
   constructor(sheet: Sheet, rect: Rect) {
-    const isRead = (key: number): boolean => holdsKey(rect, key)
     const beside = [sheet.spillCells, sheet.comments, sheet.links].flatMap(map => keysIn(map, rect))
+    const secret = sheet.protection ? cellsIn(sheet, rect).filter(({ f, r, c }) => f && hidesFormula(sheet, r, c)) : []
     this.sheet = sheet
     this.rect = { ...rect }
     this.cells = saveCells(sheet, [rect])
-    this.others = [...new Set(beside)].map(key => readCell(sheet, KR(key), KC(key), isRead))
+    this.others = [...new Set([...beside, ...secret.map(({ key }) => key)])].map(copiedFrom(sheet, rect))
     this.merges = sheet.merges.filter(area => contains(rect, area)).map(area => ({ ...area }))
     this.rules = readRules(sheet, rect)
     this.around = readAround(sheet, rect)

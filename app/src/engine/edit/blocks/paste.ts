@@ -17,7 +17,7 @@ import { ShownRows } from '../../workbook/shown.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { keepsForm } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
-import { type Contents, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { type Contents, copiedFrom, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import type { Picked } from './picked.ts'
@@ -132,13 +132,12 @@ function formattedKeys(sheet: Sheet, rect: Rect): number[] {
 /** Reads a rectangle, rows that a filter hides among the rest. */
 export function readBlock(sheet: Sheet, rect: Rect): Block {
   const beside = [sheet.spillCells, sheet.comments, sheet.links].flatMap(map => keysIn(map, rect))
-  const isRead = (key: number): boolean => holdsKey(rect, key)
   return {
     sheet,
     rect,
     cells: [...new Set([...formattedKeys(sheet, rect), ...beside])]
-      .filter(isRead)
-      .map(key => readCell(sheet, KR(key), KC(key), isRead)),
+      .filter(key => holdsKey(rect, key))
+      .map(copiedFrom(sheet, rect)),
     merges: sheet.merges.filter(area => contains(rect, area)),
     colWidths: new Map(sheet.colWidths),
     rules: readRules(sheet, rect),

@@ -13,6 +13,7 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { nameOfCopy, removeTable } from '../../workbook/table-operations.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
 
 /** The tables that lie in a rectangle with all their cells. */
 export const tablesIn = ({ tables }: Sheet, rect: Rect): Table[] => tables.filter(table => contains(rect, table))
@@ -30,6 +31,9 @@ export function dissolveCovered(sheet: Sheet, area: Rect, but: readonly Table[] 
   for (const table of tablesIn(sheet, area)) if (!but.includes(table)) removeTable(sheet.wb, sheet, table)
 }
 
+/** Whether nothing else in a workbook has a name: the table comes from another one, or is gone. */
+const isFree = (wb: Workbook, name: string): boolean => !wb.getTable(name) && !wb.getName(name, null)
+
 /**
  * Makes copies of tables where their cells are copied to, each with a name of its own; where another table is, the cells
  * come alone. Gives the names of the copies by those of the tables in small letters.
@@ -40,7 +44,7 @@ export function pasteTables(tables: readonly Table[], sheet: Sheet, dr: number, 
     const place = movedBy(table, dr, dc)
     if (!contains(WHOLE_SHEET, place) || sheet.tables.some(other => overlaps(other, place))) continue
     const { sort: _, query: __, ...copy } = copyOf(table)
-    const name = nameOfCopy(sheet.wb, table.name)
+    const name = isFree(sheet.wb, table.name) ? table.name : nameOfCopy(sheet.wb, table.name)
     const noButton = copy.noButton?.map(c => c + dc)
     // All of its rows are pasted: nothing is filtered.
     sheet.tables.push({ ...copy, ...place, name, criteria: {}, ...(noButton && { noButton }) })

@@ -16,7 +16,7 @@ const salesApp = (): App => appWithRows('Month|North|South', 'Jan|10|20', 'Feb|3
 /** Without a page there is no picture for the clipboard. */
 function withoutPictures(app: App): App {
   app.renderChartImage = () => ''
-  app.offerPicture = async () => ''
+  app.offerPicture = async () => {}
   return app
 }
 const only = ({ sheet }: App): Chart => {

@@ -4,6 +4,7 @@ import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-cha
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
 import { nextZ } from '../../../engine/drawing/shape/order.ts'
+import { carryDrawings } from '../../../engine/edit/blocks/carried.ts'
 import {
   blockAround,
   cellsAround,
@@ -66,9 +67,7 @@ const clip: {
   chartClip: Chart | null
   /** Nothing else has been copied in this window since. */
   chartClipFresh: boolean
-  /** The text that the system's clipboard held then: another one means that another program has copied something. */
-  chartClipText: Promise<string>
-} = { chartClip: null, chartClipFresh: false, chartClipText: Promise.resolve('') }
+} = { chartClip: null, chartClipFresh: false }
 
 /** Puts a chart on a sheet, above everything, with a name of its own. */
 function add(sheet: Sheet, chart: Chart): void {
@@ -192,7 +191,7 @@ export const editing = {
     if (this.clip) this.clip.active = false
     const thumb = this.renderChartImage(chart)
     this.clipAdd({ kind: 'chart', label: copyLabel(chart), chart: copyOf(this.chartClip), thumb })
-    this.chartClipText = this.offerPicture(thumb)
+    void this.offerPicture(thumb, carryDrawings(this.sheet, [chart], []))
     if (cut) this.deleteChart()
   },
   /** Inserts the copied chart at the active cell, or a little beside the selected chart. */

@@ -35,6 +35,10 @@ function windowWith(cells: Record<string, string>): Window {
   }
   return { app, clipboard }
 }
+/** What another program copies takes the place of all that is there. */
+const copyElsewhere = (clipboard: Partial<ClipContent>, text: string): void => {
+  Object.assign(clipboard, { text, html: '', own: '' })
+}
 /** Inputs of a rectangle, rows separated by "/". */
 function inputs(app: App, area: string): string {
   const { r1, c1, r2, c2 } = rect(area)
@@ -213,7 +217,7 @@ test('a selection to the end of the sheet is not filled with millions of cells',
 
 test('pasting waits until the clipboard has what was copied', async () => {
   const { app, clipboard } = windowWith({ A1: '=1+1' })
-  clipboard.text = 'older'
+  copyElsewhere(clipboard, 'older')
   const write = app.api.clipWrite
   app.api.clipWrite = async content => {
     await new Promise(resolve => setTimeout(resolve, 5))
@@ -231,7 +235,7 @@ test('rows grow for what is pasted into them', async () => {
   await app.copy()
   app.setSelection(rect('A3'))
   await app.paste()
-  Object.assign(clipboard, { text: 'x\t"two\nlines"\n' })
+  copyElsewhere(clipboard, 'x\t"two\nlines"\n')
   app.setSelection(rect('A5'))
   await app.paste()
   assert.deepEqual(
@@ -382,7 +386,7 @@ test('what hidden columns hold is only replaced by someone who agrees', async ()
 test('the text of another program is typed in', async () => {
   const { app, clipboard } = windowWith({ A1: '1' })
   await app.copy()
-  clipboard.text = 'a\t$5\r\n"two\nlines"\t\r\n'
+  copyElsewhere(clipboard, 'a\t$5\r\n"two\nlines"\t\r\n')
   app.setSelection(rect('C1'))
   await app.paste()
   assert.equal(inputs(app, 'C1:D2'), 'a $5/two\nlines ')
@@ -402,7 +406,7 @@ test('a formula of several lines goes into one cell, several formulas into their
     ['=A1\n-5\n', ['=A1', '-5']],
   ]
   for (const [text, inputs] of cases) {
-    clipboard.text = text
+    copyElsewhere(clipboard, text)
     app.selectCell(3, 3)
     await app.paste()
     assert.deepEqual(
@@ -473,7 +477,7 @@ test('dragging takes only what shows along, too', async () => {
 
 test('what another program has copied goes into the rows that show', async () => {
   const { app, clipboard } = listWith('filtered', [2, 4])
-  clipboard.text = '1\r\n2\r\n3\r\n4\r\n'
+  copyElsewhere(clipboard, '1\r\n2\r\n3\r\n4\r\n')
   app.setSelection(rect('A2'))
   await app.paste()
   assert.equal(inputs(app, 'A2:A7'), '1/b/2/d/3/4')
@@ -535,13 +539,66 @@ test('totals of folded groups are copied as numbers, formats and rules along wit
 
 test('cells copied in another window arrive as they looked', async () => {
   const { app, clipboard } = windowWith({})
-  clipboard.text = '002434\t12/31/2024\t+4144047711700\t4006381333931000017\r\n'
+  copyElsewhere(clipboard, '002434\t12/31/2024\t+4144047711700\t4006381333931000017\r\n')
   await app.paste()
   const { sheet } = app
   const values = [0, 1, 2, 3].map(c => sheet.getValue(0, c))
   assert.deepEqual(values, ['002434', 45_657, '+4144047711700', '4006381333931000017'])
   assert.ok(sheet.colWidth(1) > sheet.defaultColW)
 })
+
+test('a table of a web page keeps its rows and columns', async () => {
+  const { app, clipboard } = windowWith({})
+  // As browsers write a selection; their text has each line break of a cell as a new row.
+  const rows = [
+    '<tr><th colspan="2">Place</th><th>People</th></tr>',
+    '<tr><td>Rome</td><td>Italy<br>(IT)</td><td align="right">2,800,000</td></tr>',
+    '<tr><td></td><td></td><td></td></tr>',
+    '<tr><td rowspan="2">Oslo</td><td><a href="https://example.com/">Norway</a></td><td>700,000</td></tr>',
+    '<tr><td>N &amp; O</td><td>1</td></tr>',
+  ]
+  const html = `<h2>Cities</h2><table class="w"><tbody>${rows.join('')}</tbody></table><br class="Apple-interchange-newline">`
+  copyElsewhere(clipboard, 'Cities\nPlace\tPeople\nRome\tItaly\n(IT)\t2,800,000\n')
+  clipboard.html = html
+  await app.paste()
+  assert.equal(
+    inputs(app, 'A1:C6'),
+    'Cities  /Place  People/Rome Italy\n(IT) 2,800,000/  /Oslo Norway 700,000/ N & O 1',
+  )
+  assert.equal(app.sheet.getValue(2, 2), 2_800_000)
+  // Without a table, the text says all.
+  copyElsewhere(clipboard, 'a\tb')
+  clipboard.html = '<meta charset="utf-8"><div><span>a</span>\t<b>b</b></div>'
+  app.setSelection(rect('E1'))
+  await app.paste()
+  assert.equal(inputs(app, 'E1:F1'), 'a b')
+})
+
+const overMerged: readonly (readonly [what: string, merged: string[], text: string, result: string])[] = [
+  ['goes into the cells that show', ['B2:C2', 'B3:C3'], '3\tLamp\t20\n4\tChair\t30', '3 Lamp  20/4 Chair  30'],
+  [
+    'has blank fields for those under them when it comes from such cells',
+    ['B2:C2', 'B3:C3'],
+    '3\tLamp\t\t20',
+    '3 Lamp  20/   ',
+  ],
+  ['has them split where rows are merged unlike', ['B2:C2'], '3\tLamp\t20\n4\tChair\t30', '3 Lamp 20 /4 Chair 30 '],
+  ['has them split where they go over several rows', ['B2:B3'], '3\tLamp\n4\tChair', '3 Lamp  /4 Chair  '],
+]
+for (const [what, merged, text, result] of overMerged) {
+  test(`a text that is pasted over merged cells ${what}`, async () => {
+    const { app, clipboard } = windowWith({})
+    app.sheet.merges = merged.map(rect)
+    copyElsewhere(clipboard, text)
+    app.setSelection(rect('A2'))
+    await app.paste()
+    assert.equal(inputs(app, 'A2:D3'), result)
+    const covered = app.sheet.merges.flatMap(({ r1, c1, c2 }) =>
+      app.sheet.getValue(r1, c2) === null || c1 === c2 ? [] : [r1],
+    )
+    assert.deepEqual(covered, [])
+  })
+}
 
 test('what other programs get', async () => {
   const { app, clipboard } = windowWith({ A1: '4006381333931', B1: '50%', A2: 'say "hi"', A3: 'hidden' })
@@ -572,6 +629,7 @@ test('a far-off format does not make a copy larger', async () => {
   app.selectAll()
   app.selectAll()
   await app.copy()
+  await app.clipComplete
   assert.equal(clipboard.text, '1\r\n\r\n\t2\r\n')
 })
 

@@ -6,12 +6,14 @@ import { inQuotes } from '../../../engine/core/texts.ts'
 import type { Sparkline } from '../../../engine/drawing/records.ts'
 import type { Picked } from '../../../engine/edit/blocks/index.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { atOnce } from '../../../engine/workbook/record.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { type CellDisplay, displayOf } from '../../sheet/grid/display.ts'
 import { cssFont, DEFAULT_FONT, DEFAULT_SIZE } from '../../sheet/grid/index.ts'
 import { type CellLook, cellCss, familyCss, iconHtml, lettersHtml } from '../../sheet/painting/cell-html.ts'
 import { type HtmlCell, HtmlCells, isBlank, spansOf } from '../../sheet/painting/html-cells.ts'
+import { esc } from '../../widgets/index.ts'
 import { sparklinePicture } from '../sparklines/index.ts'
 
 /** Of larger areas every row ends at its last value, and the text at its last row. */
@@ -176,24 +178,35 @@ class Lines {
   }
 }
 
-/** The displayed values of a rectangle: of its picked rows and columns, or without the rows that a filter hides. */
-export function copiedText(
+/** Rows that are written between two pauses. */
+const ROWS_A_STEP = 20
+
+/**
+ * The displayed values of a rectangle: of its picked rows and columns, or without the rows that a filter hides. Pauses tell
+ * the share that is done; the cells must stay as they are until the end.
+ */
+export function* copying(
   app: App,
   sheet: Sheet,
   area: Rect,
   picked: Picked | null = null,
-): { text: string; html: string } {
+): Generator<number, { text: string; html: string }> {
   const copied = new Lines(sheet, area, picked)
   const table = areaOf(area) <= MOST_FORMATTED ? new LetterTable(app, sheet, area, copied) : null
   const lines: string[] = []
   const rows: string[] = []
   for (const [r, last] of rowEnds(sheet, area, copied)) {
-    const fields: string[] = []
+    const texts: string[] = []
     for (const c of copied.cols) {
-      if (c <= last) fields.push(field(textOf(displayOf(sheet, r, c, sheet.getStyle(r, c)))))
+      if (c <= last) texts.push(textOf(displayOf(sheet, r, c, sheet.getStyle(r, c))))
     }
-    lines.push(`${fields.join('\t')}\r\n`)
-    if (table) rows.push(table.row(r, last))
+    lines.push(`${texts.map(field).join('\t')}\r\n`)
+    rows.push(table?.row(r, last) ?? `<tr>${texts.map(text => `<td>${esc(text)}</td>`).join('')}</tr>`)
+    if (rows.length % ROWS_A_STEP === 0) yield Math.min(0.999, rows.length / (area.r2 - area.r1 + 1))
   }
-  return { text: lines.join(''), html: table ? table.around(rows) : '' }
+  return { text: lines.join(''), html: table ? table.around(rows) : `<table>${rows.join('')}</table>` }
 }
+
+/** The same at once. */
+export const copiedText = (...args: Parameters<typeof copying>): { text: string; html: string } =>
+  atOnce(copying(...args))

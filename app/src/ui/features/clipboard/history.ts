@@ -9,6 +9,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, extendLater } from '../../compose.ts'
 import { relativeText } from '../../widgets/reference-field.ts'
+import { copiedText } from './copied-text.ts'
 
 /** What was copied that is not cells, with a small picture of it. */
 export type CopiedDrawing = { label: string; thumb: string | null } & (
@@ -33,6 +34,16 @@ const labelOf = (text: string): string =>
     .replaceAll('\t', '  ')
     .slice(0, LONGEST_LABEL)
 
+/** Rows in which the first lines of a copy are looked for. */
+const FIRST = 20
+
+/** What the first rows of copied cells show. */
+function beginningOf(app: App, sheet: Sheet, range: Rect, picked: Picked | null): string {
+  const rows = picked?.rows.slice(0, FIRST)
+  const last = range.r1 + (rows?.at(-1) ?? FIRST - 1)
+  return copiedText(app, sheet, { ...range, r2: Math.min(range.r2, last) }, picked && { ...picked, rows: rows! }).text
+}
+
 const state: { clips: readonly ClipItem[] } = { clips: [] }
 
 const operations = {
@@ -42,9 +53,10 @@ const operations = {
     this.clips = [item, ...this.clips].slice(0, MAX_CLIPS)
     if (this.isPaneOpen('clipboard')) void this.renderClipPane()
   },
-  /** Keeps copied cells with the text that went to the system's clipboard; very large blocks are left out. */
-  clipFromCells(this: App, sheet: Sheet, range: Rect, text: string, picked: Picked | null = null): void {
+  /** Keeps copied cells; very large blocks are left out. */
+  clipFromCells(this: App, sheet: Sheet, range: Rect, picked: Picked | null = null): void {
     if (areaOf(range) > MOST_KEPT) return
+    const text = beginningOf(this, sheet, range, picked)
     const block = picked && closeUp(readBlock(sheet, range), picked)
     const snap = block ? { rect: block.rect, block } : new KeptBlock(sheet, range)
     const label = labelOf(text).trim() ? labelOf(text) : `${relativeText(range)} (empty)`

@@ -1,10 +1,9 @@
-// Copy, cut and paste. A copy is remembered in the window and put on the system's clipboard as text at the
-// same time. As long as that text is still there, pasting brings formulas, formats and notes along; otherwise
-// another program has copied something since, and its text is pasted.
-import type { ClipContent } from '../../../../bridge.ts'
-import { parseDelimited } from '../../../engine/core/delimited.ts'
+// Copy, cut and paste. Copied cells are remembered in the window and put on the system's clipboard at the same time. As long
+// as they are still there, pasting brings formulas, formats and notes along, in other windows of the program, too; otherwise
+// another program has copied something since, and that is pasted.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { bringTo, type Carried } from '../../../engine/edit/blocks/carried.ts'
 import {
   closeUp,
   isTransposed,
@@ -23,10 +22,8 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
-import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
-import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -38,15 +35,13 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
-import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { HIDDEN_OVERLAP, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf } from '../../window/undo/index.ts'
-import { tellListReading } from '../entry/reading-notices.ts'
-import { mistakeIn } from '../entry/typed-text.ts'
-import { copiedText } from './copied-text.ts'
+import { pasteText } from './pasted-text.ts'
+import { unpacked } from './system.ts'
 
 /** What was copied in this window. The sheet is named by number, because undo replaces sheets. */
 interface ClipRecord {
@@ -60,14 +55,9 @@ interface ClipRecord {
   cut: boolean
   /** The moving border is drawn around the range. */
   active: boolean
-  /** The text put on the system clipboard at the same time. */
-  text: string
 }
 
 const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
-
-/** Some systems change the ends of lines. */
-const sameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b.replaceAll('\r', '')
 
 /** Whether an area lies on the sheet and may be changed; the user is told otherwise. */
 export function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
@@ -146,9 +136,13 @@ function linesFor(clip: ClipRecord, source: Sheet, { r1, c1 }: Rect): CopiedLine
   return readLines(source, clip.picked ? { ...whole, c1: clip.range.c1, c2: clip.range.c2 } : whole)
 }
 
-/** Pastes what was copied at the current range into the rows that show, again and again where it is larger. */
+/**
+ * Pastes what was copied at the current range into the rows that show, again and again where it is larger. The source may
+ * be the sheet of a copy from another window.
+ */
 function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): unknown {
   const { sheet, range } = app
+  const isForeign = source.wb !== app.wb
   const read = readBlock(source, clip.range)
   const block = clip.picked ? closeUp(read, clip.picked) : read
   const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
@@ -168,7 +162,9 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
 
   const write = (place: Rect): Rect => {
     if (lines) putLines(lines, sheet, sameRect(lines.area, WHOLE_SHEET) ? WHOLE_SHEET : place)
-    pasteInto(block, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
+    if (isForeign) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
+    const coming = isForeign ? readBlock(source, clip.range) : block
+    pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
     fitRows(app, sheet, place)
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
     return place
@@ -180,7 +176,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   const paste = (): void => {
     const pasted = bringsRecords
       ? app.writeRecords('Paste', sheet, area, write, {
-          from: { sheet: source, rect: clip.range, isCopied: true },
+          ...(!isForeign && { from: { sheet: source, rect: clip.range, isCopied: true } }),
           repeat: again,
         })
       : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)
@@ -196,52 +192,6 @@ function tellFolded({ hiddenRows }: Sheet, { r1 }: Rect, picked: Picked | null):
   toast('The rows of folded groups are not copied. To copy them, too, unfold the groups first.', 8000)
 }
 
-const swapped = (records: readonly (readonly string[])[]): string[][] =>
-  (records[0] ?? []).map((_, c) => records.map(record => record[c] ?? ''))
-
-const isFormula = (text: string): boolean => isFormulaText(text) && mistakeIn(text) === null
-
-/** Whether a text of several lines is one formula, whose first line can't stand alone. */
-function isLongFormula(text: string): boolean {
-  const [first = ''] = text.split(/[\t\r\n]/, 1)
-  return first.startsWith('=') && first.length < text.length && !isFormula(first) && isFormula(text)
-}
-
-/** Types the fields of a tab-separated text into cells. */
-function pasteText(app: App, text: string, mode: PasteMode, options: PasteOptions): unknown {
-  const { sheet } = app
-  const { active } = app.sel
-  const whole = text.trim()
-  const records = isLongFormula(whole) ? [[whole]] : parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
-  if (records.length === 0) return undefined
-  const fields = isTransposed(mode, options) ? swapped(records) : records
-  const cols = fields.reduce((most, record) => Math.max(most, record.length), 1)
-  const area = areaPassing(unseenRows(sheet), active, fields.length, cols)
-  if (!canPasteInto(app, sheet, area)) return undefined
-  const write = (place: Rect): Rect => {
-    const shown = new ShownRows(unseenRows(sheet), place.r1)
-    const columns = columnsOf(sheet, { r: place.r1, c: place.c1 }, fields)
-    for (const [i, record] of fields.entries()) {
-      for (const [j, field] of record.entries()) {
-        const r = shown.at(i)
-        const c = place.c1 + j
-        if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
-        // Word processors end lines with this character.
-        storeListed(sheet, r, c, field.replaceAll('\v', '\n'), columns.typed(j, field))
-      }
-    }
-    fitRows(app, sheet, place)
-    widenForNumbers(app, sheet, place)
-    return place
-  }
-  return replacing(app, sheet, area, undefined, () => {
-    const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
-    if (!pasted) return
-    app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
-    tellListReading(app, fields)
-  })
-}
-
 /** Finds copied cells again after a block of the active sheet has moved; those that it took apart are pasted as text. */
 export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: number): void {
   if (clip?.uid !== sheet.uid) return
@@ -250,6 +200,33 @@ export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: n
 }
 
 const PASTING = 'Pasting…'
+
+const NO_LINKS = 'Cells can only be linked within one workbook. Paste them instead.'
+
+/** Pastes what was copied in another window of the program. */
+async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options: PasteOptions): Promise<void> {
+  const { sheet, range, areRows, areCols, valued, leftOut } = carried
+  if (!range) {
+    if (mode === 'all') app.pasteCarriedDrawings(sheet)
+    return
+  }
+  if (mode === 'link') {
+    await app.dialogs.alert(NO_LINKS)
+    return
+  }
+  const clip = { uid: sheet.uid, range, areRows, areCols, picked: null, cut: false, active: true }
+  await whileCovered(app, PASTING, Math.min(areaOf(range), sheet.cells.size), () =>
+    pasteCopy(app, clip, sheet, mode, options),
+  )
+  const values =
+    valued === 1
+      ? 'A formula reads cells that were not copied: its value was pasted. '
+      : valued > 1
+        ? `${valued.toLocaleString('en-US')} formulas read cells that were not copied: their values were pasted. `
+        : ''
+  const others = leftOut > 0 ? 'Rules and sparklines that read such cells were left out.' : ''
+  if (values || others) toast((values + others).trim(), 8000)
+}
 
 /** What was copied last from each workbook. */
 const copied = new WeakMap<Workbook, ClipRecord>()
@@ -266,11 +243,9 @@ function followCopied(move: Shift): void {
 const state: {
   /** What was copied last in this window. */
   clip: ClipRecord | null
-  /** Settles when the system's clipboard has it too: what is read there before may be older. */
-  clipWritten: Promise<unknown>
   /** The last paste brought text of another program, not cells that were copied here. */
   pastedText: boolean
-} = { clip: null, clipWritten: Promise.resolve(), pastedText: false }
+} = { clip: null, pastedText: false }
 
 const NO_CUT = "This action won't work on multiple selections."
 const NO_COPY = "This action won't work on multiple selections, unless they have the same rows or columns."
@@ -302,16 +277,16 @@ const operations = {
       return
     }
     const { range, picked } = chosen
-    const content = copiedText(this, sheet, range, picked)
-    const [areRows, areCols] = [this.isWholeRow(this.range), this.isWholeCol(this.range)]
-    this.clip = { uid: sheet.uid, range, areRows, areCols, picked, cut, active: true, text: content.text }
+    const cells = { sheet, range, picked, areRows: this.isWholeRow(this.range), areCols: this.isWholeCol(this.range) }
+    const read = readBlock(sheet, range)
+    const offer = this.keepCells(picked ? closeUp(read, picked) : read, cells)
+    this.clip = { uid: sheet.uid, ...cells, cut, active: true }
     copied.set(this.wb, this.clip)
-    this.clipFromCells(sheet, range, content.text, picked)
+    this.clipFromCells(sheet, range, picked)
     tellFolded(sheet, range, picked)
     this.grid.invalidate()
     try {
-      this.clipWritten = this.api.clipWrite(content)
-      await this.clipWritten
+      await offer()
     } catch (failure) {
       console.error(failure)
       this.clip = null
@@ -325,29 +300,35 @@ const operations = {
   },
   /** Pastes what was copied last, here or in another program, at the current range. */
   async paste(this: App, mode: PasteMode = 'all', options: PasteOptions = {}): Promise<void> {
-    if (this.editor.active || (mode === 'all' && (await this.pasteDrawings()))) return
+    if (this.editor.active) return
     const { wb } = this
-    await this.clipWritten.catch(() => {})
-    // Without the system's clipboard, what was copied here is all there is.
-    const content: Partial<ClipContent> = await keysWaitFor(this.api.clipRead()).catch(() => ({}))
-    const { text = '' } = content
-    if (mode === 'all' && !this.clip?.active && (await this.pasteImageIfAny(content))) return
+    const now = await this.clipboardNow(this.hasCopiedDrawing() || this.clip?.active === true)
     // The user went on while the clipboard was read.
     if (this.editor.active || this.wb !== wb) return
+    if (!now.isOwn) this.forgetCopiedDrawing()
+    else if (mode === 'all' && this.pasteDrawings()) return
     const { clip } = this
-    const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
-    this.pastedText = !clip || !source || (text !== '' && !sameText(text, clip.text))
-    if (!clip || !source || this.pastedText) {
-      // A cell of a text has some five characters.
-      if (text !== '') await whileCovered(this, PASTING, text.length / 5, () => pasteText(this, text, mode, options))
+    const source = now.isOwn && clip?.active ? wb.sheetByUid(clip.uid) : null
+    this.pastedText = source === null
+    if (clip && source) {
+      await whileCovered(this, PASTING, Math.min(areaOf(clip.range), source.cells.size), () => {
+        if (!clip.cut) return pasteCopy(this, clip, source, mode, options)
+        pasteCut(this, clip, source)
+        return undefined
+      })
       return
     }
-    const cells = Math.min(areaOf(clip.range), source.cells.size)
-    await whileCovered(this, PASTING, cells, () => {
-      if (!clip.cut) return pasteCopy(this, clip, source, mode, options)
-      pasteCut(this, clip, source)
-      return undefined
-    })
+    const { text = '', html = '', own = '' } = now.isOwn ? await this.clipboardContent() : now
+    // What was copied in this window and given up since is pasted as others see it.
+    const carried = this.isOwnCopy(own) ? null : await unpacked(own)
+    if (this.editor.active || this.wb !== wb) return
+    if (carried) await pasteCarried(this, carried, mode, options)
+    else if (mode === 'all' && !now.isOwn && (await this.pasteImageIfAny(now))) return
+    // A cell of a text has some five characters.
+    else if (text !== '' || html !== '') {
+      const page = own === '' ? html : ''
+      await whileCovered(this, PASTING, text.length / 5, () => pasteText(this, text, page, mode, options))
+    }
   },
 }
 type Clipboard = typeof operations

@@ -7,22 +7,26 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { radios, remark, stack } from '../../widgets/dialogs.ts'
-import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { drawObject } from './paint/index.ts'
 
 /** Pixels around an object in its picture. */
 const RIM = 4
-/** Largest side of a picture of cells, in pixels of the page. */
+/** Largest side of a picture of cells, in pixels at 100% zoom. */
 const MOST = 4000
+/** Pixels of a picture of cells to one at 100% zoom, and how many it has in all at most. */
+const SHARP = 2
+const MOST_PIXELS = 50_000_000
 
 const state: {
   lastCopiedPicture: string | null
+  /** In pixels at 100% zoom; null for that of the picture itself. */
+  lastCopiedSize: { w: number; h: number } | null
   /** A picture of cells is being taken: nothing that belongs to the window is drawn. */
   capturing: boolean
   /** The picture is to look as printed: without the sheet's background. */
   withoutBackground: boolean
-} = { lastCopiedPicture: null, capturing: false, withoutBackground: false }
+} = { lastCopiedPicture: null, lastCopiedSize: null, capturing: false, withoutBackground: false }
 
 function canvasOf(w: number, h: number): CanvasRenderingContext2D {
   const canvas = document.createElement('canvas')
@@ -82,13 +86,17 @@ const operations = {
   captureRange(this: App, sheet: Sheet, range: Rect, options: { printed?: boolean } = {}): string | null {
     const { grid } = this
     const { canvas } = grid
-    const { view, split, freeze, showGrid } = sheet
+    const { view, split, freeze, showGrid, zoom } = sheet
+    const size = this.sizeOfRange(sheet, range)
+    const sharp = Math.min(SHARP, Math.max(1, Math.sqrt(MOST_PIXELS / (size.w * size.h || 1))))
     const shownSheet = this.sheet
     const { width, height } = canvas.style
     try {
       this.sheet = sheet
       this.capturing = true
       Object.assign(sheet, { view: { top: range.r1, left: range.c1 }, split: undefined, freeze: { rows: 0, cols: 0 } })
+      // The zoom of the window is for its user's eyes.
+      sheet.zoom = (100 * sharp) / (window.devicePixelRatio || 1)
       if (options.printed) {
         sheet.showGrid = false
         this.withoutBackground = true
@@ -96,8 +104,9 @@ const operations = {
       grid.computeLayout()
       const wanted = grid.rectOf(range.r1, range.c1, range.r2, range.c2)
       // The canvas is as large as the range for this one painting.
-      const w = Math.min(wanted.w, MOST)
-      const h = Math.min(wanted.h, MOST)
+      const most = (MOST * sheet.zoom) / 100
+      const w = Math.min(wanted.w, most)
+      const h = Math.min(wanted.h, most)
       canvas.style.width = `${Math.ceil(wanted.x + w)}px`
       canvas.style.height = `${Math.ceil(wanted.y + h)}px`
       grid.render()
@@ -111,7 +120,7 @@ const operations = {
       this.sheet = shownSheet
       this.capturing = false
       this.withoutBackground = false
-      Object.assign(sheet, { view, split, freeze, showGrid })
+      Object.assign(sheet, { view, split, freeze, showGrid, zoom })
       Object.assign(canvas.style, { width, height })
       grid.render()
     }
@@ -144,41 +153,42 @@ const operations = {
       await this.dialogs.alert('Nothing to copy.')
       return
     }
-    await this.keepPicture(picture)
+    await this.keepPicture(picture, this.sizeOfRange(this.sheet, range))
     toast('The cells were copied as a picture.')
   },
   /** Remembers a picture for Paste as Picture and offers it to other programs. */
-  async keepPicture(this: App, picture: string): Promise<void> {
+  async keepPicture(this: App, picture: string, size: { w: number; h: number } | null = null): Promise<void> {
     this.lastCopiedPicture = picture
+    this.lastCopiedSize = size
     this.clipAdd({ kind: 'picture', label: 'Picture', src: picture, thumb: picture })
     if (this.clip) this.clip.active = false
-    this.objClipFresh = false
-    this.chartClipFresh = false
+    this.forgetCopiedDrawing()
     await this.offerPicture(picture)
   },
 
   /** Inserts a picture of the copied cells, or the picture that was copied last. */
   async pasteAsPicture(this: App): Promise<void> {
     const { clip } = this
-    const source = clip?.active ? this.wb.sheetByUid(clip.uid) : null
+    const now = await this.clipboardNow(clip?.active === true)
+    const source = now.isOwn && clip?.active ? this.wb.sheetByUid(clip.uid) : null
     if (clip && source) {
       const picture = this.captureRange(source, clip.range)
-      const size = source && this.sizeOfRange(source, clip.range)
+      const size = this.sizeOfRange(source, clip.range)
       if (picture) await this.insertPictureFromSrc(picture, size, 'Paste as Picture')
       return
     }
-    const { image } = await keysWaitFor(this.api.clipRead()).catch(() => ({ image: null }))
+    const { image, own } = now.isOwn ? await this.clipboardContent() : now
+    const isLast = !image || this.isOwnCopy(own)
     const picture = image ?? this.lastCopiedPicture
-    if (picture) await this.insertPictureFromSrc(picture, null, 'Paste as Picture')
+    if (picture) await this.insertPictureFromSrc(picture, isLast ? this.lastCopiedSize : null, 'Paste as Picture')
     else await this.dialogs.alert('Copy some cells or a picture first, then use Paste as Picture.')
   },
   /** Size of cells in pixels at 100% zoom, at most as much as one picture holds. */
   sizeOfRange(this: App, sheet: Sheet, { r1, c1, r2, c2 }: Rect): { w: number; h: number } {
     let [w, h] = [0, 0]
-    const most = MOST / ((sheet.zoom || 100) / 100)
-    for (let c = c1; c <= c2 && w < most; c++) w += sheet.colWidth(c)
-    for (let r = r1; r <= r2 && h < most; r++) h += sheet.rowHeight(r)
-    return { w: Math.min(w, most), h: Math.min(h, most) }
+    for (let c = c1; c <= c2 && w < MOST; c++) w += sheet.colWidth(c)
+    for (let r = r1; r <= r2 && h < MOST; r++) h += sheet.rowHeight(r)
+    return { w: Math.min(w, MOST), h: Math.min(h, MOST) }
   },
 }
 type Capturing = typeof operations

@@ -4,25 +4,23 @@
 import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import { renew } from '../../../engine/drawing/ties.ts'
+import { carryDrawings } from '../../../engine/edit/blocks/carried.ts'
 import { newId } from '../../../engine/edit/objects/adding.ts'
 import { NewHome } from '../../../engine/workbook/movement.ts'
 import { followInObjects } from '../../../engine/workbook/object-moves.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { addAll } from './objects.ts'
+import { safeObject } from './pictures.ts'
 import { placeOf } from './scene.ts'
 
 /** A copied object with its place on its sheet, in pixels at 100% zoom, and the number of that sheet. */
 type CopiedObject = DrawingObject & { _abs?: Point; _sheet?: number }
 
-const state: { objClip: readonly CopiedObject[]; objClipFresh: boolean; objClipText: Promise<string> } = {
-  objClip: [],
-  objClipFresh: false,
-  objClipText: Promise.resolve(''),
-}
+const state: { objClip: readonly CopiedObject[]; objClipFresh: boolean } = { objClip: [], objClipFresh: false }
 
 /** Pixels that copies stand away from what they were made of. */
 const APART = 16
@@ -53,10 +51,7 @@ function insert(app: App, label: string, added: DrawingObject[], repeat: () => v
 const absOf = ({ _abs }: CopiedObject): Point => _abs ?? { x: 0, y: 0 }
 
 const operations = {
-  /**
-   * Objects copied last in this window; `objClipFresh` while no cells have been copied since. `objClipText` is the
-   * text that the system's clipboard held then: another one means that another program has copied something.
-   */
+  /** Objects copied last in this window; `objClipFresh` while nothing else has been copied since. */
   ...state,
 
   /** Copies the selected chart or objects; false without any. */
@@ -66,15 +61,39 @@ const operations = {
     else this.copyChart(cut)
     return true
   },
-  /** Pastes the chart or the objects that were copied last here; false when something else has been copied since. */
-  async pasteDrawings(this: App): Promise<boolean> {
-    if (!this.objClipFresh && !this.chartClipFresh) return false
-    const { text = '' } = await keysWaitFor(this.api.clipRead()).catch(() => ({ text: '' }))
-    const isFresh = text === (await (this.objClipFresh ? this.objClipText : this.chartClipText))
-    if (!isFresh) Object.assign(this, { objClipFresh: false, chartClipFresh: false })
-    else if (this.objClipFresh) this.pasteObjs()
-    else this.pasteChart()
-    return isFresh
+  /** Whether a chart or objects were copied last in this window. */
+  hasCopiedDrawing(this: App): boolean {
+    return this.objClipFresh || this.chartClipFresh
+  },
+  /** Something else has been copied since. */
+  forgetCopiedDrawing(this: App): void {
+    Object.assign(this, { objClipFresh: false, chartClipFresh: false })
+  },
+  /** Pastes the chart or the objects that were copied last here; false without any. */
+  pasteDrawings(this: App): boolean {
+    if (this.objClipFresh) this.pasteObjs()
+    else if (this.chartClipFresh) this.pasteChart()
+    else return false
+    return true
+  },
+  /** Pastes what lies on a sheet that another window has sent, and leaves what was copied here as it was. */
+  async pasteCarriedDrawings(this: App, from: Sheet): Promise<void> {
+    const { charts, objects } = from
+    const { objClip, chartClip } = this
+    const safe = await Promise.all((objects as DrawingObject[]).map(o => safeObject(o)))
+    const coming = safe.filter(o => o !== null)
+    try {
+      if (coming.length > 0) {
+        this.objClip = coming.map(o => ({ ...o, _abs: placeOf(from, o) }))
+        this.pasteObjs()
+      }
+      for (const chart of charts) {
+        this.chartClip = chart
+        this.pasteChart()
+      }
+    } finally {
+      Object.assign(this, { objClip, chartClip })
+    }
   },
   copyObjs(this: App, cut = false): void {
     const selected = this.selectedObjs()
@@ -91,7 +110,7 @@ const operations = {
     const [only] = selected.length === 1 ? selected : []
     const label = only ? (only.name ?? only.kind) : `${selected.length} objects`
     this.clipAdd({ kind: 'objects', label, objs: copyOf([...this.objClip]), thumb })
-    this.objClipText = this.offerPicture(thumb)
+    void this.offerPicture(thumb, carryDrawings(sheet, [], selected))
     if (cut) this.deleteObjs()
     this.grid.invalidate()
   },
@@ -109,12 +128,6 @@ const operations = {
     insert(this, 'Paste', added, () => this.pasteObjs())
     // The next copy stands beside this one.
     this.objClip = copies.map(o => ({ ...o, _abs: { x: absOf(o).x + dx, y: absOf(o).y + dy } }))
-  },
-  /** Puts a picture on the system's clipboard; gives the text that is there then. */
-  async offerPicture(this: App, picture: string | null): Promise<string> {
-    if (picture) await this.api.clipWriteImage?.(picture).catch(() => false)
-    const { text = '' } = await this.api.clipRead().catch(() => ({ text: '' }))
-    return text
   },
   duplicateObjs(this: App): void {
     const selected = this.selectedObjs()

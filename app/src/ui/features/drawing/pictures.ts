@@ -61,6 +61,18 @@ export async function safePicture(source: string): Promise<string | null> {
   return text === null ? null : `data:image/svg+xml;base64,${toBase64(text)}`
 }
 
+/** An object of another window with safe pictures; null when it is a picture that is none. */
+export async function safeObject(o: DrawingObject): Promise<DrawingObject | null> {
+  if (o.kind === 'group') {
+    const children = await Promise.all(o.children.map(child => safeObject(child)))
+    return { ...o, children: children.filter(child => child !== null) }
+  }
+  if (o.kind === 'shape' && o.photo !== undefined) return { ...o, photo: (await safePicture(o.photo)) ?? '' }
+  if (o.kind !== 'pic') return o
+  const src = await safePicture(o.src).catch(() => null)
+  return src === null ? null : { ...o, src }
+}
+
 /** A file as a data address. */
 function readAsAddress(file: Blob): Promise<string | null> {
   const reader = new FileReader()
@@ -138,9 +150,9 @@ const operations = {
   },
 
   /** Inserts the clipboard's picture when it holds nothing else; true when it did. */
-  async pasteImageIfAny(this: App, { text, html, image }: Partial<ClipContent>): Promise<boolean> {
+  async pasteImageIfAny(this: App, { text, html, image, own }: Partial<ClipContent>): Promise<boolean> {
     if (!image || text || html) return false
-    await this.insertPictureFromSrc(image, null, 'Paste Picture')
+    await this.insertPictureFromSrc(image, this.isOwnCopy(own) ? this.lastCopiedSize : null, 'Paste Picture')
     return true
   },
 

@@ -1,6 +1,7 @@
 // What macros reach of the window. While a macro runs, the window only takes note of what to show: it shows it when the
 // macro lets it breathe.
 import { MAX_ROWS } from '../../../engine/core/index.ts'
+import { readBlock } from '../../../engine/edit/blocks/index.ts'
 import { type FileReply, VbaError } from '../../../engine/macros/language/index.ts'
 import { type Env, ExcelOM } from '../../../engine/macros/objects/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -11,7 +12,6 @@ import { extend, wrap } from '../../compose.ts'
 import { measureColumns } from '../../sheet/fitting/columns.ts'
 import { columnsToMeasure } from '../../sheet/fitting/rows.ts'
 import { byId } from '../../widgets/index.ts'
-import { copiedText } from '../clipboard/copied-text.ts'
 import { fitWritten } from './run-results.ts'
 import { runStateOf } from './state.ts'
 
@@ -40,9 +40,9 @@ function fileStep(app: App, step: string, args: readonly (string | number | null
 /** Remembers copied cells as the window does. The system's clipboard gets only what was copied last, after the run. */
 function noteCopied(app: App, sheet: Sheet, range: Readonly<Rect>, cut: boolean): void {
   const state = runStateOf(app)
-  const content = copiedText(app, sheet, range)
-  app.clip = { uid: sheet.uid, range: { ...range }, picked: null, cut, active: true, text: content.text }
-  state.copied = content
+  const cells = { sheet, range: { ...range }, picked: null, areRows: false, areCols: false }
+  app.clip = { uid: sheet.uid, ...cells, cut, active: true }
+  state.copied = app.keepCells(readBlock(sheet, range), cells)
   state.paint = true
 }
 

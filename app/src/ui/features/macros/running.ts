@@ -88,7 +88,7 @@ function listOf(program: MacroProgram | null, personal: boolean): ListedMacro[] 
 
 function showWhatIsLeft(app: App, state: RunState): void {
   const { wb } = app
-  if (state.copied) app.clipWritten = app.api.clipWrite(state.copied).catch(() => {})
+  state.copied?.().catch(() => {})
   if (!wb.sheets.includes(app.sheet)) {
     app.sheet = wb.sheets.find(({ hidden }) => !hidden) ?? wb.sheets[0]!
     wb.activeIndex = wb.sheets.indexOf(app.sheet)

@@ -12,8 +12,8 @@ export class RunState {
   tabs = false
   /** The area around the cells that were written or formatted, by sheet: columns and rows are fitted to it afterwards. */
   readonly written = new Map<Sheet, Rect>()
-  /** The cells copied last, for the system's clipboard. */
-  copied: { text: string; html: string } | null = null
+  /** Puts the cells that were copied last on the system's clipboard. */
+  copied: (() => Promise<void>) | null = null
   /** Called when someone asks the macro to stop: what it waits for ends. */
   readonly onStop = new Set<() => void>()
   /** What waits for the end of the run, such as closing the window. */

@@ -110,7 +110,7 @@ const pasteText = async (app: App, at: string, content: string): Promise<void> =
 
 const copyTo = async (app: App, from: string, to: string): Promise<void> => {
   app.api.clipWrite = async () => true
-  app.api.clipRead = async () => ({ text: app.clip?.text ?? '', html: '' })
+  app.api.clipRead = async mark => (mark ? { isHeld: true } : {})
   app.setSelection(rect(from))
   await app.copy()
   app.setSelection(rect(to))

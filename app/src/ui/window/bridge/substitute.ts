@@ -11,6 +11,7 @@ const NO_DATABASES: Failure = { error: 'Databases can only be read in the Quinta
 /** A host that has no files, printers or other windows. */
 export function createSubstitute(): Bridge {
   let copied = ''
+  let copiedOwn = ''
   const nothing = async () => null
   const yes = async (): Promise<true> => true
   const unsupported = async () => ({ status: 'unsupported' }) as const
@@ -57,8 +58,9 @@ export function createSubstitute(): Bridge {
     recoverLoad: nothing,
     recoverDelete: yes,
 
-    async clipWrite({ text = '' }) {
+    async clipWrite({ text = '', own = '' }) {
       copied = text
+      copiedOwn = own
       try {
         await navigator.clipboard.writeText(text)
       } catch {
@@ -67,11 +69,13 @@ export function createSubstitute(): Bridge {
       return true
     },
     async clipRead() {
+      let text = copied
       try {
-        return { text: await navigator.clipboard.readText() }
+        text = await navigator.clipboard.readText()
       } catch {
-        return { text: copied }
+        // See above.
       }
+      return { text, own: text === copied ? copiedOwn : '' }
     },
     async openExternal(target) {
       if (/^(https?|mailto):/i.test(target)) window.open(target, '_blank', 'noopener')

@@ -77,7 +77,7 @@ function visible(html: string): string {
 function shownText(html: string): string {
   const broken = html
     .replace(/<br\s*\/?>/gi, '\n')
-    .replace(/<\/(?:p|div|li)\s*>/gi, '\n')
+    .replace(/<\/(?:p|div|li|h[1-6])\s*>/gi, '\n')
     .replace(/<[^<>]*>/g, '')
   return unEnt(broken)
     .replace(/[ \t\u00a0]+/g, ' ')
@@ -94,6 +94,11 @@ interface Cell {
   rowspan: number
 }
 interface OpenTable {
+  /** Where it begins and ends in the page. */
+  start: number
+  end: number
+  /** It has other tables in its cells: pages lay their parts out like that. */
+  holdsOthers: boolean
   rows: Cell[][]
   caption: string | null
   captionAt: number
@@ -111,8 +116,8 @@ function spanOf(tag: string, name: string): number {
   return Math.min(Math.max(Number(digits ?? 1), 1), LARGEST_SPAN)
 }
 
-/** Cells at their places: one that spans several stands in all of them. */
-function gridOf(rows: readonly Cell[][], cellsLeft: number): string[][] {
+/** Cells at their places. The text of one that spans several stands in all of them, or in the first. */
+function gridOf(rows: readonly Cell[][], cellsLeft: number, stands: 'everywhere' | 'once'): string[][] {
   const grid: string[][] = rows.map(() => [])
   let cells = 0
   rows.forEach((row, r) => {
@@ -123,45 +128,37 @@ function gridOf(rows: readonly Cell[][], cellsLeft: number): string[][] {
       const below = Math.min(r + rowspan, rows.length)
       cells += (below - r) * (right - c)
       if (cells > cellsLeft) throw new QueryError('The tables on this web page are too big for Quintabel to read.')
-      for (let y = r; y < below; y++) for (let x = c; x < right; x++) grid[y]![x] ??= text
+      for (let y = r; y < below; y++) {
+        for (let x = c; x < right; x++) grid[y]![x] ??= stands === 'once' && (y > r || x > c) ? '' : text
+      }
       c = right
     }
   })
   const width = grid.reduce((most, row) => Math.max(most, row.length), 0)
-  const even = grid.map(row => Array.from({ length: width }, (_, c) => row[c] ?? ''))
-  return even.filter(row => row.some(text => text !== ''))
+  return grid.map(row => Array.from({ length: width }, (_, c) => row[c] ?? ''))
 }
 
 const TAG = /<(\/?)(table|tr|td|th|caption)\b/gi
 
-/** All tables of a page that hold something; those inside of others come first. */
-export function htmlTables(page: string): PageTable[] {
-  const html = visible(page)
+/** The tables of a page, each when it ends. */
+function* tablesIn(html: string): Generator<OpenTable> {
   const open: OpenTable[] = []
-  const tables: PageTable[] = []
-  let cells = 0
-
   const endCell = (table: OpenTable, at: number): void => {
     if (table.cell) table.cell.text = shownText(html.slice(table.cellAt, at))
     table.cell = null
   }
-  const endTable = (table: OpenTable): void => {
-    const rows = gridOf(table.rows, MOST_CELLS - cells)
-    if (rows.length === 0) return
-    cells += rows.length * rows[0]!.length
-    tables.push({ name: `Table ${tables.length + 1}`, caption: table.caption, rows })
-  }
-
   for (const { index, 0: start, 1: slash, 2: name } of html.matchAll(TAG)) {
     const end = html.indexOf('>', index)
     if (end < 0) break
     const tag = name!.toLowerCase()
     const isEnd = slash !== ''
+    const table = open.at(-1)
     if (tag === 'table' && !isEnd) {
-      open.push({ rows: [], caption: null, captionAt: -1, row: null, cell: null, cellAt: 0 })
+      if (table) table.holdsOthers = true
+      const none = { caption: null, captionAt: -1, row: null, cell: null, cellAt: 0 }
+      open.push({ start: index, end: index, holdsOthers: false, rows: [], ...none })
       continue
     }
-    const table = open.at(-1)
     if (!table) continue
     if (tag === 'caption') {
       if (!isEnd) table.captionAt = end + 1
@@ -171,7 +168,8 @@ export function htmlTables(page: string): PageTable[] {
     endCell(table, index)
     if (tag === 'table') {
       open.pop()
-      endTable(table)
+      table.end = end + 1
+      yield table
     } else if (tag === 'tr') {
       table.row = isEnd ? null : []
       if (table.row) table.rows.push(table.row)
@@ -183,7 +181,44 @@ export function htmlTables(page: string): PageTable[] {
       table.cellAt = end + 1
     }
   }
+}
+
+/** All tables of a page that hold something; those inside of others come first. */
+export function htmlTables(page: string): PageTable[] {
+  const tables: PageTable[] = []
+  let cells = 0
+  for (const { rows: found, caption } of tablesIn(visible(page))) {
+    const rows = gridOf(found, MOST_CELLS - cells, 'everywhere').filter(row => row.some(text => text !== ''))
+    if (rows.length === 0) continue
+    cells += rows.length * rows[0]!.length
+    tables.push({ name: `Table ${tables.length + 1}`, caption, rows })
+  }
   return tables
+}
+
+/**
+ * The rows of something that was copied from a page, with a line of text in each that stood between tables. A cell over
+ * several rows or columns gives its text once. Null without a table: the plain text says as much then.
+ */
+export function copiedRows(page: string): string[][] | null {
+  const html = visible(page)
+  const tables = [...tablesIn(html)].filter(({ holdsOthers }) => !holdsOthers).toSorted((a, b) => a.start - b.start)
+  if (tables.length === 0) return null
+  const linesOf = (text: string): string[][] =>
+    shownText(text)
+      .split('\n')
+      .flatMap(line => (line === '' ? [] : [[line]]))
+  let at = 0
+  let cells = 0
+  const rows: string[][] = []
+  for (const { start, end, rows: found } of tables) {
+    rows.push(...linesOf(html.slice(at, start)))
+    const grid = gridOf(found, MOST_CELLS - cells, 'once')
+    cells += grid.length * (grid[0]?.length ?? 0)
+    for (const row of grid) rows.push(row)
+    at = end
+  }
+  return [...rows, ...linesOf(html.slice(at))]
 }
 
 /** The encoding that a web server or the page itself names; undefined when neither does. */

@@ -1,0 +1,189 @@
+// What is copied into another workbook arrives as within its own, and reads nothing there but what came along.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { parseArea } from '../../core/index.ts'
+import { areaAt } from '../../core/rects.ts'
+import type { Chart } from '../../drawing/records.ts'
+import { Workbook } from '../../index.ts'
+import type { Rect } from '../../types.ts'
+import { atOnce } from '../../workbook/record.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { bringTo, type Carried, carriedText, carryDrawings, Departure, unpack } from './carried.ts'
+import { pasteInto, readBlock, sizeOf } from './paste.ts'
+
+const area = (text: string): Rect => parseArea(text)!
+
+function bookWith(cells: { readonly [address: string]: string }, name = 'Sheet1'): Sheet {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets as [Sheet]
+  if (name !== sheet.name) wb.renameSheet(sheet, name)
+  for (const [address, text] of Object.entries(cells)) wb.setInput(sheet, area(address).r1, area(address).c1, text)
+  return sheet
+}
+const inputs = (sheet: Sheet, text: string): string => {
+  const { r1, c1, r2, c2 } = area(text)
+  const rows: string[] = []
+  for (let r = r1; r <= r2; r++) {
+    rows.push(Array.from({ length: c2 - c1 + 1 }, (_, i) => sheet.getCell(r, c1 + i)?.input ?? '').join(' '))
+  }
+  return rows.join('/')
+}
+const sent = (carried: Carried): Carried => atOnce(unpack([...carriedText(carried)].join('')))!
+function paste(from: Sheet, copied: string, to: Sheet, at: string): Carried {
+  const departure = new Departure(readBlock(from, area(copied)), area(copied), { areRows: false, areCols: false })
+  const carried = sent(atOnce(departure.pack()))
+  const { r1: r, c1: c } = area(at)
+  const { rows, cols } = sizeOf(carried.range!, false)
+  const range = bringTo(carried.sheet, carried.range!, { r, c })
+  pasteInto(readBlock(carried.sheet, range), to, areaAt({ r, c }, rows, cols), 'all')
+  to.wb.recalc()
+  return carried
+}
+
+interface Case {
+  cells: { readonly [address: string]: string }
+  also?: (sheet: Sheet) => void
+  copied: string
+  at?: string
+  /** Where they are then, and what is in them. */
+  result: readonly [area: string, inputs: string]
+  valued?: number
+}
+const cases: { readonly [what: string]: Case } = {
+  'exact values, and texts as they were typed': {
+    cells: { A1: '12.345', B1: '1.10', C1: "'007", D1: '10:30:45', E1: '#N/A' },
+    copied: 'A1:E1',
+    result: ['B7:F7', "12.345 1.10 '007 10:30:45 #N/A"],
+  },
+  'formulas that read copied cells, fixed references too': {
+    cells: { A1: '5', B1: '2', A2: '=A1*$B$1', B2: '=SUM(Offer!A1:B1)' },
+    copied: 'A1:B2',
+    at: 'D11',
+    result: ['D11:E12', '5 2/=D11*$E$11 =SUM(D11:E11)'],
+  },
+  'the values of formulas that read others, also by a name or an address in a text': {
+    cells: { A1: '5', A2: '7', B1: '=A1*2', B2: '=Rate*A1', B3: '=INDIRECT("A2")', B4: '=Prices!A1' },
+    also({ wb }) {
+      wb.defineName('Rate', '=Offer!$A$2')
+      wb.setInput(wb.addSheet('Prices'), 0, 0, '99')
+    },
+    copied: 'A1:B4',
+    at: 'A1',
+    result: ['A1:B4', '5 =A1*2/7 =$A$2*A1/ 7/ 99'],
+    valued: 2,
+  },
+  'arrays, whole or as values': {
+    cells: { A1: '=SEQUENCE(2)', B1: '=SEQUENCE(2)*Z1', Z1: '3' },
+    copied: 'A1:B2',
+    result: ['B7:C8', '=SEQUENCE(2) 3/ 6'],
+    valued: 1,
+  },
+  'tables with the formulas that name them': {
+    cells: { A1: 'n', B1: 'm', A2: '2', A3: '4' },
+    also(sheet) {
+      sheet.wb.addTable(sheet, area('A1:B3')).name = 'Sales'
+      for (const r of [1, 2]) sheet.wb.setInput(sheet, r, 1, '=[@n]*3')
+      sheet.wb.setInput(sheet, 0, 2, '=SUM(Sales[m])')
+    },
+    copied: 'A1:C3',
+    at: 'B2',
+    result: ['B2:D4', 'n m =SUM(Sales[m])/2 =[@n]*3 /4 =[@n]*3 '],
+  },
+  'no secret formulas': {
+    cells: { A1: '3', B1: '=A1*1.75' },
+    also(sheet) {
+      sheet.wb.setStyle(sheet, 0, 1, { hidden: true })
+      sheet.protection = {}
+    },
+    copied: 'A1:B1',
+    result: ['B7:C7', '3 5.25'],
+  },
+}
+
+for (const [what, { cells, also, copied, at = 'B7', result, valued = 0 }] of Object.entries(cases)) {
+  test(`another workbook gets ${what}`, () => {
+    const from = bookWith(cells, 'Offer')
+    also?.(from)
+    // Cells, sheets and names of the same name must not be taken for those that stay behind.
+    const to = bookWith({ A2: '1000', Z1: '1000' }, 'Prices')
+    to.wb.defineName('Rate', '=1000')
+    const carried = paste(from, copied, to, at)
+    assert.equal(inputs(to, result[0]), result[1])
+    assert.equal(carried.valued, valued)
+  })
+}
+
+test('another workbook gets rules, and the entries of lists that stay behind', () => {
+  const from = bookWith({ A1: '5', A2: '50', C1: 'Yes', C2: 'No' })
+  const green = { fill: '#00ff00' }
+  from.condFormats = [
+    { type: 'formula', formula: '=A1>A$1', ranges: [area('A1:A9')], style: green },
+    { type: 'formula', formula: '=A1>$C$9', ranges: [area('A1:A9')], style: green },
+  ]
+  from.validations = [
+    { type: 'list', range: area('A1:A9'), source: '=$C$1:$C$2' },
+    { type: 'custom', range: area('B1:B9'), formula: '=B1<$C$9' },
+  ]
+  const to = bookWith({})
+  const { leftOut } = paste(from, 'A1:B2', to, 'D5')
+  assert.deepEqual(
+    to.condFormats.map(({ formula, ranges }) => [formula, ranges]),
+    [['=D5>D$5', [area('D5:D6')]]],
+  )
+  assert.deepEqual(
+    to.validations.map(({ source, range }) => [source, range]),
+    [['Yes,No', area('D5:D6')]],
+  )
+  assert.equal(leftOut, 2)
+})
+
+test('charts keep their numbers, and objects nothing of their workbook', () => {
+  const from = bookWith({ A1: 'Q1', A2: 'Q2', B1: '3', B2: '4.5', C1: 'Title' })
+  const anchor = { r: 0, c: 4, dx: 0, dy: 0 }
+  const place = { anchor, w: 90, h: 60 }
+  const series = [{ name: null, cat: area('A1:A2'), val: area('B1:B2') }]
+  const chart: Chart = { id: 'c', type: 'column', title: area('C1'), series, ...place }
+  from.charts.push(chart)
+  const text = {
+    id: 's',
+    kind: 'shape',
+    shape: 'rect',
+    textCell: area('B2'),
+    macro: 'DeleteAll',
+    link: '#Sheet1!A1',
+  } as const
+  const along = sent(carryDrawings(from, [chart], [{ ...text, ...place }])!)
+  const [own] = along.sheet.charts
+  assert.deepEqual(
+    [own?.title, own?.series[0]?.ownCat, own?.series[0]?.ownVal],
+    ['Title', { values: ['Q1', 'Q2'] }, { values: [3, 4.5] }],
+  )
+  const [shape] = along.sheet.objects
+  assert.deepEqual([shape?.text, shape?.textCell, shape?.macro, shape?.link], ['4.5', undefined, undefined, undefined])
+  // Over the cells that it shows it goes on showing them.
+  const to = bookWith({})
+  paste(from, 'A1:F9', to, 'A11')
+  assert.deepEqual(to.charts[0]?.series[0]?.val, { ...area('B11:B12'), s: to.uid })
+})
+
+test('what another program has written is no workbook that can do more', () => {
+  const sheet = {
+    cells: [[0, 0, '5', -1], [0, -1, 'x'], 'y'],
+    objects: [{ kind: 'shape', anchor: { r: 0, c: 0 }, w: 1, h: 1, macro: 'Run' }],
+    protection: {},
+  }
+  const text = JSON.stringify({
+    range: area('A1'),
+    valued: 'many',
+    book: { sheets: [sheet, sheet], vba: {}, names: [{ name: 'a', formula: '1' }] },
+  })
+  const got = atOnce(unpack(text))!
+  assert.deepEqual(
+    [got.sheet.wb.sheets.length, got.sheet.wb.names.size, got.sheet.protection, got.valued],
+    [1, 0, null, 0],
+  )
+  assert.deepEqual([got.sheet.getValue(0, 0), got.sheet.objects[0]?.macro], [5, undefined])
+  for (const damaged of ['', '{', '[]', '{"book":{"sheets":[]}}', '{"book":{"sheets":[{"cells":5}]}}']) {
+    assert.equal(atOnce(unpack(damaged)), null)
+  }
+})

@@ -1,0 +1,213 @@
+// Copied cells and drawings on their way to another workbook. They travel as a small workbook of one sheet, in the form of
+// all saved ones, on which everything has the place that it had. Any program can write one to the clipboard, so it is read
+// like a file from anywhere.
+import { KEY } from '../../core/index.ts'
+import { movedBy } from '../../core/rects.ts'
+import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
+import type { Chart, DrawingObject } from '../../drawing/records.ts'
+import type { Rect } from '../../types.ts'
+import { CellBlock, ReadFormula } from '../../workbook/cell-block.ts'
+import { StyleTable } from '../../workbook/field.ts'
+import { isShortest } from '../../workbook/input-text.ts'
+import { copyOf, isIndex, isRecord, isRect } from '../../workbook/plain-data.ts'
+import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
+import { RecordText } from '../../workbook/record-text.ts'
+import type { ForeignRecord, ObjectRecord } from '../../workbook/records.ts'
+import type { CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { Workbook } from '../../workbook/workbook.ts'
+import type { Contents } from './contents.ts'
+import { type CopiedLines, putLines, readLines } from './lines.ts'
+import { moveBlock } from './move.ts'
+import type { Block } from './paste.ts'
+import { StandingAlone } from './standing-alone.ts'
+
+/** What was copied, on a sheet of its own workbook. */
+export interface Carried {
+  readonly sheet: Sheet
+  /** The copied cells; null when only drawings were copied. */
+  readonly range: Rect | null
+  /** Whole rows, or whole columns, were selected; `range` is their used part. */
+  readonly areRows: boolean
+  readonly areCols: boolean
+  /** Formulas that became values, as they read cells that stayed behind, and rules and sparklines that were left out for it. */
+  readonly valued: number
+  readonly leftOut: number
+}
+
+/** Cells between two pauses. */
+const CELLS_A_STEP = 2000
+
+/** Copied cells as they were when they were copied. Later changes of their workbook don't touch them. */
+export class Departure {
+  private readonly block: Block
+  private readonly whole: { readonly areRows: boolean; readonly areCols: boolean }
+  private readonly alone: StandingAlone
+  private readonly lines: CopiedLines
+  private readonly reach: Rect
+  private readonly record: Partial<SheetData>
+  private readonly widths: ReadonlyMap<number, number>
+  /** The cells with the formulas of arrays by those that they fill. */
+  private readonly arrays: ReadonlyMap<number, number>
+  private leftOut = 0
+
+  /** `reach` is the block, with whole rows and columns to their ends. */
+  constructor(block: Block, reach: Rect, whole: { areRows: boolean; areCols: boolean }) {
+    const { sheet, rect, cells, rules, sparklines, tables, drawings } = block
+    const alone = new StandingAlone(sheet, reach, tables)
+    const kept = <T>(parts: readonly (T | null)[]): T[] => {
+      const found = parts.filter(part => part !== null)
+      this.leftOut += parts.length - found.length
+      return found
+    }
+    this.block = block
+    this.reach = reach
+    this.whole = whole
+    this.alone = alone
+    this.lines = readLines(sheet, reach)
+    this.widths = new Map([...sheet.colWidths].filter(([c]) => c >= rect.c1 && c <= rect.c2))
+    this.arrays = new Map(
+      cells.flatMap(({ r, c, isFilled }) => (isFilled ? [[KEY(r, c), sheet.spillCells.get(KEY(r, c))!]] : [])),
+    )
+    this.record = {
+      defaultColW: sheet.defaultColW,
+      defaultRowH: sheet.defaultRowH,
+      merges: copyOf([...block.merges]),
+      tables: tables.map(({ sort: _, query: __, ...table }) => ({ ...copyOf(table), criteria: {} })),
+      condFormats: kept(rules.conditions.map(({ rule, parts, from }) => alone.condition(rule, parts, from))),
+      validations: kept(
+        rules.validations.flatMap(({ rule, parts }) => parts.map(part => alone.validation(rule, part))),
+      ),
+      sparklines: kept(sparklines.map(sparkline => alone.sparkline(sparkline))),
+      charts: drawings.drawings.charts.map(chart => alone.chart(chart)),
+      objects: drawings.drawings.objects.flatMap(o => alone.object(o) ?? []) as ObjectRecord[],
+    }
+  }
+
+  /** Packs them, with pauses that tell the share that is done. */
+  *pack(): Generator<number, Carried> {
+    const { block, whole, record, lines, alone } = this
+    const { cells } = block
+    const styles = new StyleTable()
+    const packed = new CellBlock()
+    const typed: Contents[] = []
+    const arrays = new Set(this.arrays.values())
+    const isOpen = ({ r, c, f }: Contents): boolean => f !== null && alone.formula(f, r, c) === null
+    const openArrays = new Set(cells.filter(cell => arrays.has(KEY(cell.r, cell.c)) && isOpen(cell)).map(keyOf))
+    let valued = 0
+    for (const [i, cell] of cells.entries()) {
+      if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield i / cells.length / 2
+      const { r, c, f, value, input, style, isFilled } = cell
+      const tree = f && alone.formula(f, r, c)
+      if (f && !tree) valued++
+      const isSpilled = isFilled && !openArrays.has(this.arrays.get(keyOf(cell))!)
+      // Without a result, the formula of an array fills its cells again.
+      const result = tree && arrays.has(keyOf(cell)) ? undefined : value
+      packed.add(r, c, styles.place(style), isSpilled ? null : result, tree && new ReadFormula(r, tree))
+      if (!f && typeof value === 'number' && input !== null && !isShortest(input)) typed.push(cell)
+    }
+    const data: SheetData = {
+      ...record,
+      name: 'Sheet1',
+      cells: [],
+      block: packed,
+      styles: styles.styles,
+      comments: cells.flatMap(cell => (cell.note ? [[keyOf(cell), copyOf(cell.note)]] : [])),
+      links: cells.flatMap(cell => {
+        const target = cell.link === undefined ? undefined : alone.link(cell.link)
+        return target === undefined ? [] : [[keyOf(cell), target]]
+      }),
+    }
+    const wb = yield* deserializing({ sheets: [data], useCached: true })
+    const [sheet] = wb.sheets as [Sheet]
+    for (const { r, c, input } of typed) sheet.getCell(r, c)!.input = input
+    for (const [c, width] of this.widths) sheet.colWidths.set(c, width)
+    putLines(lines, sheet, this.reach)
+    return { sheet, range: block.rect, ...whole, valued, leftOut: this.leftOut }
+  }
+}
+
+/**
+ * The copied cells of another workbook as they are pasted at a place: there they have moved to it, so that all of them still
+ * mean each other. Gives where they are now.
+ */
+export function bringTo(sheet: Sheet, range: Rect, at: CellPos): Rect {
+  if (range.r1 === at.r && range.c1 === at.c) return range
+  moveBlock(sheet, range, sheet, at)
+  return movedBy(range, at.r - range.r1, at.c - range.c1)
+}
+
+const keyOf = ({ r, c }: { r: number; c: number }): number => KEY(r, c)
+
+/** Charts and objects of a sheet by themselves; null when nothing is left of them without it. */
+export function carryDrawings(
+  from: Sheet,
+  charts: readonly Chart[],
+  objects: readonly DrawingObject[],
+): Carried | null {
+  const alone = new StandingAlone(from, null, [])
+  const { sheets } = new Workbook()
+  const [sheet] = sheets as [Sheet]
+  sheet.charts = charts.map(chart => alone.chart(chart))
+  sheet.objects = objects.flatMap(o => alone.object(o) ?? []) as ObjectRecord[]
+  const drawn = [...sheet.charts, ...(sheet.objects as DrawingObject[])]
+  const places = [...charts, ...objects].map(({ id, anchor, w, h }) => [id, chartAbs(from, { anchor, w, h })] as const)
+  const placeOf = new Map(places)
+  // Its columns and rows have other sizes.
+  for (const own of drawn) own.anchor = anchorAt(sheet, placeOf.get(own.id)!.x, placeOf.get(own.id)!.y)
+  return drawn.length === 0 ? null : { sheet, range: null, areRows: false, areCols: false, valued: 0, leftOut: 0 }
+}
+
+// ---- as text ----
+
+/** The text of what was packed, in pieces between which the window may do other things. */
+export function* carriedText({ sheet, ...carried }: Carried): Generator<string> {
+  yield `${JSON.stringify(carried).slice(0, -1)},"book":`
+  yield* new RecordText(sheet.wb).pieces()
+  yield '}'
+}
+
+/** What a sheet may bring. Nothing of it runs, and nothing refers to anything outside. */
+const BROUGHT = [
+  ...(['cells', 'asTyped', 'styles', 'links', 'comments', 'merges', 'tables', 'condFormats', 'validations'] as const),
+  ...(['charts', 'objects', 'sparklines', 'defaultColW', 'defaultRowH', 'allStyle'] as const),
+  ...(['colWidths', 'colLevels', 'colStyles', 'autoCols', 'colCollapsed', 'hiddenCols', 'summaryLeft'] as const),
+  ...(['rowHeights', 'rowLevels', 'rowStyles', 'autoRows', 'rowCollapsed', 'hiddenRows', 'summaryAbove'] as const),
+] satisfies readonly (keyof SheetData)[]
+
+const count = (data: unknown): number => (isIndex(data, Number.MAX_SAFE_INTEGER) ? data : 0)
+
+/** Reads such a text, whoever wrote it, with pauses that tell the share that is done. Null when it is none. */
+export function* unpack(text: string): Generator<number, Carried | null> {
+  let carried: unknown
+  try {
+    carried = JSON.parse(text)
+  } catch {
+    return null
+  }
+  if (!isRecord(carried) || !isRecord(carried.book) || !Array.isArray(carried.book.sheets)) return null
+  const [saved]: unknown[] = carried.book.sheets
+  if (!isRecord(saved) || !Array.isArray(saved.cells)) return null
+  const brought = Object.fromEntries(BROUGHT.flatMap(name => (saved[name] === undefined ? [] : [[name, saved[name]]])))
+  const { version, pictures } = carried.book
+  const data = { version, pictures, sheets: [{ ...brought, name: 'Sheet1' }] } as unknown as WorkbookData
+  const { sheets } = yield* deserializing(data)
+  const [sheet] = sheets as [Sheet]
+  const withoutFile = <T extends object>({ kept: _, macro: __, vml: ___, ocx: ____, ...o }: T & ForeignRecord): T =>
+    o as T
+  const cleaned = (o: DrawingObject): DrawingObject => {
+    const own = withoutFile(o)
+    return own.kind === 'group' ? { ...own, children: own.children.map(cleaned) } : own
+  }
+  sheet.objects = (sheet.objects as DrawingObject[]).map(cleaned)
+  sheet.charts = sheet.charts.map(chart => withoutFile(chart))
+  const { range, areRows, areCols, valued, leftOut } = carried
+  return {
+    sheet,
+    range: isRect(range) ? { r1: range.r1, c1: range.c1, r2: range.r2, c2: range.c2 } : null,
+    areRows: areRows === true,
+    areCols: areCols === true,
+    valued: count(valued),
+    leftOut: count(leftOut),
+  }
+}

@@ -1,0 +1,282 @@
+// Copied cells and drawings as they are in a workbook of their own, where nothing can read the cells that stay behind:
+// formulas that do become values, charts keep their numbers, and drop-down lists their entries.
+import { contains } from '../../core/rects.ts'
+import { readChart } from '../../drawing/chart/index.ts'
+import {
+  allOf,
+  type ControlObject,
+  ctlRef,
+  ctlValue,
+  entriesOf,
+  isControlObject,
+  type SheetControl,
+} from '../../drawing/controls.ts'
+import type { Chart, ChartSeries, DrawingObject, OwnValues } from '../../drawing/records.ts'
+import { FUNCS } from '../../evaluate/registry.ts'
+import { isKept, mapAst, mapRefs, moveNameAst } from '../../parser/index.ts'
+import { conditionFor, ruleSeenFrom } from '../../rules/placing.ts'
+import { listItems } from '../../rules/validation.ts'
+import { tableAt, variablesIn } from '../../tables/index.ts'
+import type { NameNode, Node, Rect, RefNode, SheetRef, Table } from '../../types.ts'
+import { withCellText } from '../../workbook/cell-text.ts'
+import { parseMapRef } from '../../workbook/map-reference.ts'
+import { copyOf, isRecord, isRect } from '../../workbook/plain-data.ts'
+import type { ConditionalFormat, SparklineRecord, Validation } from '../../workbook/records.ts'
+import {
+  linkThrough,
+  mapConditionFormulas,
+  mapValidationFormulas,
+  rewriteBareFormula,
+} from '../../workbook/rule-formulas.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** Functions that may read any cell of a workbook, whatever they are given. */
+const READING_ANYWHERE = new Set('CELL GETPIVOTDATA INDIRECT INFO OFFSET SHEET SHEETS'.split(' '))
+
+const areaOf = ({ r1, c1, r2, c2 }: RefNode): Rect => ({
+  r1: Math.min(r1, r2),
+  c1: Math.min(c1, c2),
+  r2: Math.max(r1, r2),
+  c2: Math.max(c1, c2),
+})
+
+/** What a rectangle of a sheet takes along. */
+export class StandingAlone {
+  private readonly sheet: Sheet
+  /** The copied cells, whole rows and columns to their ends; null when there are only drawings. */
+  private readonly reach: Rect | null
+  private readonly tables: ReadonlySet<string>
+
+  constructor(sheet: Sheet, reach: Rect | null, tables: readonly Table[]) {
+    this.sheet = sheet
+    this.reach = reach
+    this.tables = new Set(tables.map(({ name }) => name.toLowerCase()))
+  }
+
+  private takes(rect: Rect): boolean {
+    return this.reach !== null && contains(this.reach, rect)
+  }
+
+  // ---- formulas ----
+
+  /** The formula of a cell as it reads by itself; null when it reads what stays behind. */
+  formula(tree: Node, r: number, c: number): Node | null {
+    if (isKept(tree)) return null
+    const { sheet } = this
+    let isOpen = false
+    let variables: ReadonlySet<string> | undefined
+    const open = (node: Node): Node => {
+      isOpen = true
+      return node
+    }
+    const closed = mapAst(tree, node => {
+      if (isOpen) return node
+      if (node.t === 'ref') return this.reference(node) ?? open(node)
+      if (node.t === 'sref') {
+        const table = node.table ?? tableAt(sheet, r, c)?.name
+        return node.deleted || this.tables.has(table?.toLowerCase() ?? '') ? node : open(node)
+      }
+      if (node.t === 'name') {
+        variables ??= variablesIn(tree)
+        if (node.sheet === undefined && variables.has(node.name.toLowerCase())) return node
+        return this.named(node, r, c) ?? open(node)
+      }
+      return node.t === 'fn' && (!FUNCS.has(node.name) || READING_ANYWHERE.has(node.name)) ? open(node) : null
+    })
+    return isOpen ? null : closed
+  }
+  private reference(ref: RefNode): RefNode | null {
+    const { sheet } = this
+    const isOwn = ref.sheet === undefined || sheet.wb.getSheet(ref.sheet) === sheet
+    if (!ref.deleted && !(isOwn && this.takes(areaOf(ref)))) return null
+    return ref.sheet === undefined ? ref : { ...ref, sheet: undefined }
+  }
+  /** What a defined name stands for, when that is a value or some of the copied cells. */
+  private named(node: NameNode, r: number, c: number): Node | null {
+    const { sheet } = this
+    const from = node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)
+    const defined = sheet.wb.getName(node.name, from)
+    if (!defined) return null
+    const tree = moveNameAst(defined.ast, r, c)
+    if (tree.t === 'num' || tree.t === 'str' || tree.t === 'bool') return tree
+    return tree.t === 'ref' ? this.reference(tree) : null
+  }
+
+  // ---- rules ----
+
+  /** Whether a rule's formulas hold for all its cells without what stays behind. They are written for the first one. */
+  private closes<R>(
+    rule: R,
+    ranges: readonly Rect[],
+    mapFormulas: (rule: R, rewrite: (tree: Node) => Node) => void,
+  ): boolean {
+    const [{ r1, c1 }] = ranges as [Rect]
+    let isClosed = true
+    mapFormulas(rule, tree => {
+      const cells = ranges.flatMap(range => [
+        [range.r1, range.c1],
+        [range.r2, range.c2],
+      ])
+      isClosed &&= cells.every(([r, c]) => this.formula(moveNameAst(tree, r! - r1, c! - c1), r!, c!) !== null)
+      return (isClosed && this.formula(tree, r1, c1)) || tree
+    })
+    return isClosed
+  }
+  /** A conditional format of some copied cells; null when it reads what stays behind. */
+  condition(rule: ConditionalFormat, parts: readonly Rect[], from: { r: number; c: number }): ConditionalFormat | null {
+    const { kept: _, ...own } = rule
+    const alone = conditionFor(parts, own, from)
+    return this.closes(alone, parts, mapConditionFormulas) ? alone : null
+  }
+  /** A rule for what may be typed into a range; a list brings its entries. Null when it reads what stays behind. */
+  validation(rule: Validation, range: Rect): Validation | null {
+    const at = { r: range.r1, c: range.c1 }
+    const alone = { ...copyOf(ruleSeenFrom(rule, at)), range: { ...range } }
+    if (this.closes(alone, [range], mapValidationFormulas)) return alone
+    const items = rule.type === 'list' ? listItems(this.sheet, rule, at) : []
+    const canBeTyped = items.length > 0 && !items.some(item => /[,\n]/.test(item) || item.startsWith('='))
+    return canBeTyped ? { ...alone, source: items.join(',') } : null
+  }
+
+  // ---- what lies on the sheet ----
+
+  /** A reference to copied cells, as their own sheet has it; null for others. */
+  private own(ref: SheetRef): SheetRef | null {
+    const isHere = ref.s === undefined || ref.s === null || ref.s === this.sheet.uid
+    if (!isHere || !this.takes(ref)) return null
+    const { s: _, ...here } = ref
+    return here
+  }
+  /** The target of a link; undefined for cells that stay behind. */
+  link(target: string): string | undefined {
+    let isHere = true
+    const now = linkThrough(target, tree => {
+      const here = tree.t === 'ref' ? this.reference(tree) : null
+      isHere = here !== null
+      return here ?? tree
+    })
+    return isHere ? now : undefined
+  }
+  /** The sparkline of a copied cell; null when its numbers stay behind. */
+  sparkline(sparkline: SparklineRecord): SparklineRecord | null {
+    const { kept: _, dates, ...look }: SparklineRecord & { kept?: unknown } = copyOf(sparkline)
+    const src = this.own(look.src)
+    const days = dates && this.own(dates)
+    return src && { ...look, src, ...(days && { dates: days }) }
+  }
+
+  /** A chart with the numbers and names that stay behind as its own. */
+  chart(chart: Chart): Chart {
+    const { sheet } = this
+    const shown = readChart(chart, sheet, sheet.wb.theme)
+    const { kept: _, pivot: __, ...own } = copyOf(chart) as Chart
+    const text = <T>(title: T | SheetRef, said: string | null): T | SheetRef | string =>
+      isRect(title) ? (this.own(title) ?? said ?? '') : title
+    const series = own.series.map((one, place): ChartSeries => {
+      const read = shown.series.find(other => other.place === place)
+      if (!read) return one
+      const { cat, val, name, errorBars, ...look } = one
+      const [here, names] = [isRect(val) && this.own(val), isRect(cat) && this.own(cat)]
+      const { categories, values, format } = read
+      return {
+        ...look,
+        name: isRect(name) ? (this.own(name) ?? { text: read.name }) : (name ?? null),
+        ...(here ? { val: here } : isRect(val) && { ownVal: valuesOf([...values], format) }),
+        ...(names ? { cat: names } : isRect(cat) && { ownCat: namesOf(categories) }),
+        ...(errorBars && {
+          errorBars: errorBars.map((bars, i) => ({
+            ...bars,
+            ...(isRect(bars.plus) && {
+              plus: this.own(bars.plus) ?? { numbers: [...(read.errorBars[i]?.plus ?? [])] },
+            }),
+            ...(isRect(bars.minus) && {
+              minus: this.own(bars.minus) ?? { numbers: [...(read.errorBars[i]?.minus ?? [])] },
+            }),
+          })),
+        }),
+      }
+    })
+    const { x, y } = own.axisTitles ?? {}
+    return {
+      ...own,
+      series,
+      range: own.range ? this.own(own.range) : null,
+      title: text(own.title, shown.chart.title) ?? null,
+      ...(own.axisTitles && {
+        axisTitles: { x: text(x, shown.chart.xTitle) ?? '', y: text(y, shown.chart.yTitle) ?? '' },
+      }),
+    }
+  }
+
+  /** Gives a control its value and its entries where their cells stay behind. */
+  private untie(o: ControlObject): void {
+    const { control } = o
+    const isHere = (text: string | undefined): boolean => {
+      const cells = ctlRef(text, this.sheet)
+      return cells?.sheet === this.sheet && cells.areas.every(area => this.takes(area))
+    }
+    const local = (text: string): string =>
+      rewriteBareFormula(text, tree => mapRefs(tree, ref => this.reference(ref) ?? ref))
+    const now: SheetControl = { ...control }
+    if (control.linked && isHere(control.linked)) now.linked = local(control.linked)
+    else if (control.linked) {
+      delete now.linked
+      now.value = ctlValue(o, this.sheet)
+    }
+    if (control.items && isHere(control.items)) now.items = local(control.items)
+    else if (control.items) {
+      delete now.items
+      now.list = allOf(entriesOf(o, this.sheet))
+    }
+    o.control = now
+  }
+  /** An object without what it has of its workbook; null for one that is nothing without it. */
+  object(o: DrawingObject): DrawingObject | null {
+    if (o.kind === 'kept' || o.kind === 'timeline') return null
+    if (o.kind === 'slicer' && !this.tables.has(o.src.table?.toLowerCase() ?? '')) return null
+    const {
+      kept: _,
+      macro: __,
+      vml: ___,
+      ocx: ____,
+      ...rest
+    } = copyOf<DrawingObject & { vml?: unknown; ocx?: unknown }>(o)
+    const own = rest as DrawingObject
+    const link = typeof own.link === 'string' ? this.link(own.link) : undefined
+    if (link === undefined) delete own.link
+    else own.link = link
+    if (own.kind === 'shape' && own.textCell) {
+      const here = this.own(own.textCell)
+      if (here) own.textCell = here
+      else {
+        own.text = withCellText(own, this.sheet).text ?? ''
+        delete own.textCell
+      }
+    }
+    if (own.kind === 'group') own.children = own.children.flatMap(child => this.object(child) ?? [])
+    if (own.kind === 'pic' && own.rich?.type === 'map' && isRecord(own.rich.data)) {
+      const cells = parseMapRef(own.rich.data.ref)
+      const isOwn = cells && (cells.sheet === null || cells.sheet === this.sheet.name) && this.takes(cells.rect)
+      // The picture of the map stays.
+      if (!isOwn) delete own.rich
+    }
+    if (isControlObject(own)) this.untie(own)
+    return own
+  }
+}
+
+const valuesOf = (values: readonly number[], format: string | undefined): OwnValues => ({
+  values: values.map(value => (Number.isFinite(value) ? value : null)),
+  ...(format && { format }),
+})
+
+/** Names of points; those of several levels are one name each. */
+function namesOf({ count, levels, text, numbers, format }: ReturnType<typeof readChart>['categories']): OwnValues {
+  const own = levels === 1 ? numbers() : null
+  const nameAt = (i: number): string =>
+    Array.from({ length: levels }, (_, level) => text(i, level))
+      .filter(Boolean)
+      .join(' ')
+  const values = Array.from({ length: count }, (_, i) => (own && Number.isFinite(own[i]) ? own[i]! : nameAt(i)))
+  return { values, ...(own && format && { format }) }
+}

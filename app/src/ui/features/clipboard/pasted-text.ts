@@ -1,0 +1,115 @@
+// Texts of other programs on their way into cells: lists with tabs between their fields, and tables of web pages.
+import { parseDelimited } from '../../../engine/core/delimited.ts'
+import { overlaps } from '../../../engine/core/rects.ts'
+import { copiedRows } from '../../../engine/data/query/sources/web-page.ts'
+import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
+import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
+import type { Rect } from '../../../engine/types.ts'
+import { isFormulaText } from '../../../engine/workbook/input.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
+import type { App } from '../../app.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { fitRows } from '../../sheet/fitting/rows.ts'
+import { replacing } from '../../window/hidden-cells.ts'
+import { tellListReading } from '../entry/reading-notices.ts'
+import { mistakeIn } from '../entry/typed-text.ts'
+import { canPasteInto } from './index.ts'
+
+/** Rows of texts, one for each column. */
+type Fields = readonly (readonly string[])[]
+
+const swapped = (records: Fields): string[][] =>
+  (records[0] ?? []).map((_, c) => records.map(record => record[c] ?? ''))
+
+const isFormula = (text: string): boolean => isFormulaText(text) && mistakeIn(text) === null
+
+/** Whether a text of several lines is one formula, whose first line can't stand alone. */
+function isLongFormula(text: string): boolean {
+  const [first = ''] = text.split(/[\t\r\n]/, 1)
+  return first.startsWith('=') && first.length < text.length && !isFormula(first) && isFormula(text)
+}
+
+/** What was copied elsewhere as rows of fields. Only the HTML tells what belongs into one cell of a page's table. */
+function fieldsOf(text: string, html: string): Fields {
+  const rows = html === '' ? null : copiedRows(html)
+  if (rows) return rows
+  const whole = text.trim()
+  return isLongFormula(whole) ? [[whole]] : parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
+}
+
+// ---- merged cells ----
+
+/** Whether nobody sees a cell, because it lies under a merged area. */
+function isCovered(sheet: Sheet, r: number, c: number): boolean {
+  const merged = sheet.mergeAt(r, c)
+  return merged !== null && (merged.r1 !== r || merged.c1 !== c)
+}
+
+/**
+ * The column for each field of some rows, from a cell on. Where columns are merged alike in all rows, fields go into those
+ * that show. Null when the merged areas are in the way.
+ */
+function columnsFor(sheet: Sheet, { r, c }: CellPos, fields: Fields, shown: ShownRows): number[] | null {
+  const count = fields.reduce((most, record) => Math.max(most, record.length), 1)
+  const inTurn = Array.from({ length: count }, (_, j) => c + j)
+  if (sheet.merges.length === 0) return inTurn
+  const rows = fields.map((_, i) => shown.at(i))
+  // What was copied from merged cells has blank fields for those under them.
+  const isFree = fields.every((record, i) =>
+    record.every((field, j) => field === '' || !isCovered(sheet, rows[i]!, c + j)),
+  )
+  if (isFree) return inTurn
+  const isAcross = sheet.merges.every(({ r1, r2 }) => r1 === r2 || !rows.some(row => row >= r1 && row <= r2))
+  const columns: number[] = []
+  for (let col = c; columns.length < count; col++) {
+    const hidden = rows.filter(row => isCovered(sheet, row, col)).length
+    if (!isAcross || (hidden > 0 && hidden < rows.length)) return null
+    if (hidden === 0) columns.push(col)
+  }
+  return columns
+}
+
+// ---- into the cells ----
+
+/** Types what another program has copied into cells, as a person would. */
+export function pasteText(app: App, text: string, html: string, mode: PasteMode, options: PasteOptions): unknown {
+  const { sheet } = app
+  const { active } = app.sel
+  const records = fieldsOf(text, html)
+  if (records.length === 0) return undefined
+  const fields = isTransposed(mode, options) ? swapped(records) : records
+  const rowsFrom = (r: number): ShownRows => new ShownRows(unseenRows(sheet), r)
+  const width = (at: CellPos): number => {
+    const columns = columnsFor(sheet, at, fields, rowsFrom(at.r))
+    return columns ? columns.at(-1)! - at.c + 1 : fields.reduce((most, record) => Math.max(most, record.length), 1)
+  }
+  const area = areaPassing(unseenRows(sheet), active, fields.length, width(active))
+  if (!canPasteInto(app, sheet, area)) return undefined
+  const write = (place: Rect): Rect => {
+    const at = { r: place.r1, c: place.c1 }
+    const shown = rowsFrom(at.r)
+    const free = columnsFor(sheet, at, fields, shown)
+    if (!free) unmergeWhere(sheet, merged => overlaps(merged, place))
+    const columns = columnsOf(sheet, at, fields)
+    for (const [i, record] of fields.entries()) {
+      for (const [j, field] of record.entries()) {
+        const r = shown.at(i)
+        const c = free?.[j] ?? place.c1 + j
+        if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
+        // Word processors end lines with this character.
+        storeListed(sheet, r, c, field.replaceAll('\v', '\n'), columns.typed(j, field))
+      }
+    }
+    fitRows(app, sheet, place)
+    widenForNumbers(app, sheet, place)
+    return place
+  }
+  return replacing(app, sheet, area, undefined, () => {
+    const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
+    if (!pasted) return
+    app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
+    tellListReading(app, fields)
+  })
+}
