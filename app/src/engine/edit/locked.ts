@@ -49,6 +49,9 @@ export const isLocked = (sheet: Sheet, r: number, c: number): boolean =>
 /** Whether protection promises that formulas, rules and what lies on the sheet stay: then only entries come and go. */
 export const keepsForm = ({ protection }: Sheet): boolean => protection !== null
 
+/** Whether protection keeps the formats of cells, too: then what is pasted or cleared is their contents alone. */
+export const keepsFormats = ({ protection }: Sheet): boolean => protection !== null && protection.formatCells !== true
+
 /** Whether protection keeps a cell's formula secret. */
 export const hidesFormula = (sheet: Sheet, r: number, c: number): boolean =>
   sheet.protection !== null && sheet.getStyle(r, c).hidden === true

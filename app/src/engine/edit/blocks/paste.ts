@@ -15,7 +15,7 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ShownRows } from '../../workbook/shown.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
-import { keepsForm } from '../locked.ts'
+import { keepsForm, keepsFormats } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
 import { type Contents, copiedFrom, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
@@ -201,7 +201,8 @@ class Paster {
     this.transposed = isTransposed(mode, options)
     const taken = this.transposed ? MODES.transpose : MODES[mode]
     // Numbers that are added to others change those, and not what they are: a date some days later is a date.
-    this.taken = options.op && taken.content === 'input' ? { content: 'input' } : taken
+    const isContent = (options.op && taken.content === 'input') || keepsFormats(sheet)
+    this.taken = isContent ? { ...(taken.content && { content: taken.content }) } : taken
   }
 
   get bringsFormats(): boolean {

@@ -1,7 +1,8 @@
 // Filling a rectangle from the cells at one of its edges. None of this knows the window.
 
+import { KEY } from '../../core/index.ts'
 import { numbersFrom } from '../../core/numbers.ts'
-import { holdsCell, holdsKey, overlaps, without } from '../../core/rects.ts'
+import { holdsCell, overlaps, without } from '../../core/rects.ts'
 import { pasteRules, readRules } from '../../rules/copying.ts'
 import type { Rect, Style } from '../../types.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
@@ -9,7 +10,7 @@ import type { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { besideIn, copiedSparklines } from '../blocks/beside.ts'
-import { type Contents, putStyle, readCell, shownParts, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
+import { type Contents, copiedFrom, putStyle, shownParts, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { keepsForm } from '../locked.ts'
 import { seriesOf } from './continuation.ts'
 
@@ -26,7 +27,7 @@ export interface FillOptions {
 type Source = Contents & { own: Style | undefined }
 
 const readSource = (sheet: Sheet, source: Rect, r: number, c: number): Source => ({
-  ...readCell(sheet, r, c, key => holdsKey(source, key)),
+  ...copiedFrom(sheet, source)(KEY(r, c)),
   own: sheet.getCell(r, c)?.style,
 })
 

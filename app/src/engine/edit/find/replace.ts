@@ -4,11 +4,17 @@ import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ListedColumns } from '../entries/columns.ts'
 import { storeListed } from '../entries/store.ts'
+import { hidesFormula } from '../locked.ts'
 import { keepWords, wordsAt } from '../words.ts'
 
-/** The text that is searched and replaced in a cell: that of a text without the apostrophe in front, else what was typed. */
-export const searchedText = ({ formula, value, input }: Cell): string =>
-  !formula && typeof value === 'string' ? value : (input ?? '')
+/**
+ * The text that is searched and replaced in a cell: that of a text without the apostrophe in front, else what was typed.
+ * Formulas that protection keeps secret have none.
+ */
+export function searchedText({ formula, value, input, sheet, r, c }: Cell): string {
+  if (formula) return hidesFormula(sheet, r, c) ? '' : input!
+  return typeof value === 'string' ? value : (input ?? '')
+}
 
 /** Formulas and numbers are typed again; a formula that would be none stays as it was. */
 function typeAgain({ sheet, r, c }: Cell, input: string): boolean {

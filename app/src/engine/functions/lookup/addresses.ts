@@ -1,5 +1,7 @@
 // Rows, columns and addresses of references, and what a cell's formula or link says.
+
 import { addr, ERR, isErr, Matrix, quoteSheet, RangeRef, toBool } from '../../core/index.ts'
+import { hidesFormula } from '../../edit/locked.ts'
 import { def, deref1, num, optNum, sizeOf, str, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
@@ -78,7 +80,8 @@ def(
   'FORMULATEXT',
   ([v]) => {
     const cell = v instanceof RangeRef ? v.sheet.getCell(v.r1, v.c1) : undefined
-    return cell?.isFormula ? cell.input : ERR.NA
+    return cell?.isFormula && !hidesFormula(cell.sheet, cell.r, cell.c) ? cell.input : ERR.NA
   },
-  { min: 1, max: 1 },
+  // A sheet can become protected without an edit of the cell.
+  { min: 1, max: 1, volatile: true },
 )

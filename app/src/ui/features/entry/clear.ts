@@ -4,6 +4,7 @@ import { KR } from '../../../engine/core/index.ts'
 import { contains, holdsKey } from '../../../engine/core/rects.ts'
 import { unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { Formatter } from '../../../engine/edit/formatter.ts'
+import { keepsFormats } from '../../../engine/edit/locked.ts'
 import { clearConditions, clearRules } from '../../../engine/rules/placing.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -65,9 +66,13 @@ const operations = {
     }
     this.act('Clear Formats', this.selScope('formats'), clear, () => this.clearFormats())
   },
-  /** Empties the selected cells and takes their rules away; the sheet's own format stays. */
+  /** Empties the selected cells and takes their rules away; the sheet's own format stays. Fields of forms are only emptied. */
   clearAll(this: App): void {
     const { sheet } = this
+    if (keepsFormats(sheet)) {
+      this.clearContents()
+      return
+    }
     const clear = (): void => {
       for (const range of this.sel.ranges) {
         const { allStyle } = sheet
