@@ -56,3 +56,21 @@ test('a new name is given to the selection; names that exist stay as they are', 
   app.goToReference('table1')
   assert.deepEqual([app.range, app.wb.getName('Table1')], [{ r1: 2, c1: 1, r2: 3, c2: 2 }, null])
 })
+
+test('a cell under a merged area is none to go to: the whole area is selected, and what is typed shows', () => {
+  const app = headlessApp()
+  app.sheet.merges = [{ r1: 1, c1: 1, r2: 1, c2: 2 }]
+  const cases: [text: string, range: number[]][] = [
+    ['C2', [1, 1, 1, 2]],
+    ['B2', [1, 1, 1, 2]],
+    ['C1:C3', [0, 1, 2, 2]],
+    ['C:C', [0, 2, 1_048_575, 2]],
+  ]
+  for (const [text, range] of cases) {
+    app.goToReference(text)
+    const { r1, c1, r2, c2 } = app.range
+    assert.deepEqual([r1, c1, r2, c2], range, text)
+  }
+  app.goToReference('C2')
+  assert.deepEqual(app.sel.active, { r: 1, c: 1 })
+})

@@ -1,7 +1,7 @@
 // Going to a place that is named by a text: an address, a defined name, whole rows or columns, on this
 // sheet or another one. A text that could be a new name becomes the name of what is selected.
 import { addr, MAX_COLS, MAX_ROWS, nameToCol, parseArea, quoteSheet, RangeRef } from '../../../engine/core/index.ts'
-import { contains, rectBetween, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { contains, isWholeCol, isWholeRow, rectBetween, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { CellContext, evaluate } from '../../../engine/evaluate/index.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect, SheetRect } from '../../../engine/types.ts'
@@ -92,8 +92,10 @@ const operations = {
     if (target) {
       const { sheet, ...rect } = target
       if (sheet !== this.sheet) this.activateSheet(sheet)
-      this.setSelection(rect)
-      this.grid.scrollIntoView(rect.r1, rect.c1)
+      // Under a merged area nobody sees a cell, nor what is typed there.
+      const shown = isWholeRow(rect) || isWholeCol(rect) ? rect : this.expandMerges(rect)
+      this.setSelection(shown)
+      this.grid.scrollIntoView(shown.r1, shown.c1)
       this.lastGoto = text
       return
     }
