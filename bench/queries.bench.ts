@@ -2,7 +2,6 @@
 import {
   applyStep,
   autoSteps,
-  detectDelimiter,
   finish,
   type QueryStep,
   type QueryTable,
@@ -31,7 +30,7 @@ const customers = `Name,Town\n${Array.from({ length: CUSTOMERS }, (_, i) => `Cus
 
 const wb = new Workbook()
 const step = (given: object): QueryStep => ({ id: '', ...given }) as QueryStep
-const read = (file: string) => finish(textTable(file, detectDelimiter(file)))
+const read = (file: string) => finish(textTable(file))
 const types = (file: string): QueryStep[] => autoSteps(read(file), () => '')
 const [ofOrders, ofCustomers] = [types(text), types(customers)]
 

@@ -21,7 +21,7 @@ test('a file is looked at before it is loaded, and its next edition takes one cl
   await dialog.getByLabel('Delimiter').selectOption('Comma')
   assert.deepEqual(await cells.allTextContents(), ['007|Alby|2', '012|"Bra|nd"|x'])
   await dialog.getByLabel('Delimiter').selectOption('Pipe')
-  await dialog.getByTitle('Text. Click to change the type').last().click()
+  await dialog.getByTitle('Whole Number. Click to change the type').last().click()
   await page.locator('.menu').getByText('Decimal Number', { exact: true }).click()
   assert.deepEqual(await cells.allTextContents(), ['007', 'Alby', '2', '012', 'Bra|nd', 'Error'])
   await dialog.getByRole('button', { name: 'Load', exact: true }).click()

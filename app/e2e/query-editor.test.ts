@@ -65,7 +65,7 @@ test('three messy exports become one table, and a changed one is refreshed and u
   await column('Pears').click({ modifiers: ['Control'] })
   await column('Pears').click({ button: 'right' })
   await pick('Unpivot Columns')
-  await column('Value').getByLabel('Text').click()
+  await column('Value').getByLabel('Whole Number').click()
   await pick('Whole Number')
   await statusOf(page, '5 COLUMNS, 9 ROWS   ·   3 ERRORS')
   await column('Value').click({ button: 'right' })

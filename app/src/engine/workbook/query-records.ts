@@ -7,11 +7,13 @@ import { copyOf, isRecord } from './plain-data.ts'
 // ---- tables on their way through the steps ----
 
 export type ColumnType =
-  'any' | 'number' | 'currency' | 'whole' | 'percent' | 'datetime' | 'date' | 'time' | 'bool' | 'text'
+  'any' | 'number' | 'currency' | 'whole' | 'percent' | 'datetime' | 'date' | 'time' | 'duration' | 'bool' | 'text'
 
 export interface QueryColumn {
   readonly name: string
   readonly type: ColumnType
+  /** Its texts were cut out of longer ones: what they are is still to be found. */
+  readonly isCut?: boolean
 }
 /** One value for each column. Dates and times are numbers; the column's type tells. */
 export type QueryRow = readonly CellValue[]
@@ -26,28 +28,48 @@ export interface QueryTable {
   readonly named?: boolean
   /** The source itself gave the types of the columns. */
   readonly typed?: boolean
-  /** What number formats say about columns of numbers whose type is still to be found. */
-  readonly formats?: readonly ColumnType[]
+  /** How the texts of its source are written, as far as that is known by now: one entry for each separator they had. */
+  readonly found?: readonly Written[]
 }
 
 // ---- sources ----
+
+/** How a text is written; people may choose it. */
+export interface WrittenAs {
+  /** What parts its fields: one character, or "auto". */
+  delim?: string
+  /** What stands before the decimals of its numbers. */
+  decimal?: '.' | ','
+  /** Whether 3/4/2024 is a day in April. */
+  dayFirst?: boolean
+}
+/**
+ * What reading a source has told of how its texts are written, for what nobody chose. It is kept with the query, for the
+ * next file may not tell: 1,500 could be a thousand and a half or one and a half. What is known once stays, but a file
+ * that says otherwise is read as it says.
+ */
+export interface Written extends WrittenAs {
+  /** Headings of columns with decimal commas. */
+  commas?: string[]
+}
 
 /** A table or sheet of a workbook. */
 export type BookPart = { table: string } | { sheet: string; range?: Rect }
 
 export interface SourceKinds {
-  /**
-   * A delimited file; `delim` is "auto" or the character between the fields, `encoding` a name such as "utf-16le".
-   * Dates may have the day first; without `dayFirst`, a new query finds out.
-   */
-  text: { path: string; delim?: string; encoding?: string; dayFirst?: boolean }
+  /** A delimited file; `encoding` is a name such as "utf-16le". */
+  text: { path: string; encoding?: string; found?: readonly Written[] } & WrittenAs
   workbook: { path: string; item?: BookPart }
   /** `json` leads to a list inside the document: "" for the document itself, "$record" for it as one record. */
   json: { path: string; item?: { json: string } }
   /** A table or sheet of this workbook. */
   table: { item?: BookPart }
   /** A table of a page, counted from 0, or a list of a JSON answer, or a delimited text. */
-  web: { url: string; item?: { json: string } | (({ table: number } | { csv: true }) & { dayFirst?: true }) }
+  web: {
+    url: string
+    item?: { json: string } | (({ table: number } | { csv: true }) & { dayFirst?: boolean })
+    found?: readonly Written[]
+  }
   /** `item` is a table or view; a statement in `sql` is run instead. */
   sqlite: { path: string; item?: string; sql?: string }
   /** Data that was typed in. */
@@ -123,11 +145,12 @@ export interface StepParameters {
   promote: Nothing
   demote: Nothing
   /**
-   * `auto` marks types that the user didn't choose, all of them or those of some columns: a column of whole numbers
-   * into which decimals come keeps them, and a column that later data lack is not missed. With it, columns that are not
-   * listed get the types of their values.
+   * `auto` marks types that the user didn't choose, all of them or those of some columns. They give way to what later
+   * data bring: cents among whole numbers, codes among numbers. Values of other kinds stay as they are, and a column that
+   * later data lack is not missed. With it, columns that are not listed get the types of their values. `words` lists
+   * columns of texts that may still turn out to be numbers or dates: so far all of them were words.
    */
-  changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[] }
+  changeType: { cols: { [column: string]: ColumnType }; auto?: true | string[]; words?: string[] }
   removeCols: Columns
   keepCols: Columns
   rename: { cols: { [column: string]: string } }
@@ -229,9 +252,11 @@ const isQuery = (saved: unknown): saved is Query =>
 /** A saved query with all that code relies on, or undefined when it isn't one. */
 export function queryRecord(saved: unknown): Query | undefined {
   if (!isQuery(saved)) return undefined
-  const { id, steps, load, ...query } = copyOf(saved)
+  const { id, steps, load, source, ...query } = copyOf(saved)
+  if ('found' in source && !(Array.isArray(source.found) && source.found.every(isRecord))) delete source.found
   return {
     ...query,
+    source,
     id: typeof id === 'string' ? id : newId(),
     steps: Array.isArray(steps) ? steps.filter(step => isRecord(step) && typeof step.type === 'string') : [],
     load: isRecord(load) ? load : null,

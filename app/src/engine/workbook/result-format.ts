@@ -487,6 +487,15 @@ export function resultFormat(sheet: Sheet, formula: Node | null | undefined, { r
 }
 
 /**
+ * The same for a formula that stands in no cell and reads values by names; `formats` has the format of each, by its name
+ * in small letters.
+ */
+export const formatWithNames = (sheet: Sheet, formula: Node, formats: ReadonlyMap<string, string>): string | null => {
+  const names = new Map([...formats].map(([name, format]) => [name, [format]]))
+  return formatsOf(formula, { sheet, r: 0, c: 0, names, depth: 0, looksUp: false })[0]!
+}
+
+/**
  * Gives the cell of a new formula the number format that its result asks for, unless it has one. The format that came
  * with the formula before goes with that.
  */

@@ -1,7 +1,7 @@
 // What queries need of the world around them. The engine reads no files and knows no network: the caller of a query
 // brings these along.
 import type { CellValue } from '../../types.ts'
-import type { QueryTable } from '../../workbook/query-records.ts'
+import type { QueryStep, QueryTable } from '../../workbook/query-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 
 /** A sentence for the user in place of an answer. */
@@ -38,6 +38,8 @@ export interface StepContext {
   wb: Workbook
   /** The result of another query by its exact name; null when there is none. Throws when that query has an error. */
   other(name: string): QueryTable | null
+  /** Is told how a step is to be kept, with what the data have told of their columns by now. */
+  learn?(step: QueryStep): void
 }
 
 /**

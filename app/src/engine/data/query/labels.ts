@@ -15,6 +15,7 @@ export const TYPES: { readonly [type in ColumnType]: TypeLook } = {
   datetime: { label: 'Date/Time', fmt: 'm/d/yyyy h:mm' },
   date: { label: 'Date', fmt: 'm/d/yyyy' },
   time: { label: 'Time', fmt: 'h:mm:ss AM/PM' },
+  duration: { label: 'Duration', fmt: '[h]:mm' },
   bool: { label: 'True/False' },
   text: { label: 'Text' },
 }
@@ -102,6 +103,12 @@ export const DELIMS: readonly (readonly [delim: string, label: string])[] = [
   [' ', 'Space'],
   [':', 'Colon'],
 ]
+
+/** What a text file has before the decimals of its numbers. */
+export const DECIMALS = [
+  ['.', 'Point (1,234.5)'],
+  [',', 'Comma (1.234,5)'],
+] as const
 
 /** How a text file writes dates such as 3/4/2024. */
 export const DATE_ORDERS = [

@@ -23,8 +23,7 @@ import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbo
 import { followTableRows } from '../../workbook/table-size.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Work } from './environment.ts'
-import { TYPES } from './labels.ts'
-import { queryErrors } from './query-values.ts'
+import { formatOf, hasSeconds, queryErrors } from './query-values.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 
@@ -187,13 +186,24 @@ function readKept(sheet: Sheet, table: Table, from: readonly number[], queryCols
 
 // ---- writing ----
 
-/** The format of a query's column: what the old one had, as far as it fits the new type. */
-function styleOf({ query }: LoadPlan, { name, type }: QueryColumn, before: Style | undefined): Style | undefined {
+/** Types whose values look alike in a format that somebody chose for one of them. */
+const ALIKE: readonly (readonly ColumnType[])[] = [
+  ['any', 'text', 'whole', 'number', 'currency', 'percent'],
+  ['date', 'datetime'],
+]
+
+/** The format of the query's column `c`: what the old one had, as far as it fits the new type. */
+function styleOf({ query, cols, rows, names }: LoadPlan, c: number, before: Style | undefined): Style | undefined {
+  const { type } = cols[c]!
+  const fmt = formatOf(type, type === 'duration' && rows.some(row => hasSeconds(row[c])))
   const kept = query.keepFormat === false ? undefined : before
   const types = query.load?.to === 'table' ? query.load.types : undefined
-  const oldType = types && Object.hasOwn(types, name) ? types[name] : undefined
-  if (kept && oldType === type) return kept
-  const { fmt } = TYPES[type] ?? TYPES.any
+  const oldType = types && Object.hasOwn(types, names[c]!) ? types[names[c]!]! : null
+  if (kept && oldType) {
+    const isChosen = ![formatOf(oldType, false), formatOf(oldType, true)].includes(kept.numFmt)
+    const fits = oldType === type || ALIKE.some(alike => alike.includes(type) && alike.includes(oldType))
+    if (isChosen && fits) return kept
+  }
   return mergeStyle(kept, { numFmt: fmt ?? null })
 }
 
@@ -226,11 +236,9 @@ const CELLS_AT_ONCE = 30_000
 
 /** Writes the query's own cells over what stands there. */
 function* writeData(plan: LoadPlan, sheet: Sheet, firsts: readonly (Style | undefined)[]): Work<void> {
-  const { wb, cols, rows, from, names } = plan
+  const { wb, cols, rows, from } = plan
   const { r1, c1, r2 } = dataArea(plan)
-  const styles = cols.map(({ type }, c) =>
-    styleOf(plan, { name: names[c]!, type }, from[c]! < 0 ? undefined : firsts[from[c]!]),
-  )
+  const styles = cols.map((_, c) => styleOf(plan, c, from[c]! < 0 ? undefined : firsts[from[c]!]))
   // Without it, cells would only show the last line.
   const wrapped = styles.map(style => mergeStyle(style, { wrap: true }))
   const hasLines = (value: CellValue): boolean => typeof value === 'string' && value.includes('\n')

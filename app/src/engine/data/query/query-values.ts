@@ -23,7 +23,8 @@ export const isBlank = (value: CellValue | undefined): value is null | undefined
   value === null || value === undefined || value === ''
 
 /** Dates and times: numbers that say nothing without their type. */
-export const isMoment = (type: ColumnType | null): boolean => type === 'date' || type === 'datetime' || type === 'time'
+export const isMoment = (type: ColumnType | null): boolean =>
+  type === 'date' || type === 'datetime' || type === 'time' || type === 'duration'
 
 export const typeLabel = (type: string): string =>
   Object.hasOwn(TYPES, type) ? TYPES[type as ColumnType].label : 'Any'
@@ -74,8 +75,8 @@ export function parseIso(text: string): { v: number; time: boolean } | null {
 /** Numbers with more digits than this lose the last ones. */
 const MOST_DIGITS = 15
 
-/** The number of a text that is only digits with a sign and a point at most; NaN for any other text. */
-function plainNumber(text: string): number {
+/** The number of a text that is only digits with a sign and a point at most; NaN for any other text, also for 007. */
+export function plainNumber(text: string): number {
   const { length } = text
   const start = text.charCodeAt(0) === 45 ? 1 : 0
   if (length === start || length > MOST_DIGITS) return Number.NaN
@@ -85,12 +86,15 @@ function plainNumber(text: string): number {
     if (code === 46) points++
     else if (code < 48 || code > 57) return Number.NaN
   }
-  return points > 1 || length - start === points ? Number.NaN : Number(text)
+  if (points > 1 || length - start === points) return Number.NaN
+  const isCode = points === 0 && text.charCodeAt(start) === 48 && length > start + 1
+  return isCode ? Number.NaN : Number(text)
 }
 
-const numberKind = (value: number): Kind => (Number.isInteger(value) ? 'whole' : 'number')
+export const numberKind = (value: number): Kind => (Number.isInteger(value) ? 'whole' : 'number')
 
-const DIGITS = /^[+-]?\d+$/
+/** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
+export const CODE = /^(?:[-+]?0\d+|\+\d{7,}|[-+]?\d{16,})$/
 /** A month, or the twelfth invoice of a year. */
 const NUMBER_AND_YEAR = /^\d+\/\d{4}$/
 
@@ -101,24 +105,19 @@ function kindByFormat(value: number, fmt: string): Kind {
     if (!fmt.includes('y') || value < 1) return 'text'
     return hasHours ? 'datetime' : 'date'
   }
-  // Longer than a day is no time of day.
-  if (hasHours) return value < 1 ? 'time' : 'text'
+  if (hasHours) return value < 1 ? 'time' : 'duration'
   if (fmt.includes('%')) return 'percent'
   return /[$€£¥]|CHF/.test(fmt) ? 'currency' : numberKind(value)
 }
 
-function kindOfText(text: string): Kind | null {
+/** The kind of a text by itself; null for blanks. */
+export function kindOfText(text: string): Kind | null {
   const plain = plainNumber(text)
-  if (!Number.isNaN(plain)) {
-    const first = text.charCodeAt(0) === 45 ? 1 : 0
-    const isCode = text.charCodeAt(first) === 48 && text.length > first + 1 && DIGITS.test(text)
-    return isCode ? 'text' : numberKind(plain)
-  }
+  if (!Number.isNaN(plain)) return numberKind(plain)
   const trimmed = text.trim()
   if (trimmed === '') return null
   if (trimmed.length < text.length) return kindOfText(trimmed)
-  if (text.startsWith('+')) return 'text'
-  if (DIGITS.test(text) || NUMBER_AND_YEAR.test(text)) return 'text'
+  if (CODE.test(text) || NUMBER_AND_YEAR.test(text)) return 'text'
   const typed = asTyped(text)
   if (ISO_DATE.test(typed)) {
     const iso = parseIso(typed)
@@ -151,41 +150,6 @@ export function remembered<T>(read: (text: string) => T): (text: string) => T {
     if (known.size < MOST_KNOWN) known.set(text, result)
     return result
   }
-}
-
-/** Finds the type of a column from its values, one after the other. */
-export class TypeFinder {
-  readonly #kinds = new Set<Kind>()
-  readonly #kindOfText = remembered(kindOfText)
-
-  /** Takes another value; false once no further one can change the type. */
-  add(value: CellValue | undefined): boolean {
-    const kind = typeof value === 'string' && value.length > MOST_DIGITS ? kindOfText(value) : this.#kindOf(value)
-    if (kind) this.#kinds.add(kind)
-    return kind !== 'text'
-  }
-
-  #kindOf(value: CellValue | undefined): Kind | null {
-    if (typeof value !== 'string') return kindOf(value)
-    return Number.isNaN(plainNumber(value)) ? this.#kindOfText(value) : kindOfText(value)
-  }
-
-  get type(): ColumnType {
-    const kinds = this.#kinds
-    const [first] = kinds
-    if (first === undefined) return 'any'
-    if (kinds.size === 1) return first
-    const isOnly = (...allowed: Kind[]): boolean => [...kinds].every(kind => allowed.includes(kind))
-    if (isOnly('whole', 'number', 'currency')) return kinds.has('number') ? 'number' : 'currency'
-    return isOnly('date', 'datetime') ? 'datetime' : 'text'
-  }
-}
-
-/** The type that fits all values of a column. */
-export function detectType(values: Iterable<CellValue | undefined>): ColumnType {
-  const finder = new TypeFinder()
-  for (const value of values) if (!finder.add(value)) break
-  return finder.type
 }
 
 // ---- changing types ----
@@ -264,11 +228,21 @@ export const convert = (value: CellValue, type: ColumnType): CellValue => conver
 
 // ---- showing ----
 
+/** Whether a number of hours has seconds, too. */
+export const hasSeconds = (value: CellValue | undefined): boolean =>
+  typeof value === 'number' && Math.round(value * SECONDS_A_DAY) % 60 !== 0
+
+/** The number format of a type; undefined where it needs none. Hours show their seconds only if there are some. */
+export function formatOf(type: ColumnType, withSeconds: boolean): string | undefined {
+  const { fmt } = TYPES[type] ?? TYPES.any
+  return type === 'duration' && withSeconds ? `${fmt}:ss` : fmt
+}
+
 /** The text that a value shows in a column of a type. */
 export function shown(value: CellValue | undefined, type: ColumnType): string {
   if (typeof value === 'string') return value
   if (typeof value === 'number') {
-    const { fmt } = TYPES[type] ?? TYPES.any
+    const fmt = formatOf(type, hasSeconds(value))
     return fmt === undefined ? numToText(value) : formatValue(value, fmt).text
   }
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'

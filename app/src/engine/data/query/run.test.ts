@@ -94,7 +94,7 @@ test('new queries find headers and types by themselves', () => {
   const steps = autoSteps(rowsTable(parseCsv('Name,Age,Left\nAnn,30,\nBo,7,')), () => 'q')
   assert.deepEqual(steps, [
     { id: 'q', type: 'promote' },
-    { id: 'q', type: 'changeType', cols: { Name: 'text', Age: 'whole' }, auto: true },
+    { id: 'q', type: 'changeType', cols: { Name: 'text', Age: 'whole' }, auto: true, words: ['Name'] },
   ])
   assert.deepEqual(autoSteps(rowsTable([['A']]), () => 'q').length, 1)
 })

@@ -2,23 +2,29 @@
 // cache serves a whole refresh, so that a query that several others use runs once.
 import { messageOf } from '../../core/texts.ts'
 import {
-  type ColumnType,
   type Query,
   QueryError,
+  type QuerySource,
   type QueryStep,
   type QueryTable,
 } from '../../workbook/query-records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { finish, paced, type QueryEnv, type StepContext, type Work } from './environment.ts'
 import { isBlank, kindOf } from './query-values.ts'
-import { usedByStep } from './references.ts'
+import { queryUses, usedByStep } from './references.ts'
 import { loadSource } from './sources/index.ts'
-import { promote, typesOf } from './steps/columns.ts'
+import { promote, typesStep } from './steps/columns.ts'
 import { stepWork } from './steps/index.ts'
 
-/** What a run gives: a table, or why there is none and at which step, -1 for the source. */
+/** Where the data of a query come from, and what is done with them. */
+export type Recipe = Pick<Query, 'source' | 'steps'>
+
+/**
+ * What a run gives: a table, or why there is none and at which step, -1 for the source. `recipe` is that of the query with
+ * what the data have told by now; `keepRecipes` stores it.
+ */
 export type QueryRunResult =
-  { table: QueryTable; error: null } | { table: null; error: { step: number; message: string } }
+  { table: QueryTable; error: null; recipe: Recipe } | { table: null; error: { step: number; message: string } }
 
 /** Results of queries by their exact names. */
 export type RunCache = Map<string, QueryRunResult>
@@ -106,6 +112,10 @@ export async function runQuery(
   return result
 }
 
+/** A source with what reading it has told of how it is written. */
+export const withFound = (source: QuerySource, { found }: QueryTable): QuerySource =>
+  found && (source.kind === 'text' || source.kind === 'web') ? { ...source, found } : source
+
 async function runAll(wb: Workbook, query: Query, env: QueryEnv, options: RunOptions): Promise<QueryRunResult> {
   let table: QueryTable
   try {
@@ -113,15 +123,31 @@ async function runAll(wb: Workbook, query: Query, env: QueryEnv, options: RunOpt
   } catch (failure) {
     return failedAt(-1, failure)
   }
-  const context = { wb, other: otherFrom(await othersOf(wb, query, env, options)) }
+  const source = withFound(query.source, table)
+  const steps = [...query.steps]
+  const other = otherFrom(await othersOf(wb, query, env, options))
   for (const [i, step] of query.steps.entries()) {
+    const learn = (now: QueryStep): void => void (steps[i] = now)
     try {
-      table = await paced(stepWork(table, step, context), env.pause)
+      table = await paced(stepWork(table, step, { wb, other, learn }), env.pause)
     } catch (failure) {
       return failedAt(i, failure)
     }
   }
-  return { table, error: null }
+  return { table, error: null, recipe: { source, steps } }
+}
+
+/** Stores what runs have told of the data of a query and of those that it uses, also through others. */
+export function keepRecipes(wb: Workbook, query: Query, results: RunCache): void {
+  const met = new Set([query])
+  for (const one of met) {
+    const result = results.get(one.name)
+    if (result?.table) Object.assign(one, result.recipe)
+    for (const name of queryUses(one)) {
+      const other = namedQuery(wb, name)
+      if (other) met.add(other)
+    }
+  }
 }
 
 // ---- the steps that a new query begins with ----
@@ -144,11 +170,8 @@ export function* autoWork(table: QueryTable, newId: () => string): Work<QuerySte
     steps.push({ id: newId(), type: 'promote' })
     promoted = promote(table)
   }
-  const isNumeric = (type: ColumnType): boolean => type === 'whole' || type === 'number'
-  const types = (yield* typesOf(promoted)).map((type, c) => (isNumeric(type) ? (table.formats?.[c] ?? type) : type))
-  const found = promoted.cols.flatMap(({ name }, c) => (types[c] === 'any' ? [] : ([[name, types[c]!]] as const)))
-  if (found.length > 0) steps.push({ id: newId(), type: 'changeType', cols: Object.fromEntries(found), auto: true })
-  return steps
+  const types = yield* typesStep(promoted, [...promoted.cols.keys()], newId)
+  return types ? [...steps, types] : steps
 }
 
 export const autoSteps = (table: QueryTable, newId: () => string): QueryStep[] => finish(autoWork(table, newId))

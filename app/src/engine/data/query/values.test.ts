@@ -3,7 +3,8 @@ import { test } from 'node:test'
 import { ERR } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'
-import { convert, detectType, kindOf, shown } from './query-values.ts'
+import { TypeFinder } from './found-types.ts'
+import { convert, kindOf, shown } from './query-values.ts'
 
 test('texts are of the kind that they have when somebody types them, unless that would change them', () => {
   const kinds: { [kind: string]: CellValue[] } = {
@@ -12,6 +13,7 @@ test('texts are of the kind that they have when somebody types them, unless that
     currency: ['$1.50'],
     percent: ['5%'],
     time: ['12:30', '6:00 PM'],
+    duration: ['36:00'],
     date: ['1/2/2024', '2024-02-29', 'Mar 2024', 'March 5,2024', '31.12.2024', '1.2.2024'],
     datetime: ['1/2/2024 10:00', '2024-01-02T10:00:00.123+01:00'],
     bool: ['TRUE', 'true', false],
@@ -24,7 +26,6 @@ test('texts are of the kind that they have when somebody types them, unless that
       'Mar 5',
       '2024-02-30',
       '0001-01-01',
-      '36:00',
       '#N/A',
       '12,5 %',
       '31.2.2024',
@@ -40,16 +41,34 @@ test('texts are of the kind that they have when somebody types them, unless that
   }
 })
 
-test('a column gets the type that holds all its values', () => {
-  const cases: [values: CellValue[], type: ColumnType][] = [
-    [['1', '2.5'], 'number'],
+test('a column gets the type of most of its values, and the others stay as they are', () => {
+  const cases: [values: CellValue[], type: ColumnType, read?: CellValue[]][] = [
+    [['1', '2.5'], 'number', [1, 2.5]],
     [['1', '$2'], 'currency'],
-    [['5%', '1'], 'text'],
+    [['5%', '1'], 'percent', [0.05, 1]],
     [['2024-01-02', '2024-01-02 10:00'], 'datetime'],
     [[null, ''], 'any'],
     [[...Array<string>(2000).fill('1'), '0.5'], 'number'],
+    [['5', 'n/a', '8', ' 3 ', '+2', '<1'], 'whole', [5, 'n/a', 8, 3, 2, '<1']],
+    [['8:30', '26:15', 'ill', '7:45'], 'duration', [8.5 / 24, 26.25 / 24, 'ill', 7.75 / 24]],
+    [['1/2/2024', 'Total', '1/3/2024'], 'date', [45293, 'Total', 45294]],
+    [['S', 'M', '38', 'L'], 'text'],
+    [['0815', '4711', 'n/a'], 'text', ['0815', '4711', 'n/a']],
+    [[4711, '0815'], 'text', ['4711', '0815']],
+    [['4711', '40063813339310001234'], 'text'],
+    [['12.50', '05', '7'], 'number', [12.5, '05', 7]],
+    [['1.9', '1.10', '1.10.2'], 'text', ['1.9', '1.10', '1.10.2']],
+    [['1 1/2', '3/4', '2'], 'number', [1.5, 0.75, 2]],
+    [['4711', '12E3', '4712'], 'whole', [4711, '12E3', 4712]],
+    [[1, 'a', 'b'], 'any', [1, 'a', 'b']],
   ]
-  for (const [values, type] of cases) assert.equal(detectType(values), type)
+  for (const [values, type, expected] of cases) {
+    const finder = new TypeFinder()
+    for (const value of values) finder.add(value)
+    const found = finder.find()
+    assert.equal(found.type, type, String(values))
+    if (expected) assert.deepEqual(values.map(found.read), expected, String(values))
+  }
 })
 
 test('values change their type, or become errors', () => {

@@ -4,14 +4,10 @@ import { counted, messageOf } from '../../../engine/core/texts.ts'
 import {
   autoWork,
   baseName,
-  DATE_ORDERS,
-  DELIMS,
   decodeText,
-  detectDelimiter,
   ENCODINGS,
   finish,
   htmlTables,
-  isDayFirst,
   jsonDocument,
   jsonLists,
   jsonTable,
@@ -30,8 +26,9 @@ import {
   stem,
   textTable,
   type WebAnswer,
+  type WrittenAs,
   webText,
-  withDayFirst,
+  withFound,
   workbookItem,
   workbookItems,
 } from '../../../engine/data/query/index.ts'
@@ -45,6 +42,7 @@ import { type NavigatorItem, navigator, type Picked, sourceDialog } from './navi
 import { choosePlace, chooseSource, webPlace } from './outside-places.ts'
 import { Preview } from './preview.ts'
 import { wasStopped } from './running.ts'
+import { writtenFields } from './written-fields.ts'
 
 type GetDataKind = 'text' | 'workbook' | 'json' | 'web' | 'sqlite' | 'table' | 'enter'
 
@@ -78,45 +76,31 @@ function startOf(text: string): string {
   return text.slice(0, end)
 }
 
-/** The table as a new query will read its dates. */
-const dated = (table: QueryTable): QueryTable => (isDayFirst(table) ? withDayFirst(table) : table)
-
-function startTable(text: string, delimiter: string, dates = 'auto'): QueryTable {
-  const table = finish(textTable(startOf(text), delimiter))
-  if (dates === 'auto') return dated(table)
-  return dates === 'day' ? withDayFirst(table) : table
-}
+const startTable = (text: string, chosen?: WrittenAs): QueryTable => finish(textTable(startOf(text), chosen))
 
 async function fromText(app: App, path: string): Promise<Picked | null> {
   const bytes = await app.queryBusy(`Reading ${baseName(path)}...`, ({ env }) => env.readBytes(path))
   app.rememberSource({ kind: 'text', path }, baseName(path))
   const preview = new Preview(app)
   const encodings = sel(ENCODINGS, 'auto')
-  const delimiters = sel(DELIMS, 'auto')
-  const dates = sel([['auto', 'Detect automatically'], ...DATE_ORDERS], 'auto')
-  const show = (): void => {
-    const text = decodeText(bytes, encodings.value)
-    const delimiter = delimiters.value === 'auto' ? detectDelimiter(text) : delimiters.value
-    preview.show(startTable(text, delimiter, dates.value))
-  }
-  for (const list of [encodings, delimiters, dates]) list.addEventListener('change', show)
+  const written = writtenFields({})
+  const show = (): void => preview.show(startTable(decodeText(bytes, encodings.value), written.chosen))
+  for (const list of [encodings, ...written.lists]) list.addEventListener('change', show)
   show()
+  const [delimiter, ...others] = written.fields
   const body = el(
     'div',
     { class: 'textSource' },
     el(
       'div',
       { class: 'textSettings' },
-      fields(field('Delimiter', delimiters)),
-      fields(field('Encoding', encodings)),
-      fields(field('Dates', dates)),
+      ...[delimiter, field('Encoding', encodings), ...others].map(one => fields(one)),
     ),
     preview.element,
   )
   return sourceDialog(app, baseName(path), body, async () => {
     const encoding = encodings.value === 'auto' ? {} : { encoding: encodings.value }
-    const order = dates.value === 'auto' ? {} : { dayFirst: dates.value === 'day' }
-    const source: QuerySource = { kind: 'text', path, delim: delimiters.value, ...encoding, ...order }
+    const source: QuerySource = { kind: 'text', path, ...encoding, ...written.chosen }
     return preview.apply(await app.newQuery(stem(path), source))
   })
 }
@@ -226,7 +210,7 @@ async function fromWeb(app: App, address: string): Promise<Picked | null> {
   }
   if (isCsv(answer, url)) {
     const preview = new Preview(app)
-    preview.show(startTable(text, detectDelimiter(text)))
+    preview.show(startTable(text))
     const body = el('div', { class: 'textSource' }, preview.element)
     return sourceDialog(app, url, body, async () =>
       preview.apply(await app.newQuery(name, { kind: 'web', url, item: { csv: true } })),
@@ -243,7 +227,7 @@ async function fromWeb(app: App, address: string): Promise<Picked | null> {
     tables.map(({ name: number, caption, rows }, table) => ({
       label: caption ? `${number}: ${caption.slice(0, 60)}` : number,
       sub: counted(rows.length, 'row'),
-      load: () => dated(pageTable(text, tables[table]!)),
+      load: () => pageTable(text, tables[table]!),
       make: () => app.newQuery(caption?.slice(0, 40) || `${name} ${number}`, { kind: 'web', url, item: { table } }),
     })),
   )
@@ -310,13 +294,6 @@ async function pickSource(app: App, kind: keyof typeof FLOWS, given?: string): P
   return FLOWS[kind](app, source)
 }
 
-/** The source of a text that writes dates with the day first; null where that is settled, and for other sources. */
-function withDates(source: QuerySource): QuerySource | null {
-  if (source.kind === 'text') return source.dayFirst === undefined ? { ...source, dayFirst: true } : null
-  if (source.kind !== 'web' || !source.item || 'json' in source.item || source.item.dayFirst) return null
-  return { ...source, item: { ...source.item, dayFirst: true } }
-}
-
 const operations = {
   /** Makes a new query from a source; `given` is its path or address, which isn't asked for then. */
   async getData(this: App, kind: GetDataKind, given?: string): Promise<void> {
@@ -339,9 +316,8 @@ const operations = {
     try {
       return await this.queryBusy('Reading the data...', async ({ env }) => {
         const table = await sourceTable(this.wb, { source }, env)
-        const dated = isDayFirst(table) ? withDates(source) : null
-        const steps = await paced(autoWork(dated ? withDayFirst(table) : table, newId), env.pause)
-        return { id: newId(), name: newQueryName(this.wb, name), source: dated ?? source, steps, load: null }
+        const steps = await paced(autoWork(table, newId), env.pause)
+        return { id: newId(), name: newQueryName(this.wb, name), source: withFound(source, table), steps, load: null }
       })
     } catch (failure) {
       if (!wasStopped(failure)) await this.dialogs.alert(messageOf(failure), TITLE)

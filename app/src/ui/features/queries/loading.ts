@@ -1,6 +1,7 @@
 // From a query to a sheet table: asking where it goes, running the query, and writing what it gives as one step.
 import { addr } from '../../../engine/core/index.ts'
 import {
+  keepRecipes,
   LOAD_NOTES,
   type Loaded,
   type LoadPlan,
@@ -12,6 +13,7 @@ import {
   QueryError,
   type QueryLoad,
   type QueryTable,
+  type RunCache,
   removeLoad,
   renameQueryRefs,
   runQuery,
@@ -35,15 +37,17 @@ import { type Busy, wasStopped } from './running.ts'
 const BAD_PLACE = "The reference isn't valid. Type a cell like A1."
 const STOPPED = 'Loading was stopped before it finished.'
 
-/** The table of a run, or why there is none. */
-type Outcome = { table: QueryTable; message: null } | { table: null; message: string; isStopped: boolean }
+/** The table of a run, with all results that it took; or why there is none. */
+type Outcome =
+  { table: QueryTable; results: RunCache; message: null } | { table: null; message: string; isStopped: boolean }
 
 async function outcomeOf(app: App, query: Query): Promise<Outcome> {
+  const results: RunCache = new Map()
   try {
     const { table, error } = await app.queryBusy(`Loading "${query.name}"...`, ({ env }) =>
-      runQuery(app.wb, query, env),
+      runQuery(app.wb, query, env, { cache: results }),
     )
-    return table ? { table, message: null } : { table, message: error.message, isStopped: false }
+    return table ? { table, results, message: null } : { table, message: error.message, isStopped: false }
   } catch (failure) {
     if (!wasStopped(failure)) throw failure
     return { table: null, message: STOPPED, isStopped: true }
@@ -189,6 +193,7 @@ const operations = {
       if (refusal ?? outcome?.message) own.error = refusal ?? outcome?.message ?? ''
       if (plan && typeof plan !== 'string') {
         await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy))
+        if (outcome?.table) keepRecipes(wb, own, outcome.results)
       }
       if (own.load?.to !== 'table') for (const field of LOAD_NOTES) delete own[field]
       return true

@@ -53,6 +53,84 @@ test('a file is loaded, refreshed with its next edition, and each is one step', 
   assert.deepEqual([app.wb.queries, app.wb.sheets.length], [[], 1])
 })
 
+test('what a file has told holds for later ones that say nothing of it, or say more', async () => {
+  const cases: [what: string, editions: [text: string, columns: CellValue[][]][]][] = [
+    [
+      'decimal commas',
+      [
+        [
+          'Batch;Weight\nA1;0,750\nA2;1,250',
+          [
+            ['A1', 0.75],
+            ['A2', 1.25],
+          ],
+        ],
+        [
+          'Batch;Weight\nB1;1,500\nB2;2,250',
+          [
+            ['B1', 1.5],
+            ['B2', 2.25],
+          ],
+        ],
+        ['Batch,Weight\nB1,1.500', [['B1', 1.5]]],
+        [
+          'Batch;Weight\nB1;n/a\nB2;2,250',
+          [
+            ['B1', 'n/a'],
+            ['B2', 2.25],
+          ],
+        ],
+      ],
+    ],
+    [
+      'decimal points between semicolons',
+      [
+        ['Batch;Weight\nA1;0.750', [['A1', 0.75]]],
+        ['Batch;Weight\nB1;1.500', [['B1', 1.5]]],
+      ],
+    ],
+    [
+      'days first',
+      [
+        ['Day\n05/01/2026\n09/01/2026', [[46143], [46266]]],
+        ['Day\n05/01/2026\n13/01/2026', [[46027], [46035]]],
+        ['Day\n05/01/2026', [[46027]]],
+      ],
+    ],
+    [
+      'codes',
+      [
+        ['Code,Qty\n4711,5', [[4711, 5]]],
+        [
+          'Code,Qty\n0815,5\n4712,6',
+          [
+            ['0815', 5],
+            ['4712', 6],
+          ],
+        ],
+        ['Code,Qty\n4711,5', [['4711', 5]]],
+      ],
+    ],
+    [
+      'words before numbers',
+      [
+        ['Part,Price\nA1,none', [['A1', 'none']]],
+        ['Part,Price\nA1,5', [['A1', 5]]],
+      ],
+    ],
+  ]
+  for (const [what, editions] of cases) {
+    const files = { 'a.csv': editions[0]![0] }
+    const app = await withFiles(files)
+    await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+    for (const [i, [text, rows]] of editions.entries()) {
+      files['a.csv'] = text
+      if (i > 0) await app.refreshAllData()
+      assert.deepEqual(shownOn(app, 'a').slice(1), rows, `${what}: edition ${i + 1}`)
+    }
+  }
+})
+
 test('loading filters only the table that it fills, as part of its step', async () => {
   const files = { 'a.csv': 'Town,Units\nAlby,2\nBrand,3' }
   const app = await withFiles(files)

@@ -1,6 +1,7 @@
 // Refreshing: queries run again one after the other, and what they give takes the place of what their tables held.
 import { isSameName } from '../../../engine/core/index.ts'
 import {
+  keepRecipes,
   LOAD_NOTES,
   loadedTable,
   type Query,
@@ -63,6 +64,7 @@ async function refreshOne(app: App, query: Query, busy: Busy, cache: RunCache): 
   const plan = placeFor(app, query, table)
   if (typeof plan === 'string') return plan
   await writeResult(app, plan, busy)
+  keepRecipes(app.wb, query, cache)
   if (plan.dropped.length > 0) query.gone = [...plan.dropped]
   // Formulas that the next query reads.
   app.wb.recalc()

@@ -1,26 +1,26 @@
 // Reading what a query begins with.
 import { inQuotes, messageOf } from '../../../core/texts.ts'
-import type { CellValue } from '../../../types.ts'
 import {
   QueryError,
   type QuerySource,
   type QueryTable,
   type SourceKind,
   type SourceOf,
+  type Written,
+  type WrittenAs,
 } from '../../../workbook/query-records.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { type DatabaseAnswer, type Failure, finish, paced, type QueryEnv, type WebAnswer } from '../environment.ts'
 import { jsonTable, parseJson } from './json.ts'
-import { decodeText, detectDelimiter, rowsTable, textTable } from './text.ts'
+import { decodeText, rowsTable, textTable } from './text.ts'
 import { encodingOfPage, htmlTables, languageOf, type PageTable } from './web-page.ts'
 import { workbookItem } from './workbook.ts'
-import { hasDecimalComma, setPoints, withDayFirst } from './written.ts'
+import { hasDecimalComma, readWritten } from './written.ts'
 
 export * from './json.ts'
 export * from './text.ts'
 export * from './web-page.ts'
 export * from './workbook.ts'
-export { isDayFirst, withDayFirst } from './written.ts'
 
 /** A name as SQL takes it. */
 export const quotedName = (name: string): string => inQuotes(name)
@@ -43,27 +43,31 @@ export function jsonDocument(text: string): unknown {
 export const webText = ({ bytes, contentType }: WebAnswer): string =>
   decodeText(bytes, encodingOfPage(contentType, bytes))
 
-/** A table of a page, without headers yet. Its numbers are read as the language of the page writes them. */
-export function pageTable(page: string, { rows }: PageTable): QueryTable {
-  const cells: CellValue[][] = rows.map(row => [...row])
-  const table = rowsTable(cells)
-  if (hasDecimalComma(languageOf(page))) finish(setPoints(cells, ';'))
-  return table
+/**
+ * A table of a page, without headers yet. Its numbers are read as the language of the page writes them. What people say of
+ * its dates is `chosen`, what earlier editions told `known`.
+ */
+export function pageTable(
+  page: string,
+  { rows }: PageTable,
+  chosen: WrittenAs = {},
+  known: readonly Written[] = [],
+): QueryTable {
+  const decimal = hasDecimalComma(languageOf(page)) ? ',' : '.'
+  const [table, found] = finish(
+    readWritten(rowsTable(rows.map(row => [...row])), page, ';', { ...chosen, decimal }, known[0] ?? {}),
+  )
+  return { ...table, found: [found] }
 }
 
-async function webTable({ url, item }: SourceOf<'web'>, env: QueryEnv): Promise<QueryTable> {
+async function webTable({ url, item, found: known }: SourceOf<'web'>, env: QueryEnv): Promise<QueryTable> {
   const answer = answered(await env.fetchUrl(url))
   const text = webText(answer)
   if (item && 'json' in item) return jsonTable(parseJson(text), item.json)
-  if (item && 'csv' in item) {
-    const table = await paced(textTable(text), env.pause)
-    return item.dayFirst ? withDayFirst(table) : table
-  }
+  const chosen = item?.dayFirst === undefined ? {} : { dayFirst: item.dayFirst }
+  if (item && 'csv' in item) return paced(textTable(text, chosen, known), env.pause)
   const found = htmlTables(text)[item?.table ?? 0]
-  if (found) {
-    const table = pageTable(text, found)
-    return item?.dayFirst ? withDayFirst(table) : table
-  }
+  if (found) return pageTable(text, found, chosen, known)
   throw new QueryError(
     /json/i.test(answer.contentType)
       ? 'This address gives JSON: pick a list from it again.'
@@ -74,10 +78,9 @@ async function webTable({ url, item }: SourceOf<'web'>, env: QueryEnv): Promise<
 type Read<K extends SourceKind> = (source: SourceOf<K>, wb: Workbook, env: QueryEnv) => QueryTable | Promise<QueryTable>
 
 const READERS: { readonly [K in Exclude<SourceKind, 'query'>]: Read<K> } = {
-  async text({ path, delim = 'auto', encoding, dayFirst }, _, env) {
-    const text = decodeText(await env.readBytes(path), encoding)
-    const table = await paced(textTable(text, delim === 'auto' ? detectDelimiter(text) : delim), env.pause)
-    return dayFirst ? withDayFirst(table) : table
+  async text(source, _, env) {
+    const text = decodeText(await env.readBytes(source.path), source.encoding)
+    return paced(textTable(text, source, source.found), env.pause)
   },
   workbook: async ({ path, item }, _, env) => workbookItem(await env.readWorkbook(path), item),
   json: async ({ path, item }, _, env) => jsonTable(jsonDocument(decodeText(await env.readBytes(path))), item?.json),

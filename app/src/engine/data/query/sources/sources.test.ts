@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../../index.ts'
 import type { CellValue } from '../../../types.ts'
+import type { NewStep, QueryStep, QueryTable } from '../../../workbook/query-records.ts'
 import { finish } from '../environment.ts'
 import { autoSteps } from '../run.ts'
 import { applyStep } from '../steps/index.ts'
@@ -10,7 +11,6 @@ import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
 import { decodeText, detectDelimiter, parseCsv, textTable } from './text.ts'
 import { encodingOfPage, htmlTables, unEnt } from './web-page.ts'
 import { workbookItem, workbookItems } from './workbook.ts'
-import { isDayFirst, withDayFirst } from './written.ts'
 
 test('bytes become text in the encoding that they are in', () => {
   const utf16 = (text: string): number[] =>
@@ -59,7 +59,7 @@ test('delimited text falls into rows, however it is quoted', () => {
 })
 
 test('columns that are aligned with blanks stay together', () => {
-  const { rows } = finish(textTable('  1.00   12.3\n 10.00    9.8\n100.00   -1.2\n', ' '))
+  const { rows } = finish(textTable('  1.00   12.3\n 10.00    9.8\n100.00   -1.2\n', { delim: ' ' }))
   assert.deepEqual(rows, [
     ['1.00', '12.3'],
     ['10.00', '9.8'],
@@ -85,9 +85,7 @@ test('numbers with decimal commas become numbers; texts with commas stay', () =>
 test('titles, totals and notes around a table do not hide how its numbers and dates are written', () => {
   const text =
     'Sales\n\nDay;Sum;Units;Note\n3.1.2026;12,5;1.148;1,5\n\n31.1.2026;1.000,00;9;soon\nTotal;1.012,50;1.157\nAll in EUR'
-  const table = finish(textTable(text))
-  assert.ok(isDayFirst(table))
-  assert.deepEqual(withDayFirst(table).rows.slice(2), [
+  assert.deepEqual(finish(textTable(text)).rows.slice(2), [
     ['Day', 'Sum', 'Units', 'Note'],
     ['2026-01-03', '12.5', '1,148', '1,5'],
     [null, null, null, null],
@@ -115,8 +113,8 @@ test('between tabs and commas, only what is sure is a decimal comma', () => {
 
 test('a file that writes the day first does so in all its dates', () => {
   const datesOf = (...fields: string[]): [boolean, unknown[]] => {
-    const table = finish(textTable(['When', ...fields].join('\n'), ','))
-    return [isDayFirst(table), withDayFirst(table).rows.slice(1).flat()]
+    const { found, rows } = finish(textTable(['When', ...fields].join('\n'), { delim: ',' }))
+    return [found?.[0]?.dayFirst === true, rows.slice(1).flat()]
   }
   assert.deepEqual(datesOf('1/2/2024', '13/2/2024 08:30'), [true, ['2024-02-01', '2024-02-13 08:30']])
   assert.deepEqual(datesOf('01.02.2024'), [true, ['2024-02-01']])
@@ -211,7 +209,7 @@ test('tables of a workbook come with types, sheets with rows from A1 on', () => 
   const read = workbookItem(wb, { table: table.name.toUpperCase() })
   assert.deepEqual(
     read.cols.map(({ type }) => type),
-    ['date', 'time', 'percent', 'number', 'text'],
+    ['date', 'time', 'percent', 'duration', 'text'],
   )
   assert.deepEqual(read.rows, cells.slice(1))
   const whole = workbookItem(wb, { sheet: sheet.name })
@@ -231,7 +229,7 @@ test('tables of a workbook come with types, sheets with rows from A1 on', () => 
   assert.throws(() => workbookItem(wb, { table: 'Gone' }), /The table 'Gone' wasn't found\./)
 })
 
-test('a title, a header of dates or one "n/a" on a sheet makes no texts of its numbers, and no numbers of its dates', () => {
+test('a title, a header of dates or one "n/a" on a sheet makes no texts of its numbers and dates', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
   const cells: CellValue[][] = [
@@ -248,12 +246,16 @@ test('a title, a header of dates or one "n/a" on a sheet makes no texts of its n
   ] as const)
     wb.setStyle(sheet, r, c, { numFmt: 'd mmm' })
   const read = workbookItem(wb, { sheet: sheet.name })
+  const apply = (table: QueryTable, step: NewStep): QueryTable =>
+    applyStep(table, { id: '', ...step } as QueryStep, { wb, other: () => null })
   const [types] = autoSteps(read, () => '')
-  assert.deepEqual(types?.type === 'changeType' && types.cols, { Column1: 'text' })
-  assert.deepEqual(applyStep(read, types!, { wb, other: () => null }).rows, [
+  assert.deepEqual(types?.type === 'changeType' && types.cols, { Column1: 'datetime', Column3: 'whole' })
+  assert.deepEqual(apply(read, types!).rows, [
     ['Sales', null, '1/1/2024'],
     ['Day', 'Sum', 'Units'],
-    ['1/2/2024', 1.5, 3],
-    ['1/3/2024 12:00', 'n/a', 4],
+    [45293, 1.5, 3],
+    [45294.5, 'n/a', 4],
   ])
+  const named = apply(apply(read, { type: 'removeTop', n: 1 }), { type: 'promote' })
+  assert.deepEqual(named.cols[0], { name: 'Day', type: 'datetime' })
 })

@@ -3,10 +3,10 @@
 import { DelimitedText } from '../../../core/delimited.ts'
 import { textIn } from '../../../core/platform.ts'
 import type { CellValue } from '../../../types.ts'
-import type { QueryTable } from '../../../workbook/query-records.ts'
+import type { QueryTable, Written, WrittenAs } from '../../../workbook/query-records.ts'
 import { finish, type Work } from '../environment.ts'
 import { numberedColumns } from '../steps/table.ts'
-import { mayHaveCommas, setPoints } from './written.ts'
+import { readWritten } from './written.ts'
 
 // ---- encodings ----
 
@@ -75,19 +75,22 @@ function usualCount(counts: readonly number[]): { lines: number; fields: number 
   return usual
 }
 
-/** The character that cuts most of the first lines into equally many fields: a title may stand above them. */
-export function detectDelimiter(text: string): string {
+/**
+ * The character that cuts most of the first lines into equally many fields: a title may stand above them. One that cut
+ * earlier texts of the same source does so again, unless another cuts more of the lines.
+ */
+export function detectDelimiter(text: string, known?: string): string {
   const named = NAMED_DELIMITER.exec(text)?.[1]
   if (named) return named
   const lines = firstLines(text, LINES_TRIED)
-  let best = ','
-  let bestScore = 0
+  const usual = (delimiter: string) => usualCount(lines.map(line => parseCsv(line, delimiter)[0]?.length ?? 0))
+  let best = known ?? ','
+  let most = known === undefined ? { lines: 0, fields: 0 } : { ...usual(known), fields: Infinity }
   for (const delimiter of DELIMITERS) {
-    const usual = usualCount(lines.map(line => parseCsv(line, delimiter)[0]?.length ?? 0))
-    const score = 100 * usual.lines + usual.fields
-    if (score <= bestScore) continue
+    const found = usual(delimiter)
+    if (found.lines < most.lines || (found.lines === most.lines && found.fields <= most.fields)) continue
     best = delimiter
-    bestScore = score
+    most = found
   }
   return best
 }
@@ -124,9 +127,22 @@ export function rowsTable(rows: CellValue[][]): QueryTable {
   return { cols: numberedColumns(width), rows }
 }
 
-/** Delimited text as a table. Numbers that are written with decimal commas get points, as everywhere in the program. */
-export function* textTable(text: string, delimiter = detectDelimiter(text)): Work<QueryTable> {
-  const table = rowsTable(yield* csvRows(text.replace(NAMED_DELIMITER, ''), delimiter))
-  if (mayHaveCommas(text, delimiter)) yield* setPoints(table.rows as CellValue[][], delimiter)
-  return table
+const isOne = (delimiter: string | undefined): delimiter is string => delimiter?.length === 1
+
+/**
+ * Delimited text as a table, its numbers and dates as they are typed here. `chosen` is what people say of the text, `known`
+ * what earlier ones of the same source told, by their separators.
+ */
+export function* textTable(text: string, chosen: WrittenAs = {}, known: readonly Written[] = []): Work<QueryTable> {
+  const usual = known.find(({ delim }) => isOne(delim))?.delim
+  const delim = isOne(chosen.delim) ? chosen.delim : detectDelimiter(text, usual)
+  const table = rowsTable(yield* csvRows(text.replace(NAMED_DELIMITER, ''), delim))
+  // A text that isn't cut at all says nothing of how others are.
+  const key = table.cols.length > 1 ? { delim } : {}
+  const own = known.find(written => written.delim === key.delim) ?? key
+  const [read, found] = yield* readWritten(table, text, delim, chosen, own)
+  return {
+    ...read,
+    found: known.includes(own) ? known.map(written => (written === own ? found : written)) : [...known, found],
+  }
 }

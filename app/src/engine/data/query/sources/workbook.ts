@@ -1,12 +1,14 @@
 // Tables and sheets of workbooks as sources of queries.
 import { readColumns } from '../../../edit/blocks/block-values.ts'
-import { isDateFormat, isTimeFormat } from '../../../format/index.ts'
+import { kindOfFormat } from '../../../format/index.ts'
 import { dataR1, dataR2 } from '../../../tables/index.ts'
 import type { CellValue, Rect } from '../../../types.ts'
 import { type BookPart, type ColumnType, QueryError, type QueryTable } from '../../../workbook/query-records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { isBlank, isMoment, shown, TypeFinder } from '../query-values.ts'
+import { TypeFinder } from '../found-types.ts'
+import { TYPES } from '../labels.ts'
+import { isBlank, isMoment, shown } from '../query-values.ts'
 import { rowsTable } from './text.ts'
 
 export interface BookItem {
@@ -26,40 +28,43 @@ export function workbookItems({ sheets }: Workbook): BookItem[] {
   ]
 }
 
-/** The type of a column from its values and the number format of its first one. */
-function typeFromFormat(sheet: Sheet, r1: number, c: number, values: readonly CellValue[]): ColumnType {
-  const finder = new TypeFinder()
-  for (const value of values) if (!finder.add(value)) break
-  const { type } = finder
-  if (type !== 'whole' && type !== 'number') return type === 'text' || type === 'bool' ? type : 'any'
-  const first = values.findIndex(value => typeof value === 'number')
-  const { numFmt } = sheet.getStyle(r1 + Math.max(first, 0), c)
-  if (isTimeFormat(numFmt)) {
-    const isTimeOfDay = values.every(value => typeof value !== 'number' || (value >= 0 && value < 1))
-    return isTimeOfDay ? 'time' : type
+/** What the number format of a cell makes of its number; "any" when that is a plain number. */
+function typeOfCell(value: number, numFmt: string | undefined): ColumnType {
+  const kind = kindOfFormat(numFmt)
+  if (kind === 'day') return Number.isInteger(value) ? 'date' : 'datetime'
+  if (kind === 'moment') return 'datetime'
+  if (kind === 'clock' || kind === 'time') {
+    return kind === 'time' && (value < 0 || value >= 1 || /\[h/i.test(numFmt!)) ? 'duration' : 'time'
   }
-  const code = (numFmt ?? '').replace(/"[^"]*"/g, '')
-  if (isDateFormat(numFmt)) return /h/i.test(code) ? 'datetime' : 'date'
-  return code.includes('%') ? 'percent' : type
+  return kind === 'share' ? 'percent' : 'any'
 }
 
-/** The text of a number that its cell shows as a date or time; null for other numbers. */
-function momentText(value: number, numFmt: string | undefined): string | null {
-  if (isTimeFormat(numFmt)) return value >= 0 && value < 1 ? shown(value, 'time') : null
-  return isDateFormat(numFmt) ? shown(value, Number.isInteger(value) ? 'date' : 'datetime') : null
+/** The type of a column from its values and their number formats: most of them decide. */
+function typeOfColumn(values: readonly CellValue[], types: readonly (ColumnType | null)[]): ColumnType {
+  const shown = types.filter(type => type !== null)
+  const moments = shown.filter(isMoment)
+  const most = moments.length * 2 >= shown.length ? moments : shown.filter(type => type === 'percent')
+  const [first = 'any'] = most.length * 2 >= shown.length ? most : []
+  const finder = new TypeFinder(first)
+  for (const value of values) finder.add(value)
+  return finder.find().type
 }
 
 /**
- * Makes dates among texts, or above numbers, the texts that they show: their numbers would say nothing there. Headers
- * often are such dates.
+ * A column of cells with its type. Among other values, a number that its cell shows as a date or time becomes the text that
+ * it shows: the number would say nothing there. Headers often are such dates; `head` is how many cells may be headers.
  */
-function showDates(sheet: Sheet, r1: number, c: number, values: CellValue[], type: ColumnType): void {
-  if (isMoment(type)) return
-  const end = type === 'text' ? values.length : 1
-  for (let r = 0; r < end; r++) {
-    const value = values[r]
-    if (typeof value === 'number') values[r] = momentText(value, sheet.getStyle(r1 + r, c).numFmt) ?? value
+function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head: number): ColumnType {
+  const types = values.map((value, r) =>
+    typeof value === 'number' ? typeOfCell(value, sheet.getStyle(r1 + r, c).numFmt) : null,
+  )
+  const type = typeOfColumn(values.slice(head), types.slice(head))
+  for (const [r, value] of values.entries()) {
+    if (typeof value !== 'number') continue
+    const own = types[r]!
+    if (isMoment(own) !== isMoment(type) && (isMoment(own) || r < head)) values[r] = shown(value, own)
   }
+  return type
 }
 
 /** Rows of columns that are all `length` long. */
@@ -74,8 +79,7 @@ function tableNamed(wb: Workbook, name: string, most: number): QueryTable {
   const r2 = Math.min(dataR2(table), r1 + most - 1)
   const length = Math.max(r2 - r1 + 1, 0)
   const columns = length > 0 ? readColumns(sheet, { r1, r2, c1: table.c1, c2: table.c2 }) : table.columns.map(() => [])
-  const types = columns.map((values, i) => typeFromFormat(sheet, r1, table.c1 + i, values))
-  for (const [i, values] of columns.entries()) showDates(sheet, r1, table.c1 + i, values, types[i]!)
+  const types = columns.map((values, i) => columnOf(sheet, r1, table.c1 + i, values, 0))
   return {
     cols: table.columns.map(({ name: column }, i) => ({ name: String(column), type: types[i]! })),
     rows: rowsOf(columns, length),
@@ -91,10 +95,11 @@ function sheetNamed(wb: Workbook, name: string, range: Rect | undefined, most: n
   const whole = range ?? { r1: 0, c1: 0, r2: used.r2, c2: used.c2 }
   const rect = { ...whole, r2: Math.min(whole.r2, whole.r1 + most - 1) }
   const columns = readColumns(sheet, rect)
-  // The first row may be one of headers.
-  const formats = columns.map((values, c) => typeFromFormat(sheet, rect.r1 + 1, rect.c1 + c, values.slice(1)))
-  for (const [c, values] of columns.entries()) showDates(sheet, rect.r1, rect.c1 + c, values, formats[c]!)
-  return { ...rowsTable(rowsOf(columns, rect.r2 - rect.r1 + 1)), formats }
+  const head = Number(rect.r2 > rect.r1)
+  const types = columns.map((values, c) => columnOf(sheet, rect.r1, rect.c1 + c, values, head))
+  const { cols, rows } = rowsTable(rowsOf(columns, rect.r2 - rect.r1 + 1))
+  // Other types are found once it is known where the headers are.
+  return { cols: cols.map(({ name }, c) => ({ name, type: TYPES[types[c]!].fmt ? types[c]! : 'any' })), rows }
 }
 
 /** What a table or sheet holds, or its first rows. */

@@ -1,36 +1,51 @@
-// Numbers and dates of text files as people write them in other countries: 1.234,5 and 31/12/2024. The whole column, or
-// the whole file, tells what a single field doesn't.
+// How a text writes its numbers and dates: 1.234,5 and 31/12/2024, or 1,234.5 and 12/31/2024. The whole column, or the
+// whole text, tells what a single field doesn't. What it has told once holds for later texts that say nothing of it:
+// 1,500 alone could be either.
 import { parseTime, wholeYear } from '../../../core/index.ts'
 import { decimalOf, withPoint } from '../../../core/text-signs.ts'
 import type { CellValue } from '../../../types.ts'
-import type { QueryRow, QueryTable } from '../../../workbook/query-records.ts'
+import type { QueryRow, QueryTable, Written, WrittenAs } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
 import { parseIso, remembered } from '../query-values.ts'
 
-/** For each word in a column, this many of its fields must be of the column's kind. */
-const FIELDS_A_WORD = 4
+type Rows = readonly QueryRow[]
 
-/**
- * Tells whether a column holds fields of a kind, between the header and the end of a table: titles may stand above and
- * notes below, and its last row may begin with "Total". A few words such as "n/a" don't count; anything with digits does.
- */
-function columnTest(rows: QueryTable['rows']): (c: number, isOfKind: (field: string) => boolean) => boolean {
+/** The part of a text that is a table: titles may stand above and notes below. */
+interface Body {
+  /** The heading of a column, or its place where that has none. */
+  headingOf(c: number): string
+  /**
+   * How many more fields of a kind a column has than different words; less than 0 also when one of its fields is `other`.
+   */
+  lead(c: number, isOfKind: (field: string) => boolean, other: RegExp): number
+}
+
+/** A column that begins with this many more words is one of words. */
+const MANY_WORDS = 1000
+
+function bodyOf(rows: Rows): Body {
   const isFull = (row: QueryRow): boolean => row.filter(value => value !== null).length >= 0.6 * row.length
   const first = Math.max(1, rows.findIndex(isFull) + 1)
   const lastFull = rows.findLastIndex(isFull)
   // Of a table with many blanks only the header may be full: then all rows count.
   const last = lastFull < first ? rows.length - 1 : lastFull
   const firstFilled = rows[last]?.findIndex(value => value !== null)
-  return (c, isOfKind) => {
-    let [fields, words] = [0, 0]
-    for (let r = first; r <= last; r++) {
-      const field = rows[r]![c]
-      if (typeof field !== 'string' || field.trim() === '') continue
-      if (isOfKind(field)) fields++
-      else if (/\d/.test(field)) return false
-      else if (r < last || r === first || c !== firstFilled) words++
-    }
-    return words * FIELDS_A_WORD <= fields
+  return {
+    headingOf: c => String(rows[first - 1]?.[c] ?? c).trim(),
+    lead(c, isOfKind, other) {
+      let fields = 0
+      const words = new Set<string>()
+      for (let r = first; r <= last; r++) {
+        const field = rows[r]![c]
+        if (typeof field !== 'string' || words.has(field) || field.trim() === '') continue
+        if (isOfKind(field)) fields++
+        else if (other.test(field)) return -1
+        // The last row may begin with "Total".
+        else if (/\d/.test(field) || r < last || r === first || c !== firstFilled) words.add(field)
+        if (words.size > fields + MANY_WORDS) return -1
+      }
+      return fields - words.size
+    },
   }
 }
 
@@ -48,29 +63,54 @@ export function hasDecimalComma(language: string | undefined): boolean {
   }
 }
 
-/** Whether a text may hold numbers with decimal commas at all. */
-export const mayHaveCommas = (text: string, delimiter: string): boolean =>
-  delimiter === ',' ? QUOTED.test(text) : decimalOf(text) === ','
+/** Numbers whose point can't part thousands. */
+const POINTED = /^[-+]?(?:0|\d*)\.\d+$/
+const SURELY_POINTED = /^[-+]?(?:0\.\d+|\d*\.(?:\d{1,2}|\d{4,}))$/
+/** Between semicolons 1,500 could be either; 12,5 and 0,500 are sure. */
+const SURE = /,(?!\d{3}(?!\d))|\.\d{3},|(?<![\d.])0,/
+/** Where the comma isn't usual, 1,2 may be a list; only 12,50 and 0,500 are sure. */
+const SURE_ELSEWHERE = /,\d\d(?!\d)|(?<![\d.,])0,\d{3}/
 
-/** Gives numbers with decimal commas points, in columns that hold hardly anything else. */
-export function* setPoints(rows: readonly CellValue[][], delimiter: string): Work<void> {
+const isNumber = (field: string): boolean => withPoint(field) !== null
+const NOTHING = /(?!)/
+
+/** The columns whose numbers have decimal commas, and what they tell of later texts. */
+function* commaColumns(rows: Rows, text: string, delimiter: string, known: Written): Work<[number[], Written]> {
   const isSemicolon = delimiter === ';'
-  // 1,500 could be either; 12,5 and 0,500 are sure. Where the comma isn't usual, 1,2 may be a list, and only 12,50 is sure.
-  const sign = isSemicolon ? /,(?!\d{3}(?!\d))|\.\d{3},|(?<![\d.])0,/ : /,\d\d(?!\d)/
-  const isSure = (field: CellValue | undefined): boolean =>
-    typeof field === 'string' && sign.test(field) && withPoint(field) !== null
-  const isAll = columnTest(rows)
+  const mayHaveCommas = delimiter === ',' ? QUOTED.test(text) : decimalOf(text) === ','
+  const hasPoints = !mayHaveCommas && delimiter !== ','
+  const { decimal, commas = [] } = known
+  if (!mayHaveCommas && decimal !== ',' && commas.length === 0) return [[], hasPoints ? { decimal: '.' } : {}]
+
+  const body = bodyOf(rows)
+  // Where the sign is known, half of the fields are enough.
+  const least = decimal === ',' ? 0 : 1
   const numbers: number[] = []
   for (let c = 0; c < (rows[0]?.length ?? 0); c++) {
-    if (isAll(c, field => withPoint(field) !== null)) numbers.push(c)
+    if (body.lead(c, isNumber, POINTED) >= least || commas.includes(body.headingOf(c))) numbers.push(c)
     yield
   }
+  const holds = (c: number, sign: RegExp): boolean => rows.some(row => typeof row[c] === 'string' && sign.test(row[c]))
+  const sign = isSemicolon ? SURE : SURE_ELSEWHERE
+  const isSure = (field: CellValue | undefined): boolean =>
+    typeof field === 'string' && sign.test(field) && isNumber(field)
   const sure = numbers.filter(c => rows.some(row => isSure(row[c])))
   // A sure column tells how to read the others: 1.500 is a thousand and a half there. So it is between semicolons.
-  const holds = (c: number, sign: RegExp): boolean => rows.some(row => typeof row[c] === 'string' && sign.test(row[c]))
   const tellsAll = sure.length > 0 && (isSemicolon || sure.some(c => holds(c, /\.\d{3},\d/)))
-  const changed = tellsAll ? numbers : isSemicolon ? numbers.filter(c => !holds(c, /\d,/)) : sure
-  for (const c of changed) {
+  if (tellsAll) return [numbers, { decimal: ',', commas: sure.map(body.headingOf) }]
+
+  const isKnown = (c: number): boolean => commas.includes(body.headingOf(c))
+  const all = rows[0]?.keys() ?? []
+  const isOver = hasPoints && Iterator.from(all).some(c => isKnown(c) && holds(c, SURELY_POINTED))
+  if (isOver) return [[], {}]
+  if (decimal === ',') return [numbers, {}]
+  const own = numbers.filter(c => sure.includes(c) || isKnown(c))
+  if (own.length > 0 || !isSemicolon) return [own, own.length > 0 ? { commas: own.map(body.headingOf) } : {}]
+  return [decimal === '.' ? [] : numbers.filter(c => !holds(c, /\d,/)), {}]
+}
+
+function* withPoints(rows: readonly CellValue[][], columns: readonly number[]): Work<void> {
+  for (const c of columns) {
     for (const row of rows) {
       const field = row[c]
       if (typeof field === 'string') row[c] = withPoint(field) ?? field
@@ -79,13 +119,36 @@ export function* setPoints(rows: readonly CellValue[][], delimiter: string): Wor
   }
 }
 
+/** Gives numbers with decimal commas points, in columns that hold hardly anything else. */
+function* readNumbers(
+  rows: readonly CellValue[][],
+  text: string,
+  delimiter: string,
+  chosen: Written['decimal'],
+  known: Written,
+): Work<Written> {
+  if (chosen === '.') return {}
+  if (chosen === ',') {
+    const body = bodyOf(rows)
+    const columns = [...(rows[0]?.keys() ?? [])]
+    yield* withPoints(
+      rows,
+      columns.filter(c => body.lead(c, isNumber, NOTHING) >= 0),
+    )
+    return {}
+  }
+  const [columns, told] = yield* commaColumns(rows, text, delimiter, known)
+  yield* withPoints(rows, columns)
+  return told
+}
+
 // ---- dates ----
 
-const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=\d\d.\d\d.)\d\d)(?:[T ](\d\d?:\d\d.*))?$/
+const DATE = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=\d\d.\d\d.)\d\d)(?:[T ](\d\d?:\d\d.*))?$/
 
 /** A date such as 31/12/2024 as 2024-12-31; null for any other text. */
 function dayFirstDate(field: string): string | null {
-  const parts = DAY_FIRST.exec(field.trim())
+  const parts = DATE.exec(field.trim())
   if (!parts) return null
   const [, day = '', , month = '', year = '', time] = parts
   const iso = `${year.length > 2 ? year : wholeYear(Number(year))}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
@@ -97,26 +160,39 @@ function dayFirstDate(field: string): string | null {
 
 type ReadDate = (field: string) => string | null
 
-/** The columns that hold dates with the day first below their header, and hardly anything else. */
-function dayFirstColumns({ cols, rows }: QueryTable, read: ReadDate): number[] {
-  const isAll = columnTest(rows)
+/** Dates that can't have the day first. */
+const isMonthFirst = (field: string): boolean => Number(DATE.exec(field.trim())?.[3]) > 12
+
+/** The columns that hold dates below their header, at least `least` more than different words. */
+function dateColumns({ cols, rows }: QueryTable, read: ReadDate, least: number): number[] {
+  const body = bodyOf(rows)
   const isDate = (field: CellValue | undefined): boolean => typeof field === 'string' && read(field) !== null
-  return cols.flatMap((_, c) => (isAll(c, isDate) && rows.some(row => isDate(row[c])) ? [c] : []))
+  const isEither = (field: string): boolean => isDate(field) || isMonthFirst(field)
+  return cols.flatMap((_, c) =>
+    body.lead(c, isEither, NOTHING) >= least && rows.some(row => isDate(row[c])) ? [c] : [],
+  )
 }
 
-/** Whether a text file writes dates with the day first: some of them can't be read otherwise. */
-export function isDayFirst(table: QueryTable): boolean {
-  const isSure = (field: CellValue | undefined): boolean => {
-    const [, day, separator] = DAY_FIRST.exec(String(field ?? '').trim()) ?? []
-    return separator === '.' || Number(day) > 12
+/** Whether the dates of a table have the day first; undefined where they could be read either way. */
+export function isDayFirst(table: QueryTable): boolean | undefined {
+  const read = remembered(dayFirstDate)
+  let sure = 0
+  for (const c of dateColumns(table, read, 1)) {
+    for (const row of table.rows) {
+      const field = row[c]
+      if (typeof field !== 'string') continue
+      const [, day, separator] = DATE.exec(field.trim()) ?? []
+      if (isMonthFirst(field)) sure--
+      else if ((separator === '.' || Number(day) > 12) && read(field)) sure++
+    }
   }
-  return dayFirstColumns(table, remembered(dayFirstDate)).some(c => table.rows.some(row => isSure(row[c])))
+  return sure === 0 ? undefined : sure > 0
 }
 
 /** The table with such dates in the form that everything reads alike. */
 export function withDayFirst(table: QueryTable): QueryTable {
   const read = remembered(dayFirstDate)
-  const places = dayFirstColumns(table, read)
+  const places = dateColumns(table, read, 0)
   if (places.length === 0) return table
   const rows = table.rows.map(row => {
     const copy = row.slice()
@@ -124,4 +200,30 @@ export function withDayFirst(table: QueryTable): QueryTable {
     return copy
   })
   return { ...table, rows }
+}
+
+// ---- both ----
+
+/** What is known already stays; what is new joins it. */
+function joined(known: Written, told: Written): Written {
+  const commas = known.decimal === '.' ? [] : [...new Set([...(known.commas ?? []), ...(told.commas ?? [])])]
+  return { ...told, ...known, ...(commas.length > 0 && { commas }) }
+}
+
+/**
+ * The table of a text with its numbers and dates as they are typed here. `chosen` is what people say of the text, `known`
+ * what earlier texts of the same source told; comes with what is known by now.
+ */
+export function* readWritten(
+  table: QueryTable,
+  text: string,
+  delimiter: string,
+  chosen: WrittenAs,
+  known: Written,
+): Work<[QueryTable, Written]> {
+  const told = yield* readNumbers(table.rows as CellValue[][], text, delimiter, chosen.decimal, known)
+  const proven = chosen.dayFirst === undefined ? isDayFirst(table) : undefined
+  const isFirst = chosen.dayFirst ?? proven ?? known.dayFirst ?? false
+  const found = joined(known, { ...told, ...(proven !== undefined && { dayFirst: proven }) })
+  return [isFirst ? withDayFirst(table) : table, found]
 }

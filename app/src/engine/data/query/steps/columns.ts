@@ -7,8 +7,10 @@ import {
   type QueryTable,
   type StepOf,
 } from '../../../workbook/query-records.ts'
-import type { Work } from '../environment.ts'
-import { converter, isMoment, shower, shown, TypeFinder } from '../query-values.ts'
+import type { StepContext, Work } from '../environment.ts'
+import { type FoundType, type KnownType, TypeFinder } from '../found-types.ts'
+import { TYPES } from '../labels.ts'
+import { converter, isMoment, shower, shown } from '../query-values.ts'
 import { addColumn, eachRow, mapColumns, numberedColumns, pickColumns, placeOf, placesOf, uniqueName } from './table.ts'
 
 /** The first row becomes the names of the columns, without the blanks at their ends: nobody sees these. */
@@ -17,11 +19,13 @@ export function promote(table: QueryTable): QueryTable {
   if (!first) return table
   const taken = new Set<string>()
   const cols = first.map((value, c): QueryColumn => {
-    const base = shown(value, 'any').trim() || `Column${c + 1}`
+    // Without it, dates would be numbers like others.
+    const type = TYPES[table.cols[c]!.type].fmt ? table.cols[c]!.type : 'any'
+    const base = shown(value, isMoment(type) ? type : 'any').trim() || `Column${c + 1}`
     let name = base
     for (let n = 1; taken.has(name); n++) name = `${base}_${n}`
     taken.add(name)
-    return { name, type: 'any' }
+    return { name, type }
   })
   return { cols, rows }
 }
@@ -33,87 +37,116 @@ export const demote = ({ cols, rows }: QueryTable): QueryTable => ({
 
 const ROWS_AT_ONCE = 16_384
 
-const isWord = (value: CellValue | undefined): boolean => typeof value === 'string' && /[^\s\d]/.test(value)
-
-/**
- * Whether a column holds numbers and words. One "n/a" makes no texts of the numbers that a source gives: people calculate
- * with them. Beside codes such as 007, they are codes.
- */
-const isMixed = (rows: QueryTable['rows'], c: number): boolean =>
-  rows.some(row => typeof row[c] === 'number') && rows.some(row => isWord(row[c]))
-
-/** The types of columns, each found from all its values; of all columns without `places`. */
-export function* typesOf({ cols, rows }: QueryTable, places = cols.map((_, c) => c)): Work<ColumnType[]> {
-  const finders = places.map(() => new TypeFinder())
-  let open = places.map((c, i) => ({ c, finder: finders[i]! }))
-  for (let start = 0; start < rows.length && open.length > 0; start += ROWS_AT_ONCE) {
+/** Finds the types of some columns from all their values; `known` is what earlier data have told of them. */
+export function* findTypes(
+  { cols, rows }: QueryTable,
+  places: readonly number[],
+  known: readonly (KnownType | undefined)[] = [],
+): Work<FoundType[]> {
+  const finders = places.map((c, i) => new TypeFinder(cols[c]!.type, known[i]))
+  for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
     const end = Math.min(start + ROWS_AT_ONCE, rows.length)
-    open = open.filter(({ c, finder }) => {
-      for (let r = start; r < end; r++) if (!finder.add(rows[r]![c])) return false
-      return true
-    })
+    for (const [i, c] of places.entries()) for (let r = start; r < end; r++) finders[i]!.add(rows[r]![c])
     yield
   }
-  return finders.map(({ type }, i) => (type === 'text' && isMixed(rows, places[i]!) ? 'any' : type))
+  return finders.map(finder => finder.find())
+}
+
+/** A step that gives columns the types of their values, and new ones that later data bring; null when all have one. */
+export function* typesStep(
+  table: QueryTable,
+  places: readonly number[],
+  newId: () => string,
+): Work<StepOf<'changeType'> | null> {
+  const found = yield* findTypes(table, places)
+  const typed = places.flatMap((c, i) => (found[i]!.type === 'any' ? [] : [[table.cols[c]!.name, found[i]!] as const]))
+  if (typed.length === 0) return null
+  const words = typed.flatMap(([name, { areWords }]) => (areWords ? [name] : []))
+  const cols = Object.fromEntries(typed.map(([name, { type }]) => [name, type]))
+  return { id: newId(), type: 'changeType', cols, auto: true, ...(words.length > 0 && { words }) }
 }
 
 /** The step with types that the user chose for some columns. Its other types are still as the data needs them. */
 export function withTypes(
-  { auto, ...step }: StepOf<'changeType'>,
+  { auto, words, ...step }: StepOf<'changeType'>,
   chosen: { readonly [column: string]: ColumnType },
 ): StepOf<'changeType'> {
   const cols = { ...step.cols, ...chosen }
   if (auto === undefined) return { ...step, cols }
+  const isOpen = (name: string): boolean => !Object.hasOwn(chosen, name)
   const found = auto === true ? Object.keys(step.cols) : auto
-  return { ...step, cols, auto: found.filter(name => !Object.hasOwn(chosen, name)) }
+  return { ...step, cols, auto: found.filter(isOpen), ...(words && { words: words.filter(isOpen) }) }
 }
 
-/** The types of columns for which the user chose none, once values come that its first type would cut short. */
-const WIDER: { readonly [type in ColumnType]?: ColumnType } = { whole: 'number', date: 'datetime' }
+/** Whether a step has found out the type of a column, and nobody has chosen it. */
+const isFound = ({ auto }: StepOf<'changeType'>, name: string): boolean =>
+  auto === true || auto?.includes(name) === true
 
-/** The types of columns that a step does not know: they are new in the data, or had no values before. */
-function* newTypes(table: QueryTable, known: StepOf<'changeType'>['cols']): Work<{ [column: string]: ColumnType }> {
-  const places = table.cols.flatMap(({ name, type }, c) => (type === 'any' && !Object.hasOwn(known, name) ? [c] : []))
-  const types = yield* typesOf(table, places)
-  return Object.fromEntries(
-    places.flatMap((c, i) => (types[i] === 'any' ? [] : [[table.cols[c]!.name, types[i]!] as const])),
-  )
+/**
+ * The step with what later data have told of its columns: codes make a column one of texts for good, and so do hours past
+ * a day with times. Columns that are new in the data join it.
+ */
+function widened(step: StepOf<'changeType'>, found: ReadonlyMap<string, FoundType>): StepOf<'changeType'> {
+  const cols = { ...step.cols }
+  const words = new Set(step.words)
+  for (const [name, { type, areWords }] of found) {
+    if (type === 'any') continue
+    const before = Object.hasOwn(cols, name) ? cols[name]! : 'any'
+    const isWider = before === 'any' || words.has(name) || type === 'text' || (before === 'time' && type === 'duration')
+    if (isWider) cols[name] = type
+    if (areWords) words.add(name)
+    else words.delete(name)
+  }
+  const { words: _, auto, ...others } = step
+  const names = [...found.keys()].filter(name => Object.hasOwn(cols, name))
+  return {
+    ...others,
+    cols,
+    ...(auto !== undefined && { auto: auto === true || [...new Set([...auto, ...names])] }),
+    ...(words.size > 0 && { words: [...words] }),
+  }
 }
 
-export function* changeType(table: QueryTable, { cols: listed = {}, auto }: StepOf<'changeType'>): Work<QueryTable> {
-  const types = auto === undefined ? listed : { ...(yield* newTypes(table, listed)), ...listed }
-  const isFound = (name: string): boolean => auto === true || auto?.includes(name) === true
-  const names = new Set(table.cols.map(({ name }) => name))
-  const wanted = Object.entries(types ?? {}).filter(([name]) => names.has(name) || !isFound(name))
+export function* changeType(
+  table: QueryTable,
+  step: StepOf<'changeType'>,
+  { learn }: Pick<StepContext, 'learn'>,
+): Work<QueryTable> {
+  const { cols: listed = {}, auto, words = [] } = step
+  const cols = [...table.cols]
+  const changes: [c: number, change: (value: CellValue) => CellValue][] = []
+  const retype = (c: number, type: ColumnType, change: (value: CellValue) => CellValue): void => {
+    const { name, type: old } = cols[c]!
+    cols[c] = { name, type }
+    const show = type === 'text' && isMoment(old) ? shower(old) : null
+    changes.push([c, value => (show && typeof value === 'number' ? show(value) : change(value))])
+  }
+
+  const chosen = Object.entries(listed).filter(([name]) => !isFound(step, name))
   const places = placesOf(
     table,
-    wanted.map(([name]) => name),
+    chosen.map(([name]) => name),
   )
-  const cols = [...table.cols]
-  const widened = new Set<number>()
-  const changes = wanted.map(([name, type], i): [number, (value: CellValue) => CellValue] => {
-    const c = places[i]!
-    const old = cols[c]!.type
-    cols[c] = { name, type }
-    if (type === 'text' && isMoment(old)) {
-      const show = shower(old)
-      const toText = converter(type)
-      return [c, value => (typeof value === 'number' ? show(value) : toText(value))]
+  for (const [i, [, type]] of chosen.entries()) retype(places[i]!, type, converter(type))
+
+  if (auto !== undefined) {
+    // Behind a split, only its parts are new.
+    const areCut = table.cols.some(({ isCut }) => isCut)
+    const isOpen = ({ name, type, isCut = false }: QueryColumn, c: number): boolean => {
+      if (places.includes(c)) return false
+      if (Object.hasOwn(listed, name)) return isFound(step, name)
+      return areCut ? isCut : type === 'any'
     }
-    const wider = isFound(name) && WIDER[type]
-    if (!wider) return [c, converter(type)]
-    const change = converter(wider)
-    return [
-      c,
-      value => {
-        const changed = change(value)
-        if (typeof changed === 'number' && !Number.isInteger(changed)) widened.add(c)
-        return changed
-      },
-    ]
-  })
+    const open = table.cols.flatMap((col, c) => (isOpen(col, c) ? [c] : []))
+    const known = open.map((c): KnownType | undefined => {
+      const { name } = table.cols[c]!
+      return Object.hasOwn(listed, name) ? { type: listed[name]!, areWords: words.includes(name) } : undefined
+    })
+    const found = yield* findTypes(table, open, known)
+    for (const [i, { type, read }] of found.entries()) if (type !== 'any') retype(open[i]!, type, read)
+    learn?.(widened(step, new Map(open.map((c, i) => [table.cols[c]!.name, found[i]!]))))
+  }
   const { rows } = yield* mapColumns(table, changes)
-  for (const c of widened) cols[c] = { ...cols[c]!, type: WIDER[cols[c]!.type]! }
   return { cols, rows }
 }
 

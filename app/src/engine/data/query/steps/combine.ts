@@ -10,6 +10,7 @@ import {
   type StepOf,
 } from '../../../workbook/query-records.ts'
 import type { StepContext, Work } from '../environment.ts'
+import { type FoundType, TypeFinder } from '../found-types.ts'
 import { isBlank, isMoment, shower } from '../query-values.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, mapColumns, mapRows, placesOf } from './table.ts'
@@ -26,11 +27,23 @@ function otherTable({ other }: StepContext, name: string): QueryTable {
 const COMMON: readonly (readonly ColumnType[])[] = [
   ['whole', 'number'],
   ['date', 'datetime'],
+  ['time', 'duration'],
 ]
 
 function commonType(a: ColumnType, b: ColumnType): ColumnType {
   if (a === b) return a
+  // Texts beside dates leave these what they are.
+  if (a === 'text' && isMoment(b)) return b
+  if (b === 'text' && isMoment(a)) return a
   return COMMON.find(types => types.includes(a) && types.includes(b))?.at(-1) ?? 'any'
+}
+
+/** What reads a column of codes and one of numbers as one of codes; null where there are no codes. */
+function readerOfCodes(columns: readonly (readonly [table: QueryTable, c: number])[]): FoundType['read'] | null {
+  const finder = new TypeFinder()
+  for (const [{ rows }, c] of columns) for (const row of rows) finder.add(row[c])
+  const { type, read } = finder.find()
+  return type === 'text' ? read : null
 }
 
 const isEmpty = ({ rows }: QueryTable, c: number): boolean => rows.every(row => isBlank(row[c]))
@@ -82,6 +95,16 @@ function* appended(table: QueryTable, below: QueryTable): Work<QueryTable> {
     if (common !== 'any') return
     if (isMoment(type)) ours.push([c, amongOthers(type)])
     if (isMoment(col.type)) theirs.push([place, amongOthers(col.type)])
+    const read =
+      (type === 'text' || col.type === 'text') &&
+      readerOfCodes([
+        [table, c],
+        [below, place],
+      ])
+    if (!read) return
+    cols[c] = { name, type: 'text' }
+    ours.push([c, read])
+    theirs.push([place, read])
   })
   const above = ours.length > 0 ? yield* mapColumns(table, ours) : table
   const added = theirs.length > 0 ? yield* mapColumns(below, theirs) : below

@@ -1,6 +1,7 @@
 // Columns worked out by a worksheet formula, in which [Price] is the row's value of that column.
 import { ERR, Matrix } from '../../../core/index.ts'
 import { CellContext, evaluate, finalize } from '../../../evaluate/index.ts'
+import { type FormatKind, kindOfFormat } from '../../../format/index.ts'
 import { parse } from '../../../parser/index.ts'
 import type { CellValue, Node, Value } from '../../../types.ts'
 import {
@@ -10,8 +11,10 @@ import {
   type QueryTable,
   type StepOf,
 } from '../../../workbook/query-records.ts'
+import { formatWithNames } from '../../../workbook/result-format.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { StepContext, Work } from '../environment.ts'
+import { TYPES } from '../labels.ts'
 import { converter } from '../query-values.ts'
 import { addColumn, placeOf, uniqueName } from './table.ts'
 
@@ -63,8 +66,23 @@ function treeOf(text: string): Node {
   }
 }
 
-/** Prepares a formula for the rows of a table. A row for which it fails gets #VALUE!. */
-export function customColumn(formula: string, table: QueryTable, wb: Workbook): (row: QueryRow) => CellValue {
+/** Types of results that are numbers but say nothing as such. */
+const MOMENTS: { readonly [kind in FormatKind]?: ColumnType } = {
+  day: 'date',
+  moment: 'datetime',
+  clock: 'time',
+  time: 'duration',
+}
+
+interface CustomColumn {
+  /** The value for a row; #VALUE! where the formula fails. */
+  valueFor(row: QueryRow): CellValue
+  /** The type of results that are dates or times, as far as the formula tells; null for others. */
+  moment: ColumnType | null
+}
+
+/** Prepares a formula for the rows of a table. */
+function customColumn(formula: string, table: QueryTable, wb: Workbook): CustomColumn {
   const written = String(formula ?? '')
     .trim()
     .replace(/^=/, '')
@@ -74,7 +92,7 @@ export function customColumn(formula: string, table: QueryTable, wb: Workbook): 
   wb.finishResults()
   const scope = new Map<string, Value>()
   const context = { ...new CellContext(wb, wb.sheets[0]!, -1, -1), scope }
-  return row => {
+  const valueFor = (row: QueryRow): CellValue => {
     for (const [local, c] of places) scope.set(local, row[c] ?? null)
     try {
       const result = finalize(evaluate(tree, context))
@@ -83,6 +101,9 @@ export function customColumn(formula: string, table: QueryTable, wb: Workbook): 
       return ERR.VALUE
     }
   }
+  const formats = [...places].map(([local, c]) => [local, TYPES[table.cols[c]!.type].fmt ?? ''] as const)
+  const format = formatWithNames(wb.sheets[0]!, tree, new Map(formats.filter(([, fmt]) => fmt !== '')))
+  return { valueFor, moment: MOMENTS[kindOfFormat(format)] ?? null }
 }
 
 function finalizeOne(value: Value): CellValue {
@@ -97,7 +118,7 @@ const typeOfValue = (value: CellValue): ColumnType => {
 
 export function* custom(table: QueryTable, step: StepOf<'custom'>, { wb }: StepContext): Work<QueryTable> {
   const { as, expr, colType } = step
-  const valueFor = customColumn(expr, table, wb)
+  const { valueFor, moment } = customColumn(expr, table, wb)
   const name = uniqueName(table.cols, as || 'Custom')
   if (colType) {
     const change = converter(colType)
@@ -109,6 +130,8 @@ export function* custom(table: QueryTable, step: StepOf<'custom'>, { wb }: StepC
     if (value !== null && typeof value !== 'object') types.add(typeOfValue(value))
     return value
   })
-  const [type = 'any'] = types
-  return types.size === 1 ? { cols: cols.with(-1, { name, type }), rows } : { cols, rows }
+  const [first = 'any'] = types
+  // Texts beside dates, such as one for rows without any, leave them dates.
+  const type = moment && types.has('number') ? moment : types.size === 1 ? first : 'any'
+  return { cols: cols.with(-1, { name, type }), rows }
 }

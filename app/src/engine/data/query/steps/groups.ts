@@ -67,15 +67,19 @@ function median(values: readonly number[] | undefined): CellValue {
   return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
 }
 
-const extreme = (sign: 1 | -1) => (): Tally =>
-  folding<CellValue>(
-    () => null,
-    (best, value) => {
-      if (isBlank(value) || typeof value === 'object') return best
-      return best === null || cmp(value, best) * sign > 0 ? value : best
-    },
-    best => best,
-  )
+/** Among numbers and dates, a text such as "n/a" is neither the largest nor the smallest. */
+const extreme =
+  (sign: 1 | -1) =>
+  (type: ColumnType): Tally =>
+    folding<CellValue>(
+      () => null,
+      (best, value) => {
+        if (isBlank(value) || typeof value === 'object') return best
+        if (typeof value === 'string' && type !== 'text' && type !== 'any') return best
+        return best === null || cmp(value, best) * sign > 0 ? value : best
+      },
+      best => best,
+    )
 
 const TALLIES: { readonly [op in GroupOp]: (type: ColumnType) => Tally } = {
   sum: numbers(() => {

@@ -66,8 +66,7 @@ export function* stepWork<T extends StepType>(
 export const applyStep = <T extends StepType>(table: QueryTable, step: StepOf<T>, context: StepContext): QueryTable =>
   finish(stepWork(table, step, context))
 
-export { withTypes } from './columns.ts'
-export { customColumn } from './custom.ts'
+export { typesStep, withTypes } from './columns.ts'
 export { passesFilter, testFilter } from './filter.ts'
 export { uniqueName } from './table.ts'
 export { titleCase } from './texts.ts'

@@ -23,6 +23,8 @@ const others: { [name: string]: QueryTable } = {
   Towns: tableOf(['Who', 'Town'], ['ann', 'Alby'], ['Ann', 'Brand'], [null, 'Nowhere'], ['Zoe', 'Corve']),
   More: tableOf(['B:text', 'C'], ['x', 1]),
   Due: tableOf(['B:date'], [45342]),
+  Codes: tableOf(['A:text'], ['0815']),
+  Words: tableOf(['A:text'], ['n/a']),
   Like: tableOf(['b ', 'A', 'B'], [1, 2, 3]),
 }
 const run = (table: QueryTable, step: NewStep): QueryTable =>
@@ -54,6 +56,27 @@ test('steps make the table that people expect', () => {
       [
         [2, 45293],
         [2.5, 45293.5],
+      ],
+    ],
+    // Nor did they choose numbers: codes stay codes, and words are no errors.
+    [
+      tableOf(['A', 'B', 'C'], ['0815', '5', '8:30'], ['4712', 'n/a', '26:15'], ['4711', '8', 'ill']),
+      { type: 'changeType', cols: { A: 'whole', B: 'whole', C: 'time' }, auto: true },
+      ['A:text', 'B:whole', 'C:duration'],
+      [
+        ['0815', 5, 8.5 / 24],
+        ['4712', 'n/a', 26.25 / 24],
+        ['4711', 8, 'ill'],
+      ],
+    ],
+    // Once there were codes, a column stays one of texts; after words alone, numbers may come.
+    [
+      tableOf(['A', 'B'], ['4712', '5'], ['4711', '8']),
+      { type: 'changeType', cols: { A: 'text', B: 'text' }, auto: true, words: ['B'] },
+      ['A:text', 'B:whole'],
+      [
+        ['4712', 5],
+        ['4711', 8],
       ],
     ],
     [tableOf(['A:date'], [45293]), { type: 'changeType', cols: { A: 'text' } }, ['A:text'], [['1/2/2024']]],
@@ -194,13 +217,20 @@ test('steps make the table that people expect', () => {
     [
       tableOf(['A', 'B:text'], [1, 'soon']),
       { type: 'append', queries: ['Due', 'Due'] },
-      ['A', 'B'],
+      ['A', 'B:date'],
       [
         [1, 'soon'],
-        [null, '2/20/2024'],
-        [null, '2/20/2024'],
+        [null, 45342],
+        [null, 45342],
       ],
     ],
+    [
+      tableOf(['A:whole'], [4711]),
+      { type: 'append', queries: ['Codes', 'Words'] },
+      ['A:text'],
+      [['4711'], ['0815'], ['n/a']],
+    ],
+    [tableOf(['A:whole'], [4711]), { type: 'append', queries: ['Words'] }, ['A'], [[4711], ['n/a']]],
     // Later data may lack a column whose type was not chosen.
     [tableOf(['A'], ['2']), { type: 'changeType', cols: { Gone: 'date', A: 'whole' }, auto: true }, ['A:whole'], [[2]]],
     // Or bring a new one, or the first values of an old one.
@@ -251,6 +281,15 @@ test('steps make the table that people expect', () => {
       { type: 'custom', expr: '[ A ]*[ B ]+[A]' },
       [' A ', 'B', 'Custom:number'],
       [[2, 3, 8]],
+    ],
+    [
+      tableOf(['Due:date', 'Took:time'], [45293, 0.5], [null, 0.75]),
+      { type: 'custom', expr: 'IF([Due]="","",[Due]+30)' },
+      ['Due:date', 'Took:time', 'Custom:date'],
+      [
+        [45293, 0.5, 45323],
+        [null, 0.75, ''],
+      ],
     ],
     [
       people,

@@ -103,7 +103,7 @@ export function* split(table: QueryTable, step: StepOf<'split'>): Work<QueryTabl
   const others = table.cols.filter((_, other) => other !== c)
   const made: QueryColumn[] = []
   for (let i = 1; i <= count; i++) {
-    made.push({ name: uniqueName([...others, ...made], `${col}.${i}`), type: 'text' })
+    made.push({ name: uniqueName([...others, ...made], `${col}.${i}`), type: 'text', isCut: true })
   }
   const rows = yield* mapRows(table.rows, (row, r) => {
     const cells = parts[r]!

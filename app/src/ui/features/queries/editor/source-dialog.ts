@@ -1,7 +1,8 @@
 // The dialogs that change where a query reads its data.
-import { DATE_ORDERS, DELIMS, ENCODINGS, type QuerySource, type SourceOf } from '../../../../engine/data/query/index.ts'
+import { ENCODINGS, type QuerySource, type SourceOf } from '../../../../engine/data/query/index.ts'
 import { button, complain, field, fields, inp, sel, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
+import { writtenFields } from '../written-fields.ts'
 import type { QueryEditor } from './window.ts'
 
 const TITLE = 'Source'
@@ -32,15 +33,14 @@ function pathField(editor: QueryEditor, path: string) {
 
 async function textSource(editor: QueryEditor, source: SourceOf<'text'>): Promise<QuerySource | null> {
   const { box, element } = pathField(editor, source.path)
-  const delimiter = sel(DELIMS, source.delim ?? 'auto')
   const encodings = sel(ENCODINGS, source.encoding ?? 'auto')
-  const dates = sel(DATE_ORDERS, source.dayFirst ? 'day' : 'month')
-  const body = fields(element, field('Delimiter', delimiter), field('Encoding', encodings), field('Dates', dates))
+  const written = writtenFields(source)
+  const [delimiter, ...others] = written.fields
+  const body = fields(element, delimiter, field('Encoding', encodings), ...others)
   if (!(await editor.app.dialogs.form(TITLE, body, { width: 620 }))) return null
-  const { encoding: _, ...others } = source
+  const { found } = source
   const encoding = encodings.value !== 'auto' && { encoding: encodings.value }
-  const order = { dayFirst: dates.value === 'day' }
-  return { ...others, path: box.value.trim(), delim: delimiter.value, ...encoding, ...order }
+  return { kind: 'text', path: box.value.trim(), ...encoding, ...written.chosen, ...(found && { found }) }
 }
 
 async function databaseSource(editor: QueryEditor, source: SourceOf<'sqlite'>): Promise<QuerySource | null> {

@@ -166,7 +166,9 @@ export async function splitDialog(editor: QueryEditor, k?: number, old?: StepOf<
   const body = stack(remark(`Split the column ${col}`), fields(field('Delimiter', list, custom), field('Split at', at)))
   if (!(await editor.app.dialogs.form('Split Column by Delimiter', body, { check, width: 460 }))) return
   const [place] = SPLITS.find(([value]) => value === at.value) ?? SPLITS[0]
-  editor.save({ ...old, type: 'split', col, delim: chosen(), at: place }, k)
+  const step = { ...old, type: 'split', col, delim: chosen(), at: place } as const
+  if (k === undefined) await editor.addTyped(step, ({ isCut = false }) => isCut)
+  else editor.save(step, k)
 }
 
 const SEPARATORS: readonly (readonly [sign: string, label: string])[] = [

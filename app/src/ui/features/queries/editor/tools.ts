@@ -50,7 +50,7 @@ const HEADERS: Tool = {
   label: 'Use First Row as Headers',
   icon: 'headers',
   menu: editor => [
-    { label: 'Use First Row as Headers', run: () => void editor.promote() },
+    { label: 'Use First Row as Headers', run: () => void editor.addTyped({ type: 'promote' }, () => true) },
     { label: 'Use Headers as First Row', run: () => editor.addStep({ type: 'demote' }) },
   ],
 }

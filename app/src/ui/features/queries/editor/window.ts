@@ -4,7 +4,6 @@
 import { pause } from '../../../../engine/core/platform.ts'
 import { counted } from '../../../../engine/core/texts.ts'
 import {
-  autoWork,
   type ColumnType,
   describe,
   hasQuery,
@@ -12,9 +11,11 @@ import {
   newId,
   paced,
   type Query,
+  type QueryColumn,
   Stopped,
   sourceText,
   stepName,
+  typesStep,
 } from '../../../../engine/data/query/index.ts'
 import type { App } from '../../../app.ts'
 import { inp, ownKeys } from '../../../widgets/dialogs.ts'
@@ -168,15 +169,19 @@ export class QueryEditor {
   save(step: NewStep, k?: number): void {
     this.change(edit => (k === undefined ? edit.add(step) : edit.replace(k, step)))
   }
-  /** Takes the first row for headers. What is below shows its types only then: numbers would be loaded as texts. */
-  async promote(): Promise<void> {
+  /**
+   * Adds a step that leaves texts, and a second one with the types that these turn out to have: their numbers would be
+   * loaded as texts.
+   */
+  async addTyped(step: NewStep, isNew: (column: QueryColumn) => boolean): Promise<void> {
     const { edit } = this
-    edit.add({ type: 'promote' })
+    edit.add(step)
     const place = edit.cur
     await this.refresh()
     const { table, error } = this.view
     if (!table || error !== null) return
-    const [types] = await paced(autoWork({ ...table, named: true }, newId), pause)
+    const places = table.cols.flatMap((column, c) => (isNew(column) ? [c] : []))
+    const types = await paced(typesStep(table, places, newId), pause)
     if (types && this.edit === edit && edit.cur === place) this.addStep(types)
   }
   setTypes(names: readonly string[], type: ColumnType): void {

@@ -1,0 +1,169 @@
+// Finds the type that a column has by what most of its values are. The others stay the texts that they are, as in cells:
+// one "n/a" makes no texts of the numbers around it. Codes are another matter: beside 007, the 12 is a code, too.
+import { ListedColumns } from '../../edit/entries/columns.ts'
+import type { CellValue } from '../../types.ts'
+import type { ColumnType } from '../../workbook/query-records.ts'
+import { CODE, converter, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
+
+/** What earlier data have told of a column. */
+export interface KnownType {
+  readonly type: ColumnType
+  /** All its texts were words without digits: numbers and dates may still come. */
+  readonly areWords?: boolean
+}
+
+export interface FoundType extends Required<KnownType> {
+  /** Turns a value into one of the type. What is of another kind stays as it is. */
+  readonly read: (value: CellValue) => CellValue
+}
+
+type Family = 'numbers' | 'days' | 'hours' | 'answers'
+const FAMILIES: ReadonlyMap<ColumnType, Family> = new Map([
+  ['whole', 'numbers'],
+  ['number', 'numbers'],
+  ['currency', 'numbers'],
+  ['percent', 'numbers'],
+  ['date', 'days'],
+  ['datetime', 'days'],
+  ['time', 'hours'],
+  ['duration', 'hours'],
+  ['bool', 'answers'],
+])
+
+/** Numbers that are amounts: a column with some of them is none of codes. */
+const AMOUNTS: readonly ColumnType[] = ['number', 'currency', 'percent']
+
+/** The type that holds values of several types of one family. */
+function widest(types: ReadonlySet<ColumnType>): ColumnType {
+  const [first = 'any'] = types
+  if (types.size === 1) return first
+  if (types.has('datetime')) return 'datetime'
+  if (types.has('duration')) return 'duration'
+  if (types.has('number')) return 'number'
+  return types.has('percent') ? (types.has('currency') ? 'number' : 'percent') : 'currency'
+}
+
+/** At most this many different texts of a column are looked at together. */
+const MOST_TEXTS = 50_000
+
+/** Takes all values of a column, and then tells its type. */
+export class TypeFinder {
+  readonly #known: KnownType
+  readonly #numbersAre: ColumnType
+  /** How many values there are of each type. */
+  readonly #counts = new Map<ColumnType, number>()
+  /** Texts that aren't simply numbers, with how often each is there. */
+  readonly #texts = new Map<string, { times: number }>()
+  readonly #column = new ListedColumns()
+  #hasNumbers = false
+
+  /** `numbersAre` is the type that the column has already: without it, dates are numbers like others. */
+  constructor(numbersAre: ColumnType = 'any', known: KnownType = { type: 'any' }) {
+    this.#numbersAre = numbersAre
+    this.#known = known
+  }
+
+  add(value: CellValue | undefined): void {
+    if (typeof value === 'string') this.#addText(value)
+    else if (typeof value === 'number') {
+      this.#hasNumbers = true
+      this.#count(this.#typeOfNumber(value))
+    } else if (typeof value === 'boolean') this.#count('bool')
+  }
+  #count(type: ColumnType, times = 1): void {
+    this.#counts.set(type, (this.#counts.get(type) ?? 0) + times)
+  }
+  #typeOfNumber(value: number): ColumnType {
+    const type = this.#numbersAre
+    const family = FAMILIES.get(type)
+    if (family === 'days') return Number.isInteger(value) ? type : 'datetime'
+    if (family === 'hours') return value >= 0 && value < 1 ? type : 'duration'
+    return type === 'percent' || type === 'currency' ? type : numberKind(value)
+  }
+  #addText(text: string): void {
+    const plain = plainNumber(text)
+    if (!Number.isNaN(plain)) this.#count(numberKind(plain))
+    else {
+      const before = this.#texts.get(text)
+      if (before) before.times++
+      else if (this.#texts.size < MOST_TEXTS) this.#texts.set(text, { times: 1 })
+      else this.#count(kindOfText(text) ?? 'any')
+    }
+  }
+
+  /** Takes a text for what it is in this column, which all its texts together tell. */
+  #kindOf(text: string): Kind | null {
+    const typed = this.#column.typed(0, text)
+    return typed === null ? 'text' : kindOfText(typed)
+  }
+
+  /** The type of the column, once it has all values. */
+  find(): FoundType {
+    const known = this.#known
+    if (known.type === 'text' && !known.areWords) return this.#found('text')
+    const counts = this.#counts
+    const isAmount = AMOUNTS.some(type => type === known.type || counts.has(type))
+    if (isAmount) this.#column.add(0, '0.5')
+    for (const text of this.#texts.keys()) this.#column.add(0, text)
+    // Beside 1.10.2 and 1;2, numbers are such names, too.
+    if (counts.size > 0 && this.#column.typed(0, '5') === null) return this.#found('text')
+
+    let [words, codes, haveDigits] = [counts.get('text') ?? 0, 0, false]
+    for (const [text, { times }] of this.#texts) {
+      const kind = this.#kindOf(text)
+      if (kind && kind !== 'text') this.#count(kind, times)
+      if (kind !== 'text') continue
+      words++
+      if (CODE.test(text.trim())) codes++
+      haveDigits ||= /\d/.test(text)
+    }
+    const family = this.#family()
+    if (codes > 0 && !isAmount && (family === null || family === 'numbers')) return this.#found('text')
+    const types = new Set([...counts.keys()].filter(type => FAMILIES.get(type) === family))
+    const fitting = types.values().reduce((sum, type) => sum + counts.get(type)!, 0)
+    if (FAMILIES.has(known.type) && (family === null || FAMILIES.get(known.type) === family)) types.add(known.type)
+    else if (fitting < words + this.#beside(family)) return this.#found(this.#hasNumbers ? 'any' : 'text', !haveDigits)
+    return this.#found(types.size === 0 ? known.type : widest(types), known.areWords)
+  }
+  /** The family of most values; the one that is known, when there are any of it. */
+  #family(): Family | null {
+    const sums = new Map<Family, number>()
+    for (const [type, count] of this.#counts) {
+      const family = FAMILIES.get(type)
+      if (family) sums.set(family, (sums.get(family) ?? 0) + count)
+    }
+    const known = FAMILIES.get(this.#known.type)
+    if (known && sums.has(known)) return known
+    const [most] = [...sums].sort(([, a], [, b]) => b - a)
+    return most?.[0] ?? null
+  }
+  /** How many values are of other families. */
+  #beside(family: Family | null): number {
+    const others = this.#counts.entries().filter(([type]) => FAMILIES.has(type) && FAMILIES.get(type) !== family)
+    return others.reduce((sum, [, count]) => sum + count, 0)
+  }
+
+  #found(type: ColumnType, areWords = false): FoundType {
+    const convert = converter(type)
+    const family = FAMILIES.get(type)
+    if (!family) return { type, areWords, read: convert }
+    const known = new Map<string, CellValue>()
+    const readText = (text: string): CellValue => {
+      const kind = this.#kindOf(text)
+      if (kind === null) return null
+      return FAMILIES.get(kind) === family ? convert(this.#column.typed(0, text)) : text
+    }
+    const read = (value: CellValue): CellValue => {
+      if (typeof value !== 'string') return value
+      const plain = family === 'numbers' ? plainNumber(value) : Number.NaN
+      if (!Number.isNaN(plain)) return convert(plain)
+      let result = known.get(value)
+      if (result === undefined) {
+        result = readText(value)
+        if (known.size < MOST_TEXTS) known.set(value, result)
+      }
+      return result
+    }
+    return { type, areWords, read }
+  }
+}
