@@ -2,7 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { COMMAS } from '../../core/text-signs.ts'
 import { Workbook } from '../../index.ts'
-import { writingText } from './write.ts'
+import { atOnce } from '../../workbook/record.ts'
+import { hidesSome, writingText } from './write.ts'
 
 test('rows that are written step by step follow each other as on the sheet, empty ones too', () => {
   const wb = new Workbook()
@@ -25,4 +26,28 @@ test('rows that are written step by step follow each other as on the sheet, empt
   lines[3500] = 'after an empty step,'
   assert.deepEqual(step.value.split('\r\n'), lines)
   assert.equal(shares.length, 3)
+})
+
+test('amounts have no blanks around them, and what is hidden can be left out', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const rows = [
+    ['Name', 'Secret', 'Sum'],
+    ['Ann', 'x', '1596'],
+    ['Bob', 'y', '1000000'],
+    [' Eve', 'z', 'n/a'],
+  ]
+  for (const [r, row] of rows.entries()) for (const [c, text] of row.entries()) wb.setInput(sheet, r, c, text)
+  for (let r = 1; r < 4; r++) {
+    wb.setStyle(sheet, r, 2, { numFmt: '_($* #,##0.00_);_($* (#,##0.00);_($* "-"??_);_(@_)' })
+  }
+  const written = (onlyShown: boolean): string => atOnce(writingText(sheet, COMMAS, null, onlyShown))
+  const all = ['Name,Secret,Sum', 'Ann,x,"$ 1,596.00"', 'Bob,y,"$ 1,000,000.00"', ' Eve,z,n/a']
+  assert.equal(written(false), all.join('\r\n'))
+  assert.equal(hidesSome(sheet), false)
+  sheet.hiddenCols.add(1)
+  sheet.filteredRows.add(2)
+  assert.equal(written(false), all.join('\r\n'))
+  assert.equal(written(true), ['Name,Sum', 'Ann,"$ 1,596.00"', ' Eve,n/a'].join('\r\n'))
+  assert.equal(hidesSome(sheet), true)
 })

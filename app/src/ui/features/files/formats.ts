@@ -136,7 +136,10 @@ export interface Written extends Omit<FileToWrite, 'path'> {
 }
 
 /** Turns the document into a file. One that writes by itself returns whether it did, and tells its failures. */
-export type Writer = (app: App, path: string) => Promise<Written | boolean>
+export type Writer = (app: App, path: string, part: FilePart) => Promise<Written | boolean>
+
+/** Text files can leave out what filters, folded groups and people hide. */
+export type FilePart = 'all' | 'shown'
 
 interface WritableFormat {
   /** As the Save dialog lists it. */
@@ -155,11 +158,11 @@ function inEncoding(text: string, encoding: TextEncoding | undefined): Pick<Writ
 /** Writes the active sheet as delimited text; a file that was opened stays what it was but for the changes. */
 const textWriter =
   (usual: TextSigns, bom: boolean): Writer =>
-  async (app, path) => {
+  async (app, path, part) => {
     const { wb, sheet } = app
     const { textFile } = notesOf(wb)
     const own = textFile?.path === path ? textFile : null
-    const text = await sheetText(app, own?.signs ?? usual, own?.sheet === sheet.uid ? own : null)
+    const text = await sheetText(app, own?.signs ?? usual, own?.sheet === sheet.uid ? own : null, part === 'shown')
     const type = extensionOf(path).toUpperCase()
     const oneSheet = `Only the active sheet ("${sheet.name}") was saved. ${type} files hold one sheet.`
     const notices = wb.sheets.length > 1 ? [{ text: oneSheet, ms: 5000 }] : []

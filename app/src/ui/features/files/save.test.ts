@@ -299,3 +299,26 @@ test('a file that someone else changed is replaced only after a question', async
   type(app, 0, 0, '8')
   assert.deepEqual([await app.save({ quiet: true }), asked.length], [true, 2])
 })
+
+test('new text files hold what people choose of a filtered list; an opened one keeps all of it', async () => {
+  const { app, disk, picks, answers, asked } = fakeHost()
+  for (const [r, text] of ['Name', 'Ann', 'Bob'].entries()) type(app, r, 0, text)
+  app.sheet.filteredRows.add(1)
+  const textOf = (path: string): string | undefined => Object(disk.get(path)).text
+  for (const [i, answer] of ['Only What Shows', 'Save All'].entries()) {
+    picks.push(`/d/${i}.csv`)
+    answers.push(answer)
+    assert.equal(await app.exportAs('.csv'), true)
+  }
+  assert.deepEqual([textOf('/d/0.csv'), textOf('/d/1.csv')], ['Name\r\nBob', 'Name\r\nAnn\r\nBob'])
+  picks.push('/d/no.csv')
+  answers.push('Cancel')
+  assert.equal(await app.exportAs('.csv'), false)
+  assert.equal(asked.length, 3)
+
+  await app.openPath('/d/1.csv')
+  app.sheet.filteredRows.add(1)
+  type(app, 2, 0, 'Eve')
+  assert.equal(await app.save(), true)
+  assert.equal(textOf('/d/1.csv'), 'Name\r\nAnn\r\nEve')
+})

@@ -12,12 +12,17 @@ import { FileError } from './file-error.ts'
 const MANY = 200_000
 
 /**
- * The active sheet as delimited text, in the manner of the text that it came from, if any. Gives up with a `FileError`
- * when the person does.
+ * The active sheet as delimited text, in the manner of the text that it came from, if any; `onlyShown` without hidden rows and
+ * columns. Gives up with a `FileError` when the person does.
  */
-export async function sheetText(app: App, signs: TextSigns, source: TextSource | null): Promise<string> {
+export async function sheetText(
+  app: App,
+  signs: TextSigns,
+  source: TextSource | null,
+  onlyShown: boolean,
+): Promise<string> {
   const { sheet } = app
-  const writing = () => writingText(sheet, signs, source)
+  const writing = () => writingText(sheet, signs, onlyShown ? null : source, onlyShown)
   if (sheet.cells.size <= MANY) return atOnce(writing())
   let isCancelled = false
   const cover = coverWindow(app, `Saving "${sheet.name}"…`, () => {
