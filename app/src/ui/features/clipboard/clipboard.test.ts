@@ -8,6 +8,7 @@ import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
 
 const rect = (text: string): Rect => {
   const [from = '', to = from] = text.split(':')
@@ -599,6 +600,20 @@ for (const [what, merged, text, result] of overMerged) {
     assert.deepEqual(covered, [])
   })
 }
+
+test('hidden columns are copied, and not without a word', async t => {
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void told.push(text))
+  const { app, clipboard } = windowWith({ A1: 'ID', B1: 'Name', C1: 'Q1' })
+  app.sheet.hiddenCols.add(1)
+  app.setSelection(rect('A1:C1'))
+  await app.copy()
+  assert.equal(clipboard.text, 'ID\tName\tQ1\r\n')
+  assert.match(told.join(), /^A hidden column is copied, too\./)
+  app.sel.ranges = [rect('A1'), rect('C1')]
+  await app.copy()
+  assert.deepEqual([clipboard.text, told.length], ['ID\tQ1\r\n', 1])
+})
 
 test('what other programs get', async () => {
   const { app, clipboard } = windowWith({ A1: '4006381333931', B1: '50%', A2: 'say "hi"', A3: 'hidden' })

@@ -22,6 +22,7 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
+import { showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
@@ -192,6 +193,15 @@ function tellFolded({ hiddenRows }: Sheet, { r1 }: Rect, picked: Picked | null):
   toast('The rows of folded groups are not copied. To copy them, too, unfold the groups first.', 8000)
 }
 
+/** Says that hidden columns are copied: who gets them reads what nobody sees here. */
+function tellHiddenColumns(sheet: Sheet, range: Rect, picked: Picked | null): void {
+  const isCopied = (c: number): boolean => !picked || picked.cols.includes(c - range.c1)
+  const hidden = [...sheet.hiddenCols].filter(c => c >= range.c1 && c <= range.c2 && isCopied(c))
+  if (!hidden.some(c => showsData(sheet, { ...range, c1: c, c2: c }))) return
+  const what = hidden.length === 1 ? 'A hidden column is' : 'Hidden columns are'
+  toast(`${what} copied, too. To leave out what is hidden, choose Go To Special > Visible cells only first.`, 8000)
+}
+
 /** Finds copied cells again after a block of the active sheet has moved; those that it took apart are pasted as text. */
 export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: number): void {
   if (clip?.uid !== sheet.uid) return
@@ -284,6 +294,7 @@ const operations = {
     copied.set(this.wb, this.clip)
     this.clipFromCells(sheet, range, picked)
     tellFolded(sheet, range, picked)
+    tellHiddenColumns(sheet, range, picked)
     this.grid.invalidate()
     try {
       await offer()
