@@ -80,8 +80,10 @@ test('what another program copies counts, also before a large copy has reached i
     'from elsewhere',
   )
 
-  await run(from, `select('H1:I4000'); await app.copy(); await app.clipComplete`)
+  // Another window waits for the rest of a copy.
+  await run(from, `select('H1:I4000'); await app.copy()`)
+  assert.equal(await run(to, `select('K1'); await app.paste(); return inputs('K4000')`), '3999')
+  await run(from, 'await app.clipComplete')
   const { text } = Object(await inPage(to, 'api.clipRead()'))
   assert.equal(text.split('\r\n').length, 4001)
-  assert.equal(await run(to, `select('H1'); await app.paste(); return inputs('H4000')`), '3999')
 })

@@ -454,11 +454,14 @@ async function takeFromClipboard(): Promise<string[]> {
     reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
     reader.readAsDataURL(picture)
   })
-  const html = await (await blob('text/html')).text()
+  const page = await (await blob('text/html')).text()
+  const text = await (await blob('text/plain')).text()
   // Some systems put a few words before it.
-  const [head, own] = /^.{0,1000}?<meta name="own-data" content="([^"]*)">/s.exec(html) ?? []
-  const beside = own ?? (await (await blob('web application/x-own-data')).text())
-  return [await (await blob('text/plain')).text(), head ? html.slice(head.length) : html, png, beside]
+  const start = /<meta name="own-data" content="/.exec(page.slice(0, 1000))
+  if (!start) return [text, page, png, await (await blob('web application/x-own-data')).text()]
+  const from = start.index + start[0].length
+  const end = page.indexOf('"', from)
+  return [text, page.slice(end + 2), png, page.slice(from, end)]
 }
 
 /** Runs in the page: the beginning of the program's own text. */

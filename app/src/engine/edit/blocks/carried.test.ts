@@ -142,7 +142,7 @@ test('charts keep their numbers, and objects nothing of their workbook', () => {
   const anchor = { r: 0, c: 4, dx: 0, dy: 0 }
   const place = { anchor, w: 90, h: 60 }
   const series = [{ name: null, cat: area('A1:A2'), val: area('B1:B2') }]
-  const chart: Chart = { id: 'c', type: 'column', title: area('C1'), series, ...place }
+  const chart: Chart = { id: 'c', type: 'column', palette: 'theme', title: area('C1'), series, ...place }
   from.charts.push(chart)
   const text = {
     id: 's',
@@ -158,6 +158,7 @@ test('charts keep their numbers, and objects nothing of their workbook', () => {
     [own?.title, own?.series[0]?.ownCat, own?.series[0]?.ownVal],
     ['Title', { values: ['Q1', 'Q2'] }, { values: [3, 4.5] }],
   )
+  assert.match(own?.series[0]?.color ?? '', /^#[\da-f]{6}$/i)
   const [shape] = along.sheet.objects
   assert.deepEqual([shape?.text, shape?.textCell, shape?.macro, shape?.link], ['4.5', undefined, undefined, undefined])
   // Over the cells that it shows it goes on showing them.

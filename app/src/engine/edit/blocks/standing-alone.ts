@@ -172,14 +172,19 @@ export class StandingAlone {
     const { kept: _, pivot: __, ...own } = copyOf(chart) as Chart
     const text = <T>(title: T | SheetRef, said: string | null): T | SheetRef | string =>
       isRect(title) ? (this.own(title) ?? said ?? '') : title
+    // Another document theme would give it other colours.
+    const colors = own.palette === 'theme' ? shown.chart.colors : []
+    const colorAt = (i: number): string | undefined => colors[i % colors.length]
     const series = own.series.map((one, place): ChartSeries => {
       const read = shown.series.find(other => other.place === place)
       if (!read) return one
       const { cat, val, name, errorBars, ...look } = one
       const [here, names] = [isRect(val) && this.own(val), isRect(cat) && this.own(cat)]
       const { categories, values, format } = read
+      const color = look.color ?? colorAt(place)
       return {
         ...look,
+        ...(color && { color }),
         name: isRect(name) ? (this.own(name) ?? { text: read.name }) : (name ?? null),
         ...(here ? { val: here } : isRect(val) && { ownVal: valuesOf([...values], format) }),
         ...(names ? { cat: names } : isRect(cat) && { ownCat: namesOf(categories) }),
@@ -196,6 +201,9 @@ export class StandingAlone {
         }),
       }
     })
+    if (colors.length > 0 && (own.type === 'pie' || own.type === 'doughnut')) {
+      own.pointColors = Array.from({ length: shown.count }, (_, i) => own.pointColors?.[i] ?? colorAt(i))
+    }
     const { x, y } = own.axisTitles ?? {}
     return {
       ...own,

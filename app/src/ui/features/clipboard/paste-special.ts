@@ -27,7 +27,7 @@ const operations = {
   /** Pastes a part of the copied cells, or computes with them. */
   async pasteSpecial(this: Dialogs): Promise<void> {
     const { app } = this
-    if (!app.clip?.active) {
+    if (!(await app.hasCopiedCells())) {
       await this.alert('Copy cells first, then use Paste Special.')
       return
     }

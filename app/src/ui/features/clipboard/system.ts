@@ -37,6 +37,12 @@ const MOST_BYTES = 1_000_000_000
 /** Some systems change the ends of lines. */
 const isSameText = (a: string, b: string): boolean => a.replaceAll('\r', '') === b.replaceAll('\r', '')
 
+/** What was packed behind the mark of a copy; empty for a mark alone. */
+const packedIn = (own = ''): string => own.slice(own.indexOf(' ') + 1 || own.length)
+
+/** A mark behind which nothing will follow: others need not wait for it. */
+const nothingMore = (mark: string): string => `${mark} `
+
 const newMark = (): string => crypto.randomUUID().replaceAll('-', '')
 
 /** What other windows read of a copy, behind its mark. */
@@ -54,8 +60,8 @@ async function packed(mark: string, carried: Carried): Promise<string> {
 
 /** What another window has copied; null for anything else that a program may have written there. */
 export async function unpacked(own: string | undefined): Promise<Carried | null> {
-  const [, data] = /^\w+ ([\w+/=]+)$/.exec(own ?? '') ?? []
-  if (!data) return null
+  const data = packedIn(own)
+  if (data === '') return null
   try {
     const bytes = await inflateRaw(Uint8Array.fromBase64(data), undefined, MOST_BYTES)
     return await inSlices(unpack(utf8Text(bytes)), () => undefined)
@@ -97,7 +103,12 @@ const operations = {
       Object.assign(this, { copyMark: mark, copyText: '' })
       if (areaOf(block.rect) > FEW) {
         this.clipWritten = this.api.clipWrite({ own: mark })
-        this.clipComplete = this.clipWritten.then(() => completeCopy(this, mark, departure)).catch(console.error)
+        this.clipComplete = this.clipWritten
+          .then(() => completeCopy(this, mark, departure))
+          .catch(failure => {
+            console.error(failure)
+            return this.api.clipWrite({ own: nothingMore(mark), completes: mark }).catch(() => {})
+          })
       } else {
         const carried = atOnce(departure.pack())
         // Cells tell best how they look as long as they are the same.
@@ -117,7 +128,7 @@ const operations = {
     const mark = newMark()
     Object.assign(this, { copyMark: mark, copyText: '' })
     const write = async (): Promise<void> => {
-      const own = carried ? await packed(mark, carried) : mark
+      const own = carried ? await packed(mark, carried) : nothingMore(mark)
       const isThere = picture !== null && (await this.api.clipWriteImage?.(picture, own).catch(() => false))
       if (!isThere) await this.api.clipWrite({ own }).catch(() => {})
     }
@@ -127,6 +138,11 @@ const operations = {
     return written
   },
 
+  /** Whether cells were copied last, in this window or in another one. */
+  async hasCopiedCells(this: App): Promise<boolean> {
+    const now = await this.clipboardNow(this.clip?.active === true)
+    return now.isOwn || (packedIn(now.own) !== '' && !this.isOwnCopy(now.own))
+  },
   /** Whether the program's own text on the clipboard is that of the last copy in this window. */
   isOwnCopy(this: App, own = ''): boolean {
     return this.copyMark !== '' && own.startsWith(this.copyMark)
@@ -142,7 +158,7 @@ const operations = {
     const { copyText } = this
     const mark = isWanted ? this.copyMark : ''
     // Without the system's clipboard, what was copied here is all there is.
-    const content = await keysWaitFor(this.api.clipRead(mark)).catch(() => null)
+    const content = await keysWaitFor(readWhole(this, mark)).catch(() => null)
     if (!content) return isWanted ? { isOwn: true } : { isOwn: false }
     const { text = '', html, image, own } = content
     // An empty clipboard is nobody's copy.
@@ -151,6 +167,21 @@ const operations = {
     return content.isHeld || (mark !== '' && isKept) ? { isOwn: true } : { ...content, isOwn: false }
   },
 }
+/** Milliseconds after which another look is taken for what another window is still writing, and after which none is. */
+const LOOK_AGAIN = 100
+const LONGEST = 20_000
+
+/** Reads the clipboard; of a large copy in another window there may be only its mark yet. */
+async function readWhole({ api }: App, mark: string): Promise<Partial<ClipContent>> {
+  for (const end = Date.now() + LONGEST; ; ) {
+    const content = await api.clipRead(mark)
+    const { own, text, html, image } = content
+    const isComing = own && !own.includes(' ') && !text && !html && !image && !(mark && own.startsWith(mark))
+    if (!isComing || Date.now() > end) return content
+    await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN))
+  }
+}
+
 type SystemClipboard = typeof operations
 declare module '../../app.ts' {
   interface App extends SystemClipboard {}
