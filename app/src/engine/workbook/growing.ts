@@ -22,6 +22,8 @@ export interface ListFrame {
   readonly hasTotals: boolean
   /** The new records were inserted: those below them have moved down, but nothing above them. */
   readonly isInserted?: boolean
+  /** All records are new. There may be fewer than before: what ended with the last one ends there again. */
+  readonly isRenewed?: boolean
 }
 
 const isFixed = ({ ar1, ar2 }: RefNode): boolean => ar1 && ar2
@@ -52,7 +54,8 @@ export class Growth implements Movement {
   /** The last row of what ended at a row among or below the records. */
   private lastNow(r2: number): number {
     const { before, now, frame } = this
-    return frame.hasTotals && r2 === before.r2 + 1 ? now.r2 + 1 : Math.max(r2, now.r2)
+    if (frame.hasTotals && r2 === before.r2 + 1) return now.r2 + 1
+    return frame.isRenewed && r2 === before.r2 ? now.r2 : Math.max(r2, now.r2)
   }
   /** Whether a range reads all records, of all columns or of some. It may be longer than the list, to have room. */
   isAll({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
@@ -225,7 +228,7 @@ export function growReaders(growth: Growth): void {
   const { wb, sheet, before, now } = growth
   const isLonger = now.r1 < before.r1 || now.r2 > before.r2
   if (isLonger || now.r2 < before.r2) followDrawn(growth)
-  if (!isLonger) return
+  if (!isLonger && !(growth.frame.isRenewed && now.r2 < before.r2)) return
   const readers = wb.indexStale ? formulasOf(wb.sheets) : [...formulasReading(sheet, { ...before, r1: before.r2 })]
   growFormulas(growth, readers)
   growNames(growth, readers)

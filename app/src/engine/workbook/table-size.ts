@@ -20,11 +20,14 @@ export function coverRecords(sheet: Sheet, table: Table, from: Rect): void {
   growAreas(new Growth(sheet, from, recordsOf(table), { top: table.r1, hasTotals: false }))
 }
 
-/** Call it before a table gets other rows, and what it returns when it has them: all that reads the table follows. */
-export function followTableRows(sheet: Sheet, table: Table): () => void {
+/**
+ * Call it before a table gets other rows, and what it returns when it has them: all that reads the table follows. With
+ * `isRenewed` all its records are new ones, of which there may be fewer.
+ */
+export function followTableRows(sheet: Sheet, table: Table, isRenewed = false): () => void {
   const from = recordsOf(table)
   const { r1: top, totals: hasTotals } = table
-  return () => growReaders(new Growth(sheet, from, recordsOf(table), { top, hasTotals }))
+  return () => growReaders(new Growth(sheet, from, recordsOf(table), { top, hasTotals, isRenewed }))
 }
 
 /**

@@ -3,11 +3,12 @@ import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import { noteRewrites, revertRewrites } from '../../snapshot/rewritten.ts'
 import type { CellValue } from '../../types.ts'
-import type { ColumnType, Query, QueryTable } from '../../workbook/query-records.ts'
+import type { ColumnType, Query, QueryStep, QueryTable } from '../../workbook/query-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { FormulaChange } from '../../workbook/workbook.ts'
 import { finish } from './environment.ts'
-import { loadWork, planLoad, removeLoad } from './load.ts'
+import { loadWork, removeLoad } from './load.ts'
+import { planLoad } from './load-plan.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 
@@ -113,6 +114,64 @@ test('a refresh fills the same columns, also where the table gave them other nam
     cols: ['id', 'ID2', 'Column3'],
     types: { id: 'whole', ID2: 'whole', Column3: 'whole' },
   })
+})
+
+test('whatever reads the table goes on reading the same columns and all records, wherever they are by now', () => {
+  const wb = new Workbook()
+  const own = query('Q')
+  wb.queries = [own]
+  const cols = (...names: string[]): [string, ColumnType][] => names.map(name => [name, 'any'])
+  const { sheet, table } = load(wb, own, result(cols('A', 'B'), [1, 2], [3, 4]))
+  wb.resizeTable(sheet, table, { r1: 0, c1: 0, r2: 2, c2: 3 })
+  for (const r of [1, 2]) {
+    wb.setInput(sheet, r, 2, `=B${r + 1}*2`)
+    wb.setInput(sheet, r, 3, `=SUM(B$2:B${r + 1})`)
+  }
+  Object.assign(table, { totals: true, r2: 3 })
+  wb.setInput(sheet, 3, 1, '=SUM(B2:B3)')
+  wb.setInput(sheet, 3, 3, '=B4/C4')
+  wb.setInput(sheet, 3, 2, '=SUBTOTAL(109,[Column3])')
+  const [home] = wb.sheets as [Sheet]
+  const formulas = ['=SUM(Q!B2:B3)', '=Q!B4', '=Q!B2', '=SUM(Q!A2:B3)', '=SUM(Q!B:B)']
+  for (const [r, formula] of formulas.entries()) wb.setInput(home, r, 0, formula)
+  const read = (): CellValue[] => formulas.map((_, r) => home.getValue(r, 0))
+  const last = (): CellValue[] => [1, 2, 3].map(i => sheet.getValue(table.r2, table.c2 - 3 + i))
+  const editions: [table: QueryTable, read: CellValue[], last: CellValue[]][] = [
+    [result(cols('A', 'B'), [1, 2], [3, 4], [5, 6]), [12, 12, 2, 21, 24], [12, 24, 0.5]],
+    [result(cols('New', 'A', 'B'), [9, 1, 2], [9, 3, 4], [9, 5, 6]), [12, 12, 2, 21, 24], [12, 24, 0.5]],
+    [result(cols('B', 'A'), [7, 1]), [7, 7, 7, 8, 14], [null, 14, 0.5]],
+    [result(cols('A', 'B'), [1, 2], [3, 4]), [6, 6, 2, 10, 12], [6, 12, 0.5]],
+  ]
+  for (const [edition, expected, totals] of editions) {
+    load(wb, own, edition)
+    assert.deepEqual([read(), last()], [expected, totals], JSON.stringify(edition.cols))
+  }
+})
+
+test('columns that got other names in the steps keep their formulas, also when two changed names', () => {
+  const wb = new Workbook()
+  const own = query('Q')
+  wb.queries = [own]
+  const { table } = load(wb, own, result(SALES, [45293, 5]))
+  wb.renameTableColumn(table, 0, 'When')
+  wb.setInput(wb.sheets[0]!, 0, 0, '=SUM(Q[Units])+SUM(Q[When])*10')
+  const before = structuredClone(own)
+  const rename = (cols: { [column: string]: string }): QueryStep => ({ id: 'r', type: 'rename', cols })
+  const editions: [step: QueryStep, names: string[]][] = [
+    [rename({ Day: 'Date', Units: 'Sold' }), ['Date', 'Sold']],
+    [rename({ Day: 'Sold', Units: 'Date' }), ['Sold', 'Date']],
+  ]
+  for (const [step, names] of editions) {
+    const old = { ...before, steps: own.steps }
+    own.steps = [step]
+    const edition = result(
+      SALES.map(([, type], c) => [names[c]!, type]),
+      [1, 5],
+    )
+    wb.batch(() => finish(loadWork(planLoad(wb, own, edition, old), wb.sheets[0]!)))
+    assert.deepEqual([table.columns.map(({ name }) => name), wb.sheets[0]!.getValue(0, 0)], [names, 15])
+    assert.deepEqual(own.load?.to === 'table' && own.load.titles, undefined)
+  }
 })
 
 test('a result that has no room is refused before anything changes', () => {

@@ -1,130 +1,26 @@
-// Results of queries as sheet tables. First it is worked out where a result goes and what it would cover; only then
-// old cells go and new ones are written. What people added to the table comes along: columns beside the query's,
-// total row, formats and filters.
-import { addr, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+// Writes results of queries into sheet tables, as `load-plan.ts` has worked out: old cells go, and new ones are written.
+// What people added to the table comes along: columns beside the query's, total row, formats and filters.
 import { without } from '../../core/rects.ts'
-import { areaProblem } from '../../edit/area-problem.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
-import { isStructureProtected } from '../../edit/obstacles.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
-import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
-import {
-  type ColumnType,
-  type Query,
-  type QueryColumn,
-  QueryError,
-  type QueryTable,
-} from '../../workbook/query-records.ts'
-import type { CellPos } from '../../workbook/selection.ts'
+import type { CellValue, Criteria, Style, Table } from '../../types.ts'
+import { ColumnsMove } from '../../workbook/columns-move.ts'
+import { followCells } from '../../workbook/following.ts'
+import { BlockMove } from '../../workbook/movement.ts'
+import type { ColumnType, Query } from '../../workbook/query-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { mergeStyle } from '../../workbook/style.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbook/table-operations.ts'
 import { followTableRows } from '../../workbook/table-size.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Work } from './environment.ts'
+import { dataArea, type LoadPlan } from './load-plan.ts'
 import { formatOf, hasSeconds, queryErrors } from './query-values.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 
-// ---- planning ----
-
-export interface LoadPlan {
-  readonly wb: Workbook
-  readonly query: Query
-  readonly cols: readonly QueryColumn[]
-  readonly rows: QueryTable['rows']
-  /** null for a new sheet. */
-  readonly sheet: Sheet | null
-  /** The table that is filled again. */
-  readonly old: Table | null
-  readonly area: Rect
-  /** Names of the table's new columns: those of the query, then those that people added. */
-  readonly names: readonly string[]
-  /** For each new column, its place in the old table; -1 for a new one. */
-  readonly from: readonly number[]
-  /** Names of old columns that the query doesn't give any more. */
-  readonly dropped: readonly string[]
-}
-
 const lower = (text: string): string => text.toLowerCase()
-const placeOf = (names: readonly string[], name: string): number => names.indexOf(lower(name))
-
-/** The columns of an old table that people added beside those of its query. */
-function addedColumns(old: Table | null, query: Query, current: readonly string[]): number[] {
-  if (!old) return []
-  const before = query.load?.to === 'table' ? query.load.cols : undefined
-  if (!before) return []
-  const own = new Set([...before, ...current].map(lower))
-  return old.columns.flatMap(({ name }, i) => (own.has(lower(name)) ? [] : [i]))
-}
-
-/** Works out where a result goes. Changes nothing; throws a sentence for the user when it can't go there. */
-export function planLoad(wb: Workbook, query: Query, result: QueryTable): LoadPlan {
-  const { rows } = result
-  const cols: readonly QueryColumn[] = result.cols.length > 0 ? result.cols : [{ name: 'Column1', type: 'any' }]
-  const name = `"${query.name}"`
-  if (rows.length + 2 > MAX_ROWS) {
-    const count = rows.length.toLocaleString()
-    throw new QueryError(
-      `${name} has ${count} rows, more than a sheet can hold. Filter it in the Power Query Editor, or load it as a connection only.`,
-    )
-  }
-  const found = loadedTable(wb, query)
-  const at = query.load?.to === 'table' ? query.load.at : undefined
-  const sheet = found?.sheet ?? (at ? wb.sheetByUid(at.sheet) : null) ?? null
-  const old = found?.t ?? null
-  // A file that is just being written, or whose export failed: formulas over the table would lose all its columns.
-  if (old && result.cols.length === 0) {
-    throw new QueryError(`The source of ${name} is empty now, so its table keeps the data that it has.`)
-  }
-  const corner: CellPos = old ? { r: old.r1, c: old.c1 } : sheet && at ? { r: at.r, c: at.c } : { r: 0, c: 0 }
-  if (!sheet && isStructureProtected(wb)) {
-    throw new QueryError(
-      `The workbook is protected, so no worksheet can be added for ${name}. Unprotect it first (Review > Protect Workbook).`,
-    )
-  }
-  if (sheet?.protection) {
-    throw new QueryError(
-      `The sheet "${sheet.name}" is protected, so ${name} can't be loaded there. Unprotect it first (Review > Unprotect Sheet).`,
-    )
-  }
-
-  const titles = new Map(Object.entries((query.load?.to === 'table' && old && query.load.titles) || {}))
-  const queryNames = uniqueColumnNames(
-    uniqueColumnNames(cols.map(col => col.name)).map(given => titles.get(given) ?? given),
-  )
-  const own = addedColumns(old, query, queryNames)
-  const oldNames = old?.columns.map(column => lower(column.name)) ?? []
-  const names = uniqueColumnNames([...queryNames, ...own.map(i => old!.columns[i]!.name)])
-  const from = [...queryNames.map(column => placeOf(oldNames, column)), ...own]
-  const kept = new Set(from)
-  const dropped = old?.columns.filter((_, i) => !kept.has(i)).map(column => column.name) ?? []
-
-  const headerRows = old ? Number(old.header) : 1
-  const height = headerRows + Math.max(rows.length, 1) + Number(old?.totals ?? false)
-  const area = { r1: corner.r, c1: corner.c, r2: corner.r + height - 1, c2: corner.c + names.length - 1 }
-  const place = addr(corner.r, corner.c)
-  if (area.c2 >= MAX_COLS) throw new QueryError(`${name} has more columns than fit on the sheet from ${place}.`)
-  if (area.r2 >= MAX_ROWS) throw new QueryError(`${name} has more rows than fit on the sheet from ${place}.`)
-  // What the old table covers is its own.
-  const added = old ? without(area, old) : [area]
-  const problem = sheet && added.map(part => areaProblem(sheet, part, old)).find(Boolean)
-  if (problem) {
-    throw new QueryError(
-      old
-        ? `The new data from ${name} would cover ${problem.what} next to its table. Move them, or load the query to a new worksheet (Load To).`
-        : `The data from ${name} would cover ${problem.what} at ${place}. Pick an empty place, or load it to a new worksheet.`,
-    )
-  }
-  return { wb, query, cols, rows, sheet, old, area, names, from, dropped }
-}
-
-/** Where the query's own data stands in the new table. */
-function dataArea({ area, old, cols, rows }: LoadPlan): Rect {
-  const r1 = area.r1 + (old ? Number(old.header) : 1)
-  return { r1, c1: area.c1, r2: r1 + Math.max(rows.length, 1) - 1, c2: area.c1 + cols.length - 1 }
-}
 
 // ---- what comes along ----
 
@@ -208,13 +104,13 @@ function styleOf({ query, cols, rows, names }: LoadPlan, c: number, before: Styl
 }
 
 /** Gives an added column its cells back, in their old rows; returns how many entries have no row any more. */
-function writeAdded(sheet: Sheet, table: Table, c: number, dc: number, oldFirst: number, column: AddedColumn): number {
+function writeAdded(sheet: Sheet, table: Table, c: number, oldFirst: number, column: AddedColumn): number {
   const [r1, r2] = [dataR1(table), dataR2(table)]
   if (column.isCalculated) {
     const { f, style } = column.first
     for (let r = r1; r <= r2; r++) {
       putStyle(sheet, r, c, style)
-      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(f!, r - oldFirst, dc), { recalc: false, keepFormat: true })
+      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(f!, r - oldFirst, 0), { recalc: false, keepFormat: true })
     }
     return 0
   }
@@ -226,7 +122,7 @@ function writeAdded(sheet: Sheet, table: Table, c: number, dc: number, oldFirst:
       continue
     }
     putStyle(sheet, r1 + i, c, cell.style)
-    writeInput(sheet, r1 + i, c, cell, 0, dc)
+    writeInput(sheet, r1 + i, c, cell, 0, 0)
   }
   return lost
 }
@@ -270,22 +166,51 @@ function newTable({ wb, query, names, area }: LoadPlan, sheet: Sheet): Table {
   return wb.addTable(sheet, area, { name: tableNameFor(wb, query.name) })
 }
 
+/** Gives columns of the old table their new names, as if somebody had typed these over the headings. */
+function renameColumns({ wb, cols, names, from }: LoadPlan, table: Table): void {
+  const renamed = from.slice(0, cols.length).flatMap((place, i) => {
+    const isSame = place < 0 || lower(table.columns[place]!.name) === lower(names[i]!)
+    return isSame ? [] : [{ place, name: names[i]! }]
+  })
+  // Two columns may have changed their names with each other.
+  const free = uniqueColumnNames([...table.columns.map(({ name }) => name), ...renamed.map(({ name }) => name)])
+  const isTaken = renamed.some(({ name }) => table.columns.some(column => lower(column.name) === lower(name)))
+  if (isTaken)
+    for (const [i, { place }] of renamed.entries()) wb.renameTableColumn(table, place, free.at(i - renamed.length)!)
+  for (const { place, name } of renamed) wb.renameTableColumn(table, place, name)
+}
+
+/** Has all that refers to cells of the old table follow them to where they will be. The table takes its new place. */
+function followTable({ area, names, from }: LoadPlan, sheet: Sheet, table: Table): void {
+  const before = { ...table }
+  const now = table.columns.map((_, i) => (from.includes(i) ? area.c1 + from.indexOf(i) : null))
+  const isMoved = now.length !== names.length || now.some((c, i) => c !== area.c1 + i)
+  if (isMoved) followCells(new ColumnsMove(sheet, before, now, area.c2), before)
+  table.c2 = area.c2
+  const followRows = followTableRows(sheet, table, true)
+  table.r2 = area.r2
+  followRows()
+  if (!table.totals || area.r2 === before.r2) return
+  const totals = { ...area, r1: before.r2, r2: before.r2 }
+  followCells(new BlockMove(sheet, totals, sheet, { r: area.r2, c: area.c1 }), totals)
+}
+
 /** Gives the old table its new size and columns, and its cells their contents but for the query's data. */
 function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): { firsts: (Style | undefined)[]; lost: number } {
   const { wb, query, cols, area, names, from, dropped } = plan
-  const before = { ...table }
   dropTableColumns(wb, table, dropped)
+  renameColumns(plan, table)
+  const before = { ...table }
+  followTable(plan, sheet, table)
   const kept = readKept(sheet, before, from, cols.length)
-  const followRows = followTableRows(sheet, table)
   for (const rest of without(before, dataArea(plan))) wipe(sheet, rest)
   const columns = names.map((name, i) => {
     const { calc, ...column } = before.columns[from[i]!] ?? { name, total: 'none' }
     const isCalculated = i >= cols.length && kept.added.get(from[i]!)?.isCalculated
     return { ...column, name, ...(isCalculated && { calc: true }) }
   })
-  Object.assign(table, area, { columns, criteria: movedCriteria(before.criteria, from, area.c1) })
+  Object.assign(table, { columns, criteria: movedCriteria(before.criteria, from, area.c1) })
   delete table.sort
-  followRows()
 
   let lost = 0
   for (const [i, name] of names.entries()) {
@@ -296,11 +221,11 @@ function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): { firsts: (Styl
       writeHeader(sheet, area.r1, c, name)
     }
     const column = i < cols.length ? undefined : kept.added.get(old)
-    if (column) lost += writeAdded(sheet, table, c, i - old, dataR1(before), column)
+    if (column) lost += writeAdded(sheet, table, c, dataR1(before), column)
     const total = old < 0 ? null : kept.totals[old]
     if (!total) continue
     putStyle(sheet, area.r2, c, total.style)
-    writeInput(sheet, area.r2, c, total, area.r2 - before.r2, i - old)
+    writeInput(sheet, area.r2, c, total, 0, 0)
   }
   return { firsts: kept.firsts, lost }
 }
@@ -317,9 +242,9 @@ export interface Loaded {
  * makes it a step, has it calculated once, and filters the sheet again.
  */
 export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
-  const { wb, query, cols, rows, old, names } = plan
+  const { wb, query, cols, rows, old, names, titles } = plan
   const sheet = plan.sheet ?? wb.addSheet(sheetNameFor(wb, query.name), wb.sheets.indexOf(after) + 1)
-  const { cols: before, titles } = query.load?.to === 'table' ? query.load : {}
+  const before = query.load?.to === 'table' ? query.load.cols : undefined
   const { firsts, lost } = old ? wb.later(() => renewTable(plan, sheet, old)) : { firsts: [], lost: 0 }
   const table = old ?? wb.later(() => newTable(plan, sheet))
   yield* writeData(plan, sheet, firsts)
@@ -328,7 +253,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const own = names.slice(0, cols.length)
   const types = own.map((name, i): [string, ColumnType] => [name, cols[i]!.type])
   query.load = { to: 'table', sheet: sheet.uid, table: table.name, cols: own, types: Object.fromEntries(types) }
-  if (old && titles) query.load.titles = titles
+  if (Object.keys(titles).length > 0) query.load.titles = { ...titles }
   query.rows = rows.length
   query.lastRefresh = new Date().toISOString()
   delete query.gone

@@ -55,9 +55,9 @@ async function outcomeOf(app: App, query: Query): Promise<Outcome> {
 }
 
 /** Where a result goes, or the sentence that says why it can't go there. */
-export function placeFor(app: App, query: Query, table: QueryTable): LoadPlan | string {
+export function placeFor(app: App, query: Query, table: QueryTable, before?: Query): LoadPlan | string {
   try {
-    return planLoad(app.wb, query, table)
+    return planLoad(app.wb, query, table, before)
   } catch (failure) {
     if (failure instanceof QueryError) return failure.message
     throw failure
@@ -175,8 +175,13 @@ const operations = {
       const text = `${name} couldn't be loaded:\n\n${outcome.message}\n\nKeep the query anyway? You can fix it in the Power Query Editor.`
       if (!(await this.dialogs.confirm(text, 'Get Data', 'Keep Query'))) return false
     }
-    const plan = outcome?.table ? placeFor(this, own, outcome.table) : null
+    const plan = outcome?.table ? placeFor(this, own, outcome.table, stored ?? undefined) : null
     const refusal = typeof plan === 'string' ? plan : null
+    if (plan && typeof plan !== 'string' && plan.missed.length > 0) {
+      const columns = plan.missed.map(column => `"${column}"`).join(', ')
+      const text = `Formulas, charts or the data model read ${columns} of the table ${plan.old?.name}, and ${name} doesn't give this any more. They will show errors or other data.`
+      if (!(await this.dialogs.confirm(text, 'Possible Data Loss', 'Continue'))) return false
+    }
 
     const isDone = await this.queryChange(label, async step => {
       const { wb } = this

@@ -177,6 +177,68 @@ test('a later file may lack a column; the query says which', async () => {
   assert.match(app.findQuery(id)!.error!, /is empty now/)
 })
 
+test('a wrong file is refused while anything reads what it lacks, and the right one works again', async () => {
+  const right = 'Day,Site,Amount\n1/5/2026,A,5\n1/6/2026,B,8'
+  const wrong: [text: string, message: RegExp][] = [
+    [right.replace('Amount', 'Total'), /lack the column "Amount" now/],
+    [`Log of January\n${right}`, /have none of the columns that they had/],
+    ['', /is empty now/],
+  ]
+  const files = { 'log.csv': right }
+  const app = await withFiles(files)
+  const { id } = await loaded(app, 'log', { kind: 'text', path: 'log.csv' })
+  const home = app.wb.sheets[0]!
+  app.wb.setInput(home, 0, 0, '=SUM(log[Amount])')
+  const before = shownOn(app, 'log')
+  for (const [text, message] of wrong) {
+    files['log.csv'] = text
+    await app.refreshAllData()
+    assert.match(app.findQuery(id)!.error!, message)
+    assert.deepEqual([shownOn(app, 'log'), home.getValue(0, 0)], [before, 13])
+  }
+  files['log.csv'] = right.replace('8', '9')
+  await app.refreshAllData()
+  assert.deepEqual([app.findQuery(id)!.error, home.getValue(0, 0)], [undefined, 14])
+
+  // Who takes the column out of the query is asked.
+  const asked: string[] = []
+  let agrees = false
+  app.dialogs.confirm = async text => {
+    asked.push(text)
+    return agrees
+  }
+  const { steps, ...query } = app.findQuery(id)!
+  const without: Query = { ...query, steps: [...steps, { id: 'x', type: 'removeCols', cols: ['Amount'] }] }
+  assert.equal(await app.commitQuery(without), false)
+  assert.deepEqual([asked.length, home.getValue(0, 0)], [1, 14])
+  agrees = true
+  assert.equal(await app.commitQuery(without), true)
+  assert.equal(String(home.getValue(0, 0)), '#REF!')
+})
+
+test('renamed columns keep measures and relationships, and a refresh tells when a relationship is none any more', async () => {
+  const files = { 'sales.csv': 'Client,Amount\nAnn,5\nBob,8', 'clients.csv': 'Client,Town\nAnn,Rome\nBob,Oslo' }
+  const app = await withFiles(files)
+  const { id } = await loaded(app, 'Sales', { kind: 'text', path: 'sales.csv' })
+  await loaded(app, 'Clients', { kind: 'text', path: 'clients.csv' })
+  for (const table of ['Sales', 'Clients']) app.tableForModel({ table })
+  app.modelChanged('New Measure', ({ measures, rels }) => {
+    measures.push({ name: 'Total', table: 'Sales', expr: 'SUM(Sales[Amount])', fmt: '' })
+    rels.push({ id: 'r', ft: 'Sales', fc: 'Client', tt: 'Clients', tc: 'Client' })
+  })
+  const { steps, ...query } = app.findQuery(id)!
+  const renamed: Query = {
+    ...query,
+    steps: [...steps, { id: 'x', type: 'rename', cols: { Client: 'Who', Amount: 'Sum' } }],
+  }
+  assert.equal(await app.commitQuery(renamed), true)
+  files['clients.csv'] += '\nann,Paris'
+  await app.refreshAllData()
+  const { measures, rels } = app.wb.model!
+  assert.deepEqual([measures[0]!.expr, rels[0]!.fc], ['SUM(Sales[Sum])', 'Who'])
+  assert.match(messagesOf(app).at(-1)!, /\n\nClients\[Client\] has ann more than once/)
+})
+
 test('queries are refreshed after those whose tables they read, and a failure leaves the others alone', async () => {
   const files: { [path: string]: string } = { 'a.csv': 'N\n1', 'b.csv': 'N\n5' }
   const app = await withFiles(files)

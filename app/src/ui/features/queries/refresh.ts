@@ -1,5 +1,6 @@
 // Refreshing: queries run again one after the other, and what they give takes the place of what their tables held.
 import { isSameName } from '../../../engine/core/index.ts'
+import { repeatedKeys } from '../../../engine/data/model/index.ts'
 import {
   keepRecipes,
   LOAD_NOTES,
@@ -7,6 +8,7 @@ import {
   type Query,
   queryUses,
   type RunCache,
+  refreshProblem,
   runQuery,
 } from '../../../engine/data/query/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
@@ -63,6 +65,8 @@ async function refreshOne(app: App, query: Query, busy: Busy, cache: RunCache): 
   if (!table) return error.message
   const plan = placeFor(app, query, table)
   if (typeof plan === 'string') return plan
+  const problem = refreshProblem(plan)
+  if (problem !== null) return problem
   await writeResult(app, plan, busy)
   keepRecipes(app.wb, query, cache)
   if (plan.dropped.length > 0) query.gone = [...plan.dropped]
@@ -78,6 +82,7 @@ const operations = {
     const result: Refreshed = { ok: 0, failed: [] }
     const ids = inOrder(wb, list.flatMap(({ id }) => this.findQuery(id) ?? []).filter(isLoaded)).map(({ id }) => id)
     if (ids.length === 0) return result
+    const knownRepeats = new Set(repeatedKeys(wb).values())
     const readsSheets = wb.queries.some(({ source }) => source.kind === 'table')
     const cache: RunCache = new Map()
 
@@ -119,6 +124,13 @@ const operations = {
     if (result.failed.length > 0) {
       const what = result.failed.length === 1 ? 'This query' : 'These queries'
       await this.dialogs.alert([`${what} could not be refreshed:`, ...result.failed].join('\n\n'), label)
+    }
+    const repeats = [...repeatedKeys(wb).values()].filter(text => !knownRepeats.has(text))
+    if (repeats.length > 0) {
+      await this.dialogs.alert(
+        ["The new data don't fit a relationship of the Data Model:", ...repeats].join('\n\n'),
+        label,
+      )
     }
     return result
   },

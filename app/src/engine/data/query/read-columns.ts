@@ -1,0 +1,99 @@
+// Whether anything reads a single column of a table, and would show an error or other data without it.
+import { isSameName } from '../../core/index.ts'
+import { contains } from '../../core/rects.ts'
+import { mapRefs } from '../../parser/index.ts'
+import type { Node, Rect, Table } from '../../types.ts'
+import { shownReferences } from '../../workbook/chart-references.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
+import { modelField, type Pivot } from '../../workbook/pivot-records.ts'
+import { isRect } from '../../workbook/plain-data.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { forEachSlicer } from '../../workbook/table-followers.ts'
+import { refersTo, rewriteSrefs } from '../../workbook/table-operations.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { isColumnInModel } from '../model/uses.ts'
+
+/** The columns that formulas, names and rules go by, in small letters. Formulas in a column itself go with it. */
+function namedColumns(wb: Workbook, sheet: Sheet, table: Table): Set<string> {
+  const named = new Set<string>()
+  rewriteSrefs(wb, (sref, cell) => {
+    if (!refersTo(table, sref, cell)) return sref
+    const isInside = cell?.sheet === sheet && cell.r >= table.r1 && cell.r <= table.r2
+    const own = isInside ? table.columns[cell.c - table.c1]?.name.toLowerCase() : undefined
+    for (const name of [sref.c1, sref.c2]) {
+      if (name !== undefined && name.toLowerCase() !== own) named.add(name.toLowerCase())
+    }
+    return sref
+  })
+  return named
+}
+
+/** Whether formulas elsewhere, charts or sparklines read cells of a rectangle and no others. */
+function areCellsRead(wb: Workbook, sheet: Sheet, area: Rect): boolean {
+  const isWithin = ({ r1, c1, r2, c2 }: Rect): boolean =>
+    c1 >= area.c1 && c2 <= area.c2 && (contains(area, { r1, c1, r2, c2 }) || (r1 <= area.r1 && r2 >= area.r2))
+  const reads = (tree: Node, host: Sheet): boolean => {
+    let found = false
+    mapRefs(tree, ref => {
+      const on = ref.sheet === undefined ? host : wb.getSheet(ref.sheet)
+      found ||= on === sheet && !ref.deleted && isWithin(ref)
+      return ref
+    })
+    return found
+  }
+  for (const cell of formulasReading(sheet, area)) {
+    const isOwn =
+      cell.sheet === sheet && cell.c >= area.c1 && cell.c <= area.c2 && cell.r >= area.r1 && cell.r <= area.r2
+    if (!isOwn && cell.f && reads(cell.f, cell.sheet)) return true
+  }
+  return wb.sheets.some(own =>
+    shownReferences(own).some(ref => {
+      if (!isRect(ref)) return false
+      const uid = 's' in ref ? ref.s : own.uid
+      return uid === sheet.uid && isWithin(ref)
+    }),
+  )
+}
+
+/** The fields that pivot tables and what filters them show of a table, in small letters. */
+function shownFields(wb: Workbook, table: string): Set<string> {
+  const fields = new Set<string>()
+  const fieldsOf = ({ rows, cols, filters, vals }: Pivot): string[] => [
+    ...rows,
+    ...cols,
+    ...filters,
+    ...vals.flatMap(({ f, measure }) => (measure ? [] : [f])),
+  ]
+  for (const { pivots } of wb.sheets) {
+    for (const pivot of pivots) {
+      const isOver = isSameName(pivot.src.table ?? '', table)
+      for (const field of fieldsOf(pivot)) {
+        const parts = pivot.src.model ? modelField(field) : null
+        if (isOver) fields.add(field.toLowerCase())
+        else if (parts && isSameName(parts.table, table)) fields.add(parts.column.toLowerCase())
+      }
+    }
+  }
+  forEachSlicer(wb, ({ src }) => {
+    if (typeof src === 'object' && isSameName(src.table ?? '', table)) fields.add(String(src.col).toLowerCase())
+  })
+  return fields
+}
+
+/** Those of some columns of a table that anything reads. */
+export function readColumns(wb: Workbook, sheet: Sheet, table: Table, names: readonly string[]): string[] {
+  if (names.length === 0) return []
+  const named = namedColumns(wb, sheet, table)
+  const shown = shownFields(wb, table.name)
+  return names.filter(name => {
+    const key = name.toLowerCase()
+    const c = table.c1 + table.columns.findIndex(column => column.name === name)
+    const { r1, r2 } = table
+    return (
+      named.has(key) ||
+      shown.has(key) ||
+      isColumnInModel(wb, table.name, name) ||
+      areCellsRead(wb, sheet, { r1, c1: c, r2, c2: c })
+    )
+  })
+}

@@ -1,0 +1,73 @@
+// The columns of a table after some came, went or changed places, as a refreshed query leaves them. Cells around the
+// table stay.
+import { mapRefs } from '../parser/index.ts'
+import type { Node, Rect, RefNode } from '../types.ts'
+import type { Movement, Place } from './movement.ts'
+import type { Sheet } from './sheet.ts'
+import type { Workbook } from './workbook.ts'
+
+export class ColumnsMove implements Movement {
+  readonly wb: Workbook
+  readonly sheet: Sheet
+  readonly to: Sheet
+  /** The table as it was. */
+  private readonly area: Readonly<Rect>
+  /** For each of its columns the one that it is now; null for one that is gone. */
+  private readonly now: readonly (number | null)[]
+  /** The last column of the table now. */
+  private readonly last: number
+  onFollow: () => void = () => {}
+
+  constructor(sheet: Sheet, area: Readonly<Rect>, now: readonly (number | null)[], last: number) {
+    this.wb = sheet.wb
+    this.sheet = sheet
+    this.to = sheet
+    this.area = area
+    this.now = now
+    this.last = last
+  }
+
+  /** Whether a rectangle holds cells of the table's columns alone; it may be longer than the table. */
+  takes({ r1, c1, r2, c2 }: Readonly<Rect>): boolean {
+    const { area } = this
+    if (c1 < area.c1 || c2 > area.c2) return false
+    return (r1 >= area.r1 && r2 <= area.r2) || (r1 <= area.r1 && r2 >= area.r2)
+  }
+  cell(r: number, c: number): Place | null {
+    if (!this.takes({ r1: r, c1: c, r2: r, c2: c })) return { r, c }
+    const now = this.now[c - this.area.c1]!
+    if (now !== c) this.onFollow()
+    return now === null ? null : { r, c: now }
+  }
+  rect(rect: Readonly<Rect>): Rect | null {
+    const { r1, c1, r2, c2 } = rect
+    if (!this.takes(rect)) return { r1, c1, r2, c2 }
+    const span = this.columns(c1, c2)
+    if (span?.[0] !== c1 || span[1] !== c2) this.onFollow()
+    return span && { r1, c1: span[0], r2, c2: span[1] }
+  }
+  formula(tree: Node, host: Sheet): Node {
+    return mapRefs(tree, ref => this.reference(ref, host))
+  }
+  name(tree: Node, home: Sheet | null): Node {
+    return mapRefs(tree, ref => (ref.ac1 && ref.ac2 ? this.reference(ref, home ?? this.sheet) : ref))
+  }
+
+  /** Where some columns of the table are now: from the first to the last one, with new ones between them. */
+  private columns(c1: number, c2: number): readonly [first: number, last: number] | null {
+    const { area, last } = this
+    if (c1 === area.c1 && c2 === area.c2) return [c1, last]
+    const now = this.now.slice(c1 - area.c1, c2 - area.c1 + 1).filter(c => c !== null)
+    return now.length > 0 ? [Math.min(...now), Math.max(...now)] : null
+  }
+  private reference(ref: RefNode, host: Sheet): RefNode {
+    if (ref.deleted || (ref.sheet === undefined ? host : this.wb.getSheet(ref.sheet)) !== this.sheet) return ref
+    const [c1, c2] = [Math.min(ref.c1, ref.c2), Math.max(ref.c1, ref.c2)]
+    const [r1, r2] = [Math.min(ref.r1, ref.r2), Math.max(ref.r1, ref.r2)]
+    if (!this.takes({ r1, c1, r2, c2 })) return ref
+    const span = this.columns(c1, c2)
+    if (span?.[0] === c1 && span[1] === c2) return ref
+    this.onFollow()
+    return span ? { ...ref, c1: span[0], c2: span[1] } : { ...ref, deleted: true }
+  }
+}
