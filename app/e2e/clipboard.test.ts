@@ -68,6 +68,10 @@ test('what another program copies counts, also before a large copy has reached i
   await inPage(to, `api.clipWriteImage(${draw})`)
   const objects = `select('E9'); await app.paste(); return [inputs('E9'), app.sheet.objects.map(({ kind, w }) => [kind, w])]`
   assert.deepEqual(await run(from, objects), ['', [['pic', 30]]])
+  await run(from, 'app.selectChart(app.sheet.charts[0].id); app.copyChart(); await app.clipComplete')
+  await inPage(to, `api.clipWriteImage(${draw})`)
+  const drawings = `select('E20'); await app.paste(); return [app.sheet.charts.length, app.sheet.objects.length]`
+  assert.deepEqual(await run(from, drawings), [1, 2])
 
   // Texts and formats of many cells follow after the copy; they must not take the place of what came meanwhile.
   const many = `for (let r = 0; r < 4000; r++) app.wb.setValue(app.sheet, r, 7, r, { recalc: false })

@@ -12,7 +12,7 @@ import { isShortest } from '../../workbook/input-text.ts'
 import { copyOf, isIndex, isRecord, isRect } from '../../workbook/plain-data.ts'
 import { deserializing, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import { RecordText } from '../../workbook/record-text.ts'
-import type { ForeignRecord, ObjectRecord } from '../../workbook/records.ts'
+import type { ObjectRecord } from '../../workbook/records.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Workbook } from '../../workbook/workbook.ts'
@@ -175,6 +175,20 @@ const BROUGHT = [
   ...(['rowHeights', 'rowLevels', 'rowStyles', 'autoRows', 'rowCollapsed', 'hiddenRows', 'summaryAbove'] as const),
 ] satisfies readonly (keyof SheetData)[]
 
+/** What records say of the file that they came from means something else in another workbook. */
+const OF_FILES = new Set(['kept', 'macro', 'vml', 'ocx', 'dxfs', 'query', 'pivot', 'rich', 'xf'])
+
+/** A record without that, whatever is in it. What a picture can be made from again is no number of a file. */
+function withoutFile(data: unknown): unknown {
+  if (Array.isArray(data)) return data.map(withoutFile)
+  if (!isRecord(data)) return data
+  const own = Object.entries(data).filter(
+    ([name, value]) => !OF_FILES.has(name) || (name === 'rich' && isRecord(value)),
+  )
+  // Formats of single words are written anew: their file may have had other theme colours.
+  return Object.fromEntries(own.map(([name, value]) => [name, name === 'xml' ? '' : withoutFile(value)]))
+}
+
 const count = (data: unknown): number => (isIndex(data, Number.MAX_SAFE_INTEGER) ? data : 0)
 
 /** Reads such a text, whoever wrote it, with pauses that tell the share that is done. Null when it is none. */
@@ -188,19 +202,16 @@ export function* unpack(text: string): Generator<number, Carried | null> {
   if (!isRecord(carried) || !isRecord(carried.book) || !Array.isArray(carried.book.sheets)) return null
   const [saved]: unknown[] = carried.book.sheets
   if (!isRecord(saved) || !Array.isArray(saved.cells)) return null
-  const brought = Object.fromEntries(BROUGHT.flatMap(name => (saved[name] === undefined ? [] : [[name, saved[name]]])))
+  const brought = Object.fromEntries(
+    BROUGHT.flatMap(name => {
+      const data = saved[name]
+      return data === undefined ? [] : [[name, name === 'cells' ? data : withoutFile(data)]]
+    }),
+  )
   const { version, pictures } = carried.book
   const data = { version, pictures, sheets: [{ ...brought, name: 'Sheet1' }] } as unknown as WorkbookData
   const { sheets } = yield* deserializing(data)
   const [sheet] = sheets as [Sheet]
-  const withoutFile = <T extends object>({ kept: _, macro: __, vml: ___, ocx: ____, ...o }: T & ForeignRecord): T =>
-    o as T
-  const cleaned = (o: DrawingObject): DrawingObject => {
-    const own = withoutFile(o)
-    return own.kind === 'group' ? { ...own, children: own.children.map(cleaned) } : own
-  }
-  sheet.objects = (sheet.objects as DrawingObject[]).map(cleaned)
-  sheet.charts = sheet.charts.map(chart => withoutFile(chart))
   const { range, areRows, areCols, valued, leftOut } = carried
   return {
     sheet,

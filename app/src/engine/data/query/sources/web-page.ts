@@ -73,9 +73,10 @@ function visible(html: string): string {
   return text + html.slice(at)
 }
 
-/** The text that a piece of a page shows. */
+/** The text that a piece of a page shows. Where its source goes on in another line, the text does not. */
 function shownText(html: string): string {
   const broken = html
+    .replace(/[\r\n]+/g, ' ')
     .replace(/<br\s*\/?>/gi, '\n')
     .replace(/<\/(?:p|div|li|h[1-6])\s*>/gi, '\n')
     .replace(/<[^<>]*>/g, '')
