@@ -321,12 +321,14 @@ test('a click runs the macro or follows the link of what it hits in a group, els
     const children = [member('plain', 0, {}), member('one', 50, { macro: 'One' }), inner]
     const group = { id: 'g', kind: 'group', macro: 'All', w: 300, h: 80, cw: 150, ch: 40, rot: 180, children }
     app.sheet.objects = [{ ...group, anchor: { r: 1, c: 1, dx: 0, dy: 0 } }]
+    const chart = { id: 'c', type: 'column', name: 'Chart', macro: 'Draw', series: [], w: 300, h: 100 } as const
+    app.sheet.charts = [{ ...chart, anchor: { r: 6, c: 1, dx: 0, dy: 0 } }]
     app.runObjectMacro = async o => void app.wb.setInput(app.sheet, 0, 0, `${o.name ?? ''} ${o.macro}`)
     app.markDirty()
     app.grid.render()
   })
-  const after = async (x: number): Promise<unknown> => {
-    await page.mouse.click(corner.x + 64 + x, corner.y + 60)
+  const after = async (x: number, y = 60): Promise<unknown> => {
+    await page.mouse.click(corner.x + 64 + x, corner.y + y)
     await page.clock.runFor(50)
     return page.evaluate(() => [app.sheet.getValue(0, 0), app.sel.active, app.selObjs])
   }
@@ -334,6 +336,7 @@ test('a click runs the macro or follows the link of what it hits in a group, els
   assert.deepEqual(await after(250), [' All', { r: 0, c: 0 }, []])
   assert.deepEqual(await after(150), ['one One', { r: 0, c: 0 }, []])
   assert.deepEqual(await after(50), ['one One', { r: 6, c: 2 }, []])
+  assert.deepEqual(await after(50, 180), ['Chart Draw', { r: 6, c: 2 }, []])
 })
 
 test('the keyboard reaches, moves, edits and copies objects', async () => {

@@ -214,6 +214,8 @@ export interface Chart extends ForeignRecord, OverCells {
   w: number
   h: number
   hidden?: boolean
+  /** Runs when it is clicked. */
+  macro?: string
   /** The one block of cells that its series were made of, if there is one. */
   range?: SheetRef | null
   /** Unknown and missing ones are the type's first. */

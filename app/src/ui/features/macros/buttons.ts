@@ -18,7 +18,8 @@ const ASK_AFTER = 30
 /** Workbooks whose buttons may run the user's own macros. */
 const mayRunOwn = new WeakSet<Workbook>()
 
-const macroOf = (o: DrawingObject): string => o.macro ?? ''
+type Pressed = Pick<DrawingObject, 'macro' | 'name'>
+const macroOf = ({ macro = '' }: Pressed): string => macro
 
 const operations = {
   /** Has the next press on the sheet draw a button. */
@@ -59,7 +60,7 @@ const operations = {
     if (!isThere) this.createMacro(name, false)
   },
   /** Runs the macro of a drawing that was clicked. */
-  async runObjectMacro(this: App, o: DrawingObject): Promise<void> {
+  async runObjectMacro(this: App, o: Pressed): Promise<void> {
     const { wb } = this
     const name = macroOf(o)
     // A workbook that someone else made can only guess what the user's own macros do.

@@ -9,17 +9,22 @@ import { partsAt } from '../drawing/hit.ts'
 
 const isObject = (o: Chart | DrawingObject): o is DrawingObject => 'kind' in o
 
-const isPressable = ({ kind, macro, link }: DrawingObject): boolean =>
-  kind !== 'control' && (!!macro || (typeof link === 'string' && link !== ''))
+const isPressable = (o: Chart | DrawingObject): boolean =>
+  isObject(o) ? o.kind !== 'control' && (!!o.macro || (typeof o.link === 'string' && o.link !== '')) : !!o.macro
 
-/** The object whose macro or link a click on a drawing means now; null where a click only selects. */
-function pressableAt(app: App, o: Chart | DrawingObject | null | undefined, point: Point): DrawingObject | null {
-  if (!o || !isObject(o) || app.designMode || app.objMode !== null || app.selObjs.includes(o.id)) return null
-  return partsAt(app.grid, o, point).find(isPressable) ?? null
+/** The drawing whose macro or link a click means now; null where a click only selects. */
+function pressableAt(
+  app: App,
+  o: Chart | DrawingObject | null | undefined,
+  point: Point,
+): Chart | DrawingObject | null {
+  if (!o || app.designMode || app.objMode !== null || [app.selChart, ...app.selObjs].includes(o.id)) return null
+  const parts = isObject(o) ? partsAt(app.grid, o, point) : [o]
+  return parts.find(isPressable) ?? null
 }
 
-function press(app: App, o: DrawingObject): void {
-  if (o.link) openLink(app, o.link).catch(failure => app.dialogs.alertFailure(failure))
+function press(app: App, o: Chart | DrawingObject): void {
+  if (isObject(o) && o.link) openLink(app, o.link).catch(failure => app.dialogs.alertFailure(failure))
   else void app.runObjectMacro(o)
 }
 

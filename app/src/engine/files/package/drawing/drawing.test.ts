@@ -31,6 +31,7 @@ function gallery(): Workbook {
       palette: 'lagoon',
       dataLabels: i % 2 === 0,
       axisTitles: { x: 'Across', y: 'Up' },
+      ...(i % 2 === 1 && { hidden: true, macro: 'Go' }),
     }),
   )
   const shapes = ALL_SHAPES.map(
@@ -106,8 +107,8 @@ test('charts, shapes, pictures and ink come back from a package, and once throug
   const back = await reopened(wb)
   const [before, after] = [wb.sheets[0]!, back.sheets[0]!]
   assert.deepEqual(
-    after.charts.map(({ type }) => type),
-    before.charts.map(({ type }) => type),
+    after.charts.map(({ type, hidden, macro }) => [type, hidden, macro]),
+    before.charts.map(({ type, hidden, macro }) => [type, hidden, macro]),
   )
   assert.deepEqual(
     after.charts[0]!.series,

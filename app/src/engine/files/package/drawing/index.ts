@@ -1,6 +1,6 @@
 // The drawing part of a sheet: its charts, shapes, pictures and ink in one order, each tied to cells.
 
-import { HDR, kid, parse, tag, type XmlNode } from '../../../core/xml.ts'
+import { esc, HDR, kid, parse, tag, type XmlNode } from '../../../core/xml.ts'
 import { findPivot } from '../../../data/pivot/lifecycle.ts'
 import { asChart, CX_TYPES, paletteColors } from '../../../drawing/chart/index.ts'
 import { type Anchored, frameOf } from '../../../drawing/covered.ts'
@@ -81,11 +81,13 @@ const isDrawn = (sheet: Sheet, o: DrawingObject): boolean => isDrawable(o) && !(
 
 /** A frame that shows a chart part. */
 function chartFrame(chart: Chart, id: number, name: string, uri: string, content: string): string {
-  const names = tag('xdr:cNvPr', { id: String(id), name, descr: chart.alt || undefined }) + tag('xdr:cNvGraphicFramePr')
+  const shown = { descr: chart.alt || undefined, hidden: chart.hidden === true }
+  const names = tag('xdr:cNvPr', { id: String(id), name, ...shown }) + tag('xdr:cNvGraphicFramePr')
   const place = tag('a:off', { x: '0', y: '0' }) + tag('a:ext', { cx: '0', cy: '0' })
   const graphic = tag('a:graphic', {}, tag('a:graphicData', { uri }, content))
   const inner = tag('xdr:nvGraphicFramePr', {}, names) + tag('xdr:xfrm', {}, place) + graphic
-  return `<xdr:graphicFrame macro="">${inner}</xdr:graphicFrame>`
+  const macro = chart.macro ? `[0]!${esc(chart.macro)}` : ''
+  return `<xdr:graphicFrame macro="${macro}">${inner}</xdr:graphicFrame>`
 }
 
 /** The same for programs that know newer charts, and a notice for those that don't. */
@@ -290,7 +292,7 @@ class DrawingWriter implements DrawingWriting {
   private control(o: ObjectRecord & { placement?: CellPlacement }, box: Box): string {
     const job = this.writing.out.pivotJobs.controls.get(o)
     if (!job) return ''
-    const frame = controlFrameXml(job.name, box, this.nextId++, job.kind)
+    const frame = controlFrameXml(job.name, box, this.nextId++, job.kind, o.hidden === true)
     return anchorXml(cornersXml(this.places, box), frame, o.placement)
   }
   /** The slicers and timelines among an object and its members; `box` is the object's place on the sheet. */
@@ -344,6 +346,7 @@ export interface SlicerAnchor extends ReturnType<typeof placedChart> {
   timeline: boolean
   z: number
   placement?: CellPlacement
+  hidden?: boolean
 }
 
 interface ReadDrawing {
@@ -352,11 +355,11 @@ interface ReadDrawing {
   slicerAnchors: SlicerAnchor[]
 }
 
-function namesIn(frame: XmlNode | undefined): { name?: string; alt?: string } {
+function namesIn(frame: XmlNode | undefined): Pick<DrawingObject, 'name' | 'alt' | 'hidden'> {
   const names = findDeep(frame, 'cNvPr')?.attrs
   const name = names?.get('name')
   const alt = names?.get('descr')
-  return { ...(name && { name }), ...(alt && { alt }) }
+  return { ...(name && { name }), ...(alt && { alt }), ...(isOn(names?.get('hidden')) && { hidden: true }) }
 }
 
 /** A chart, slicer or timeline in a group, or the copy of a control. */
@@ -438,7 +441,6 @@ class DrawingReader {
       const placed = placedChart(anchor, this.places, { w: 1, h: 1 }, true)
       const strokes = xml === null ? [] : inkmlToStrokes(xml, placed.w, placed.h)
       if (strokes.length > 0) {
-        const isHidden = isOn(findDeep(part, 'cNvPr')?.attrs.get('hidden'))
         found.objects.push({
           ...placed,
           kind: 'ink',
@@ -447,7 +449,6 @@ class DrawingReader {
           ih: placed.h,
           strokes,
           ...namesIn(part),
-          ...(isHidden && { hidden: true }),
           z: this.z++,
         })
         this.follow(found.objects.at(-1)!, anchor)
@@ -479,6 +480,7 @@ class DrawingReader {
       ...placed,
       ...read,
       ...namesIn(frame),
+      ...clickIn(frame, undefined, reading),
       z: this.z++,
       ...(part && { kept: { part, refs: [], said: '' } }),
     })
@@ -528,19 +530,17 @@ class DrawingReader {
     if (!element) return
     const placed = placedChart(anchor, places, { w: 1, h: 1 }, true)
     const kept = this.keep(anchor, element)
-    const names = findDeep(element, 'cNvPr')
-    const hidden = isOn(names?.attrs.get('hidden'))
     const o = {
       ...placed,
       kind: 'kept',
       id: this.id(found.objects, 'k'),
       ...namesIn(element),
-      ...clickIn(element, names, this.reading),
+      ...clickIn(element, findDeep(element, 'cNvPr'), this.reading),
       ...picturedIn(element, this.reading),
       kept,
       z: this.z++,
     } as const
-    found.objects.push({ ...o, ...(hidden && { hidden }) })
+    found.objects.push(o)
     this.follow(found.objects.at(-1)!, anchor)
   }
 
@@ -557,7 +557,7 @@ class DrawingReader {
       }
       if (isCopy(own)) continue
       if (own.name !== 'chart') {
-        this.control(anchor, own, placed)
+        this.control(anchor, frame, own, placed)
         continue
       }
       const before = found.charts.length
@@ -570,10 +570,11 @@ class DrawingReader {
   }
 
   /** The place of a slicer or timeline. */
-  private control(anchor: XmlNode, own: XmlNode, placed: ReturnType<typeof placedChart>): void {
+  private control(anchor: XmlNode, frame: XmlNode, own: XmlNode, placed: ReturnType<typeof placedChart>): void {
     const name = own.attrs.get('name')
-    const timeline = own.name === 'timeslicer'
-    if (name) this.found.slicerAnchors.push({ name, timeline, ...placed, z: this.z++, ...controlPlacement(anchor) })
+    const { hidden } = namesIn(frame)
+    const how = { timeline: own.name === 'timeslicer', ...controlPlacement(anchor), ...(hidden && { hidden }) }
+    if (name) this.found.slicerAnchors.push({ name, ...placed, z: this.z++, ...how })
   }
 
   private object(anchor: XmlNode): void {
@@ -617,8 +618,8 @@ class DrawingReader {
     if (anchor.children.some(isCopy) || this.ink(anchor)) return
     const frame = kid(anchor, 'graphicFrame') ?? kid(kid(kid(anchor, 'AlternateContent'), 'Choice'), 'graphicFrame')
     const control = findDeep(frame, 'slicer', 'timeslicer')
-    if (control) {
-      this.control(anchor, control, placedChart(anchor, this.places))
+    if (frame && control) {
+      this.control(anchor, frame, control, placedChart(anchor, this.places))
       return
     }
     const chart = findDeep(frame, 'chart')

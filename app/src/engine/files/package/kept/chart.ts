@@ -38,10 +38,10 @@ function ownLook({ pivot }: Chart, series: ChartSeries): ChartSeries {
 }
 const seriesSaid = (chart: Chart, series: ChartSeries): string => saidBy(ownLook(chart, series))
 
-/** What a chart says about itself. Its name stands in the drawing around it, and what doesn't show is in no file. */
+/** What a chart says about itself. Its name and macro stand in the drawing around it, and what doesn't show is in no file. */
 const chartSaid = (chart: Chart): string => {
   const series = chart.series.map(series => ownLook(chart, series))
-  return saidBy({ ...chart, series }, 'hidden', 'name', 'alt', 'pivot', 'looks')
+  return saidBy({ ...chart, series }, 'hidden', 'macro', 'name', 'alt', 'pivot', 'looks')
 }
 
 const saidAround = (chart: Chart): string => chartSaid({ ...chart, series: [] })

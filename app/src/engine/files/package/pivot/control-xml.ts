@@ -202,13 +202,13 @@ const NOTE: Readonly<Record<ControlKind, string>> = {
 }
 
 /** The content of a control's anchor. */
-export function controlFrameXml(name: string, box: Box, id: number, kind: ControlKind): string {
+export function controlFrameXml(name: string, box: Box, id: number, kind: ControlKind, hidden = false): string {
   const [prefix, space] = NEEDS[kind]
   const own =
     kind === 'timeline'
       ? tag('a:graphicData', { uri: TSLE }, tag('tsle:timeslicer', { 'xmlns:tsle': TSLE, name }))
       : tag('a:graphicData', { uri: SLE }, tag('sle:slicer', { 'xmlns:sle': SLE, name }))
-  const names = tag('xdr:cNvPr', { id, name }) + tag('xdr:cNvGraphicFramePr')
+  const names = tag('xdr:cNvPr', { id, name, hidden }) + tag('xdr:cNvGraphicFramePr')
   const nowhere = tag('a:off', { x: '0', y: '0' }) + tag('a:ext', { cx: '0', cy: '0' })
   const frame = tag('xdr:nvGraphicFramePr', {}, names) + tag('xdr:xfrm', {}, nowhere) + tag('a:graphic', {}, own)
   const choice = tag(

@@ -107,6 +107,7 @@ const controls: ObjectRecord[] = [
     name: 'Day',
     caption: 'Day',
     src: { pivot: 'p2', field: 'Day' },
+    hidden: true,
     level: 'quarters',
     placement: 'absolute',
     sel: { from: 44927, to: 45291 },
