@@ -321,8 +321,8 @@ test('a click runs the macro or follows the link of what it hits in a group, els
     const children = [member('plain', 0, {}), member('one', 50, { macro: 'One' }), inner]
     const group = { id: 'g', kind: 'group', macro: 'All', w: 300, h: 80, cw: 150, ch: 40, rot: 180, children }
     app.sheet.objects = [{ ...group, anchor: { r: 1, c: 1, dx: 0, dy: 0 } }]
-    const chart = { id: 'c', type: 'column', name: 'Chart', macro: 'Draw', series: [], w: 300, h: 100 } as const
-    app.sheet.charts = [{ ...chart, anchor: { r: 6, c: 1, dx: 0, dy: 0 } }]
+    const place = { anchor: { r: 6, c: 1, dx: 0, dy: 0 }, w: 300, h: 100 }
+    app.sheet.charts = [{ id: 'c', type: 'column', name: 'Chart', macro: 'Draw', series: [], ...place }]
     app.runObjectMacro = async o => void app.wb.setInput(app.sheet, 0, 0, `${o.name ?? ''} ${o.macro}`)
     app.markDirty()
     app.grid.render()

@@ -83,29 +83,35 @@ export async function readFile(app: App, file: OpenedFile, box: OpeningBox | nul
 const MOST_WARNINGS = 12
 
 /** Sentences as a list, cut to a message's length. */
-export function listed(warnings: readonly string[]): string {
-  const isLong = warnings.length > MOST_WARNINGS
-  const lines = (isLong ? warnings.slice(0, MOST_WARNINGS - 1) : warnings).map(warning => `• ${warning}`)
+export function listed(warnings: readonly string[], most = MOST_WARNINGS): string {
+  const isLong = warnings.length > most
+  const lines = (isLong ? warnings.slice(0, most - 1) : warnings).map(warning => `• ${warning}`)
   if (isLong) lines.push(`• … and ${warnings.length - lines.length} more.`)
   return lines.join('\n')
 }
 
 /** What the user is told once a workbook shows; null when there is nothing to tell. */
 export function noticeOf(wb: Workbook, kind: OpenedFile['kind']): { text: string; title?: string } | null {
-  const { warnings = [] } = notesOf(wb)
-  const list = listed(warnings)
+  const { warnings = [], remarks = [] } = notesOf(wb)
+  const most = Math.max(MOST_WARNINGS / 2, MOST_WARNINGS - warnings.length)
+  const list = [
+    warnings.length > 0 && `A few things were changed:\n\n${listed(warnings)}`,
+    remarks.length > 0 && `A few things are different here:\n\n${listed(remarks, most)}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
   if (kind === 'xls') {
     const text =
       'This is an Excel 97-2003 workbook (.xls). Quintabel opened it as a new workbook: when you save, it becomes an .xlsx file and your .xls file is not changed.'
     return {
-      text: list ? `${text}\n\nA few things were changed:\n\n${list}` : text,
+      text: list ? `${text}\n\n${list}` : text,
       title: 'Opened from Excel 97-2003',
     }
   }
   if (!list) return null
   if (kind !== 'xlsx') return { text: warnings.join('\n\n') }
   return {
-    text: `Quintabel opened this Excel workbook. A few things were changed:\n\n${list}`,
+    text: `Quintabel opened this Excel workbook. ${list}`,
     title: 'Opened from Excel',
   }
 }

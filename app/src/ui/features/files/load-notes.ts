@@ -19,6 +19,8 @@ export interface LoadNotes {
   password?: string
   /** What was changed on the way in, one sentence each. */
   warnings?: readonly string[]
+  /** What shows or works otherwise here, while the file keeps it. */
+  remarks?: readonly string[]
   /** Pivot tables must be laid out before the workbook shows. */
   layOutPivots?: boolean
   /** Name of the starter template that the workbook was built from. */

@@ -206,7 +206,7 @@ test('notices of a reader are shown, and a reader that was cancelled says nothin
   })
   READERS.xls.read = async () => {
     const wb = new Workbook()
-    notesOf(wb).warnings = ['Charts were left out.']
+    Object.assign(notesOf(wb), { warnings: ['Charts were left out.'], remarks: ['Maps are empty.'] })
     return wb
   }
   await app.openPath('/Old.xls')
@@ -214,7 +214,7 @@ test('notices of a reader are shown, and a reader that was cancelled says nothin
   mock.timers.tick(300)
   assert.match(
     messagesOf(app)[0] ?? '',
-    /your \.xls file is not changed\.\n\nA few things were changed:\n\n• Charts were left out\.$/,
+    /your \.xls file is not changed\.\n\nA few things were changed:\n\n• Charts were left out\.\n\nA few things are different here:\n\n• Maps are empty\.$/,
   )
 
   READERS.xls.read = async () => {

@@ -21,7 +21,8 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
   const { readXlsx } = await import('../../../engine/files/package/index.ts')
   const wb = await readXlsx(bytes, { progress: box?.progress })
   const notes = notesOf(wb)
-  notes.warnings = [...wb.importWarnings, ...wb.importRemarks]
+  notes.warnings = wb.importWarnings
+  notes.remarks = wb.importRemarks
   if (wb.isDamaged) notes.untitled = true
   notes.layOutPivots = wb.sheets.some(({ pivots }) => pivots.some(({ stale }) => stale))
   if (password !== undefined) notes.password = password

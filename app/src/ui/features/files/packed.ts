@@ -35,7 +35,8 @@ const readLegacy: Reader<PackedFile> = async (app, file, box) => {
     return open(pw)
   })
   const notes = notesOf(wb)
-  notes.warnings = [...wb.importWarnings, ...wb.importRemarks]
+  notes.warnings = wb.importWarnings
+  notes.remarks = wb.importRemarks
   notes.untitled = true
   if (password !== undefined) notes.password = password
   return wb
