@@ -68,6 +68,22 @@ test('criteria, look-ups and rounding take calculated times for typed ones', () 
   }
 })
 
+test('sums beyond all numbers are no 0', () => {
+  const rows = [
+    [1e308, 'a'],
+    [1e308, 'a'],
+    [1, 'a'],
+  ]
+  const formulas = ['=SUM(A1:A3)', '=SUMIF(B1:B3,"a",A1:A3)', '=SUMPRODUCT((B1:B3="a")*A1:A3)']
+  assert.deepEqual(
+    mismatches(
+      rows,
+      formulas.map(formula => [formula, '#NUM!'] as const),
+    ),
+    [],
+  )
+})
+
 test('nothing is left of what was bought and sold', () => {
   const wb = filledWorkbook([])
   const sheet = wb.sheets[0]!

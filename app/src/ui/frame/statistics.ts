@@ -3,6 +3,7 @@
 // a selection that is no longer the current one.
 
 import { lowerBound } from '../../engine/core/filled-rows.ts'
+import { include, isNothing } from '../../engine/functions/stats/sums.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../engine/workbook/shown.ts'
@@ -36,6 +37,7 @@ function joinRuns(ranges: readonly Rect[]): { r1: number; r2: number }[] {
  */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
   const found = { count: 0, numbers: 0, sum: 0 }
+  const total = { sum: 0, rest: 0, size: 0 }
   let read = 0
   const unseen = unseenRows(sheet)
   const filled = sheet.filled()
@@ -51,7 +53,8 @@ export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<u
           found.count++
           if (typeof value === 'number') {
             found.numbers++
-            found.sum += value
+            include(total, value)
+            found.sum = isNothing(total) ? 0 : total.sum
           }
           if (found.count >= MOST_VALUES) return found
         }

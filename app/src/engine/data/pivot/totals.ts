@@ -1,5 +1,6 @@
 // What a pivot table adds up: for each value field a running total for every crossing of a row and a column item.
 // Totals stand side by side in lists of numbers; records go into them in their order, also into those of outer items.
+import { isNothing, roundedOff } from '../../functions/stats/sums.ts'
 import type { CellValue } from '../../types.ts'
 import type { PivotValue } from '../../workbook/pivot-records.ts'
 import { itemsOf } from './items.ts'
@@ -65,6 +66,9 @@ class Crossings {
     const { starts, all, each, size } = this
     const sums = new Float64Array(size)
     const counts = new Int32Array(size)
+    /** What the sums have lost by rounding, and what went into them without its sign. */
+    const rests = new Float64Array(size)
+    const sizes = new Float64Array(size)
     for (let i = 0; i < column.length; i++) {
       const start = starts[i]!
       const value = column[i]!
@@ -74,9 +78,15 @@ class Crossings {
       for (let k = start; k < start + each; k++) {
         const crossing = all[k]!
         counts[crossing]!++
-        if (isNumber) sums[crossing]! += value
+        if (!isNumber) continue
+        const before = sums[crossing]!
+        const next = before + value
+        sums[crossing] = next
+        rests[crossing]! += roundedOff(before, value, next)
+        sizes[crossing]! += Math.abs(value)
       }
     }
+    for (let k = 0; k < size; k++) if (isNothing({ sum: sums[k]!, rest: rests[k]!, size: sizes[k]! })) sums[k] = 0
     return { sums, counts }
   }
   /** Calls `join` for every record and each of its crossings. */

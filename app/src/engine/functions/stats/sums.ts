@@ -23,7 +23,7 @@ const LEFT_OVER = 1e-15
 
 /** Whether a sum is 0 but for what its numbers miss as binary fractions. */
 export function isNothing({ sum, rest, size }: SizedSum): boolean {
-  return Math.abs(Number.isFinite(rest) ? sum + rest : sum) <= size * LEFT_OVER
+  return Number.isFinite(size) && Math.abs(sum + rest) <= size * LEFT_OVER
 }
 
 /** Adds a number to a sum. */
