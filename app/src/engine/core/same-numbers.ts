@@ -13,8 +13,25 @@ const EXACT_FROM = 2 ** 39
 export const isSameNumber = (a: number, b: number): boolean =>
   a === b || (Math.abs(a - b) <= CLOSE * Math.abs(a) && Math.abs(a) < EXACT_FROM)
 
-/** -1, 0 or 1. */
-export const compareNumbers = (a: number, b: number): number => (isSameNumber(a, b) ? 0 : a < b ? -1 : 1)
+/** -1, 0 or 1; NaN, which is in no order, beside NaN. */
+export const compareNumbers = (a: number, b: number): number => (isSameNumber(a, b) ? 0 : Math.sign(a - b))
+
+const isMore = (order: number): boolean => order > 0
+const isLess = (order: number): boolean => order < 0
+const isAtLeast = (order: number): boolean => order >= 0
+const isAtMost = (order: number): boolean => order <= 0
+
+/** Comparisons by the order of a value and a limit, as formulas write them and as rules and filters name them. */
+export const ORDER_TESTS: ReadonlyMap<string | null | undefined, (order: number) => boolean> = new Map([
+  ['>', isMore],
+  ['<', isLess],
+  ['>=', isAtLeast],
+  ['<=', isAtMost],
+  ['gt', isMore],
+  ['lt', isLess],
+  ['ge', isAtLeast],
+  ['le', isAtMost],
+])
 
 /** A number rounded down; one that misses the next whole number by a rounding error is that. */
 export function wholeBelow(n: number): number {

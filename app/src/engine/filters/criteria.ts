@@ -9,6 +9,7 @@ import {
   isErr,
   isSameNumber,
   numberKey,
+  ORDER_TESTS,
   toNum,
 } from '../core/index.ts'
 import { deref1 } from '../evaluate/services.ts'
@@ -19,14 +20,6 @@ import { plainText, wildcardRegex } from './wildcard.ts'
 export type Test = (v: Value) => boolean
 
 const isBlank = (v: Value) => v === null || v === undefined
-
-/** Comparisons, by the order of a value and the criterion's. */
-const COMPARE = new Map<string, (order: number) => boolean>([
-  ['<', order => order < 0],
-  ['>', order => order > 0],
-  ['<=', order => order <= 0],
-  ['>=', order => order >= 0],
-])
 
 /** The number that a text stands for, when it stands for one. */
 function numberIn(text: string): number | null {
@@ -43,14 +36,14 @@ function readOperator(criterion: string): [operator: string, operand: string] {
 }
 
 function numberTest(operator: string, operand: string, n: number): Test {
-  const holds = COMPARE.get(operator)
+  const holds = ORDER_TESTS.get(operator)
   if (holds) return v => typeof v === 'number' && holds(compareNumbers(v, n))
   const isSame: Test = v => typeof v === 'number' && isSameNumber(v, n)
   return operator === '=' ? v => isSame(v) || v === operand : v => !isSame(v)
 }
 
 function textTest(operator: string, operand: string): Test {
-  const holds = COMPARE.get(operator)
+  const holds = ORDER_TESTS.get(operator)
   if (holds) return v => typeof v === 'string' && holds(compareTexts(v, operand))
   const pattern = wildcardRegex(operand)
   const matches: Test = v => typeof v === 'string' && pattern.test(v)

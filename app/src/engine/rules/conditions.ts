@@ -8,6 +8,7 @@ import {
   isErr,
   nowSerial,
   numToText,
+  ORDER_TESTS,
   parseInput,
   serialToDate,
   toBool,
@@ -46,23 +47,14 @@ function operand({ sheet, rule, r, c }: RuleAtCell, limit: number | string | und
   return evalRel(sheet, limit, baseOf(rule), { r, c }) ?? ERR.VALUE
 }
 
-/** Comparisons with one limit, by the order of value and limit. */
-const ORDERS: ReadonlyMap<string | undefined, (order: number) => boolean> = new Map([
-  ['gt', (order: number) => order > 0],
-  ['lt', (order: number) => order < 0],
-  ['ge', (order: number) => order >= 0],
-  ['le', (order: number) => order <= 0],
-  ['eq', (order: number) => order === 0],
-  ['ne', (order: number) => order !== 0],
-])
-
 function compares(value: CellValue, at: RuleAtCell): boolean {
   const { op, v1, v2 } = at.rule
   if (isErr(value) || (value === null && op !== 'eq' && op !== 'ne')) return false
   const first = operand(at, v1)
   if (isErr(first)) return false
-  const ordered = ORDERS.get(op)
-  if (ordered) return ordered(compareValues(value, first))
+  if (op === 'eq' || op === 'ne') return (compareValues(value, first) === 0) === (op === 'eq')
+  const holds = ORDER_TESTS.get(op)
+  if (holds) return holds(compareValues(value, first))
   if (op !== 'between' && op !== 'notBetween') return false
   const second = operand(at, v2)
   if (isErr(second)) return false

@@ -1,6 +1,6 @@
 // Data validation: whether a rule lets a typed text into a cell, and what its list offers. Formulas of a
 // rule are written for the first cell of its range, and see the sheet as it will be with the new entry.
-import { compareNumbers, isErr, Matrix, parseInput, RangeRef, toStr } from '../core/index.ts'
+import { compareNumbers, isErr, Matrix, ORDER_TESTS, parseInput, RangeRef, toStr } from '../core/index.ts'
 import { restoreCells, saveCells } from '../snapshot/cells.ts'
 import type { CellValue } from '../types.ts'
 import { literalValue } from '../workbook/input.ts'
@@ -46,28 +46,17 @@ function limitAt(place: RuleAtCell, limit: number | string | undefined): CellVal
   return evalRel(place.sheet, limit, baseOf(place), place.at) ?? limit
 }
 
-const isBetween = (value: number, first: number, second: number): boolean =>
-  compareNumbers(value, first) >= 0 && compareNumbers(value, second) <= 0
-
-const COMPARISONS: ReadonlyMap<string, (value: number, first: number, second: number) => boolean> = new Map([
-  ['between', isBetween],
-  ['notBetween', (value: number, first: number, second: number) => !isBetween(value, first, second)],
-  ['eq', (value: number, first: number) => compareNumbers(value, first) === 0],
-  ['ne', (value: number, first: number) => compareNumbers(value, first) !== 0],
-  ['gt', (value: number, first: number) => compareNumbers(value, first) > 0],
-  ['lt', (value: number, first: number) => compareNumbers(value, first) < 0],
-  ['ge', (value: number, first: number) => compareNumbers(value, first) >= 0],
-  ['le', (value: number, first: number) => compareNumbers(value, first) <= 0],
-])
-
-/** Whether a number keeps to the limits of a rule. A missing limit is 0; one that is no number is never kept to. */
+/** Whether a number keeps to the limits of a rule. A missing limit is 0; nothing is equal to, above or below a text. */
 function keepsTo(place: RuleAtCell, value: number): boolean {
   const { op = 'between', v1, v2 } = place.rule
-  const numberAt = (limit: number | string | undefined): number => {
+  const orderTo = (limit: number | string | undefined): number => {
     const found = limitAt(place, limit)
-    return found === null ? 0 : typeof found === 'number' ? found : Number.NaN
+    return compareNumbers(value, found === null ? 0 : typeof found === 'number' ? found : Number.NaN)
   }
-  return COMPARISONS.get(op)?.(value, numberAt(v1), numberAt(v2)) ?? true
+  const order = orderTo(v1)
+  if (op === 'eq' || op === 'ne') return (order === 0) === (op === 'eq')
+  if (op === 'between' || op === 'notBetween') return (order >= 0 && orderTo(v2) <= 0) === (op === 'between')
+  return ORDER_TESTS.get(op)?.(order) ?? true
 }
 
 const isNumberWithin = (value: CellValue, place: RuleAtCell): boolean =>

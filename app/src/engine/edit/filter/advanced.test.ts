@@ -38,6 +38,7 @@ test('criteria choose records by texts, numbers, dates and blanks', () => {
     [[['Amount'], ['<500']], 'Per'],
     [[['Amount'], ['>5e2']], 'Tor'],
     [[['Amount'], ['500']], 'Ona Ona'],
+    [[['Amount'], ['=500*1.1/1.1']], 'Ona Ona'],
     [[['Due'], ['>=1/1/2026']], 'Per Ula Mia'],
     [
       [

@@ -1,7 +1,16 @@
 // The advanced filter: conditions stand on the sheet, below copies of the list's headers. Those of one row must all
 // hold, and each further row is another choice. A formula below a heading that the list doesn't have is asked for
 // every record: it is written for the first one, and its relative references move down with the records.
-import { compareValues, isErr, numToText, parseInput, toStr } from '../../core/index.ts'
+import {
+  areEqual,
+  compareValues,
+  isErr,
+  isSameNumber,
+  numToText,
+  ORDER_TESTS,
+  parseInput,
+  toStr,
+} from '../../core/index.ts'
 import { wildcardRegex } from '../../filters/wildcard.ts'
 import { evalRel } from '../../rules/relative-formula.ts'
 import type { CellValue, Rect, SheetRect } from '../../types.ts'
@@ -9,13 +18,6 @@ import type { Sheet } from '../../workbook/sheet.ts'
 
 /** Whether a record of the list meets a condition. */
 type Condition = (r: number) => boolean
-
-const ORDER: { readonly [operator: string]: (order: number) => boolean } = {
-  '>': order => order > 0,
-  '<': order => order < 0,
-  '>=': order => order >= 0,
-  '<=': order => order <= 0,
-}
 
 const textOf = (value: CellValue): string =>
   value === null ? '' : typeof value === 'number' ? numToText(value) : String(toStr(value))
@@ -25,18 +27,18 @@ function writtenTest(criterion: string): (value: CellValue) => boolean {
   const operator = /^(?:>=|<=|<>|[><=])/.exec(criterion)?.[0] ?? ''
   const operand = criterion.slice(operator.length)
   const wanted = parseInput(operand.trim()).value
-  const inOrder = ORDER[operator]
+  const inOrder = ORDER_TESTS.get(operator)
   if (inOrder) return value => typeof value === typeof wanted && value !== null && inOrder(compareValues(value, wanted))
   if (operand === '' && operator) return value => (value === null || value === '') === (operator === '=')
   const pattern = wildcardRegex(operator ? operand : `${operand}*`)
   const isEqual = (value: CellValue): boolean =>
-    typeof wanted === 'number' && typeof value === 'number' ? value === wanted : pattern.test(textOf(value))
+    typeof wanted === 'number' && typeof value === 'number' ? isSameNumber(value, wanted) : pattern.test(textOf(value))
   return operator === '<>' ? value => !isEqual(value) : isEqual
 }
 
 const testOf = (criterion: CellValue): ((value: CellValue) => boolean) =>
   typeof criterion === 'number' || typeof criterion === 'boolean'
-    ? value => value === criterion
+    ? value => typeof value === typeof criterion && areEqual(value, criterion)
     : writtenTest(textOf(criterion))
 
 const headingAt = (sheet: Sheet, r: number, c: number): string => textOf(sheet.getValue(r, c)).trim()
