@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { ClipContent } from '../../../../bridge.ts'
 import { parseAddr } from '../../../engine/core/index.ts'
 import type { PasteMode, PasteOptions } from '../../../engine/edit/blocks/index.ts'
+import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
@@ -546,6 +547,17 @@ test('cells copied in another window arrive as they looked', async () => {
   const values = [0, 1, 2, 3].map(c => sheet.getValue(0, c))
   assert.deepEqual(values, ['002434', 45_657, '+4144047711700', '4006381333931000017'])
   assert.ok(sheet.colWidth(1) > sheet.defaultColW)
+})
+
+test('what was copied from a workbook goes into the next one in the same window', async () => {
+  const { app } = windowWith({ A1: '2.345', B1: '=A1*2' })
+  app.wb.setStyle(app.sheet, 0, 0, { numFmt: '0.0' })
+  app.setSelection(rect('A1:B1'))
+  await app.copy()
+  await app.loadWorkbook(new Workbook(), null)
+  app.setSelection(rect('A3'))
+  await app.paste()
+  assert.equal(inputs(app, 'A3:B3'), '2.345 =A3*2')
 })
 
 test('a table of a web page keeps its rows and columns', async () => {

@@ -125,24 +125,24 @@ class LetterTable {
     const isText = typeof display?.value === 'string'
     // A letter has its own font, and a text that is one line on the sheet is to stay one there.
     const runsLeft = !merged && look.align !== 'left' && c > 0 && isBlank(this.sheet, r, c - 1)
-    const fits = !isText || runsLeft || this.widthOfText(look) <= this.widthOfAll(cols) - 2 * INSET
+    const fits = runsLeft || this.widthOfText(look) <= this.widthOfAll(cols) - 2 * INSET
     const css = [
       `padding:0 ${INSET}px`,
       // Without a font of their own, cells would have that of the letter.
       !style.font && this.font,
       !style.size && `font-size:${DEFAULT_SIZE}pt`,
       cellCss(look),
-      display && fits && !style.wrap && 'white-space:nowrap',
+      display && (!isText || (fits && !style.wrap)) && 'white-space:nowrap',
       !merged && cols.length > 1 && style.hAlign !== 'centerAcross' && 'mso-ignore:colspan',
     ]
     const letters = lettersHtml(look, isText ? textOf(display) : textOf(display).trim())
-    const content = iconHtml(look) + this.sparkline(r, c) + letters
+    const content = iconHtml(look) + this.sparkline(cell) + letters
     return `<td${spansOf(cell)}${this.formatted(css.filter(Boolean).join(';'))}>${content}</td>`
   }
-  private sparkline(r: number, c: number): string {
+  private sparkline({ r, c, cols }: HtmlCell): string {
     const sparkline = this.sparklines.get(KEY(r, c))
     if (!sparkline) return ''
-    const [w, h] = [this.widthOf(c) - 2 * INSET, this.sheet.rowHeight(r) - 2]
+    const [w, h] = [this.widthOfAll(cols) - 2 * INSET, this.sheet.rowHeight(r) - 2]
     const picture = sparklinePicture(this.sheet, sparkline, w, h)
     return picture ? `<img src="${picture}" width="${w}" height="${h}" alt="">` : ''
   }

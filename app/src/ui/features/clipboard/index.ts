@@ -61,13 +61,13 @@ interface ClipRecord {
 const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
 
 /** Whether an area lies on the sheet and may be changed; the user is told otherwise. */
-export function canPasteInto(app: App, sheet: Sheet, area: Rect): boolean {
+export function canPasteInto(app: App, sheet: Sheet, area: Rect, mode: PasteMode = 'all'): boolean {
   if (app.refusesCells()) return false
   if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) {
     void app.dialogs.alert(TOO_LARGE)
     return false
   }
-  return !app.refusesChange(cellsOf(sheet, [area]))
+  return !app.refusesChange(cellsOf(sheet, [area], mode === 'formats' ? 'formats' : undefined))
 }
 
 /** What was copied, whole rows and columns as far as they go where there is room for them. */
@@ -156,7 +156,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   const down = app.isWholeCol(range) || isOneCell ? 1 : timesIn(shown, rows)
   const across = app.isWholeRow(range) || isOneCell ? 1 : timesIn(sizeOf(selected, false).cols, cols)
   const area = areaPassing(passed, { r: range.r1, c: range.c1 }, rows * down, cols * across)
-  if (!canPasteInto(app, sheet, area)) return undefined
+  if (!canPasteInto(app, sheet, area, mode)) return undefined
   // Protection keeps sizes as they are.
   const comesWhole = mode === 'all' && Object.keys(options).length === 0 && !sheet.protection
   const lines = comesWhole ? linesFor(clip, source, area) : null
@@ -331,7 +331,7 @@ const operations = {
     }
     const { text = '', html = '', own = '' } = now.isOwn ? await this.clipboardContent() : now
     // What was copied in this window and given up since is pasted as others see it.
-    const carried = this.isOwnCopy(own) ? null : await unpacked(own)
+    const carried = clip && this.isOwnCopy(own) ? null : await unpacked(own)
     if (this.editor.active || this.wb !== wb) return
     if (carried) await pasteCarried(this, carried, mode, options)
     else if (mode === 'all' && !now.isOwn && (await this.pasteImageIfAny(now))) return

@@ -13,6 +13,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { keysWaitFor } from '../../widgets/early-keys.ts'
+import { toast } from '../../widgets/index.ts'
 import { inSlices } from '../../window/lasting.ts'
 import { copiedText, copying } from './copied-text.ts'
 
@@ -103,12 +104,10 @@ const operations = {
       Object.assign(this, { copyMark: mark, copyText: '' })
       if (areaOf(block.rect) > FEW) {
         this.clipWritten = this.api.clipWrite({ own: mark })
-        this.clipComplete = this.clipWritten
-          .then(() => completeCopy(this, mark, departure))
-          .catch(failure => {
-            console.error(failure)
-            return this.api.clipWrite({ own: nothingMore(mark), completes: mark }).catch(() => {})
-          })
+        this.clipComplete = this.clipWritten.then(
+          () => completeCopy(this, mark, departure),
+          () => {},
+        )
       } else {
         const carried = atOnce(departure.pack())
         // Cells tell best how they look as long as they are the same.
@@ -152,7 +151,7 @@ const operations = {
     await keysWaitFor(this.clipComplete).catch(() => {})
     return keysWaitFor(this.api.clipRead()).catch(() => ({}))
   },
-  /** What is on the clipboard. What was copied here last is not read again, when `isWanted`. */
+  /** What is on the clipboard; `isWanted` when something is kept here that was copied in this window: that isn't read back. */
   async clipboardNow(this: App, isWanted: boolean): Promise<OnClipboard> {
     await keysWaitFor(this.clipWritten).catch(() => {})
     const { copyText } = this
@@ -167,6 +166,11 @@ const operations = {
     return content.isHeld || (mark !== '' && isKept) ? { isOwn: true } : { ...content, isOwn: false }
   },
 }
+type SystemClipboard = typeof operations
+declare module '../../app.ts' {
+  interface App extends SystemClipboard {}
+}
+
 /** Milliseconds after which another look is taken for what another window is still writing, and after which none is. */
 const LOOK_AGAIN = 100
 const LONGEST = 20_000
@@ -182,13 +186,19 @@ async function readWhole({ api }: App, mark: string): Promise<Partial<ClipConten
   }
 }
 
-type SystemClipboard = typeof operations
-declare module '../../app.ts' {
-  interface App extends SystemClipboard {}
+/** Gives other programs and windows their forms of a copy; says when there is too much for them. */
+async function completeCopy(app: App, mark: string, departure: Departure): Promise<void> {
+  try {
+    await writeForms(app, mark, departure)
+  } catch (failure) {
+    console.error(failure)
+    toast('These cells are too many for other programs. You can paste them in this window.', 8000)
+    await app.api.clipWrite({ own: nothingMore(mark), completes: mark }).catch(() => {})
+  }
 }
 
-/** Gives other programs and windows their forms of a copy, unless something else has been copied since. */
-async function completeCopy(app: App, mark: string, departure: Departure): Promise<void> {
+/** Writes them, unless something else has been copied since. */
+async function writeForms(app: App, mark: string, departure: Departure): Promise<void> {
   const isLast = (): boolean => app.copyMark === mark
   const carried = await inSlices(departure.pack(), () => undefined)
   if (!isLast()) return
@@ -202,13 +212,22 @@ async function completeCopy(app: App, mark: string, departure: Departure): Promi
 /** Milliseconds that closing waits for the clipboard. */
 const PATIENCE = 5000
 
+/** Waits for something, but not for ever. */
+async function awaitFor(ms: number, something: Promise<unknown>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise(resolve => {
+    timer = setTimeout(resolve, ms)
+  })
+  await Promise.race([something.catch(() => {}), late])
+  clearTimeout(timer)
+}
+
 export function installSystemClipboard(app: typeof App): void {
   extend(app, operations)
   wrap(app, 'requestClose', 'clipboard', close => {
     return async function (atOnce) {
-      const late = new Promise(resolve => setTimeout(resolve, PATIENCE))
       // What was copied stays on the clipboard when its window is gone.
-      await Promise.race([this.clipComplete.catch(() => {}), late])
+      if (!atOnce) await awaitFor(PATIENCE, this.clipComplete)
       await close.call(this, atOnce)
     }
   })

@@ -129,13 +129,16 @@ class WebTable {
       css,
       isCut && css === TEXT && drawings === '' && 'overflow:hidden',
       drawings && 'position:relative',
-      this.sparkline(r, c, width),
+      this.sparkline(cell, width),
     ]
     return `<td${this.className(declarations.filter(Boolean).join(';'))}${spansOf(cell)}>${content}${drawings}</td>`
   }
-  private sparkline(r: number, c: number, width: number): string {
+  private sparkline({ r, c, merged }: HtmlCell, width: number): string {
+    const { sheet } = this
     const sparkline = this.sparklines.get(KEY(r, c))
-    const picture = sparkline && sparklinePicture(this.sheet, sparkline, width, this.sheet.rowHeight(r))
+    const last = merged ? sheet.mergeAt(r, c)!.r2 : r
+    const height = heightBefore(sheet, last + 1) - heightBefore(sheet, r)
+    const picture = sparkline && sparklinePicture(sheet, sparkline, width, height)
     return picture ? `background-image:url(${picture});background-size:100% 100%` : ''
   }
 
