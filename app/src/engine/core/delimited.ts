@@ -30,13 +30,16 @@ export class DelimitedText {
   readonly #text: string
   readonly #delimiter: string
   readonly #qualifier: string
+  readonly #most: number
   readonly #delimiters: Finder
   readonly #qualifiers: Finder
   readonly #feeds: Finder
   readonly #returns: Finder
 
-  constructor(text: string, delimiter = ',', qualifier = '"') {
+  /** Of a record with more than `most` fields, one more is read and the rest passed by: nothing has room for them. */
+  constructor(text: string, delimiter = ',', qualifier = '"', most = 0xffff_fffe) {
     this.#text = text
+    this.#most = most
     this.#delimiter = delimiter
     this.#qualifier = qualifier
     this.#delimiters = new Finder(text, delimiter)
@@ -53,7 +56,7 @@ export class DelimitedText {
     if (!bounds && this.#qualifiers.from(this.at) >= end) {
       const line = text.slice(this.at, end)
       this.#passLineEnd(end)
-      return line.split(this.#delimiter)
+      return line.split(this.#delimiter, this.#most + 1)
     }
     const record: string[] = []
     for (;;) {
@@ -61,6 +64,10 @@ export class DelimitedText {
       record.push(this.#quoted() ?? this.#plain())
       bounds?.push(start, this.at)
       if (text[this.at] !== this.#delimiter) break
+      if (record.length > this.#most) {
+        this.at = this.#lineEnd(this.at)
+        break
+      }
       this.at++
     }
     this.#passLineEnd(this.at)

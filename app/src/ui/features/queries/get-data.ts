@@ -84,7 +84,13 @@ async function fromText(app: App, path: string): Promise<Picked | null> {
   const preview = new Preview(app)
   const encodings = sel(ENCODINGS, 'auto')
   const written = writtenFields({})
-  const show = (): void => preview.show(startTable(decodeText(bytes, encodings.value), written.chosen))
+  const show = (): void => {
+    try {
+      preview.show(startTable(decodeText(bytes, encodings.value), written.chosen))
+    } catch (failure) {
+      preview.say(messageOf(failure))
+    }
+  }
   for (const list of [encodings, ...written.lists]) list.addEventListener('change', show)
   show()
   const [delimiter, ...others] = written.fields
@@ -195,7 +201,7 @@ const NO_TABLES =
 
 async function fromWeb(app: App, address: string): Promise<Picked | null> {
   const url = /^https?:\/\//i.test(address.trim()) ? address.trim() : `https://${address.trim()}`
-  choosePlace(webPlace(url))
+  choosePlace(app, webPlace(url))
   const answer = await app.queryBusy(`Reading ${url}...`, ({ env }) => env.fetchUrl(url))
   if ('error' in answer) {
     await app.dialogs.alert(answer.error, 'From Web')
@@ -290,7 +296,7 @@ const FLOWS = { text: fromText, workbook: fromWorkbook, json: fromJson, web: fro
 async function pickSource(app: App, kind: keyof typeof FLOWS, given?: string): Promise<Picked | null> {
   const source = given ?? (kind === 'web' ? await askAddress(app) : await pickFile(app, kind))
   if (!source) return null
-  choosePlace(source)
+  choosePlace(app, source)
   return FLOWS[kind](app, source)
 }
 
@@ -312,7 +318,7 @@ const operations = {
 
   /** A query over a source, with the steps that find its headers and types. Not part of the workbook yet; null when the source can't be read, and the user was told. */
   async newQuery(this: App, name: string, source: QuerySource): Promise<Query | null> {
-    chooseSource(source)
+    chooseSource(this, source)
     try {
       return await this.queryBusy('Reading the data...', async ({ env }) => {
         const table = await sourceTable(this.wb, { source }, env)

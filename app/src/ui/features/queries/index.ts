@@ -10,7 +10,6 @@ import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import type { RecentSource } from '../../window/options.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 import type { QueryEditor } from './editor/window.ts'
-import { chooseSource } from './outside-places.ts'
 
 export const PANE = 'queries'
 
@@ -46,10 +45,7 @@ function offerRefresh(app: App): void {
     title: 'SECURITY WARNING',
     text: `This workbook refreshes ${what} from ${whose} when it opens. That has been turned off.`,
     button: 'Enable Content',
-    run: () => {
-      for (const { source } of app.wb.queries) chooseSource(source)
-      void app.refreshQueries(app.wb.queries.filter(({ id }) => ids.has(id)))
-    },
+    run: () => void app.refreshQueries(app.wb.queries.filter(({ id }) => ids.has(id))),
   })
 }
 

@@ -19,6 +19,7 @@ async function withFiles(files: { [path: string]: string }): Promise<App> {
   app.queryBusy = (_, work) =>
     work({ env: app.queryEnv(), cancelled: false, say() {}, fill() {}, breathe: async () => {} })
   app.openQueriesPane = async () => {}
+  app.keepBehind = async () => {}
   return app
 }
 
@@ -276,7 +277,20 @@ test('a table without room is refused and its query keeps the reason; a connecti
   )
 })
 
-test('a received workbook reads nothing outside this computer before its user agrees', async () => {
+test('unsaved work is kept before a source is read', async () => {
+  const app = await withFiles({ 'a.csv': 'N\n1' })
+  const done: string[] = []
+  const { dataRead } = app.api
+  app.keepBehind = async () => void done.push('kept')
+  app.api.dataRead = path => {
+    done.push('read')
+    return dataRead(path)
+  }
+  await app.newQuery('a', { kind: 'text', path: 'a.csv' })
+  assert.deepEqual(done, ['kept', 'read'])
+})
+
+test('a received workbook reads no file and no address before its user agrees', async () => {
   const app = await withFiles({ '//far/a.csv': 'N\n1', '//mine/b.csv': 'N\n2', 'c.csv': 'N\n3' })
   const paths: string[] = []
   const { dataRead } = app.api
@@ -304,13 +318,13 @@ test('a received workbook reads nothing outside this computer before its user ag
   )
   paths.length = 0
   await app.refreshAllData()
-  assert.deepEqual(paths, ['//mine/b.csv', 'c.csv'])
-  assert.match(app.findQuery('//far/a.csv')!.error!, /You chose not to read/)
+  assert.deepEqual(paths, ['//mine/b.csv'])
+  for (const id of ['//far/a.csv', 'c.csv']) assert.match(app.findQuery(id)!.error!, /You chose not to read/)
   agrees = true
   await app.refreshAllData()
   await app.refreshAllData()
-  assert.equal(paths.filter(path => path === '//far/a.csv').length, 2)
-  assert.equal(questions.length, 2)
+  assert.deepEqual([paths.filter(path => path === 'c.csv').length, questions.length], [2, 3])
+  assert.deepEqual(app.settings.readPlaces, ['//mine/b.csv', '//far/a.csv', 'c.csv'])
   app.api.dataFetch = async () => {
     assert.fail('asked for without a question')
   }
@@ -318,5 +332,5 @@ test('a received workbook reads nothing outside this computer before its user ag
   for (const url of ['ht\ntps://far.test', '\xa0https://far.test']) {
     await assert.rejects(app.queryEnv().fetchUrl(url), /You chose not to read https:\/\/far\.test\//)
   }
-  assert.match(questions[1]!, /from other computers:\n\n\/\/far\/a\.csv\n\n/)
+  assert.match(questions[2]!, /on this computer:\n\n\/\/far\/a\.csv\nc\.csv\n\n/)
 })

@@ -45,6 +45,8 @@ async function readWorkbook(app: App, path: string, wait: Wait): Promise<Workboo
 function envOf(app: App, wait: Wait, rest?: () => Promise<void>): QueryEnv {
   const { api } = app
   const allowed = async (place: string): Promise<void> => {
+    // Whatever the source holds, other work in the window is safe.
+    await app.keepBehind()
     if (await mayRead(app, place)) return
     throw rest ? new Stopped() : new QueryError(`You chose not to read ${place}.`)
   }

@@ -2,6 +2,7 @@
 import type { CellValue } from '../../../types.ts'
 import { isRecord } from '../../../workbook/plain-data.ts'
 import { QueryError, type QueryRow, type QueryTable } from '../../../workbook/query-records.ts'
+import { checkSize } from './size.ts'
 
 export interface JsonList {
   /** Names joined by points; "" for the document, "$record" for the document as one record. */
@@ -78,9 +79,11 @@ export function jsonTable(document: unknown, path = ''): QueryTable {
   }
   const places = new Map<string, number>()
   const placeOf = (name: string): number => {
-    const place = places.get(name) ?? places.size
-    places.set(name, place)
-    return place
+    const known = places.get(name)
+    if (known !== undefined) return known
+    places.set(name, places.size)
+    checkSize(entries.length, places.size)
+    return places.size - 1
   }
   const rows: CellValue[][] = entries.map((entry: unknown) => {
     const row: CellValue[] = new Array<CellValue>(places.size).fill(null)

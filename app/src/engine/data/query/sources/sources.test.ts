@@ -190,6 +190,18 @@ test('lists in JSON become tables', () => {
   assert.deepEqual(parseJson('[41111111111111112345, 1.5, 12]'), ['41111111111111112345', 1.5, 12])
 })
 
+test('what no sheet can hold is refused while it is read', () => {
+  const records = (count: number): object[] => Array.from({ length: count }, (_, i) => ({ [`a${i}`]: 1 }))
+  const cases: [read: () => unknown, message: RegExp][] = [
+    [() => finish(textTable(','.repeat(1_000_000))), /more columns than a sheet can hold \(16,384\)/],
+    [() => finish(textTable(`a,b\n"x",${'",'.repeat(1_000_000)}`)), /more columns than a sheet can hold/],
+    [() => finish(textTable('x'.repeat(2_000_000))), /Row 1 of this text is too long for a cell/],
+    [() => jsonTable(records(20_000)), /too big for a query/],
+    [() => jsonTable([Object.assign({}, ...records(17_000))]), /more columns than a sheet can hold/],
+  ]
+  for (const [read, message] of cases) assert.throws(read, { name: 'QueryError', message })
+})
+
 test('tables of a workbook come with types, sheets with rows from A1 on', () => {
   const wb = new Workbook()
   const [sheet] = wb.sheets as [(typeof wb.sheets)[0]]

@@ -1,11 +1,13 @@
 // Text files: what their bytes say, and delimited text as rows of fields. Files of a million lines are read in slices.
 
+import { MAX_COLS } from '../../../core/address.ts'
 import { DelimitedText } from '../../../core/delimited.ts'
 import { textIn } from '../../../core/platform.ts'
 import type { CellValue } from '../../../types.ts'
-import type { QueryTable, Written, WrittenAs } from '../../../workbook/query-records.ts'
+import { QueryError, type QueryTable, type Written, type WrittenAs } from '../../../workbook/query-records.ts'
 import { finish, type Work } from '../environment.ts'
 import { numberedColumns } from '../steps/table.ts'
+import { checkSize } from './size.ts'
 import { readWritten } from './written.ts'
 
 // ---- encodings ----
@@ -47,12 +49,15 @@ export function decodeText(bytes: Uint8Array, encoding?: string): string {
 const DELIMITERS = [',', '\t', ';', '|']
 const LINES_TRIED = 20
 
-/** The first lines of a text that aren't blank. */
+/** Characters of a line that are looked at. */
+const LONGEST_LINE = 200_000
+
+/** The first lines of a text that aren't blank, as far as they are looked at. */
 function firstLines(text: string, count: number): string[] {
   const lines: string[] = []
   for (let at = 0; at < text.length && lines.length < count; ) {
     const end = text.indexOf('\n', at)
-    const line = text.slice(at, end < 0 ? text.length : end)
+    const line = text.slice(at, Math.min(end < 0 ? text.length : end, at + LONGEST_LINE))
     if (line.trim() !== '') lines.push(line.endsWith('\r') ? line.slice(0, -1) : line)
     at = end < 0 ? text.length : end + 1
   }
@@ -99,13 +104,24 @@ export function detectDelimiter(text: string, known?: string): string {
 
 const ROWS_AT_ONCE = 4096
 
+/** Longer fields are no values of a table: the text is something else. */
+const LONGEST_FIELD = 1_000_000
+
 /** The rows of a delimited text, each a list of its fields. Columns that are aligned with blanks have several between them. */
 function* csvRows(text: string, delimiter = ','): Work<string[][]> {
   const rows: string[][] = []
-  const reader = new DelimitedText(text, delimiter)
-  for (let row = reader.next(); row; row = reader.next()) {
-    rows.push(delimiter === ' ' ? row.filter(field => field !== '') : row)
-    if (rows.length % ROWS_AT_ONCE === 0) yield
+  const reader = new DelimitedText(text, delimiter, '"', MAX_COLS)
+  let width = 0
+  for (let start = 0, record = reader.next(); record; start = reader.at, record = reader.next()) {
+    const row = delimiter === ' ' ? record.filter(field => field !== '') : record
+    rows.push(row)
+    if (reader.at - start > LONGEST_FIELD && row.some(({ length }) => length > LONGEST_FIELD)) {
+      throw new QueryError(`Row ${rows.length} of this text is too long for a cell. Is it a table?`)
+    }
+    if (row.length > width) checkSize(rows.length, (width = row.length))
+    if (rows.length % ROWS_AT_ONCE > 0) continue
+    checkSize(rows.length, width)
+    yield
   }
   return rows
 }

@@ -12,6 +12,7 @@ import {
 import type { StepContext, Work } from '../environment.ts'
 import { type FoundType, TypeFinder } from '../found-types.ts'
 import { isBlank, isMoment, shower } from '../query-values.ts'
+import { checkMemory } from '../sources/size.ts'
 import { RowKeys } from './row-keys.ts'
 import { eachRow, mapColumns, mapRows, placesOf } from './table.ts'
 
@@ -190,6 +191,7 @@ export function* join(table: QueryTable, step: StepOf<'join'>, context: StepCont
   const brought = (r: number): CellValue[] => places.map(c => other.rows[r]![c]!)
 
   const rows: QueryRow[] = []
+  const width = table.cols.length + places.length
   yield* eachRow(table.rows, row => {
     const key = keys.find(row, ours)
     if (key < 0) {
@@ -198,6 +200,8 @@ export function* join(table: QueryTable, step: StepOf<'join'>, context: StepCont
     }
     isMatched[key] = 1
     if (keeps.matches) for (let r = first[key]!; r >= 0; r = next[r]!) rows.push(row.concat(brought(r)))
+    // A key that many rows of both have gives very many together.
+    checkMemory(rows.length, width)
   })
   if (keeps.right) {
     // Keys of the other table that aren't brought along go into the columns that they match.

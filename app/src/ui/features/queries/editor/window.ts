@@ -209,7 +209,7 @@ export class QueryEditor {
   async editSource(): Promise<void> {
     const source = await askSource(this)
     if (!source) return
-    chooseSource(source)
+    chooseSource(this.app, source)
     this.draft.source = source
     this.edit.changed = true
     await this.readAgain()
