@@ -18,7 +18,7 @@ const ORDER = `
   pvSettings pvSubtotals pvGrand pvLayout pvStyles table tblStyles tblInsertRows tblDeleteRows tblResize tblConvert tblRemoveDup tblSlicer
   tblHeader tblTotals tblBandRows tblFirstCol tblLastCol tblBandCols tblFilterBtn pictures shapes icons models3d
   smartArt screenshot getAddins myAddins solver dataAnalysis recCharts chartColumn chartLine chartPie chartChangeType
-  chartSwitch chartSelectData chartElements chartColors chartFormat chartDelete chartPicture chartHierarchy
+  chartSwitch chartSelectData chartElements chartColors chartFormat chartTrendline chartErrorBars chartAxes chartAxisTitles chartDelete chartPicture chartHierarchy
   chartWaterfall chartStats chartScatter chartMap pivotChart chartCombo sparkLine sparkColumn sparkWinLoss sparkClear
   slicer timeline slicerSettings slicerStyle timelineStyle timelineLevel slicerClear link newComment newNote textBox
   headerFooter wordArt signatureLine object equation symbol themes themeColors themeFonts themeEffects margins

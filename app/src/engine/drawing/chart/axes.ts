@@ -131,10 +131,10 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   for (let pass = 0; pass < 2; pass++) {
     const height = room.h - names.depth - outer - LINE / 2
     scale = scaleOf(values, height, CLOSEST, beyond)
-    texts = bare ? [] : spaced(textsOf(scale, values), height, LINE)
+    texts = bare ? [] : spaced(scale, textsOf(scale, values), height, LINE)
     if (second) {
       secondScale = secondScaleOf(scale, values, second, height, beyond)
-      secondTexts = spaced(textsOf(secondScale, second), height, LINE)
+      secondTexts = spaced(secondScale, textsOf(secondScale, second), height, LINE)
     }
     if (onEdges && names.turn === 0) {
       for (const end of [0, -1] as const) {
@@ -223,7 +223,7 @@ function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   const each = plot.h / slots.count
   const at = (slot: number): number => plot.y + (slot + 0.5) * each
   const value = (v: number): number => plot.x + shareOf(scale, v) * plot.w
-  const shown = spaced(texts, plot.w, wide)
+  const shown = spaced(scale, texts, plot.w, wide)
   if (!bare) {
     for (const [i, tick] of scale.ticks.entries()) {
       const x = value(tick)

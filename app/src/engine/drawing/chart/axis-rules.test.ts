@@ -16,7 +16,12 @@ test('an axis has the ends, steps and format that are fixed, and chooses the res
     [{ min: 100 }, '100 150 200 250 300'],
     [{ min: 500 }, '500 510 520 530 540 550'],
     [{ step: 150 }, '0 150 300'],
-    [{ logBase: 10 }, '10 100 1000'],
+    [{ logBase: 10 }, '10 20 50 100 200 500'],
+    [{ logBase: 10, min: 300, max: 900 }, '300 400 500 600 800'],
+    [{ logBase: 10, min: 300, max: 900, step: 100 }, '300 400 500 600 700 800 900'],
+    [{ logBase: 10, min: 250, max: 350 }, '260 280 300 320 340'],
+    [{ logBase: 10, min: 1, max: 10_000, step: 100 }, '1 100 10,000'],
+    [{ logBase: 2, min: 1, max: 64 }, '1 2 4 8 16 32 64'],
     [{ logBase: 10, min: 1, max: 10_000 }, '1 10 100 1,000 10,000'],
     [{ min: 0, max: 300, step: 100, format: '0.0"h"' }, '0.0h 100.0h 200.0h 300.0h'],
     // What can't be is as if it weren't there.

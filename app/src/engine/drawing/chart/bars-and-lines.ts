@@ -11,7 +11,17 @@ import { cornersOf, pieces, smoothed } from './paths.ts'
 import type { Box } from './scene.ts'
 import { addSeriesLabels, labelRoom } from './series-labels.ts'
 import { type FreePlaces, reversed, type Slots, slotsOf } from './slots.ts'
-import { barOffset, barWidth, extentOf, isWhole, type Layer, leastAboveZero, type Stacking, stack } from './stacks.ts'
+import {
+  barOffset,
+  barWidth,
+  extentOf,
+  formatOf,
+  isWhole,
+  type Layer,
+  leastAboveZero,
+  type Stacking,
+  stack,
+} from './stacks.ts'
 import { addEquations, addTrendLines, type TrendLine, trendLines, withTrends } from './trend-lines.ts'
 
 /** Pixels of 2.25 points, and of a marker's 5 and its edge. */
@@ -68,7 +78,7 @@ function rangeOf(
     low,
     high,
     fromZero: used.some(({ kind, stacking }) => kind !== 'line' || stacking !== 'none'),
-    format: used.find(({ series }) => series.format)?.series.format,
+    format: formatOf(used.map(({ series }) => series)),
     isPercent: used.some(({ stacking }) => stacking === 'percent'),
     whole: high - low <= 20 && used.every(({ series }) => isWhole(series.values)),
     rules,
@@ -253,7 +263,7 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
     return xs
   }
   // A period is one place, whatever its date counts as.
-  const trends = trendLines(data.series, xOf, Math.abs(slots.x(1) - slots.x(0)))
+  const trends = trendLines(data.series, xOf, () => slots.order, Math.abs(slots.x(1) - slots.x(0)))
   const errors = errorsIn(layers)
   const first = rangeOf(layers, false, errors, trends, rules.value)
   const second = rangeOf(layers, true, errors, trends, rules.second)
@@ -275,7 +285,7 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   addErrors(sketch, errors, slots, axes)
   for (const layer of layers) if (layer.kind === 'line') addLines(sketch, data, layer, slots, axes)
   const { place, path } = trendPlaces(slots, axes)
-  addTrendLines(sketch, trends, axes.plot, place, path)
+  addTrendLines(sketch, chart, trends, axes.plot, place, path)
   if (chart.labels !== 'none') addSeriesLabels(sketch, layers, slots, axes, errors)
   addEquations(sketch, trends, axes.plot, place)
   addAxisAreas(sketch, room, axes.plot, axes.lying, axes.secondScale !== null)

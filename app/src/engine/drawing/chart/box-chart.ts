@@ -7,6 +7,7 @@ import type { Sketch } from './frame.ts'
 import { type BoxNumbers, boxNumbers } from './quartiles.ts'
 import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
+import { formatOf } from './stacks.ts'
 
 const MOST_GROUPS = 500
 
@@ -74,7 +75,7 @@ export function layBoxes(sketch: Sketch, data: ChartData, room: Box): Box {
       high: all.reduce((a, b) => Math.max(a, b), Number.NEGATIVE_INFINITY),
       fromZero: false,
       narrow: 0.7,
-      format: data.series.find(({ format }) => format)?.format,
+      format: formatOf(data.series),
     },
   })
   for (const { slot, k, side, series, numbers, name } of groups) {

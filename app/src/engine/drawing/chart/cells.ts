@@ -53,6 +53,8 @@ export class ReadCells {
   private readonly cols: Int32Array | null
   /** Columns in each row. */
   readonly width: number
+  /** Hidden cells are among them, too. */
+  private readonly showsHidden: boolean
   private readonly hiding: readonly number[]
   private values: Float64Array | null = null
   private firstNumber = -1
@@ -65,21 +67,25 @@ export class ReadCells {
   /** The same cells as they were read before. */
   private before: ReadCells | undefined
 
-  constructor(sheet: Sheet, ref: SheetRef, before?: ReadCells) {
+  constructor(sheet: Sheet, ref: SheetRef, showsHidden = false, before?: ReadCells) {
     this.sheet = sheet
     this.before = before
     this.ref = ref
-    this.hiding = hidingOf(sheet)
+    this.showsHidden = showsHidden
+    this.hiding = this.hidingNow()
     const { r1, c1, c2, cells } = ref
     this.r2 = cells ? ref.r2 : lastRow(sheet, ref)
     const { hiddenRows, filteredRows, hiddenCols } = sheet
     const anyRows = hiddenRows.size + filteredRows.size > 0
-    this.rows = cells ? null : shownOf(r1, this.r2, r => sheet.isRowHidden(r), anyRows)
-    this.cols = cells ? null : shownOf(c1, c2, c => hiddenCols.has(c), hiddenCols.size > 0)
+    this.rows = cells || showsHidden ? null : shownOf(r1, this.r2, r => sheet.isRowHidden(r), anyRows)
+    this.cols = cells || showsHidden ? null : shownOf(c1, c2, c => hiddenCols.has(c), hiddenCols.size > 0)
     this.width = cells ? 1 : (this.cols?.length ?? c2 - c1 + 1)
     this.count = cells ? cells.length : (this.rows?.length ?? this.r2 - r1 + 1) * this.width
   }
 
+  private hidingNow(): readonly number[] {
+    return this.showsHidden ? [] : hidingOf(this.sheet)
+  }
   /** Rows that show; each has `width` cells. */
   get height(): number {
     return this.width === 0 ? 0 : this.count / this.width
@@ -201,7 +207,7 @@ export class ReadCells {
     const isSame =
       this.cache === sheet.cache &&
       this.watches.every(watch => !watch.stale) &&
-      sameList(this.hiding, hidingOf(sheet)) &&
+      sameList(this.hiding, this.hidingNow()) &&
       this.formatAt(this.firstNumber) === this.firstFormat &&
       [...this.formats].every(([i, format]) => this.formatAt(i) === format)
     if (isSame) this.checkedAt = sheet.stamp
@@ -214,19 +220,19 @@ const known = new WeakMap<Sheet, Map<string, ReadCells>>()
 const keyOf = ({ r1, c1, r2, c2, cells }: SheetRef): string => (cells ? cells.join(';') : `${r1},${c1},${r2},${c2}`)
 
 /**
- * The cells of a reference kept by something on the sheet `home`. Null without a reference, or when the sheet
- * that it names is gone.
+ * The cells of a reference kept by something on the sheet `home`, without hidden ones unless these show, too. Null without a
+ * reference, or when the sheet that it names is gone.
  */
-export function readCells(home: Sheet, ref: SheetRef | null): ReadCells | null {
+export function readCells(home: Sheet, ref: SheetRef | null, showsHidden = false): ReadCells | null {
   if (!ref) return null
   const sheet = ref.s === null || ref.s === undefined ? home : home.wb.sheetByUid(ref.s)
   if (!sheet) return null
   let references = known.get(sheet)
   if (!references) known.set(sheet, (references = new Map()))
-  const key = keyOf(ref)
+  const key = `${showsHidden ? 'all ' : ''}${keyOf(ref)}`
   let cells = references.get(key)
   if (cells?.isCurrent()) return cells
-  cells = new ReadCells(sheet, ref, cells)
+  cells = new ReadCells(sheet, ref, showsHidden, cells)
   references.delete(key)
   references.set(key, cells)
   if (references.size > MOST_REFERENCES) references.delete(references.keys().next().value!)

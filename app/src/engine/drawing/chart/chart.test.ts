@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { chartOf, measure, sceneOf, sheetWith, textsOf } from '../../edit/charts/chart-fixture.ts'
+import { seriesFromRange } from '../../edit/charts/index.ts'
 import { Workbook } from '../../index.ts'
+import { DEFAULT_THEME } from '../../styles/themes.ts'
 import type { Chart, ChartSeries, ChartType } from '../records.ts'
-import { type Part, partAt, type Scene, VARIANTS, variantLabel } from './index.ts'
+import { type Part, partAt, readChart, type Scene, VARIANTS, variantLabel } from './index.ts'
 import type { BoxMark, PathMark, TextMark } from './scene.ts'
 
 const barsOf = ({ marks }: Scene): (BoxMark & { of: Part })[] =>
@@ -208,6 +210,25 @@ test('dates stand in the order of time, as far apart as they are', () => {
   assert.equal(Math.round((x[2]! - x[0]!) / (x[1]! - x[0]!)), 4)
 })
 
+test('a chart by months or years names its first date, whatever the day', () => {
+  const dates = (count: number, months: number, day: number): string[] =>
+    Array.from({ length: count }, (_, i) => {
+      const date = new Date(Date.UTC(2024, i * months + (day === 0 ? 1 : 0), day))
+      return `${date.getUTCMonth() + 1}/${date.getUTCDate()}/${date.getUTCFullYear()}|${i}`
+    })
+  const cases: [rows: string[], first: string[]][] = [
+    [dates(36, 1, 28), ['1/28/2024', '7/28/2024']],
+    [dates(24, 1, 0), ['1/31/2024', '7/31/2024']],
+    [dates(24, 1, 1), ['1/1/2024', '7/1/2024']],
+    [dates(30, 12, 0), ['1/31/2025', '1/31/2030']],
+  ]
+  for (const [rows, first] of cases) {
+    const { sheet, rect } = sheetWith('Day|Price', ...rows)
+    const texts = textsOf(sceneOf(sheet, chartOf(sheet, rect, 'line', 'plain')))
+    assert.deepEqual(texts.filter(text => text.includes('/')).slice(0, 2), first)
+  }
+})
+
 test('axis numbers are those that people count in', () => {
   const cases: [values: string, texts: string[]][] = [
     ['3|7|9', ['0', '2', '4', '6', '8', '10']],
@@ -316,4 +337,63 @@ test('a colour behind the points fills the plot below all else', () => {
     const { marks, plot } = sceneOf(sheet, chartOf(sheet, rect, type, '', look))
     assert.deepEqual(marks[0], { t: 'box', ...plot, fill: '#c0c0c0' })
   }
+})
+
+test('an axis counts in the format of the largest values', () => {
+  const { sheet, rect } = sheetWith('Month|Visitors|Rate', 'Jan|310000|12%', 'Feb|420000|9%')
+  for (const type of ['column', 'line', 'radar', 'box', 'scatter'] as const) {
+    const chart = {
+      ...chartOf(sheet, rect, type, 'plain'),
+      series: seriesFromRange(sheet, rect, { byRows: false }).series,
+    }
+    assert.ok(!textsOf(sceneOf(sheet, chart)).some(text => text.includes('%')), type)
+  }
+})
+
+test('amounts below zero have no share in a whole, and the chart says so', () => {
+  const { sheet, rect } = sheetWith('Position|Value', 'Shares|$60', 'Bonds|$40', 'Debt|-$20')
+  for (const type of ['pie', 'doughnut', 'treemap', 'sunburst'] as const) {
+    const scene = sceneOf(sheet, chartOf(sheet, rect, type, 'plain', { dataLabels: true, legend: 'bottom' }))
+    const texts = textsOf(scene)
+    assert.ok(texts.includes('Not shown: Debt -$20'), type)
+    assert.ok(!texts.includes('Debt'), type)
+    if (type === 'pie') assert.ok(texts.includes('60%') && texts.includes('40%'))
+  }
+  // Payments are all below zero: their sizes are the shares.
+  const payments = sheetWith('Item|Paid', 'Rent|-75', 'Food|-25')
+  const texts = textsOf(sceneOf(payments.sheet, chartOf(payments.sheet, payments.rect, 'pie', 'plain')))
+  assert.ok(texts.includes('75%') && !texts.some(text => text.startsWith('Not shown')))
+})
+
+test('the largest of thousands of names shows wherever it stands, and the small ones are together', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const count = 22_000
+  wb.batch(() => {
+    for (let r = 0; r < count; r++) {
+      wb.setValue(sheet, r, 0, r === count - 1 ? 'BIG' : `Customer ${r}`)
+      wb.setValue(sheet, r, 1, r === count - 1 ? 500_000 : 10)
+    }
+  })
+  for (const type of ['pareto', 'treemap', 'sunburst'] as const) {
+    const { marks } = sceneOf(sheet, chartOf(sheet, { r1: 0, c1: 0, r2: count - 1, c2: 1 }, type, 'plain'))
+    const said = marks.flatMap(({ of }) => of?.says ?? [])
+    assert.ok(said.includes('BIG: 500,000'), type)
+    assert.ok(
+      said.some(text => /^Other: (199|2\d\d),/.test(text)),
+      type,
+    )
+  }
+})
+
+test('all hidden rows show where a chart shows hidden ones', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.batch(() => {
+    for (let r = 0; r < 25_000; r++) wb.setValue(sheet, r, 0, r)
+  })
+  for (let r = 100; r < 25_000; r++) sheet.filteredRows.add(r)
+  const chart = chartOf(sheet, { r1: 0, c1: 0, r2: 24_999, c2: 0 }, 'line', 'plain')
+  const count = (fields: object): number => readChart({ ...chart, ...fields }, sheet, DEFAULT_THEME).count
+  assert.deepEqual([count({}), count({ hiddenCells: true })], [100, 25_000])
 })

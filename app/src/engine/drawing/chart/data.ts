@@ -103,19 +103,6 @@ function categoriesOf(cells: Points | null, valuesRunAlong: boolean): Categories
   }
 }
 
-/** Names and titles show also while their cells are hidden: a list of cells is read as it is. */
-function evenHidden(ref: SheetRef | null, most = LONGEST_NAME): SheetRef | null {
-  if (!ref || ref.cells) return ref
-  const { r1, c1, r2, c2 } = ref
-  const cells: [number, number][] = []
-  for (let r = r1; r <= r2 && cells.length < most; r++) {
-    for (let c = c1; c <= c2 && cells.length < most; c++) cells.push([r, c])
-  }
-  return { ...ref, cells }
-}
-
-/** Cells that are read one by one where hidden ones show. */
-const MOST_HIDDEN = 20_000
 /** Cells of a name that are read. */
 const LONGEST_NAME = 8
 
@@ -133,8 +120,8 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
   /** Stamps of the sheets before anything was read of them. */
   const stamps = new Map<Sheet, number>()
   const missing: SheetRef[] = []
-  const read = (ref: SheetRef | null): ReadCells | null => {
-    const cells = readCells(home, ref)
+  const read = (ref: SheetRef | null, showsHidden = false): ReadCells | null => {
+    const cells = readCells(home, ref, showsHidden)
     if (cells) {
       sources.add(cells)
       if (!stamps.has(cells.sheet)) stamps.set(cells.sheet, cells.sheet.stamp)
@@ -160,11 +147,12 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
   for (const checked of chart.series) {
     const points = (data: SheetRef | OwnValues | null): Points | null => {
       if (data && 'values' in data) return listed(data)
-      return read(chart.showsHidden ? evenHidden(data, MOST_HIDDEN) : data)
+      return read(data, chart.showsHidden)
     }
     const cells = points(checked.val)
     if (!cells) continue
-    const name = typeof checked.name === 'string' ? checked.name : nameOf(read(evenHidden(checked.name)))
+    // Names and titles show also while their cells are hidden.
+    const name = typeof checked.name === 'string' ? checked.name : nameOf(read(checked.name, true))
     series.push({
       ...checked,
       name: name || `Series ${checked.place + 1}`,
@@ -180,7 +168,7 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
     })
   }
   const textOf = (title: string | SheetRef | null): string =>
-    typeof title === 'string' ? title : nameOf(read(evenHidden(title)))
+    typeof title === 'string' ? title : nameOf(read(title, true))
   const titles = { title: textOf(chart.title) || null, xTitle: textOf(chart.xTitle), yTitle: textOf(chart.yTitle) }
   const categories = series.find(one => one.categories !== NUMBERED)?.categories ?? NUMBERED
   return {

@@ -14,19 +14,78 @@ function ticksFrom(from: number, to: number, step: number): number[] {
   return Array.from({ length: count + 1 }, (_, i) => Number((from + i * step).toPrecision(12)))
 }
 
-/** A scale on which equal distances multiply; `low` is the smallest value above zero. */
-function logScale(low: number, high: number, base: number, rules: AxisRules, { most, fromZero }: ScaleOptions): Scale {
+/** What the lines of a logarithmic axis are, times powers of ten: the more of it shows, the fewer between two powers. */
+const LOG_LINES: readonly (readonly number[])[] = [[1, 2, 3, 4, 5, 6, 8], [1, 2, 5], [1]]
+
+const rounded = (value: number): number => Number(value.toPrecision(12))
+
+/** Powers of a base from below one value to beyond another, each times some factors. */
+function logLines(low: number, high: number, base: number, factors: readonly number[]): number[] {
   const power = (value: number): number => Math.log(value) / Math.log(base)
+  const first = Math.floor(power(low) + 1e-9)
+  const count = Math.min(MOST_LINES, Math.ceil(power(high) - 1e-9) - first + 1)
+  const lines = Array.from({ length: count }, (_, i) => factors.map(factor => rounded(factor * base ** (first + i))))
+  return lines.flat()
+}
+
+/** Whether as many lines as there are stand far enough apart, on a scale that has room for so many steps. */
+function areApart(lines: readonly number[], most: number): boolean {
+  const whole = Math.log(lines.at(-1)! / lines[0]!)
+  return lines.every((line, i) => i === 0 || Math.log(line / lines[i - 1]!) / whole >= 0.9 / most)
+}
+
+/** The lines nearest around some values. */
+function around(lines: readonly number[], low: number, high: number): number[] {
+  const first = lines.findLastIndex(line => line <= low * (1 + 1e-9))
+  const last = lines.findIndex(line => line >= high * (1 - 1e-9))
+  return lines.slice(Math.max(0, first), last < 0 ? undefined : Math.max(last, first + 1) + 1)
+}
+
+/** The lines that show values on a logarithmic axis, from the last one below them to the first above. */
+function linesFor(low: number, high: number, base: number, { most, ...options }: ScaleOptions): number[] {
+  // Within one power of ten equal steps are as good as any.
+  if (base === 10 && high < low * 2)
+    return [...scaleFor(low, high, { ...options, most, fromZero: false, narrow: 2 }).ticks]
+  const sets = base === 10 ? LOG_LINES : [[1]]
+  const found = sets.map(factors => around(logLines(low, high, base, factors), low, high))
+  const fitting = found.find(lines => lines.length > 1 && areApart(lines, most))
+  const lines = fitting ?? found.at(-1)!
+  const stride = Math.max(1, Math.ceil((lines.length - 1) / most))
+  const thinned = lines.filter((_, i) => i % stride === 0)
+  return thinned.at(-1)! < high ? [...thinned, rounded(thinned.at(-1)! * base ** stride)] : thinned
+}
+
+/**
+ * A scale on which equal distances multiply; `low` is the smallest value above zero. A step that was chosen is a distance,
+ * or for a power of the base what each line multiplies by.
+ */
+function logScale(low: number, high: number, base: number, rules: AxisRules, options: ScaleOptions): Scale {
   // A bar needs some height for its value to show.
-  const first = fromZero ? Math.ceil(power(low) - 1e-9) - 1 : Math.floor(power(low) + 1e-9)
-  const from = rules.min ?? base ** first
-  const end = rules.max ?? base ** Math.ceil(power(high) - 1e-9)
-  const to = end > from ? end : from * base
-  const count = Math.floor(power(to / from) + 1e-9)
-  const stride = Math.max(1, Math.ceil(count / most))
-  const powers = Array.from({ length: Math.floor(count / stride) + 1 }, (_, i) => from * base ** (i * stride))
-  const ticks = powers.map(tick => Number(tick.toPrecision(12)))
-  return { from, to, step: 0, ticks, logBase: base }
+  const power = Math.log(low) / Math.log(base)
+  const least = options.fromZero ? base ** (Math.ceil(power - 1e-9) - 1) : low
+  const start = rules.min ?? least
+  const end = rules.max ?? high
+  const usual = linesFor(start, end > start ? end : start * base, base, options)
+  const from = rules.min ?? usual[0]!
+  const to = rules.max !== null && rules.max > from ? rules.max : usual.at(-1)!
+  const ticks = chosenLines(from, to, base, rules.step) ?? usual
+  const shown = ticks.filter(tick => tick >= from * (1 - 1e-9) && tick <= to * (1 + 1e-9))
+  return { from, to, step: 0, ticks: shown.length > 0 ? shown : [from], logBase: base }
+}
+
+/** Lines at the steps that somebody has chosen; null without any, or when they would be too many. */
+function chosenLines(from: number, to: number, base: number, step: number | null): number[] | null {
+  if (step === null) return null
+  const powers = Math.log(step) / Math.log(base)
+  const isFactor = powers > 0.5 && Math.abs(powers - Math.round(powers)) < 1e-9
+  if (isFactor && to / from >= step) {
+    return Array.from({ length: Math.floor(Math.log(to / from) / Math.log(step) + 1e-9) + 1 }, (_, i) =>
+      rounded(from * step ** i),
+    )
+  }
+  const first = Math.ceil(from / step - 1e-9)
+  const count = Math.floor(to / step + 1e-9) - first + 1
+  return count > 0 && count <= MOST_LINES ? Array.from({ length: count }, (_, i) => rounded((first + i) * step)) : null
 }
 
 /** The scale from a fixed beginning or the usual one to a fixed end or the first line that no value passes. */
@@ -96,9 +155,23 @@ export const isCut = (scale: Scale, low: number, high: number): boolean =>
 /** The scale of an axis about which nothing is fixed but perhaps its direction. */
 export const directed = (scale: Scale, { reversed }: AxisRules = FREE_AXIS): Scale => ({ ...scale, reversed })
 
-/** The texts at an axis's lines, without those for which there is no room between the others. */
-export function spaced(texts: readonly string[], length: number, needed: number): readonly string[] {
+/** The texts at the lines of a scale, without those for which there is no room between the others. */
+export function spaced(scale: Scale, texts: readonly string[], length: number, needed: number): readonly string[] {
+  if (scale.logBase) return spacedUnevenly(scale, texts, length, needed)
   const each = length / Math.max(1, texts.length - 1)
   const stride = Math.ceil(needed / each)
   return stride > 1 ? texts.map((text, i) => (i % stride === 0 ? text : '')) : texts
+}
+
+/** The same where lines stand closer and closer: powers of the base have their texts first. */
+function spacedUnevenly(scale: Scale, texts: readonly string[], length: number, needed: number): readonly string[] {
+  const isPower = (i: number): boolean => {
+    const power = Math.log(scale.ticks[i]!) / Math.log(scale.logBase!)
+    return Math.abs(power - Math.round(power)) < 1e-9
+  }
+  const places = scale.ticks.map(tick => shareOf(scale, tick) * length)
+  const order = [...texts.keys()].sort((a, b) => Number(isPower(b)) - Number(isPower(a)) || a - b)
+  const kept: number[] = []
+  for (const i of order) if (kept.every(other => Math.abs(places[i]! - places[other]!) >= needed * 0.95)) kept.push(i)
+  return texts.map((text, i) => (kept.includes(i) ? text : ''))
 }

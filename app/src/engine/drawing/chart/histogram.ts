@@ -8,18 +8,24 @@ import type { Sketch } from './frame.ts'
 import { PointLabels } from './point-labels.ts'
 import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
+import { OTHER } from './tree.ts'
 
+/** More bars can't be told apart: the rest is one. */
 const MOST_CATEGORIES = 2000
 
-/** Sums of the values by category, in the order in which the categories come. */
+/** Sums of the values by category, the largest first. */
 function byCategory({ categories, series }: ChartData): Bin[] {
   const sums = new Map<string, number>()
   const { values } = series[0]!
-  for (let i = 0; i < values.length && sums.size < MOST_CATEGORIES; i++) {
+  for (let i = 0; i < values.length; i++) {
     const name = categories.text(i)
     sums.set(name, (sums.get(name) ?? 0) + (values[i]! || 0))
   }
-  return [...sums].map(([name, count]) => ({ name, count }))
+  const all = [...sums].map(([name, count]) => ({ name, count })).sort((a, b) => b.count - a.count)
+  const others = all.slice(MOST_CATEGORIES)
+  if (others.length === 0) return all
+  const count = others.reduce((sum, bin) => sum + bin.count, 0)
+  return [...all.slice(0, MOST_CATEGORIES), { name: OTHER, count }]
 }
 
 const namesOf = (bins: readonly Bin[]): Categories => ({
@@ -37,8 +43,8 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
   if (!first) return room
   const isPareto = chart.type === 'pareto'
   const hasNames = isPareto && categories.count > 0
-  let bins = hasNames ? byCategory(data) : binned(first.values, chart.bins, first.format)
-  if (isPareto) bins = bins.toSorted((a, b) => b.count - a.count)
+  const counted = hasNames ? byCategory(data) : binned(first.values, chart.bins, first.format)
+  const bins = isPareto && !hasNames ? counted.toSorted((a, b) => b.count - a.count) : counted
   const format = hasNames ? first.format : undefined
   const most = Math.max(0, ...bins.map(({ count }) => count))
   // How many values there are is counted in whole ones.

@@ -30,7 +30,7 @@ import { layWaterfall, waterfallEntries } from './waterfall.ts'
 interface Kind {
   lay(sketch: Sketch, data: ChartData, room: Box): Box
   /** Names of the series when absent. */
-  entries?(data: ChartData): LegendEntry[]
+  entries?(data: ChartData, look: Look): LegendEntry[]
   /** Has axes that can have titles. */
   hasAxes?: boolean
 }
@@ -72,7 +72,7 @@ function signFor(data: ChartData, series: SeriesData): LegendEntry['sign'] {
   return type === 'box' ? 'box' : signOf(data, series)
 }
 
-function seriesEntries(data: ChartData): LegendEntry[] {
+function seriesEntries(data: ChartData, look: Look): LegendEntry[] {
   const { chart } = data
   const shown = SINGLE.includes(chart.type) ? data.series.slice(0, 1) : data.series
   const entries = shown
@@ -87,7 +87,7 @@ function seriesEntries(data: ChartData): LegendEntry[] {
         of: { kind: 'legend', series: series.place },
       }),
     )
-  return [...entries, ...trendEntries(data)]
+  return [...entries, ...trendEntries(data, look)]
 }
 
 /** The data in colours that show on a background. */
@@ -134,7 +134,7 @@ export function layOutChart(read: ChartData, w: number, h: number, measure: Meas
     sketch.marks.push({ t: 'text', text: EMPTY, x, y, size: TEXT, color: look.text, align: 'center' })
     return { w, h, marks: sketch.marks, plot: room }
   }
-  room = addLegend(sketch, (kind.entries ?? seriesEntries)(data), chart.legend, room)
+  room = addLegend(sketch, (kind.entries ?? seriesEntries)(data, look), chart.legend, room)
   const inner = kind.hasAxes ? besideAxisTitles(data, room) : room
   const behind = sketch.marks.length
   const plot = kind.lay(sketch, data, inner)

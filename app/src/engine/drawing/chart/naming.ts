@@ -2,6 +2,7 @@
 import { valueText } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import type { Part } from './scene.ts'
+import { partsOf } from './shares.ts'
 
 export interface PointName {
   readonly heading: string
@@ -27,7 +28,8 @@ export function pointName({ chart, series, categories }: ChartData, part: Part):
   }
   const category = categories.text(point)
   if (chart.type !== 'pie' && chart.type !== 'doughnut') return { heading: own.name, text: `${category}: ${amount}` }
-  const whole = own.values.reduce((sum, one) => sum + (Math.abs(one) || 0), 0)
-  const share = whole === 0 ? 0 : (Math.abs(value) / whole) * 100
+  const parts = partsOf(own)
+  const whole = parts.reduce((sum, part) => sum + part, 0)
+  const share = whole === 0 ? 0 : ((parts[point] ?? 0) / whole) * 100
   return { heading: category, text: `${amount} (${share.toFixed(share < 10 ? 1 : 0)}%)` }
 }

@@ -61,6 +61,13 @@ test('totals of a waterfall are known by their names, or listed', () => {
     names.filter((_, i) => stepsOf(data(totals))[i]!.kind === 'total')
   assert.deepEqual(totalsOf(null), ['Net income', 'Subtotal', 'Grand Total', 'Ending balance'])
   assert.deepEqual(totalsOf([0]), ['Start'])
+  const last = (...values: number[]): string | undefined =>
+    stepsOf({
+      chart: { totals: null },
+      series: [{ values: list(...values) }],
+      categories: { count: 0 },
+    } as unknown as ChartData).at(-1)?.kind
+  assert.deepEqual([last(119_962, 33_850.5, -3000, 150_812.5), last(5, 5), last(5, 2, 3)], ['total', 'up', 'up'])
   // After a total the next bar begins where the total ends.
   assert.deepEqual(
     stepsOf(data(null))

@@ -5,6 +5,7 @@ import type { LegendEntry, Sketch } from './frame.ts'
 import { labelText } from './label-text.ts'
 import { textOver } from './palettes.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { partsOf, tellLeftOut } from './shares.ts'
 
 const TURN = 2 * Math.PI
 /** Slices thinner than this, in radians, are drawn together. */
@@ -19,18 +20,16 @@ const BESIDE = 34
 const colorOf = ({ chart, categories, series }: ChartData, i: number): string =>
   chart.sliceColor(categories.text(i), series[0]!.placeOf(i))
 
-/** What a point adds to the whole. Shares are compared by size. */
-const sizeOf = (value: number): number => Math.abs(value) || 0
-
 /** The legend of a pie names its points, that of a doughnut those of all rings. */
 export function pieEntries(data: ChartData): LegendEntry[] {
   const [first] = data.series
   if (!first) return []
   const rings = data.chart.type === 'pie' ? [first] : data.series
   const count = rings.reduce((most, { values }) => Math.max(most, values.length), 0)
+  const parts = rings.map(partsOf)
   const entries: LegendEntry[] = []
   for (let i = 0; i < count && entries.length < MOST_ENTRIES; i++) {
-    if (rings.every(({ values }) => sizeOf(values[i]!) === 0)) continue
+    if (parts.every(sizes => !sizes[i])) continue
     const of = { kind: 'legend', series: first.place, point: i } as const
     entries.push({ text: data.categories.text(i), color: colorOf(data, i), sign: 'box', of })
   }
@@ -45,16 +44,17 @@ interface Slice {
 }
 
 /** The slices of a series, from an angle on. */
-function slicesOf({ values }: SeriesData, start = 0): Slice[] {
-  const whole = values.reduce((sum, value) => sum + sizeOf(value), 0)
+function slicesOf(series: SeriesData, start = 0): Slice[] {
+  const parts = partsOf(series)
+  const whole = parts.reduce((sum, part) => sum + part, 0)
   const slices: Slice[] = []
   if (whole === 0) return slices
   let at = start
   let from = start
-  for (let i = 0; i < values.length; i++) {
-    const share = sizeOf(values[i]!) / whole
+  for (let i = 0; i < parts.length; i++) {
+    const share = parts[i]! / whole
     at += share * TURN
-    if (share === 0 || (at - from < THINNEST && i < values.length - 1)) continue
+    if (share === 0 || (at - from < THINNEST && i < parts.length - 1)) continue
     slices.push({ i, from, to: at, share })
     from = at
   }
@@ -190,21 +190,22 @@ function addLabels(
   }
 }
 
-export function layPie(sketch: Sketch, data: ChartData, room: Box): Box {
+export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
   const { marks, look } = sketch
   const { chart } = data
   const isPie = chart.type === 'pie'
   const rings = isPie ? data.series.slice(0, 1) : data.series
+  const room = tellLeftOut(sketch, data, rings, whole)
   const hasOuter = isPie && chart.labels !== 'none'
   const radiusBeside = (outside: number): number =>
     Math.max(4, Math.min(room.w / 2 - outside, room.h / 2 - (hasOuter ? 14 : 2)))
   const usual = radiusBeside(hasOuter ? BESIDE : 2)
   const beside = hasOuter && rings[0] ? roomBeside(sketch, data, rings[0], usual, room.w / 4) : 0
-  const whole = beside > BESIDE ? radiusBeside(beside) : usual
+  const reach = beside > BESIDE ? radiusBeside(beside) : usual
   // What stands off the middle needs its room, too.
   const outmost = rings.at(-1)
   const farthest = outmost ? Math.max(0, ...slicesOf(outmost).map(({ i }) => outmost.explosionOf(i))) : 0
-  const radius = whole / (1 + farthest)
+  const radius = reach / (1 + farthest)
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
   const hole = isPie ? 0 : radius * chart.hole
@@ -222,5 +223,5 @@ export function layPie(sketch: Sketch, data: ChartData, room: Box): Box {
     }
     if (chart.labels !== 'none') addLabels(sketch, data, series, slices, ring, room)
   }
-  return { x: x - whole, y: y - whole, w: 2 * whole, h: 2 * whole }
+  return { x: x - reach, y: y - reach, w: 2 * reach, h: 2 * reach }
 }

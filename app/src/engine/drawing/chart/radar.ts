@@ -6,7 +6,7 @@ import type { Sketch } from './frame.ts'
 import { labelText } from './label-text.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
-import { extentOf, leastAboveZero } from './stacks.ts'
+import { extentOf, formatOf, leastAboveZero } from './stacks.ts'
 import { fitted } from './texts.ts'
 
 const TURN = 2 * Math.PI
@@ -82,7 +82,7 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
       marks.push({ t: 'dots', points, places, size: MARKER, fill: color, of })
     }
   }
-  const texts = spaced(axisTexts(scale, rules, series.find(({ format }) => format)?.format), radius, TEXT)
+  const texts = spaced(scale, axisTexts(scale, rules, formatOf(series)), radius, TEXT)
   for (const [i, tick] of scale.ticks.entries()) {
     // The points' own numbers would stand among those of the axis.
     if (i === 0 || chart.labels !== 'none' || !texts[i]) continue

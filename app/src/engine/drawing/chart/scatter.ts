@@ -10,9 +10,9 @@ import { labelText } from './label-text.ts'
 import { smoothed } from './paths.ts'
 import { PointLabels } from './point-labels.ts'
 import { type Box, inBox, LINE_HEIGHT, TEXT } from './scene.ts'
-import { type Extent, extentOf, leastAboveZero } from './stacks.ts'
+import { type Extent, extentOf, formatOf, leastAboveZero } from './stacks.ts'
 import type { Scale } from './ticks.ts'
-import { addEquations, addTrendLines, trendLines, withTrends } from './trend-lines.ts'
+import { addEquations, addTrendLines, backwards, trendLines, withTrends } from './trend-lines.ts'
 
 const LINE = TEXT * LINE_HEIGHT
 const OFF_AXIS = 7
@@ -77,7 +77,7 @@ interface Axes {
 function axesOf({ measure }: Sketch, { chart, series }: ChartData, room: Box, { across, up, xs }: Reach): Axes {
   const { category: xRules, value: yRules } = chart.axes
   const xFormat = series[0]?.categories.format
-  const yFormat = series.find(({ format }) => format)?.format
+  const yFormat = formatOf(series)
   const bottom = xRules.hidden ? LINE / 2 : LINE + OFF_AXIS
   const height = Math.max(1, room.h - bottom - LINE / 2)
   const yOptions = {
@@ -87,7 +87,7 @@ function axesOf({ measure }: Sketch, { chart, series }: ChartData, room: Box, { 
     isTime: isDateFormat(yFormat),
   }
   const yScale = scaleWith(yRules, up.low, up.high, yOptions, () => leastAboveZero(series.map(own => own.values)))
-  const yTexts = spaced(axisTexts(yScale, yRules, yFormat), height, LINE)
+  const yTexts = spaced(yScale, axisTexts(yScale, yRules, yFormat), height, LINE)
   const left = Math.max(0, ...yTexts.map(text => measure(text, TEXT))) + OFF_AXIS
   const xScaleFor = (closest: number): Scale => {
     const most = Math.max(1, Math.min(10, Math.floor((room.w - left) / closest)))
@@ -105,7 +105,7 @@ function axesOf({ measure }: Sketch, { chart, series }: ChartData, room: Box, { 
   const plot: Box = { x: room.x + left, y: room.y + LINE / 2, w: Math.max(1, room.w - left - last), h: height }
   const toX = (v: number): number => plot.x + shareOf(xScale, v) * plot.w
   const toY = (v: number): number => plot.y + plot.h - shareOf(yScale, v) * plot.h
-  xTexts = spaced(xTexts, plot.w, wide)
+  xTexts = spaced(xScale, xTexts, plot.w, wide)
   return { xScale, yScale, xTexts, yTexts, plot, toX, toY }
 }
 
@@ -137,7 +137,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
   const { marks } = sketch
   const { chart } = data
   const pairs: Pairs[] = data.series.map(series => ({ series, x: xValues(series) }))
-  const trends = trendLines(data.series, series => pairs.find(pair => pair.series === series)!.x)
+  const trends = trendLines(data.series, series => pairs.find(pair => pair.series === series)!.x, backwards)
   const errors = pairs.flatMap(({ series, x }) =>
     series.errorBars.map(bars => {
       const own = bars.along === 'x' ? x.subarray(0, series.values.length) : series.values
@@ -205,7 +205,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     }
   }
   const place = (px: number, py: number): [number, number] => [toX(px), toY(py)]
-  addTrendLines(sketch, trends, plot, place, (means, series) => {
+  addTrendLines(sketch, chart, trends, plot, place, (means, series) => {
     const pair = pairs.find(one => one.series === series)!
     return joined({ ...pair, series: { ...series, values: means } }, toX, toY).points
   })

@@ -3,7 +3,7 @@
 import { DAY_NAMES, dateToSerial, MONTH_NAMES, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { Categories } from './data.ts'
-import { niceStep, timeTicks } from './ticks.ts'
+import { MONTH_STEPS, niceStep, timeTicks } from './ticks.ts'
 
 export interface Slots {
   /** Places along the axis, at least one. */
@@ -88,6 +88,19 @@ function calendarUnit(serials: Float64Array): Unit | null {
   }
 }
 
+/** Places from the first one to name, of dates from one count of a unit to another. */
+function namedDates(unit: Unit, first: number, last: number, most: number): number[] {
+  if (unit.isEven) {
+    return timeTicks(unit.serial(first), unit.serial(last), most, unit.days).map(serial => unit.index(serial) - first)
+  }
+  // Months are counted from January and years from 0, whatever the day on which they are.
+  const length = unit.days > 31 ? 12 : 1
+  const months = MONTH_STEPS.find(step => step % length === 0 && ((last - first + 1) * length) / step <= most)
+  const step = (months ?? MONTH_STEPS.at(-1)!) / length
+  const start = Math.ceil(first / step) * step
+  return Array.from({ length: Math.floor((last - start) / step) + 1 }, (_, i) => start + i * step - first)
+}
+
 /** The largest unit that tells all dates apart from their neighbours in time. */
 function unitOf(serials: Float64Array): Unit {
   if (serials.every(Number.isInteger)) return (serials.length > 1 && calendarUnit(serials)) || DAY
@@ -152,10 +165,7 @@ function dateSlots(
     levels,
     isCounted: true,
     text: slot => show(unit.serial(first + slot)),
-    named: most =>
-      span <= most
-        ? null
-        : timeTicks(unit.serial(first), unit.serial(last), most, unit.days).map(serial => unit.index(serial) - first),
+    named: most => (span <= most ? null : namedDates(unit, first, last, most)),
     x: slot => (unit.isEven ? unit.serial(first + slot) : slot - before + 1),
   }
 }

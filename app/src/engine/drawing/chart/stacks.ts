@@ -91,6 +91,17 @@ export function extentOf(lists: readonly Float64Array[]): Extent {
   return { low, high }
 }
 
+/** Number format of an axis for some series: that of the largest values, which would be "500000%" in that of shares. */
+export function formatOf(list: readonly SeriesData[]): string | undefined {
+  let [most, format] = [-1, list[0]?.format]
+  for (const series of list) {
+    const { low, high } = extentOf([series.values])
+    const size = Math.max(Math.abs(low), Math.abs(high))
+    if (size > most && Number.isFinite(size)) [most, format] = [size, series.format]
+  }
+  return format
+}
+
 /** The smallest value above zero; Infinity without any. */
 export const leastAboveZero = (lists: readonly Float64Array[]): number =>
   lists.reduce((least, list) => list.reduce((low, v) => (v > 0 && v < low ? v : low), least), Number.POSITIVE_INFINITY)

@@ -5,8 +5,9 @@ import type { ChartData } from './data.ts'
 import type { Sketch } from './frame.ts'
 import { textOver } from './palettes.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { tellLeftOut } from './shares.ts'
 import { fitted } from './texts.ts'
-import { type Branch, treeOf } from './tree.ts'
+import { type Branch, together, treeOf } from './tree.ts'
 
 const TURN = 2 * Math.PI
 /** Radius of the free middle, as a part of the whole. */
@@ -14,13 +15,25 @@ const HOLE = 0.1
 const LINE = TEXT * LINE_HEIGHT
 const SMALLEST = 9.5
 
+/** Slices thinner than this, in radians, can't be seen one by one. */
+const THINNEST = 0.005
+
+/** Branches in a ring of which the thinnest are together. */
+function shownIn(branches: readonly Branch[], perValue: number): readonly Branch[] {
+  const first = branches.findIndex(({ value }) => value * perValue < THINNEST)
+  return first < 0 || first === branches.length - 1
+    ? branches
+    : [...branches.slice(0, first), together(branches.slice(first))]
+}
+
 const levelsOf = (branches: readonly Branch[]): number =>
   branches.reduce((most, branch) => Math.max(most, 1 + levelsOf(branch.branches)), 0)
 
-export function laySunburst(sketch: Sketch, data: ChartData, room: Box): Box {
+export function laySunburst(sketch: Sketch, data: ChartData, all: Box): Box {
   const { marks, look, measure } = sketch
   const { chart, series } = data
   const roots = treeOf(data)
+  const room = tellLeftOut(sketch, data, series.slice(0, 1), all)
   const radius = Math.max(4, Math.min(room.w, room.h) / 2 - 2)
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
@@ -29,13 +42,13 @@ export function laySunburst(sketch: Sketch, data: ChartData, room: Box): Box {
   const place = series[0]?.place ?? 0
   const fill = (branches: readonly Branch[], start: number, depth: number): void => {
     let from = start
-    for (const { name, value, branches: inner, top, point } of branches) {
+    for (const { name, value, branches: inner, top, point } of shownIn(branches, TURN / whole)) {
       const to = from + (value / whole) * TURN
       const color = mix(chart.colors[top % chart.colors.length]!, look.area, Math.min(0.45, depth * 0.18))
       const ring = { x, y, inner: radius * HOLE + depth * thickness, outer: radius * HOLE + (depth + 1) * thickness }
       const amount = valueText(value, series[0]?.format)
       const of = { kind: 'series', series: place, point, says: `${name}: ${amount}` } as const
-      if (to - from > 0.002) marks.push({ t: 'slice', ...ring, from, to, fill: color, line: look.area, of })
+      marks.push({ t: 'slice', ...ring, from, to, fill: color, line: look.area, of })
       addName(chart.labels === 'none' ? name : `${name} ${amount}`, color, ring, (from + to) / 2, to - from, of)
       fill(inner, from, depth + 1)
       from = to

@@ -49,7 +49,7 @@ const TIME_STEPS: readonly number[] = [
   ...[1, 2, 3, 7, 14],
 ]
 /** Longer steps, in months. */
-const MONTH_STEPS: readonly number[] = [1, 2, 3, 6, 12, 24, 60, 120, 240, 600, 1200, 6000, 12_000]
+export const MONTH_STEPS: readonly number[] = [1, 2, 3, 6, 12, 24, 60, 120, 240, 600, 1200, 6000, 12_000]
 const DAYS_A_MONTH = 30.4
 
 /** Dates or times from one to another at steps of the calendar, limited in number. */

@@ -1,5 +1,6 @@
 // Categories within categories, with their values: what treemaps and sunbursts show.
 import type { ChartData } from './data.ts'
+import { partsOf } from './shares.ts'
 
 export interface Branch {
   readonly name: string
@@ -12,24 +13,36 @@ export interface Branch {
   readonly depth: number
 }
 
-/** At most this many points are read: more can't be seen on any screen. */
-const MOST_POINTS = 20_000
+/** At most this many points have areas of their own: more can't be seen on any screen. */
+export const MOST_AREAS = 2000
+/** What all the small ones are together. */
+export const OTHER = 'Other'
 
-/** The outermost categories, largest first. A blank name means that of the row above. */
-export function treeOf({ series, categories }: ChartData): Branch[] {
+/** Branches of a category by their names; the outermost are those of `null`. */
+type Known = Map<Branch | null, Map<string, Branch>>
+
+function branchIn(known: Known, parent: Branch | null, name: string): Branch | undefined {
+  return known.get(parent)?.get(name)
+}
+function remember(known: Known, parent: Branch | null, branch: Branch): void {
+  const siblings = known.get(parent)
+  if (siblings) siblings.set(branch.name, branch)
+  else known.set(parent, new Map([[branch.name, branch]]))
+}
+
+/** The branches that the rows name, in their order. A blank name means that of the row above. */
+function branchesOf({ series, categories }: ChartData): Branch[] {
   const roots: Branch[] = []
-  const [first] = series
-  if (!first) return roots
-  const { values } = first
+  const parts = partsOf(series[0]!)
   const levels = Math.max(1, categories.levels)
+  const known: Known = new Map()
   /** The branches of the row before, the outermost first. */
   let path: Branch[] = []
-  for (let i = 0; i < Math.min(values.length, MOST_POINTS); i++) {
-    const value = values[i]!
-    const names = Array.from({ length: levels }, (_, level) => categories.text(i, level))
+  for (let i = 0; i < parts.length; i++) {
     const next: Branch[] = []
     let isSame = true
-    for (const [depth, name] of names.entries()) {
+    for (let depth = 0; depth < levels; depth++) {
+      const name = categories.text(i, depth)
       const above = path[depth]
       const isLast = depth === levels - 1
       if (isSame && above && !isLast && (name === '' || name === above.name)) {
@@ -39,28 +52,56 @@ export function treeOf({ series, categories }: ChartData): Branch[] {
       // A row that names only outer categories is a leaf of the last one that it names.
       if (name === '' && (!isLast || next.length > 0)) continue
       isSame = false
-      const parent = next.at(-1)
-      const siblings = parent?.branches ?? roots
-      const known = isLast ? undefined : siblings.find(branch => branch.name === name)
-      const branch = known ?? {
-        name,
-        value: 0,
-        branches: [],
-        top: parent?.top ?? roots.length,
-        point: i,
-        depth: next.length,
+      const parent = next.at(-1) ?? null
+      let branch = isLast ? undefined : branchIn(known, parent, name)
+      if (!branch) {
+        branch = { name, value: 0, branches: [], top: parent?.top ?? roots.length, point: i, depth: next.length }
+        const siblings = parent?.branches ?? roots
+        siblings.push(branch)
+        if (!isLast) remember(known, parent, branch)
       }
-      if (!known) siblings.push(branch)
       next.push(branch)
     }
-    if (value > 0) for (const branch of next) branch.value += value
+    for (const branch of next) branch.value += parts[i]!
     path = next
   }
-  return largestFirst(roots)
+  return roots
 }
 
-const largestFirst = (list: readonly Branch[]): Branch[] =>
-  list
-    .filter(({ value }) => value > 0)
+const leavesOf = (branches: readonly Branch[]): Branch[] =>
+  branches.flatMap(branch => (branch.branches.length > 0 ? leavesOf(branch.branches) : [branch]))
+
+/** The leaves of some branches that get no area of their own; null when all do. */
+function smallest(branches: readonly Branch[]): ReadonlySet<Branch> | null {
+  const leaves = leavesOf(branches).filter(({ value }) => value > 0)
+  return leaves.length > MOST_AREAS ? new Set(leaves.sort((a, b) => b.value - a.value).slice(MOST_AREAS)) : null
+}
+
+function largestFirst(list: readonly Branch[], small: ReadonlySet<Branch> | null): Branch[] {
+  const shown = list
+    .filter(branch => branch.value > 0 && !small?.has(branch))
     .sort((a, b) => b.value - a.value)
-    .map(branch => ({ ...branch, branches: largestFirst(branch.branches) }))
+    .map(branch => ({ ...branch, branches: largestFirst(branch.branches, small) }))
+  const others = small ? list.filter(branch => small.has(branch)) : []
+  return others.length > 0 ? [...shown, together(others)] : shown
+}
+
+/** Some siblings as one. */
+export const together = (others: readonly Branch[]): Branch => ({
+  ...others[0]!,
+  name: OTHER,
+  value: others.reduce((sum, { value }) => sum + value, 0),
+  branches: [],
+})
+
+const trees = new WeakMap<ChartData, Branch[]>()
+
+/** The outermost categories, largest first. What has no room for an area of its own is together in the last one. */
+export function treeOf(data: ChartData): Branch[] {
+  let tree = trees.get(data)
+  if (!tree) {
+    const roots = data.series.length > 0 ? branchesOf(data) : []
+    trees.set(data, (tree = largestFirst(roots, smallest(roots))))
+  }
+  return tree
+}

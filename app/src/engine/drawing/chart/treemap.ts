@@ -5,6 +5,7 @@ import type { ChartData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
 import { textOver } from './palettes.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { tellLeftOut } from './shares.ts'
 import { broken, fitted } from './texts.ts'
 import { type Branch, treeOf } from './tree.ts'
 
@@ -65,7 +66,7 @@ export function divided(branches: readonly Branch[], room: Box): { branch: Branc
   return placed
 }
 
-export function layTreemap(sketch: Sketch, data: ChartData, room: Box): Box {
+export function layTreemap(sketch: Sketch, data: ChartData, all: Box): Box {
   const { marks, look, measure } = sketch
   const { chart } = data
   const [series] = data.series
@@ -111,6 +112,7 @@ export function layTreemap(sketch: Sketch, data: ChartData, room: Box): Box {
       }
     }
   }
+  const room = tellLeftOut(sketch, data, data.series.slice(0, 1), all)
   fill(treeOf(data), room, false)
   return room
 }

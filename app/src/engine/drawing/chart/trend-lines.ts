@@ -1,10 +1,11 @@
 // Trend lines in a chart: how far they reach, where they run, and a free place for their equations.
+import { mix } from '../../core/colors.ts'
 import type { TrendKind } from '../records.ts'
 import { TREND_KINDS, TREND_NAMES, type Trend } from './checked-trends.ts'
 import { type ChartData, type SeriesData, xValues } from './data.ts'
 import { type LegendEntry, type Sketch, TREND_LINE } from './frame.ts'
 import { freePlace } from './free-place.ts'
-import { type Box, LINE_HEIGHT, type Mark, type Part, TEXT } from './scene.ts'
+import { type Box, LINE_HEIGHT, type Look, type Mark, type Part, TEXT } from './scene.ts'
 import type { Extent } from './stacks.ts'
 import { canFit, fitTrend, movingAverage, type TrendFit } from './trend-fit.ts'
 
@@ -24,8 +25,10 @@ export interface TrendLine {
 const CORNERS = 160
 /** Width of the bright edges of a line. */
 const EDGE = 1.5
-/** Pixels of a plot's width for each point, below which points are a crowd. */
-const CROWD = 4
+/** Part of the colour of titles in a line over points of its own colour. */
+const STRONGER = 0.75
+/** More points than this are a crowd: they can't be told apart. */
+const CROWD = 120
 /** A curve makes its axis longer by at most this many times the height of the points. */
 const BEYOND = 1
 
@@ -49,10 +52,33 @@ function whatItSays(trend: Trend, fit: TrendFit | null, series: string): string 
 }
 const rSquaredText = ({ rSquared }: TrendFit): string => `R² = ${Number(rSquared.toFixed(4))}`
 
-/** The trend lines of series whose points have the X values that `xOf` gives; `unit` is the length of a period. */
+/** Moving averages at the points, each over those before it: lists often begin with the newest. */
+function meansAt(values: Float64Array, period: number, order: Int32Array | null): Float64Array {
+  if (!order) return movingAverage(values, period)
+  const places = order.filter(i => i < values.length)
+  const sorted = movingAverage(
+    Float64Array.from(places, i => values[i]!),
+    period,
+  )
+  const means = new Float64Array(values.length).fill(Number.NaN)
+  for (const [rank, i] of places.entries()) means[i] = sorted[rank]!
+  return means
+}
+
+/** The points from the last to the first, when their X values fall all the way; else null. */
+export function backwards(xs: Float64Array): Int32Array | null {
+  const falls = xs.length > 1 && xs.every((x, i) => i === 0 || x < xs[i - 1]!)
+  return falls ? Int32Array.from(xs, (_, i) => xs.length - 1 - i) : null
+}
+
+/**
+ * The trend lines of series whose points have the X values that `xOf` gives; `unit` is the length of a period. `orderOf`
+ * gives the points from the first to the last where that isn't the order of their cells.
+ */
 export function trendLines(
   list: readonly SeriesData[],
   xOf: (series: SeriesData) => Float64Array,
+  orderOf: (xs: Float64Array) => Int32Array | null,
   unit = 1,
 ): TrendLine[] {
   return list.flatMap(series => {
@@ -64,7 +90,7 @@ export function trendLines(
       const fit = isMean ? null : fitTrend(trend, xs, series.values)
       if (!isMean && !fit) return []
       const of: Part = { kind: 'trend', series: series.place, point, says: whatItSays(trend, fit, series.name) }
-      const means = isMean ? movingAverage(series.values, trend.period) : null
+      const means = isMean ? meansAt(series.values, trend.period, orderOf(xs)) : null
       const [from, to] = [low - trend.backward * unit, high + trend.forward * unit]
       return [{ series, trend, of, fit, from, to, means }]
     })
@@ -91,31 +117,39 @@ export function withTrends({ low, high }: Extent, lines: readonly TrendLine[]): 
   }
 }
 
-/** Whether a line of its series' colour can't be seen over a mark: over columns, areas and crowds of points. */
-function hidesLines(mark: Mark, { w }: Box): boolean {
-  if (mark.of?.kind !== 'series') return false
-  if (mark.t === 'path' || mark.t === 'dots')
-    return mark.points.length / 2 > w / CROWD || (mark.t === 'path' && !!mark.fill)
-  return mark.t === 'box'
+/** Whether a line of its series' colour can't be seen over a mark: over columns and areas. */
+const isFilled = (mark: Mark): boolean =>
+  mark.of?.kind === 'series' && (mark.t === 'box' || (mark.t === 'path' && !!mark.fill))
+
+/**
+ * How the trend lines of a series are drawn: dotted in its colour. Over a crowd of points that would not be seen, and bright
+ * edges would cover these: there the line has a stronger colour, and runs on where the points are dots themselves.
+ */
+function lineFor({ type, sub }: ChartData['chart'], { values, kind, color }: SeriesData, { title }: Look) {
+  const areDots = type === 'scatter' && sub !== 'lines'
+  if (values.length <= CROWD || (type !== 'scatter' && kind !== 'line')) return { ...TREND_LINE, line: color }
+  const line = mix(color, title, STRONGER)
+  return areDots ? { width: TREND_LINE.width, line } : { ...TREND_LINE, line }
 }
 
 /** Draws trend lines; `place` gives the pixel of an X and a height, and `pathOf` those of means at the points. */
 export function addTrendLines(
   { marks, look }: Sketch,
+  chart: ChartData['chart'],
   lines: readonly TrendLine[],
   plot: Box,
   place: (x: number, y: number, series: SeriesData) => readonly [number, number],
   pathOf: (means: Float64Array, series: SeriesData) => ArrayLike<number>,
 ): void {
   if (lines.length === 0) return
-  const needsEdges = marks.some(mark => hidesLines(mark, plot))
+  const needsEdges = marks.some(isFilled)
   for (const line of lines) {
     const { series, of, means } = line
     const points = means ? pathOf(means, series) : corners(line).flatMap(([x, y]) => place(x, y, series))
-    const path = { t: 'path', points, ...TREND_LINE, within: plot, of } as const
+    const path = { t: 'path', points, ...lineFor(chart, series, look), within: plot, of } as const
     // Single points stay whole under a line without edges.
     if (needsEdges) marks.push({ ...path, line: look.area, width: TREND_LINE.width + 2 * EDGE })
-    marks.push({ ...path, line: series.color })
+    marks.push(path)
   }
 }
 
@@ -167,12 +201,16 @@ export function fittingTrends({ chart, series }: ChartData, place: number): read
 }
 
 /** The entries of trend lines in a legend. */
-export function trendEntries(data: ChartData): LegendEntry[] {
-  return data.series.flatMap(({ trends, name, color, place }) => {
+export function trendEntries(data: ChartData, look: Look): LegendEntry[] {
+  return data.series.flatMap(series => {
+    const { trends, name, place } = series
+    const { line: color, ...own } = lineFor(data.chart, series, look)
     const fitting = trends.length > 0 ? fittingTrends(data, place) : []
     return trends.flatMap((trend, point): LegendEntry[] => {
       const of = { kind: 'trend', series: place, point } as const
-      return fitting.includes(trend.kind) ? [{ text: trendName(trend, name), color, sign: 'dashed', of }] : []
+      return fitting.includes(trend.kind)
+        ? [{ text: trendName(trend, name), color, sign: 'dash' in own ? 'dashed' : 'line', of }]
+        : []
     })
   })
 }

@@ -69,6 +69,26 @@ test('a moving average takes the last numbers together, and no trace of a large 
   ])
 })
 
+test('a moving average looks back in time, whatever the order of the rows', () => {
+  const days = Array.from({ length: 9 }, (_, i) => `1/${i + 1}/2024|${i * i}`)
+  const averages = [days, days.toReversed()].flatMap(rows =>
+    (['line', 'scatter'] as const).map(type => {
+      const { sheet, rect } = sheetWith('Day|Price', ...rows)
+      const chart = chartOf(sheet, rect, type, 'plain')
+      chart.series[0]!.trends = [{ kind: 'movingAverage', period: 4 }]
+      const line = sceneOf(sheet, chart).marks.find(mark => mark.t === 'path' && mark.of?.kind === 'trend') as PathMark
+      const corners = Array.from({ length: line.points.length / 2 }, (_, i) => [
+        line.points[2 * i]!,
+        line.points[2 * i + 1]!,
+      ])
+      const drawn = corners.filter(([x]) => !Number.isNaN(x)).map(corner => corner.map(Math.round).join())
+      return drawn.sort().join(' ')
+    }),
+  )
+  assert.deepEqual([averages[2], averages[3]], [averages[0], averages[1]])
+  assert.equal(averages[0]!.split(' ').length, 6)
+})
+
 test('trend lines are drawn where series stand alone, with room for what they foretell', () => {
   const { sheet, rect } = sheetWith('Month|Sales', 'Jan|10', 'Feb|20', 'Mar|30', 'Apr|40')
   const trends: ChartTrend[] = [{ kind: 'linear', forward: 2, equation: true }]
@@ -103,15 +123,20 @@ test('trend lines are drawn where series stand alone, with room for what they fo
   }
 })
 
-test('a trend line has bright edges over columns and crowds, and leaves single points whole', () => {
-  const pathsOver = (type: 'column' | 'scatter', count: number): number => {
+test('a trend line has bright edges over columns, another colour over crowds, and leaves single points whole', () => {
+  const linesOver = (type: 'column' | 'scatter', count: number): (string | undefined)[] => {
     const { sheet, rect } = sheetWith('X|Y', ...Array.from({ length: count }, (_, i) => `${i}|${i}`))
     const chart = chartOf(sheet, rect, type, '')
     chart.series = chart.series.slice(-1)
     chart.series[0]!.trends = [{ kind: 'linear' }]
-    return sceneOf(sheet, chart).marks.filter(({ t, of }) => t === 'path' && of?.kind === 'trend').length
+    return sceneOf(sheet, chart).marks.flatMap(mark =>
+      mark.t === 'path' && mark.of?.kind === 'trend' ? mark.line : [],
+    )
   }
-  assert.deepEqual([pathsOver('column', 9), pathsOver('scatter', 9), pathsOver('scatter', 900)], [2, 1, 2])
+  const [color] = linesOver('scatter', 9)
+  assert.deepEqual(linesOver('column', 9), ['#ffffff', color])
+  const crowded = linesOver('scatter', 900)
+  assert.deepEqual([crowded.length, crowded[0] === color], [1, false])
 })
 
 test('a trend line with senseless fields does no harm', () => {

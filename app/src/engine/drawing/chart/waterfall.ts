@@ -9,7 +9,24 @@ import { slotsOf } from './slots.ts'
 
 /** Names that begin like this mean totals: "Total", "Grand total", "Net income", "Ending balance". */
 const TOTAL = /^\s*(?:(?:grand\s+)?(?:sub)?totals?|net|ending|end|closing)(?![\w])/i
-export const isTotal = (name: string): boolean => TOTAL.test(name)
+
+/**
+ * The bars that stand on the axis where a chart doesn't list them: those with names of totals, and a last one that is the sum
+ * of all before it.
+ */
+export function usualTotals(values: ArrayLike<number | null>, nameOf: (i: number) => string): number[] {
+  const totals: number[] = []
+  let sum = 0
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i] ?? Number.NaN
+    const isSum = i > 1 && i === values.length - 1 && sum !== 0 && Math.abs(value - sum) <= Math.abs(sum) * 1e-9
+    if (isSum || TOTAL.test(nameOf(i))) {
+      totals.push(i)
+      sum = Number.isNaN(value) ? sum : value
+    } else sum += value || 0
+  }
+  return totals
+}
 
 /** Room between two bars, in widths of a bar. */
 const GAP = 0.5
@@ -24,13 +41,13 @@ interface Step {
 
 /** Where each bar begins and ends. A total without a number of its own shows the sum so far. */
 export function stepsOf({ chart, series, categories }: ChartData): Step[] {
-  const isSum = chart.totals
-    ? (i: number): boolean => chart.totals!.includes(i)
-    : (i: number): boolean => categories.count > 0 && isTotal(categories.text(i))
+  const values = series[0]?.values ?? new Float64Array()
+  const nameOf = (i: number): string => (categories.count > 0 ? categories.text(i) : '')
+  const totals = new Set(chart.totals ?? usualTotals(values, nameOf))
   let sum = 0
-  return Array.from(series[0]?.values ?? [], (value, i) => {
+  return Array.from(values, (value, i) => {
     const from = sum
-    if (isSum(i)) {
+    if (totals.has(i)) {
       sum = Number.isNaN(value) ? sum : value
       return { from: 0, to: sum, kind: 'total' }
     }

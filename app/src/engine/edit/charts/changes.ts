@@ -1,9 +1,11 @@
 // Changes of a chart's record that menus, dialogs and keys share. Each leaves the rest of the record as it was.
 import { isPie } from '../../drawing/chart/checked.ts'
 import type { AxisName } from '../../drawing/chart/checked-axes.ts'
+import { readChart } from '../../drawing/chart/data.ts'
 import { colorSlice, forgetColors, noteLooks, wearLooks } from '../../drawing/chart/looks.ts'
 import { combined } from '../../drawing/chart/new-chart.ts'
 import type { Part } from '../../drawing/chart/scene.ts'
+import { stepsOf } from '../../drawing/chart/waterfall.ts'
 import type { Chart, ChartAxis, ChartSeries, ChartType } from '../../drawing/records.ts'
 import type { SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
@@ -120,10 +122,27 @@ export function changeColor(chart: Chart, home: Sheet, { series = 0, point }: Pa
     colorSlice(chart, home, point, color)
     return
   }
+  if (chart.type === 'waterfall' && point !== undefined) {
+    const { kind } = stepsOf(readChart(chart, home, home.wb.theme))[point] ?? { kind: 'up' }
+    const field = `${kind}Color` as const
+    if (color) chart[field] = color
+    else delete chart[field]
+    return
+  }
   const own = chart.series[series]
   if (!own) return
   if (color) own.color = color
   else delete own.color
+}
+
+/** The bars of a waterfall on the sheet `home` that stand on its axis. */
+export const totalsOf = (chart: Chart, home: Sheet): number[] =>
+  stepsOf(readChart(chart, home, home.wb.theme)).flatMap(({ kind }, i) => (kind === 'total' ? [i] : []))
+
+/** Has a bar of a waterfall stand on the axis as a total, or begin where the one before ends. */
+export function switchTotal(chart: Chart, home: Sheet, point: number): void {
+  const totals = totalsOf(chart, home)
+  chart.totals = totals.includes(point) ? totals.filter(i => i !== point) : [...totals, point].sort((a, b) => a - b)
 }
 
 /** Takes a part out of a chart. False when nothing would be left of it. */

@@ -12,6 +12,8 @@ export {
   isAxisPart,
   resizeSource,
   showAxis,
+  switchTotal,
+  totalsOf,
 } from './changes.ts'
 export { cellsAround } from './chosen.ts'
 export { chosenChart, recommendedChart } from './recommended.ts'

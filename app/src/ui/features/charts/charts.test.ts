@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
 import { readChart } from '../../../engine/drawing/chart/index.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
-import { resizeSource } from '../../../engine/edit/charts/index.ts'
+import { changeColor, resizeSource, switchTotal, totalsOf } from '../../../engine/edit/charts/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -310,4 +310,44 @@ test('a chart shows more or fewer cells when the corner of its data is pulled', 
     assert.equal(only(app).series[0]!.color, '#123456')
     assert.deepEqual([only(app).range!.r2, only(app).range!.c2], [r2, c2])
   }
+})
+
+test('Enter and a double click open the selected part of a chart, and search finds what charts can have', () => {
+  const app = salesApp()
+  app.insertChart('line', 'plain')
+  const opened: string[] = []
+  const note =
+    (name: string) =>
+    async (...parts: unknown[]): Promise<void> =>
+      void opened.push([name, ...parts].join(' '))
+  for (const name of ['formatAxis', 'formatTrend', 'formatErrorBars', 'formatChart'] as const) {
+    Object.assign(app.dialogs, { [name]: note(name) })
+  }
+  for (const part of [
+    { kind: 'valueAxis' },
+    { kind: 'categoryAxis' },
+    { kind: 'trend', series: 1, point: 0 },
+    { kind: 'errors', series: 1 },
+    { kind: 'legend' },
+    null,
+  ] as const) {
+    app.chartPart = part
+    app.openChartPart()
+  }
+  const expected = ['formatAxis value', 'formatAxis category', 'formatTrend 1 0', 'formatErrorBars 1', 'formatChart']
+  assert.deepEqual(opened, [...expected, 'formatChart'])
+  const found = ['trendline', 'error bars', 'logarithmic', 'axis title'].map(text => app.ribbon.search(text)[0]?.id)
+  assert.deepEqual(found, ['chartTrendline', 'chartErrorBars', 'chartAxes', 'chartAxisTitles'])
+})
+
+test('a bar of a waterfall becomes a total by hand, and has the colour of its kind', () => {
+  const app = appWithRows('Step|Value', 'Start|50', 'Sold|20', 'Half|70', 'Fees|-5', 'End|65')
+  app.selectCell(1, 0)
+  app.insertChart('waterfall', 'plain')
+  const totals = (): number[] => totalsOf(only(app), app.sheet)
+  assert.deepEqual(totals(), [4])
+  app.chartAct('Set as Total', chart => switchTotal(chart, app.sheet, 2))
+  assert.deepEqual(totals(), [2, 4])
+  app.chartAct('Bar Color', chart => changeColor(chart, app.sheet, { kind: 'series', series: 0, point: 3 }, '#ff0000'))
+  assert.equal(only(app).downColor, '#ff0000')
 })

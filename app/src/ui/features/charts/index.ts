@@ -14,6 +14,7 @@ import { editing } from './editing.ts'
 import { installErrorBarDialogs } from './error-bars.ts'
 import { chartKind } from './kind.ts'
 import { menus } from './menus.ts'
+import { opening } from './opening.ts'
 import { forgetCharts, paintChart } from './paint.ts'
 import { saving } from './pictures.ts'
 import { placing } from './placing.ts'
@@ -95,7 +96,7 @@ const operations = {
   },
 }
 
-const ALL = [operations, editing, parts, menus, tools, saving, titleTyping, placing] as const
+const ALL = [operations, editing, parts, menus, tools, saving, titleTyping, placing, opening] as const
 type Charts = typeof operations &
   typeof editing &
   typeof parts &
@@ -103,7 +104,8 @@ type Charts = typeof operations &
   typeof tools &
   typeof saving &
   typeof titleTyping &
-  typeof placing
+  typeof placing &
+  typeof opening
 declare module '../../app.ts' {
   interface App extends Charts {}
 }

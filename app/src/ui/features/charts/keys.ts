@@ -2,7 +2,7 @@
 import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { ARROWS, finder, pressOf, run } from '../../sheet/keys/press.ts'
-import { call, dialog } from '../../window/calls.ts'
+import { call } from '../../window/calls.ts'
 
 /** Pixels that an arrow key moves a chart, and with Ctrl. */
 const STEP = 8
@@ -13,8 +13,8 @@ const shortcut = finder([
   ['Backspace', call('deleteInChart')],
   ['Escape', call('leaveChart')],
   ['Ctrl+d', call('duplicateChart')],
-  ['Enter', dialog('formatChart')],
-  ['Ctrl+1', dialog('formatChart')],
+  ['Enter', call('openChartPart')],
+  ['Ctrl+1', call('openChartPart')],
   ['F2', call('typeChartTitle')],
   ['Tab', call('selectNextPart', 1)],
   ['Shift+Tab', call('selectNextPart', -1)],

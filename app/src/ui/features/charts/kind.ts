@@ -22,7 +22,7 @@ export const chartKind: Kind<Chart> = {
     return undefined
   },
   leave: app => app.chartLeft(),
-  open: app => app.dialogs.formatChart(),
+  open: app => app.openChartPart(),
   barText: (app, chart) => titleBarText(app, chart),
   type: (app, _, text) => app.typeChartTitle(text),
   key: chartKey,

@@ -1,5 +1,6 @@
 // The menus of a chart: its type, its elements, its colours, and all of them on the right mouse button.
 import {
+  type AxisName,
   axesOf,
   CHART_TITLE,
   type ChartData,
@@ -24,10 +25,12 @@ import {
   changeType,
   isAxisPart,
   showAxis,
+  switchTotal,
+  totalsOf,
 } from '../../../engine/edit/charts/index.ts'
 import type { App } from '../../app.ts'
 import { PLACEMENTS } from '../../sheet/anchors.ts'
-import { type MenuItem, type MenuItems, paletteNode } from '../../widgets/index.ts'
+import { type MenuItem, paletteNode } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
@@ -100,9 +103,8 @@ function colorEntries(app: App, chart: Chart): MenuItem[] {
   ]
 }
 
-/** The axes that a chart can show or hide. */
-function axisEntries(app: App, chart: Chart): MenuItem[] {
-  const { type, series } = chart
+/** The axes of a chart that can be changed. */
+function axesIn({ type, series }: Chart): { axis: AxisName; label: string }[] {
   if (!hasAxisRules(type) || type === 'radar') return []
   const isFlat = type === 'bar'
   const axes = [
@@ -111,23 +113,32 @@ function axisEntries(app: App, chart: Chart): MenuItem[] {
     ['second', 'Secondary Vertical'],
   ] as const
   const hasSecond = type === 'combo' && series.some(({ axis }) => axis === 'secondary')
-  return (hasSecond ? axes : axes.slice(0, 2)).map(([axis, label]) => {
+  return (hasSecond ? axes : axes.slice(0, 2)).map(([axis, label]) => ({ axis, label }))
+}
+
+const axisEntries = (app: App, chart: Chart): MenuItem[] =>
+  axesIn(chart).map(({ axis, label }) => {
     const { hidden } = axesOf(chart)[axis]
     return { label, checked: !hidden, run: () => app.chartAct('Axes', found => showAxis(found, axis, hidden)) }
   })
+
+/** Trend lines or error bars: of the series that was clicked or is the only one, or else of each by its name. */
+function linesOf(app: App, chart: Chart, { series }: ChartData, menuOf: typeof trendMenu): MenuItem[] {
+  const picked = app.chartPart?.series ?? (series.length > 1 ? undefined : 0)
+  const [entry] = menuOf(app, chart, picked ?? 0)
+  if (!entry) return []
+  const ofEach = series.flatMap(({ name }, place) =>
+    menuOf(app, chart, place).map(({ sub = [] }) => ({ label: name, sub })),
+  )
+  return [picked === undefined ? { ...entry, sub: ofEach } : entry]
 }
 
-/** Trend lines and error bars: of the series that was clicked or is the only one, or else of each by its name. */
-function lineEntries(app: App, chart: Chart, { series }: ChartData): MenuItem[] {
-  const picked = app.chartPart?.series ?? (series.length > 1 ? undefined : 0)
-  return [trendMenu, errorBarMenu].flatMap(menuOf => {
-    const [entry] = menuOf(app, chart, picked ?? 0)
-    if (!entry) return []
-    const ofEach = (): MenuItem[] =>
-      series.flatMap(({ name }, place) => menuOf(app, chart, place).map(({ sub = [] }) => ({ label: name, sub })))
-    return [picked === undefined ? { ...entry, sub: ofEach } : entry]
-  })
-}
+/** The dialogs of a chart's axes. */
+const axisDialogs = (app: App, chart: Chart): MenuItem[] =>
+  axesIn(chart).map(({ axis, label }) => ({
+    label: `${label} Axis...`,
+    run: () => void app.dialogs.formatAxis(axis),
+  }))
 
 function elementEntries(app: App, chart: Chart): MenuItem[] {
   const change =
@@ -179,7 +190,7 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
       })),
     },
   )
-  entries.push(...lineEntries(app, chart, data))
+  entries.push(...linesOf(app, chart, data, trendMenu), ...linesOf(app, chart, data, errorBarMenu))
   if (chart.type === 'line') {
     entries.push({
       label: 'Markers',
@@ -240,6 +251,14 @@ async function askForText(app: App, chart: Chart, part: TitlePart): Promise<void
   if (title !== null) app.chartAct(name, found => setTitle(found, part, title))
 }
 
+/** Whether a bar of a waterfall stands on the axis. */
+function totalEntries(app: App, chart: Chart, point: number | undefined): Offer[] {
+  if (chart.type !== 'waterfall' || point === undefined) return []
+  const checked = totalsOf(chart, app.sheet).includes(point)
+  const run = (): void => app.chartAct('Set as Total', found => switchTotal(found, app.sheet, point))
+  return [{ label: 'Set as Total', checked, run }]
+}
+
 /** What can be done with the part that was clicked. */
 function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   const { kind } = part ?? {}
@@ -257,8 +276,9 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   if (kind !== 'series') return []
   const pick = (color: string | null): void =>
     app.chartAct('Series Color', found => changeColor(found, app.sheet, part, color))
-  const label = point === undefined ? 'Series Color' : 'Slice Color'
+  const label = point === undefined ? 'Series Color' : isPie(chart) ? 'Slice Color' : 'Bar Color'
   return [
+    ...totalEntries(app, chart, point),
     { label, icon: 'fill', sub: () => [{ node: paletteNode(pick, { noneLabel: null, autoLabel: 'Automatic' }) }] },
     ...kindEntries(app, chart, series),
     ...trendMenu(app, chart, series),
@@ -318,12 +338,22 @@ function allEntries(app: App, chart: Chart): MenuItem[] {
   ])
 }
 
+/** The menus of a chart by their kinds. */
+const MENUS: { readonly [kind: string]: (app: App, chart: Chart) => MenuItem[] } = {
+  type: typeEntries,
+  style: colorEntries,
+  elements: elementEntries,
+  trendline: (app, chart) => linesOf(app, chart, readChart(chart, app.sheet, app.wb.theme), trendMenu),
+  errorBars: (app, chart) => linesOf(app, chart, readChart(chart, app.sheet, app.wb.theme), errorBarMenu),
+  axes: axisDialogs,
+  axisTitles: (app, chart) => elementEntries(app, chart).filter(({ label }) => label === 'Axis Titles'),
+}
+
 export const menus = {
-  /** The entries of one of a chart's menus: "type", "style", "elements", or "more" with all that can be done. */
-  chartMenuItems(this: App, kind: string, chart: Chart): MenuItems {
-    if (kind === 'type') return typeEntries(this, chart)
-    if (kind === 'style') return colorEntries(this, chart)
-    if (kind === 'elements') return elementEntries(this, chart)
+  /** The entries of one of a chart's menus, such as "type" or "elements", or "more" with all that can be done. */
+  chartMenuItems(this: App, kind: string, chart: Chart): MenuItem[] {
+    const entries = MENUS[kind]
+    if (entries) return entries(this, chart)
     this.pickHoveredPart(chart)
     return allEntries(this, chart)
   },

@@ -37,7 +37,7 @@ function selectable(chart: Chart, part: Part | null): Part | null {
   if (kind === 'trend') return { kind, series, ...(point !== undefined && { point }) }
   if (kind === 'errors') return { kind, series }
   if (kind !== 'series') return { kind }
-  const hasColors = chart.type === 'pie' || chart.type === 'doughnut'
+  const hasColors = chart.type === 'pie' || chart.type === 'doughnut' || chart.type === 'waterfall'
   return { kind: 'series', series, ...(hasColors && point !== undefined && { point }) }
 }
 

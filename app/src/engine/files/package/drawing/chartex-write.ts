@@ -1,7 +1,7 @@
 // Charts of the newer kind as parts of a package: histograms, boxes, waterfalls, funnels, and charts of trees.
 
 import { esc, HDR, tag } from '../../../core/xml.ts'
-import { isTotal } from '../../../drawing/chart/waterfall.ts'
+import { usualTotals } from '../../../drawing/chart/waterfall.ts'
 import type { Chart, ChartSeries, ChartType } from '../../../drawing/records.ts'
 import type { SheetRef } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -53,7 +53,7 @@ function dataXml(home: Sheet, type: ChartType, { cat, val }: ChartSeries, i: num
   return tag('cx:data', { id: String(i) }, categories + values)
 }
 
-function layoutXml(home: Sheet, chart: Chart, { cat }: ChartSeries): string {
+function layoutXml(home: Sheet, chart: Chart, { cat, val }: ChartSeries): string {
   const { type, bins = {}, showMean, quartile } = chart
   const inner = (): string => {
     if (isBinned(type)) {
@@ -73,7 +73,8 @@ function layoutXml(home: Sheet, chart: Chart, { cat }: ChartSeries): string {
       return tag('cx:visibility', shown) + tag('cx:statistics', { quartileMethod: method })
     }
     if (type === 'waterfall') {
-      const totals = chart.totals ?? textsOf(home, cat).flatMap((text, k) => (isTotal(text) ? [k] : []))
+      const names = textsOf(home, cat)
+      const totals = chart.totals ?? usualTotals(numbersOf(home, val), i => names[i] ?? '')
       return tag('cx:subtotals', {}, totals.map(k => tag('cx:idx', { val: String(k) })).join(''))
     }
     return type === 'treemap' ? tag('cx:parentLabelLayout', { val: 'overlapping' }) : ''
