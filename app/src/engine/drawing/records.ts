@@ -110,6 +110,8 @@ export interface ChartSeries extends ForeignRecord {
   axis?: 'secondary'
   /** It takes its room, but nothing of it is painted: others seem to float over it. */
   clear?: boolean
+  /** Bars and areas: only their outline is painted, this many pixels wide. */
+  outline?: number
   /** Its line bends through the points. */
   smooth?: boolean
   /** Width of its line in pixels, where that is not the usual one; without any only its points show. */

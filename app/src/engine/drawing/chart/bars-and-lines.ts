@@ -8,7 +8,7 @@ import { addErrorBars, errorsIn, type SeriesErrors } from './error-bars.ts'
 import { isCut } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { cornersOf, pieces, smoothed } from './paths.ts'
-import type { Box } from './scene.ts'
+import type { Box, BoxMark } from './scene.ts'
 import { addSeriesLabels, labelRoom } from './series-labels.ts'
 import { type FreePlaces, reversed, type Slots, slotsOf } from './slots.ts'
 import {
@@ -101,6 +101,10 @@ function shownPoints(count: number, slots: Slots, { each, at }: Axes, sizeOf: (i
   return [...longest.values()].map(({ i }) => i)
 }
 
+/** How a bar or area of a colour is painted: filled, or only its outline. */
+const paintOf = ({ outline }: SeriesData, color: string): Pick<BoxMark, 'fill' | 'line' | 'width'> =>
+  outline === null ? { fill: color } : { line: color, width: outline }
+
 function addColumns(sketch: Sketch, layer: Layer, slots: Slots, axes: Axes): void {
   const { marks } = sketch
   const { stacked } = layer
@@ -119,7 +123,7 @@ function addColumns(sketch: Sketch, layer: Layer, slots: Slots, axes: Axes): voi
       // Bars that each stand for a pixel leave none free between them.
       const from = shown ? Math.floor(middle) : middle + start
       const box = axes.box(from, from + (shown ? 1 : width), bases ? bases[i]! : 0, top, series.secondary)
-      marks.push({ t: 'box', ...box, fill: colorAt(series, i), of: { ...of, point: i } })
+      marks.push({ t: 'box', ...box, ...paintOf(series, colorAt(series, i)), of: { ...of, point: i } })
     }
     if (shown) for (const i of shown) draw(i)
     else for (let i = 0; i < tops.length; i++) draw(i)
@@ -175,8 +179,8 @@ function addAreas(sketch: Sketch, data: ChartData, { stacking, stacked }: Layer,
         t: 'path',
         points: [...points, ...bottom],
         places: around,
-        fill: series.color,
-        alpha: overlay ? 0.3 : 1,
+        ...paintOf(series, series.color),
+        alpha: overlay && series.outline === null ? 0.3 : 1,
         within,
         of,
       })

@@ -31,6 +31,8 @@ export interface CheckedSeries {
   /** How far each slice of a pie stands off its middle, in parts of the radius. */
   explosionOf(point: number): number
   readonly isSmooth: boolean
+  /** Width of the outline of bars and areas without a fill; null where they have one. */
+  readonly outline: number | null
   /** In pixels; null for the usual one. */
   readonly lineWidth: number | null
   readonly dash: readonly number[] | undefined
@@ -211,6 +213,7 @@ export function checkedChart(record: Chart, theme: Theme): CheckedChart {
       labels: labelRules(series),
       explosionOf: explosionsOf(series),
       isSmooth: series.smooth === true,
+      outline: limit(series.outline) === undefined ? null : between(0.5, series.outline!, WIDEST),
       lineWidth: limit(series.lineWidth) === undefined ? null : between(0, series.lineWidth!, WIDEST),
       dash: typeof series.dash === 'string' ? DASHES[series.dash] : undefined,
       marker: checkedMarker(series.marker),

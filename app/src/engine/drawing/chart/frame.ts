@@ -29,6 +29,8 @@ export interface LegendEntry {
   readonly sign: 'box' | 'line' | 'marked' | 'dot' | 'dashed'
   readonly of: Part
   readonly dash?: readonly number[] | undefined
+  /** A box without a fill has an outline of this width. */
+  readonly outline?: number | null
   readonly shape?: MarkerShape | undefined
 }
 
@@ -112,9 +114,10 @@ export const TREND_LINE = { width: 2, dash: [0.1, 4] } as const
 const signWidth = ({ sign }: LegendEntry): number => (sign === 'box' || sign === 'dot' ? SIGN : LINE_SIGN)
 
 function addEntry({ marks, look }: Sketch, entry: LegendEntry, x: number, y: number, text: string): void {
-  const { sign, color, of, dash, shape } = entry
+  const { sign, color, of, dash, shape, outline = null } = entry
   const width = signWidth(entry)
-  if (sign === 'box') marks.push({ t: 'box', x, y: y - SIGN / 2, w: SIGN, h: SIGN, fill: color, of })
+  const paint = outline === null ? { fill: color } : { line: color, width: outline }
+  if (sign === 'box') marks.push({ t: 'box', x, y: y - SIGN / 2, w: SIGN, h: SIGN, ...paint, of })
   else if (sign === 'dashed') marks.push({ t: 'path', points: [x, y, x + width, y], ...TREND_LINE, line: color, of })
   else {
     if (sign !== 'dot')

@@ -84,6 +84,7 @@ function seriesEntries(data: ChartData, look: Look): LegendEntry[] {
         sign: signFor(data, series),
         dash: series.dash,
         shape: series.marker.shape,
+        outline: series.outline,
         of: { kind: 'legend', series: series.place },
       }),
     )

@@ -40,6 +40,8 @@ export interface BoxMark extends Box, Owned {
   readonly t: 'box'
   readonly fill?: string
   readonly line?: string
+  /** Of the line; 1 when missing. */
+  readonly width?: number
 }
 /** Points joined by lines; a NaN breaks the line. */
 export interface PathMark extends Owned {

@@ -89,7 +89,8 @@ const signsOf = (points: readonly Point[], axes: Axes): Box[] =>
       return { x: at - POINT / 2, y: y - POINT / 2, w: POINT, h: POINT }
     })
 
-const colorOver = ({ series, i }: Point): string => textOver(colorAt(series, i))
+const colorOver = ({ series, i }: Point, { look }: Sketch): string =>
+  series.outline === null ? textOver(colorAt(series, i)) : look.text
 
 /** Writes one number after the other, each where it has room. */
 class SeriesLabels {
@@ -124,7 +125,7 @@ class SeriesLabels {
 
   private inBar(text: string, point: Point, bar: Box): boolean {
     const isUp = this.turned.get(point.layer)!
-    const look = { color: colorOver(point), within: bar, isUpright: isUp }
+    const look = { color: colorOver(point, this.sketch), within: bar, isUpright: isUp }
     return this.labels.add(text, bar.x + bar.w / 2, bar.y + bar.h / 2, look)
   }
 
@@ -136,7 +137,7 @@ class SeriesLabels {
     const band = { x: at - each / 2, y: top, w: each, h: this.axes.value(base) - top }
     const middle = top + band.h / 2
     const isInPlot = band.x >= plot.x && band.x + band.w <= plot.x + plot.w && inBox(plot, at, middle, -6)
-    if (isInPlot) this.labels.add(text, at, middle, { color: colorOver(point), within: band })
+    if (isInPlot) this.labels.add(text, at, middle, { color: colorOver(point, this.sketch), within: band })
   }
 
   /** Beyond the end of a bar, over a point, or beyond the end of its error bar. */
@@ -165,7 +166,7 @@ class SeriesLabels {
     const { lying } = this.axes
     const isUpright = this.turned.get(point.layer)!
     const width = this.sketch.measure(text, TEXT)
-    const inner = { color: colorOver(point), within: bar }
+    const inner = { color: colorOver(point, this.sketch), within: bar }
     const put = (isInside: boolean): boolean => {
       if (isInside && hasErrors) return false
       const side = isInside ? -away : away

@@ -119,7 +119,7 @@ export function withTrends({ low, high }: Extent, lines: readonly TrendLine[]): 
 
 /** Whether a line of its series' colour can't be seen over a mark: over columns and areas. */
 const isFilled = (mark: Mark): boolean =>
-  mark.of?.kind === 'series' && (mark.t === 'box' || (mark.t === 'path' && !!mark.fill))
+  mark.of?.kind === 'series' && (mark.t === 'box' || mark.t === 'path') && !!mark.fill
 
 /**
  * How the trend lines of a series are drawn: dotted in its colour. Over a crowd of points that would not be seen, and bright

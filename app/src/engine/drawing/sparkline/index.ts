@@ -133,26 +133,21 @@ export function filledPart(data: SheetRef, location: Rect, { r2, c2 }: Rect): [d
 
 /**
  * The cells that sparklines over some data go into, each with its part of the data: one for each row or column of it,
- * or a single cell for everything. Null when location and data don't fit.
+ * or a single cell for everything. Which of them it is tells the number of cells; where both fit, those in a column show rows.
+ * Null when location and data don't fit.
  */
 export function sparkPlaces(data: SheetRef, location: Rect): { r: number; c: number; src: SheetRef }[] | null {
-  const rows = location.r2 - location.r1 + 1
-  const columns = location.c2 - location.c1 + 1
   const { r1, c1, r2, c2 } = location
-  if (rows === 1 && columns === 1) return [{ r: r1, c: c1, src: { ...data } }]
-  if (columns === 1 && rows === data.r2 - data.r1 + 1) {
-    return Array.from({ length: rows }, (_, i) => ({
-      r: r1 + i,
-      c: c1,
-      src: { ...data, r1: data.r1 + i, r2: data.r1 + i },
-    }))
-  }
-  if (rows === 1 && columns === data.c2 - data.c1 + 1) {
-    return Array.from({ length: c2 - c1 + 1 }, (_, i) => ({
-      r: r2,
-      c: c1 + i,
-      src: { ...data, c1: data.c1 + i, c2: data.c1 + i },
-    }))
-  }
-  return null
+  const isDown = c1 === c2
+  if (!isDown && r1 !== r2) return null
+  const count = isDown ? r2 - r1 + 1 : c2 - c1 + 1
+  if (count === 1) return [{ r: r1, c: c1, src: { ...data } }]
+  const fitsRows = count === data.r2 - data.r1 + 1
+  const fitsColumns = count === data.c2 - data.c1 + 1
+  if (!fitsRows && !fitsColumns) return null
+  const byRows = fitsRows && (isDown || !fitsColumns)
+  return Array.from({ length: count }, (_, i) => {
+    const src = byRows ? { ...data, r1: data.r1 + i, r2: data.r1 + i } : { ...data, c1: data.c1 + i, c2: data.c1 + i }
+    return { r: isDown ? r1 + i : r1, c: isDown ? c1 : c1 + i, src }
+  })
 }

@@ -47,7 +47,9 @@ test('sparklines go one to each row or column of the data', () => {
     ['a column as high', 3, 5, 3],
     ['a row as wide', 1, 8, 4],
     ['one cell', 1, 5, 1],
-    ['a column too high', 4, 5, null],
+    ['a column with a cell for each column of data', 4, 5, 4],
+    ['a row with a cell for each row of data', 1, 7, 3],
+    ['a column too high', 5, 5, null],
     ['a block', 3, 6, null],
   ]
   for (const [what, r2, c2, count] of cases) {
@@ -57,6 +59,13 @@ test('sparklines go one to each row or column of the data', () => {
     r: 3,
     c: 5,
     src: { r1: 3, c1: 1, r2: 3, c2: 4 },
+  })
+  // Shares below each other whose prices stand in columns.
+  const prices = { r1: 1, c1: 1, r2: 37, c2: 6 }
+  assert.deepEqual(sparkPlaces(prices, { r1: 1, c1: 12, r2: 6, c2: 12 })![5], {
+    r: 6,
+    c: 12,
+    src: { r1: 1, c1: 6, r2: 37, c2: 6 },
   })
 })
 

@@ -60,6 +60,7 @@ function paintBox(
   fill: string | undefined,
   line: string | undefined,
   place: Place,
+  lineWidth = 1,
 ): void {
   const least = 1 / place.density
   // Thin bars would differ by half their width; those of a single pixel leave none free between them.
@@ -72,7 +73,7 @@ function paintBox(
     context.fillRect(x, y, box.w > 0 ? Math.max(w, least) : 0, box.h > 0 ? Math.max(h, least) : 0)
   }
   if (!line) return
-  const width = thickness(1, place)
+  const width = thickness(lineWidth, place)
   context.strokeStyle = line
   context.lineWidth = width
   context.strokeRect(x + width / 2, y + width / 2, Math.max(0, w - width), Math.max(0, h - width))
@@ -206,7 +207,7 @@ function paintMark(context: PaintContext, box: Box, mark: Mark, family: string, 
   const { scale } = place
   switch (mark.t) {
     case 'box':
-      paintBox(context, mark, mark.fill, mark.line, place)
+      paintBox(context, mark, mark.fill, mark.line, place, mark.width)
       break
     case 'path':
       paintPath(context, box, mark, place)

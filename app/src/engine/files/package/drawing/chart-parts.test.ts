@@ -80,6 +80,8 @@ test('labels, lines, slices off the middle and values without cells come back fr
     ['line', { lineWidth: 0 }],
     ['line', { clear: true }],
     ['column', { unlisted: true }],
+    ['column', { outline: 2, color: '#ff8000' }],
+    ['area', { outline: 1, color: '#ff8000' }],
   ]
   for (const [type, fields] of cases) {
     const { series } = await back(type, 'plain', chart => {

@@ -43,6 +43,8 @@ const TYPES: ReadonlyMap<string, ChartType> = new Map([
 const MOST_POINTS = 5000
 /** Width of the lines of charts, in units of files. */
 const USUAL_WIDTH = 28_575
+/** Width of outlines that don't say theirs. */
+const THIN_LINE = 9525
 const CAN_COMBINE = /^(?:bar|line|area)(?:3D)?Chart$/
 
 const LEGENDS: ReadonlyMap<string, LegendPlace> = new Map([
@@ -91,6 +93,14 @@ function colorOf(series: XmlNode, isLine: boolean): string | undefined {
   const look = kid(series, 'spPr')
   if (isLine) return srgb(kid(look, 'ln')) ?? srgb(look) ?? srgb(kid(kid(series, 'marker'), 'spPr'))
   return (kid(look, 'solidFill') ?? kid(look, 'gradFill')) && srgb(look)
+}
+
+/** The outline of a series that has no fill; null without one. */
+function outlineOf(series: XmlNode): Pick<ChartSeries, 'color' | 'outline'> | null {
+  const line = kid(kid(series, 'spPr'), 'ln')
+  const color = kid(line, 'solidFill') && srgb(line)
+  const width = Number(line?.attrs.get('w') ?? THIN_LINE)
+  return color && width > 0 ? { color, outline: Math.round((width / EMU) * 100) / 100 } : null
 }
 
 /** Whether a line bends through its points; the element alone says so, too. */
@@ -153,6 +163,7 @@ function seriesOf(series: XmlNode, isLine: boolean, isOfPivot: boolean): ChartSe
   const name = nameOf(kid(series, 'tx'), isOfPivot)
   const color = colorOf(series, isLine)
   const isClear = !isLine && kid(kid(series, 'spPr'), 'noFill') !== undefined
+  const outline = isClear ? outlineOf(series) : null
   const pointColors = isLine ? [] : colorsOfPoints(series)
   return {
     name,
@@ -161,7 +172,7 @@ function seriesOf(series: XmlNode, isLine: boolean, isOfPivot: boolean): ChartSe
     ...(ownCat && { ownCat }),
     ...(ownVal && { ownVal }),
     ...(color && { color }),
-    ...(isClear && { clear: true }),
+    ...(outline ?? (isClear && { clear: true })),
     ...(isLine && isSmooth(series) && { smooth: true }),
     ...(pointColors.length > 0 && { pointColors }),
     ...readTrends(series),

@@ -145,6 +145,9 @@ class ChartWriter {
       const isLine = kind === 'line' || type === 'scatter'
       return tag('c:spPr', {}, tag('a:noFill') + NO_LINE) + (isLine ? NO_MARKER : '')
     }
+    if (series.outline !== undefined && type !== 'scatter' && kind !== 'line' && kind !== 'radar') {
+      return tag('c:spPr', {}, tag('a:noFill') + tag('a:ln', { w: emu(series.outline) }, solid(color)))
+    }
     if (kind === 'line' || (kind === 'radar' && sub !== 'filled')) return line('28575')
     if (type !== 'scatter') return tag('c:spPr', {}, solid(color)) + this.pointsXml(series)
     if (sub === 'lines') return line('19050')
