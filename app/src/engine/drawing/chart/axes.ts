@@ -68,6 +68,8 @@ const OFF_AXIS = 7
 const CLOSEST = 30
 const CLOSEST_ACROSS = 64
 const MOST_STEPS = 8
+/** Part of the width that slanted names may take at the left. */
+const MOST_BEFORE = 0.2
 /** Areas beside the plot that are smaller hold no texts. */
 const LEAST_AREA = 8
 
@@ -91,7 +93,7 @@ const textsOf = (scale: Scale, { format, isPercent, rules }: ValueRange): readon
   axisTexts(scale, rules ?? FREE_AXIS, isPercent ? '0%' : format)
 
 /** The number at the end of the other axis needs some room even so. */
-const NO_NAMES: CategoryLabels = { labels: [], turn: 0, depth: LINE / 2 }
+const NO_NAMES: CategoryLabels = { labels: [], size: TEXT, turn: 0, depth: LINE / 2, before: 0 }
 
 /** The scale of the second axis; its lines stand on those of the first unless something is fixed about either. */
 function secondScaleOf(first: Scale, values: ValueRange, second: ValueRange, height: number, beyond: number): Scale {
@@ -116,7 +118,9 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   // Small charts give their names a larger part.
   const mostDepth = Math.max(room.h * 0.36, Math.min(56, room.h * 0.45)) - outer
   const namesIn = (length: number): CategoryLabels =>
-    unnamed ? NO_NAMES : namesBelow(sketch, slots, length, mostDepth)
+    unnamed
+      ? NO_NAMES
+      : namesBelow(sketch, slots, length, mostDepth, length / Math.max(1, slots.count - Number(onEdges)))
   let width = Math.max(1, room.w - 40)
   let names = namesIn(width)
   let scale = scaleOf(values, room.h - names.depth - outer - LINE / 2, CLOSEST, beyond)
@@ -142,7 +146,8 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
         overEdge[end] = Math.max(overEdge[end], half - PADDING / 2)
       }
     }
-    left = Math.max(overEdge[0], texts.length > 0 ? widest(texts, sketch) + OFF_AXIS : 0)
+    const slanted = Math.min(names.before - PADDING / 2, room.w * MOST_BEFORE)
+    left = Math.max(overEdge[0], slanted, texts.length > 0 ? widest(texts, sketch) + OFF_AXIS : 0)
     right = Math.max(overEdge[-1], secondTexts.length > 0 ? widest(secondTexts, sketch) + OFF_AXIS : 0)
     width = Math.max(1, room.w - left - right)
     names = namesIn(width)

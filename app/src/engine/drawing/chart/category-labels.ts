@@ -3,9 +3,12 @@
 import type { Sketch } from './frame.ts'
 import { LINE_HEIGHT, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
-import { broken, fitted } from './texts.ts'
+import { balanced, broken, fitted, longestWord, toldApart } from './texts.ts'
 
 const LINE = TEXT * LINE_HEIGHT
+/** Letters get this small before names are turned or cut. */
+const SMALL = 10.5
+const SIZES = [TEXT, SMALL] as const
 /** Pixels between two names, and between a name and the axis. */
 const APART = 8
 const OFF_AXIS = 6
@@ -18,10 +21,13 @@ const MOST_MEASURED = 400
 const SLANTED = 17
 const UPRIGHT = 14
 const SLOPE = Math.SQRT1_2
-/** Lines of a level name. */
-const MOST_LINES = 4
+/** Lines of a level name, and of a slanted one. */
+const MOST_LINES = 5
+const MOST_SLANTED_LINES = 3
 /** Least distance between names beside an axis. */
 const CLOSE = TEXT + 2
+/** Names that would lose only a few letters may take this much more room. */
+const LENIENT = 1.3
 
 interface Label {
   slot: number
@@ -29,27 +35,28 @@ interface Label {
 }
 export interface CategoryLabels {
   readonly labels: readonly Label[]
+  /** Of the letters, in pixels. */
+  readonly size: number
   /** Degrees that the names are turned. */
   readonly turn: 0 | -45 | -90
   /** Room that they take off the plot. */
   readonly depth: number
+  /** Room that slanted names need at the left of the axis. */
+  readonly before: number
 }
 
 const every = (count: number, step: number): number[] =>
   Array.from({ length: Math.ceil(count / step) }, (_, i) => i * step)
 
 /** Pixels that the longest of some texts takes. */
-export const widest = (texts: readonly string[], { measure }: Sketch): number =>
-  texts.reduce((most, text) => Math.max(most, measure(text, TEXT)), 0)
+export const widest = (texts: readonly string[], { measure }: Sketch, size = TEXT): number =>
+  texts.reduce((most, text) => Math.max(most, measure(text, size)), 0)
 
 /** Whether names can stand beside each other: a long one may reach over the places of short neighbours. */
-function areApart(names: readonly (readonly string[])[], each: number, sketch: Sketch): boolean {
-  const widths = names.map(lines => widest(lines, sketch))
+function areApart(names: readonly (readonly string[])[], each: number, sketch: Sketch, size: number): boolean {
+  const widths = names.map(lines => widest(lines, sketch, size))
   return widths.every((width, i) => width <= each + BEYOND && ((widths[i - 1] ?? 0) + width + APART) / 2 <= each)
 }
-
-const shownLetters = (names: readonly Label[]): number =>
-  names.reduce((sum, { lines }) => sum + lines.join('').replaceAll('…', '').length, 0)
 
 /** Level names at every n-th place, or where a calendar has them. */
 function thinned(sketch: Sketch, slots: Slots, width: number): CategoryLabels {
@@ -66,48 +73,94 @@ function thinned(sketch: Sketch, slots: Slots, width: number): CategoryLabels {
       return { slot, lines: [fitted(slots.text(slot), TEXT, room, sketch.measure)] }
     })
     .filter(({ slot, lines }) => (slot + 0.5) * each + sketch.measure(lines[0]!, TEXT) / 2 <= width + BEYOND)
-  return { labels, turn: 0, depth: LINE + OFF_AXIS }
+  return { labels, size: TEXT, turn: 0, depth: LINE + OFF_AXIS, before: 0 }
 }
 
-/** The names under an axis of a given length, which may take a given height off the plot (both in pixels). */
-export function namesBelow(sketch: Sketch, slots: Slots, width: number, most: number): CategoryLabels {
+/** Level names in as many lines as they need; null when there is no room for them. */
+function levelNames(sketch: Sketch, texts: readonly string[], each: number, size: number, most: number) {
+  const { measure } = sketch
+  const whole = texts.map(text => [text])
+  const isWhole = areApart(whole, each, sketch, size)
+  const deepest = Math.min(MOST_LINES, Math.floor(most / (size * LINE_HEIGHT)))
+  const widthOf = (text: string): number => Math.max(each - APART / 2, longestWord(text, size, measure))
+  const names = isWhole ? whole : texts.map(text => balanced(text, size, widthOf(text), measure))
+  const lines = names.reduce((most, own) => Math.max(most, own.length), 1)
+  if (!isWhole && (lines > deepest || !areApart(names, each, sketch, size))) return null
+  const labels = names.map((own, slot): Label => ({ slot, lines: own }))
+  return { labels, size, turn: 0, depth: lines * size * LINE_HEIGHT + OFF_AXIS, before: 0 } as const
+}
+
+/** Slanted names in a number of lines each, however long they are. */
+function slantedNames(sketch: Sketch, texts: readonly string[], each: number, size: number, lines: number) {
+  const { measure } = sketch
+  const labels = texts.map((text, slot): Label => {
+    const word = longestWord(text, size, measure)
+    let own = [text]
+    for (let width = measure(text, size) / lines; own.length === 1 && lines > 1 && width > 0; width *= 1.1) {
+      const tried = broken(text, size, Math.max(width, word), 99, measure)
+      if (tried.length <= lines) {
+        own = tried
+        break
+      }
+    }
+    return { slot, lines: own }
+  })
+  return placedSlanted(sketch, labels, each, size)
+}
+
+function placedSlanted(sketch: Sketch, labels: readonly Label[], each: number, size: number): CategoryLabels {
+  const lengths = labels.map(({ lines }) => widest(lines, sketch, size))
+  const lines = labels.reduce((most, label) => Math.max(most, label.lines.length), 1)
+  const depth = (Math.max(0, ...lengths) + lines * size * LINE_HEIGHT) * SLOPE + OFF_AXIS
+  const off = ((lines - 1) / 2) * size * LINE_HEIGHT
+  const reach = (i: number): number => (lengths[i]! + off) * SLOPE - (labels[i]!.slot + 0.5) * each
+  const before = lengths.reduce((most, _, i) => Math.max(most, reach(i)), 0)
+  return { labels, size, turn: -45, depth, before }
+}
+
+/** Names that are turned because there is no room for level ones. They are cut when they would take too much. */
+function turnedNames(sketch: Sketch, { levels }: Slots, texts: readonly string[], each: number, most: number) {
+  const { measure } = sketch
+  if (each >= SLANTED && levels === 1) {
+    const tried = SIZES.flatMap(size => {
+      const fitting = Math.floor((each * SLOPE) / (size * LINE_HEIGHT * 0.95))
+      const lines = Math.max(1, Math.min(MOST_SLANTED_LINES, fitting))
+      return Array.from({ length: lines }, (_, i) => slantedNames(sketch, texts, each, size, i + 1))
+    })
+    const whole = tried.find(({ depth }) => depth <= most) ?? tried.find(({ depth }) => depth <= most * LENIENT)
+    if (whole) return whole
+    const cut = toldApart(texts, SMALL, (most - OFF_AXIS) / SLOPE - SMALL * LINE_HEIGHT, measure)
+    const labels = cut.map((name, slot): Label => ({ slot, lines: [name] }))
+    return placedSlanted(sketch, labels, each, SMALL)
+  }
+  const step = Math.max(1, Math.ceil(UPRIGHT / each))
+  const shown = every(texts.length, step)
+  const names = shown.map(slot => texts[slot]!)
+  const size = SIZES.find(size => widest(names, sketch, size) + OFF_AXIS <= most) ?? SMALL
+  const longest = widest(names, sketch, size) + OFF_AXIS
+  const cut = longest <= most * LENIENT ? names : toldApart(names, size, Math.max(24, most - OFF_AXIS), measure)
+  const labels = cut.map((name, i): Label => ({ slot: shown[i]!, lines: [name] }))
+  return { labels, size, turn: -90, depth: widest(cut, sketch, size) + OFF_AXIS, before: 0 } as const
+}
+
+/**
+ * The names under an axis of a given length, which may take a given height off the plot (both in pixels). `each` is the
+ * distance of their places.
+ */
+export function namesBelow(
+  sketch: Sketch,
+  slots: Slots,
+  width: number,
+  most: number,
+  each = width / slots.count,
+): CategoryLabels {
   const { count } = slots
-  const each = width / count
   if (count > MOST_MEASURED) return thinned(sketch, slots, width)
   const texts = every(count, 1).map(slot => slots.text(slot))
-  const room = each - APART / 2
-  const longest = widest(texts, sketch)
-  const inLines = (lines: string[][]): CategoryLabels => ({
-    labels: lines.map((own, slot) => ({ slot, lines: own })),
-    turn: 0,
-    depth: Math.max(...lines.map(({ length }) => length)) * LINE + OFF_AXIS,
-  })
-  const whole = texts.map(text => [text])
-  if (areApart(whole, each, sketch)) return inLines(whole)
+  const level = levelNames(sketch, texts, each, TEXT, slots.isCounted ? LINE : most)
+  if (level) return level
   if (slots.isCounted) return thinned(sketch, slots, width)
-  const deepest = Math.min(MOST_LINES, Math.floor(most / LINE))
-  const lines = texts.map(text =>
-    broken(text, TEXT, Math.max(room, widest(text.split(/\s+/), sketch)), 99, sketch.measure),
-  )
-  if (lines.every(({ length }) => length <= deepest) && areApart(lines, each, sketch)) return inLines(lines)
-  const turn = each >= SLANTED && slots.levels === 1 ? -45 : -90
-  const step = Math.max(1, Math.ceil(UPRIGHT / each))
-  const length = Math.min(longest, turn === -45 ? (most - LINE) / SLOPE : most - OFF_AXIS)
-  const labels = every(count, step).map(slot => ({
-    slot,
-    lines: [fitted(texts[slot]!, TEXT, Math.max(24, length) + 0.5, sketch.measure)],
-  }))
-  if (turn === -45 && length < longest && deepest > 1) {
-    // Where either way cuts names, the one that shows more of them wins, as long as their first words are whole.
-    const cut = inLines(texts.map(text => broken(text, TEXT, room, deepest, sketch.measure)))
-    const hasBeginnings = cut.labels.every(({ lines }) => !lines[0]?.endsWith('…'))
-    if (hasBeginnings && shownLetters(cut.labels) > shownLetters(labels)) return cut
-  }
-  const long = widest(
-    labels.map(({ lines }) => lines[0]!),
-    sketch,
-  )
-  return { labels, turn, depth: (turn === -45 ? long * SLOPE + LINE * SLOPE : long) + OFF_AXIS }
+  return levelNames(sketch, texts, each, SMALL, most) ?? turnedNames(sketch, slots, texts, each, most)
 }
 
 /** Names beside the places of an axis that runs downwards; `depth` is their width. */
@@ -118,32 +171,41 @@ export function namesBeside(sketch: Sketch, slots: Slots, height: number, most: 
   const fits = Math.max(1, Math.floor(height / CLOSE))
   const chosen = slots.named(fits) ?? every(count, step)
   const lines = Math.max(1, Math.min(2, Math.floor(each / LINE)))
-  const labels = chosen.map(slot => ({ slot, lines: broken(slots.text(slot), TEXT, most, lines, sketch.measure) }))
+  const texts = chosen.map(slot => slots.text(slot))
+  const cut = lines === 1 ? toldApart(texts, TEXT, most, sketch.measure) : null
+  const labels = chosen.map((slot, i) => ({
+    slot,
+    lines: cut ? [cut[i]!] : broken(texts[i]!, TEXT, most, lines, sketch.measure),
+  }))
   const width = widest(
     labels.flatMap(label => label.lines),
     sketch,
   )
-  return { labels, turn: 0, depth: width + APART }
+  return { labels, size: TEXT, turn: 0, depth: width + APART, before: 0 }
 }
 
 /** Writes the names under an axis at a height. */
 export function writeBelow(
   { marks, look, measure }: Sketch,
-  { labels, turn }: CategoryLabels,
+  { labels, turn, size }: CategoryLabels,
   y: number,
   at: (slot: number) => number,
 ): void {
-  const text = { t: 'text', size: TEXT, color: look.text } as const
+  const text = { t: 'text', size, color: look.text } as const
+  const line = size * LINE_HEIGHT
   for (const { slot, lines } of labels) {
     const x = at(slot)
-    if (turn === 0) {
-      for (const [i, line] of lines.entries()) {
-        if (line) marks.push({ ...text, text: line, x, y: y + OFF_AXIS + LINE * (i + 0.5), align: 'center' })
+    for (const [i, own] of lines.entries()) {
+      if (turn === 0) {
+        if (own) marks.push({ ...text, text: own, x, y: y + OFF_AXIS + line * (i + 0.5), align: 'center' })
+        continue
       }
-    } else {
+      // The lines of a slanted name lie below each other at a right angle to them.
+      const off = turn === -45 ? (i - (lines.length - 1) / 2) * line * SLOPE : 0
+      const down = turn === -45 ? i * line * SLOPE : 0
       // Slanted names at the left end must not leave the chart.
-      const name = turn === -45 ? fitted(lines[0]!, TEXT, x / SLOPE - TEXT, measure) : lines[0]
-      if (name) marks.push({ ...text, text: name, x, y: y + OFF_AXIS, align: 'right', turn })
+      const name = turn === -45 ? fitted(own, size, (x + off) / SLOPE - 2, measure) : own
+      if (name) marks.push({ ...text, text: name, x: x + off, y: y + OFF_AXIS + down, align: 'right', turn })
     }
   }
 }
