@@ -6,6 +6,7 @@ import { Workbook } from '../../index.ts'
 import { DEFAULT_THEME } from '../../styles/themes.ts'
 import type { Chart, ChartSeries, ChartType } from '../records.ts'
 import { type Part, partAt, readChart, type Scene, VARIANTS, variantLabel } from './index.ts'
+import { shortText } from './label-text.ts'
 import type { BoxMark, PathMark, TextMark } from './scene.ts'
 
 const barsOf = ({ marks }: Scene): (BoxMark & { of: Part })[] =>
@@ -396,4 +397,38 @@ test('all hidden rows show where a chart shows hidden ones', () => {
   const chart = chartOf(sheet, { r1: 0, c1: 0, r2: 24_999, c2: 0 }, 'line', 'plain')
   const count = (fields: object): number => readChart({ ...chart, ...fields }, sheet, DEFAULT_THEME).count
   assert.deepEqual([count({}), count({ hiddenCells: true })], [100, 25_000])
+})
+
+test('each series has all of its labels or none, and smaller or shorter ones before it has none', () => {
+  const quarters = ['Quarter|Germany|France|Austria', 'Q1|$128,400|$98,200|$44,100', 'Q2|$131,700|$91,300|$47,900']
+  for (let i = 3; i <= 6; i++) quarters.push(`Q${i}|$${120 + 5 * i},600|$${90 + 4 * i},400|$${40 + 3 * i},700`)
+  const months = ['Month|A|B|C|D', ...Array.from({ length: 12 }, (_, i) => `m${i}|${i * 9001}|${99_500 - i}|${i}|5000`)]
+  const full = ['column', 'line', 'area', 'combo', 'doughnut']
+  for (const rows of [quarters, months]) {
+    const { sheet, rect } = sheetWith(...rows)
+    for (const [type, sub] of VARIANTS.filter(([type]) => type !== 'histogram')) {
+      const chart = chartOf(sheet, rect, type, sub, { dataLabels: true, legend: 'right' })
+      const count = new Map<number, number>()
+      for (const { t, of } of sceneOf(sheet, chart).marks) {
+        if (t === 'text' && of?.kind === 'labels') count.set(of.series!, (count.get(of.series!) ?? 0) + 1)
+      }
+      const what = `${type} ${sub}: ${[...count.values()]}`
+      // Bars without a height may go without.
+      for (const labels of count.values()) assert.ok(labels >= rows.length - 2, what)
+      if (rows === quarters && full.includes(type)) assert.equal(count.size, 3, what)
+    }
+  }
+})
+
+test('rounded labels keep what their format writes around the number', () => {
+  const cases: [value: number, format: string | undefined, short: string][] = [
+    [128_400, '$#,##0', '$128K'],
+    [-1_250_000, '#,##0.00" €"', '-1.3M €'],
+    [999_600, undefined, '1M'],
+    [59.95, '$0.00', '$60'],
+    [0.123, '0.0%', '12.3%'],
+    [45_000, 'm/d/yyyy', '3/15/2023'],
+    [7, undefined, '7'],
+  ]
+  for (const [value, format, short] of cases) assert.equal(shortText(value, format), short)
 })

@@ -3,8 +3,9 @@ import { valueText } from './axis-numbers.ts'
 import { namesBeside, writeBeside } from './category-labels.ts'
 import type { ChartData } from './data.ts'
 import type { Sketch } from './frame.ts'
+import { shortText } from './label-text.ts'
 import { textOver } from './palettes.ts'
-import { PointLabels } from './point-labels.ts'
+import { placeLabels, type WantedLabel } from './point-labels.ts'
 import { type Box, TEXT } from './scene.ts'
 import { slotsOf } from './slots.ts'
 
@@ -12,7 +13,7 @@ import { slotsOf } from './slots.ts'
 const GAP = 0.06
 
 export function layFunnel(sketch: Sketch, data: ChartData, room: Box): Box {
-  const { marks, look, measure } = sketch
+  const { marks } = sketch
   const { chart, categories } = data
   const [series] = data.series
   if (!series) return room
@@ -26,7 +27,7 @@ export function layFunnel(sketch: Sketch, data: ChartData, room: Box): Box {
   writeBeside(sketch, names, plot.x, at)
   const height = each / (1 + GAP)
   const middle = plot.x + plot.w / 2
-  const labels = new PointLabels(sketch, room)
+  const labels: WantedLabel[] = []
   // Of bars thinner than a pixel one is drawn for each.
   const step = Math.max(1, Math.floor(1 / each))
   for (let i = 0; i < values.length; i += step) {
@@ -36,10 +37,16 @@ export function layFunnel(sketch: Sketch, data: ChartData, room: Box): Box {
     const box: Box = { x: middle - w / 2, y: at(i) - height / 2, w, h: height }
     marks.push({ t: 'box', ...box, fill: color, of: { kind: 'series', series: place, point: i } })
     if (chart.labels === 'none' || each < TEXT) continue
-    const text = valueText(value, format)
-    const isInside = measure(text, TEXT) < w - 6
-    if (isInside) labels.add(text, middle, at(i), { color: textOver(color) })
-    else labels.add(text, middle + w / 2 + 5, at(i), { align: 'left', color: look.text })
+    labels.push({
+      series: place,
+      text: valueText(value, format),
+      short: shortText(value, format),
+      spots: size => [
+        { x: middle, y: at(i), color: textOver(color), within: box },
+        { x: middle + w / 2 + 5 + size.w / 2, y: at(i) },
+      ],
+    })
   }
+  placeLabels(sketch, labels, { room })
   return plot
 }

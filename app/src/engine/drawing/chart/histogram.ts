@@ -5,11 +5,14 @@ import { valueText } from './axis-numbers.ts'
 import { type Bin, binned } from './bins.ts'
 import type { Categories, ChartData } from './data.ts'
 import type { Sketch } from './frame.ts'
-import { PointLabels } from './point-labels.ts'
+import { shortText } from './label-text.ts'
+import { placeLabels } from './point-labels.ts'
 import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
 import { OTHER } from './tree.ts'
 
+/** Height of a histogram's axis, in heights of its bars. */
+const ABOVE = 1.02
 /** More bars can't be told apart: the rest is one. */
 const MOST_CATEGORIES = 2000
 
@@ -47,8 +50,8 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
   const bins = isPareto && !hasNames ? counted.toSorted((a, b) => b.count - a.count) : counted
   const format = hasNames ? first.format : undefined
   const most = Math.max(0, ...bins.map(({ count }) => count))
-  // How many values there are is counted in whole ones.
-  const high = hasNames ? most || 1 : Math.max(1, most)
+  // How many values there are is counted in whole ones. Bars that fill their plot show no shape: the axis goes beyond them.
+  const high = hasNames ? most || 1 : Math.max(1, most) * (isPareto ? 1 : ABOVE)
   const axes = addAxes(sketch, room, {
     slots: slotsOf(namesOf(bins), bins.length, true),
     values: { low: 0, high, fromZero: true, whole: !hasNames, format },
@@ -66,10 +69,13 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
   addBaseline(sketch, axes)
   if (isPareto) addShares(sketch, data, bins, axes)
   if (chart.labels !== 'none') {
-    const labels = new PointLabels(sketch, room)
-    for (const [i, { count }] of bins.entries()) {
-      if (count !== 0) labels.add(valueText(count, format), axes.at(i), axes.value(count) - 10)
-    }
+    const labels = bins.map(({ count }, i) => ({
+      series: first.place,
+      text: count === 0 ? '' : valueText(count, format),
+      short: shortText(count, format),
+      spots: () => [{ x: axes.at(i), y: axes.value(Math.max(0, count)) - 10, isOver: isPareto }],
+    }))
+    placeLabels(sketch, labels, { room })
   }
   return axes.plot
 }

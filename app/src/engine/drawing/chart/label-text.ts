@@ -1,5 +1,5 @@
 // What the labels of points say: mostly the value or the share of a pie, in files also names.
-import { formatValue } from '../../format/index.ts'
+import { formatValue, isDateFormat } from '../../format/index.ts'
 import type { ChartLabelText, ChartSeries, LabelPart } from '../records.ts'
 import { valueText } from './axis-numbers.ts'
 import { isObject } from './checked-references.ts'
@@ -36,18 +36,49 @@ export function labelRules({ labels, labelText, pointLabels }: ChartSeries): Lab
 const shareText = (share: number, format: string | null): string =>
   formatValue(share, format?.includes('%') ? format : share < 0.01 ? '0.0%' : '0%').text
 
+const UNITS = [
+  [1e9, 'B'],
+  [1e6, 'M'],
+  [1e3, 'K'],
+] as const
+const DIGITS = /\d[\d.,]*/
+
+/** A number in a few digits, with what its format writes around it: "$128K" for $128,400. */
+export function shortText(value: number, format: string | undefined): string {
+  const text = valueText(value, format)
+  const size = Math.abs(value)
+  const isPlain = DIGITS.test(text) && !text.includes('%') && !isDateFormat(format) && !/[/:e]/i.test(text)
+  if (!isPlain || text.replace(DIGITS, '').match(DIGITS)) return text
+  const rounded = (number: number): string => (number < 9.95 ? String(Number(number.toFixed(1))) : number.toFixed(0))
+  // What rounds to a whole unit is written as one: 999,600 is 1M.
+  const [unit, sign] = UNITS.find(([unit]) => size >= unit * 0.9995) ?? [1, '']
+  const short = text.replace(DIGITS, rounded(size / unit) + sign)
+  return short.length < text.length ? short : text
+}
+
+/** What the label of a point says, and the same with its number in a few digits. */
+export interface LabelTexts {
+  readonly text: string
+  readonly short: string
+}
+
 /** The label of a point, empty where it has none; `share` is its part of a pie. */
-export function labelText(series: SeriesData, i: number, usual: LabelPart = 'value', share = Number.NaN): string {
+export function labelTexts(series: SeriesData, i: number, usual: LabelPart = 'value', share = Number.NaN): LabelTexts {
   const { parts, separator, format, areShown, ofPoints } = series.labels
   const own = ofPoints[i] ?? areShown
-  if (typeof own === 'string') return own
-  if (!own) return ''
-  const say: Readonly<Record<LabelPart, () => string>> = {
-    series: () => series.name,
-    category: () => series.categories.text(i),
-    value: () => valueText(series.values[i]!, format ?? series.format),
-    percent: () => (Number.isNaN(share) ? '' : shareText(share, format)),
+  if (typeof own === 'string') return { text: own, short: own }
+  if (!own) return { text: '', short: '' }
+  const say = (write: typeof valueText): string => {
+    const texts: Readonly<Record<LabelPart, () => string>> = {
+      series: () => series.name,
+      category: () => series.categories.text(i),
+      value: () => write(series.values[i]!, format ?? series.format),
+      percent: () => (Number.isNaN(share) ? '' : shareText(share, format)),
+    }
+    const said = (parts ?? [usual]).map(part => texts[part]())
+    return said.filter(text => text !== '').join(separator)
   }
-  const texts = (parts ?? [usual]).map(part => say[part]())
-  return texts.filter(text => text !== '').join(separator)
+  return { text: say(valueText), short: say(shortText) }
 }
+
+export const labelText = (...point: Parameters<typeof labelTexts>): string => labelTexts(...point).text

@@ -4,6 +4,7 @@ import type { ChartData, SeriesData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
 import { labelText } from './label-text.ts'
 import { textOver } from './palettes.ts'
+import { placeLabels, type WantedLabel } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import { partsOf, tellLeftOut } from './shares.ts'
 
@@ -14,6 +15,11 @@ const THINNEST = 0.002
 const MOST_ENTRIES = 60
 /** Distance of outer labels from the pie. */
 const OUTSIDE = 12
+/** Sizes of labels beside a pie. */
+const SIZES = [TEXT, 10.5, 9] as const
+/** Part of the radius that is free in the middle, and where numbers need the room. */
+const USUAL_HOLE = 0.5
+const SMALL_HOLE = 0.25
 /** Room at both sides that is enough for numbers. */
 const BESIDE = 34
 
@@ -88,8 +94,7 @@ interface Outer {
 }
 
 /** Moves labels of one side apart, keeping their order; the ones without room are dropped. */
-function spread(labels: Outer[], top: number, bottom: number): Outer[] {
-  const line = TEXT * LINE_HEIGHT
+function spread(labels: Outer[], top: number, bottom: number, line: number): Outer[] {
   const sorted = [...labels].sort((a, b) => a.y - b.y)
   while (sorted.length * line > bottom - top && sorted.length > 0) {
     const smallest = sorted.reduce((least, label) => (label.slice.share < least.slice.share ? label : least))
@@ -140,6 +145,30 @@ function roomBeside(sketch: Sketch, data: ChartData, series: SeriesData, outer: 
   return Math.min(most, widest + OUTSIDE + 5)
 }
 
+/** The labels of a ring: beside it there is no room, so that names are left to the legend before a number is. */
+function ringLabels(data: ChartData, series: SeriesData, slices: readonly Slice[], ring: Ring): WantedLabel[] {
+  const thickness = ring.outer - ring.inner
+  const radius = (ring.inner + ring.outer) / 2
+  return slices.map(slice => {
+    const angle = (slice.from + slice.to) / 2
+    const [x, y] = pointOn(ringOf(series, slice, ring), radius, angle)
+    const [across, up] = [Math.abs(Math.sin(angle)), Math.abs(Math.cos(angle))]
+    const length = (slice.to - slice.from) * radius
+    const w = Math.min(thickness / across, length / up)
+    const h = Math.min(thickness / up, length / across)
+    return {
+      series: series.place,
+      text: textIn(data, series, slice),
+      short: numberIn(data, series, slice),
+      spots: () => [
+        { x, y, color: textOver(colorOf(data, slice.i)), within: { x: x - w / 2, y: y - h / 2, w, h } },
+        { x, y, isOver: true, isLast: true },
+      ],
+    }
+  })
+}
+
+/** Writes the labels of a pie: in their slices, or beside it where these are too small. */
 function addLabels(
   sketch: Sketch,
   data: ChartData,
@@ -149,34 +178,27 @@ function addLabels(
   room: Box,
 ): void {
   const { marks, measure, look } = sketch
-  const isPie = data.chart.type === 'pie'
   const outer: Outer[] = []
+  const of = { kind: 'labels', series: series.place } as const
   for (const slice of slices) {
     const { i, from, to } = slice
-    const whole = textIn(data, series, slice)
-    if (whole === '') continue
+    const text = textIn(data, series, slice)
+    if (text === '') continue
     const middle = (from + to) / 2
-    const radius = isPie ? ring.outer * LABELS_AT : (ring.inner + ring.outer) / 2
+    const radius = ring.outer * LABELS_AT
     const own = ringOf(series, slice, ring)
     const [x, y] = pointOn(own, radius, middle)
-    const of = { kind: 'labels' } as const
-    const isFitting = (text: string): boolean => fits(slice, ring, radius, measure(text, TEXT))
-    // Beside a ring there is no room: the legend has the names.
-    const text = isPie || isFitting(whole) ? whole : numberIn(data, series, slice)
-    if (isFitting(text)) {
+    if (fits(slice, ring, radius, measure(text, TEXT))) {
       marks.push({ t: 'text', text, x, y, size: TEXT, color: textOver(colorOf(data, i)), align: 'center', of })
-    } else if (isPie) {
+    } else {
       const [, end] = pointOn(own, ring.outer + OUTSIDE, middle)
       outer.push({ text, slice, y: end, isRight: middle % TURN < Math.PI })
     }
   }
   for (const side of [true, false]) {
-    const labels = spread(
-      outer.filter(({ isRight }) => isRight === side),
-      room.y,
-      room.y + room.h,
-    )
-    for (const { text, slice, y } of labels) {
+    const own = outer.filter(({ isRight }) => isRight === side)
+    const size = SIZES.find(size => own.length * size * LINE_HEIGHT <= room.h) ?? SIZES.at(-1)!
+    for (const { text, slice, y } of spread(own, room.y, room.y + room.h, size * LINE_HEIGHT)) {
       const angle = (slice.from + slice.to) / 2
       const own = ringOf(series, slice, ring)
       const [x1, y1] = pointOn(own, own.outer + 1, angle)
@@ -184,8 +206,7 @@ function addLabels(
       const x = own.x + (side ? 1 : -1) * Math.max(beside, Math.abs(pointOn(own, own.outer + 6, angle)[0] - own.x))
       marks.push({ t: 'path', points: [x1, y1, x, y], line: look.axis, width: 1 })
       const align = side ? 'left' : 'right'
-      const of = { kind: 'labels' } as const
-      marks.push({ t: 'text', text, x: x + (side ? 3 : -3), y, size: TEXT, color: look.text, align, of })
+      marks.push({ t: 'text', text, x: x + (side ? 3 : -3), y, size, color: look.text, align, of })
     }
   }
 }
@@ -208,7 +229,10 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
   const radius = reach / (1 + farthest)
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
-  const hole = isPie ? 0 : radius * chart.hole
+  // Several rings need all the room that they can have for their numbers.
+  const isNarrow = rings.length > 1 && chart.labels !== 'none' && chart.hole === USUAL_HOLE
+  const hole = isPie ? 0 : radius * (isNarrow ? SMALL_HOLE : chart.hole)
+  const labels: WantedLabel[] = []
   const thickness = (radius - hole) / Math.max(1, rings.length)
   for (const [k, series] of rings.entries()) {
     const ring: Ring = { x, y, inner: hole + k * thickness, outer: hole + (k + 1) * thickness }
@@ -221,7 +245,10 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
       const line = slices.length > 1 ? look.area : 'transparent'
       marks.push({ t: 'slice', ...own, from, to, fill: colorOf(data, i), line, of })
     }
-    if (chart.labels !== 'none') addLabels(sketch, data, series, slices, ring, room)
+    if (chart.labels === 'none') continue
+    if (isPie) addLabels(sketch, data, series, slices, ring, room)
+    else labels.push(...ringLabels(data, series, slices, ring))
   }
+  placeLabels(sketch, labels, { room })
   return { x: x - reach, y: y - reach, w: 2 * reach, h: 2 * reach }
 }

@@ -1,76 +1,217 @@
-// Numbers beside the points. One that would cover another, or a bar beside its own, is left out.
+// Numbers beside the points. A missing number reads like missing data: so each series has all of its numbers or none. Before one
+// goes without, all are written smaller, upright or short, such as "128K".
 import { boxesOverlap } from '../shape/boxes.ts'
 import type { Sketch } from './frame.ts'
-import { type Box, TEXT } from './scene.ts'
+import { type Box, TEXT, type TextMark } from './scene.ts'
 
 /** More labels than this can't be read. */
 const MOST = 400
-/** Height of digits and a little room around them. */
-const HEIGHT = TEXT * 0.8
-/** Pixels below the plot that are free above the names of an axis. */
-const BELOW = 6
-/** Labels may touch the edge of a bar beside their own by so much. */
-const TOUCH = 0.5
+/** Height of digits with a little room around them, and without, in sizes of the letters. */
+const HEIGHT = 0.76
+const DIGITS = 0.66
+/** Pixels around the room of labels in which they may end, too. */
+const BEYOND = 6
+/** Labels may touch the edge of a bar beside their own by so much, and each other where they stand upright. */
+const TOUCH = 1
+/** Pixels between two level labels. */
+const APART = 3
+/** Series up to this number are left out one after the other, to see whether that makes room for the rest. */
+const FEW_SERIES = 12
 
-export interface LabelOptions {
-  readonly align?: 'left' | 'right'
+/** A place where a label may stand. */
+export interface Spot {
+  /** Its middle. */
+  readonly x: number
+  readonly y: number
+  /** Written upwards. */
+  readonly isUpright?: boolean
   readonly color?: string
   /** The label must fit into it. */
   readonly within?: Box
-  /** Written upwards; the point is its middle. */
-  readonly isUpright?: boolean
-  /** What it must not cover, besides other labels and bars. */
-  readonly clearOf?: readonly Box[]
-  /** Lines may run behind it: an edge in the colour of the background keeps it readable. */
-  readonly isOverLines?: boolean
+  /** It may cover bars and lines: an edge in the colour of the background keeps it readable. */
+  readonly isOver?: boolean
+  /** Only for labels that have no better place in any size. */
+  readonly isLast?: boolean
 }
 
-export class PointLabels {
+/** Size of a label's text when it is written level, and whether bars have theirs upright this time. */
+export interface LabelSize {
+  readonly w: number
+  readonly h: number
+  readonly isUpright: boolean
+}
+
+export interface WantedLabel {
+  readonly series: number
+  /** What it says; the short text is that of a rounded number. */
+  readonly text: string
+  readonly short: string
+  /** Places for a text of a size, the best first. */
+  spots(size: LabelSize): readonly Spot[]
+  /** Nothing is missed without it, as at a bar that has no height. */
+  readonly isSpare?: boolean
+}
+
+/** How all labels of a chart are written. */
+interface Style {
+  readonly size: number
+  readonly isShort?: boolean
+  readonly isUpright?: boolean
+  /** Takes the last places, too. */
+  readonly isAnywhere?: boolean
+}
+const STYLES: readonly Style[] = [
+  { size: TEXT },
+  { size: 10.5 },
+  { size: TEXT, isUpright: true },
+  { size: 10.5, isUpright: true },
+  { size: TEXT, isShort: true },
+  { size: 10.5, isShort: true },
+  { size: 9, isShort: true },
+  { size: 10.5, isShort: true, isUpright: true },
+  { size: 9, isShort: true, isUpright: true },
+]
+
+export interface LabelRoom {
+  /** Where labels may stand. */
+  readonly room: Box
+  /** Bars that they don't cover. */
+  readonly bars?: readonly Box[]
+  /** Points that they keep clear of where they can. */
+  readonly signs?: readonly Box[]
+  /** Whether labels can be written upwards. */
+  readonly canTurn?: boolean
+}
+
+interface Placed {
+  readonly marks: readonly TextMark[]
+  /** How many labels stand in their last places. */
+  readonly last: number
+  /** How many labels of each series had no place. */
+  readonly missing: ReadonlyMap<number, number>
+}
+
+const shrunk = ({ x, y, w, h }: Box): Box => ({
+  x: x + TOUCH,
+  y: y + TOUCH,
+  w: Math.max(0, w - 2 * TOUCH),
+  h: Math.max(0, h - 2 * TOUCH),
+})
+
+/** Writes labels one after the other, each at the first of its places that is free. */
+class Placer {
   private readonly sketch: Sketch
-  private readonly taken: Box[]
+  private readonly style: Style
   private readonly room: Box
-  private count = 0
-  /** `room` is where labels may stand, and `bars` what they must not cover. */
-  constructor(sketch: Sketch, room: Box, bars: readonly Box[] = []) {
+  private readonly bars: readonly Box[]
+  private readonly signs: readonly Box[]
+  private readonly taken: Box[] = []
+
+  constructor(sketch: Sketch, style: Style, { room, bars = [], signs = [] }: LabelRoom) {
     this.sketch = sketch
+    this.style = style
     this.room = room
-    this.taken = bars.slice(0, MOST).map(({ x, y, w, h }) => ({
-      x: x + TOUCH,
-      y: y + TOUCH,
-      w: Math.max(0, w - 2 * TOUCH),
-      h: Math.max(0, h - 2 * TOUCH),
-    }))
+    this.bars = bars.slice(0, MOST).map(shrunk)
+    this.signs = signs
   }
 
-  /** Writes a text whose middle, or left or right end, is at a point; false when there is no room. */
-  add(text: string, x: number, y: number, options: LabelOptions = {}): boolean {
-    const { marks, measure, look } = this.sketch
-    const { align = 'center', color = look.text, within, clearOf = [] } = options
-    const { isUpright = false, isOverLines = false } = options
-    if (text === '' || this.count >= MOST) return false
-    const width = measure(text, TEXT)
-    const [w, h] = isUpright ? [HEIGHT, width] : [width, HEIGHT]
-    const box = { x: align === 'left' ? x : align === 'right' ? x - w : x - w / 2, y: y - h / 2, w, h }
-    const { room } = this
+  /** The text at a place, moved inside the room when it would leave it sideways; null when that is not free. */
+  private at(spot: Spot, w: number, h: number, isClear: boolean): { box: Box; x: number } | null {
+    const { room, taken, bars, signs } = this
+    const { y, within, isOver } = spot
+    const [width, height] = spot.isUpright ? [h, w] : [w, h]
     if (within) {
-      if (w > within.w - 2 || h > within.h) return false
-    } else if (box.x < room.x - 2 || box.x + w > room.x + room.w + 2) return false
-    else if (box.y < room.y - 2 || box.y + h > room.y + room.h + BELOW) return false
-    else if ([this.taken, clearOf].some(boxes => boxes.some(other => boxesOverlap(box, other)))) return false
-    this.taken.push(box)
-    this.count++
-    marks.push({
-      t: 'text',
-      text,
-      x,
-      y,
-      size: TEXT,
-      color,
-      align,
-      ...(isUpright && { turn: -90 }),
-      ...(isOverLines && { halo: look.area }),
-      of: { kind: 'labels' },
-    })
-    return true
+      const digits = (h * DIGITS) / HEIGHT
+      const [across, up] = spot.isUpright ? [digits, w] : [w, digits]
+      if (across > within.w - 1 || up > within.h) return null
+    }
+    const [left, right] = [room.x - BEYOND + width / 2, room.x + room.w + BEYOND - width / 2]
+    const x = isOver ? Math.max(left, Math.min(right, spot.x)) : spot.x
+    const box = { x: x - width / 2, y: y - height / 2, w: width, h: height }
+    const around = spot.isUpright
+      ? { ...box, x: box.x + TOUCH / 2, w: width - TOUCH }
+      : { ...box, x: box.x - APART / 2, w: width + APART }
+    if (x < left - 0.5 || x > right + 0.5 || box.y < room.y - 2 || box.y + height > room.y + room.h + BEYOND)
+      return null
+    const blocked = [...(within || isOver ? [] : [bars]), ...(isClear && isOver ? [signs] : [])]
+    const isFree =
+      !taken.some(other => boxesOverlap(around, other)) &&
+      !blocked.some(boxes => boxes.some(other => boxesOverlap(box, other)))
+    return isFree ? { box: around, x } : null
   }
+
+  /** How many labels stand in their last places. */
+  last = 0
+
+  add(label: WantedLabel): TextMark | null {
+    const { look, measure } = this.sketch
+    const { size, isShort = false, isUpright = false, isAnywhere = false } = this.style
+    const text = isShort ? label.short : label.text
+    const [w, h] = [measure(text, size), size * HEIGHT]
+    const spots = label.spots({ w, h, isUpright }).filter(({ isLast }) => isAnywhere || !isLast)
+    for (const isClear of this.signs.length > 0 ? [true, false] : [false]) {
+      for (const spot of spots) {
+        const free = this.at(spot, w, h, isClear)
+        if (!free) continue
+        this.taken.push(free.box)
+        if (spot.isLast) this.last++
+        return {
+          t: 'text',
+          text,
+          x: free.x,
+          y: spot.y,
+          size,
+          color: spot.color ?? look.text,
+          align: 'center',
+          ...(spot.isUpright && { turn: -90 }),
+          ...(spot.isOver && { halo: look.area }),
+          of: { kind: 'labels', series: label.series },
+        }
+      }
+    }
+    return null
+  }
+}
+
+function placed(sketch: Sketch, labels: readonly WantedLabel[], style: Style, where: LabelRoom): Placed {
+  const placer = new Placer(sketch, style, where)
+  const marks: TextMark[] = []
+  const missing = new Map<number, number>()
+  for (const label of labels) {
+    const mark = placer.add(label)
+    if (mark) marks.push(mark)
+    else if (!label.isSpare) missing.set(label.series, (missing.get(label.series) ?? 0) + 1)
+  }
+  return { marks, missing, last: placer.last }
+}
+
+/** Without the series that lacks most labels, or without all that lack some where there are many. */
+function withoutWorst(labels: readonly WantedLabel[], missing: ReadonlyMap<number, number>): WantedLabel[] {
+  const count = new Set(labels.map(({ series }) => series)).size
+  const [worst] = [...missing].reduce((most, own) => (own[1] >= most[1] ? own : most))
+  return labels.filter(({ series }) => (count > FEW_SERIES ? !missing.has(series) : series !== worst))
+}
+
+const isBetter = (a: Placed, b: Placed): boolean =>
+  a.missing.size < b.missing.size || (a.missing.size === b.missing.size && a.last < b.last)
+
+/** Writes the labels of a chart: for each series all of them, or none when there is no room. */
+export function placeLabels(sketch: Sketch, wanted: readonly WantedLabel[], where: LabelRoom): void {
+  let labels = wanted.filter(({ text }) => text !== '')
+  while (labels.length > MOST) labels = labels.filter(({ series }) => series !== labels.at(-1)!.series)
+  const usual = STYLES.filter(({ isUpright }) => where.canTurn || !isUpright)
+  const styles = [...usual, ...usual.map(style => ({ ...style, isAnywhere: true }))]
+  let best: { style: Style; result: Placed } | null = null
+  for (const style of labels.length > 0 ? styles : []) {
+    const result = placed(sketch, labels, style, where)
+    if (!best || isBetter(result, best.result)) best = { style, result }
+    if (result.missing.size + result.last === 0) break
+  }
+  if (!best) return
+  let { result } = best
+  while (result.missing.size > 0) {
+    labels = withoutWorst(labels, result.missing)
+    result = placed(sketch, labels, best.style, where)
+  }
+  sketch.marks.push(...result.marks)
 }

@@ -1,11 +1,13 @@
 // Radar charts: an axis for each category, all from one middle.
+
+import { boxesOverlap } from '../shape/boxes.ts'
 import { axisTexts } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import { onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
-import { labelText } from './label-text.ts'
-import { PointLabels } from './point-labels.ts'
-import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { labelTexts } from './label-text.ts'
+import { placeLabels } from './point-labels.ts'
+import { type Box, LINE_HEIGHT, type Measure, TEXT, type TextMark } from './scene.ts'
 import { extentOf, formatOf, leastAboveZero } from './stacks.ts'
 import { fitted } from './texts.ts'
 
@@ -17,6 +19,22 @@ const MARKER = 7
 const MOST_NAMES = 36
 /** Of more axes only every n-th is drawn: they can't be told apart. */
 const MOST_AXES = 720
+
+/** Names around a circle, every n-th of them where all would lie on each other. */
+function apart(names: readonly TextMark[], measure: Measure): readonly TextMark[] {
+  const boxes = names.map(({ text, x, y, align, size }): Box => {
+    const w = measure(text, size)
+    return { x: align === 'left' ? x : align === 'right' ? x - w : x - w / 2, y: y - size / 2, w, h: size }
+  })
+  for (let step = 1; step < names.length; step++) {
+    const kept = names.filter((_, i) => i % step === 0 && (i === 0 || names.length - i >= step))
+    const own = kept.map(name => boxes[names.indexOf(name)]!)
+    if (own.every((box, i) => i === 0 || !boxesOverlap(box, own[i - 1]!)) && !boxesOverlap(own[0]!, own.at(-1)!))
+      return kept
+    if (kept.length < 3) break
+  }
+  return names.slice(0, 1)
+}
 
 export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   const { marks, look, measure } = sketch
@@ -55,13 +73,14 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
     for (let i = 0; i < count; i++)
       marks.push({ t: 'path', points: [x, y, ...place(i, radius)], line: look.grid, width: 1 })
   }
-  for (const { i, name } of names) {
+  const texts = names.flatMap(({ i, name }): TextMark[] => {
     const [nx, ny] = place(i, radius + 10)
     const side = Math.sin((i / count) * TURN)
     const align = Math.abs(side) < 0.05 ? 'center' : side > 0 ? 'left' : 'right'
     const up = Math.cos((i / count) * TURN)
-    if (name) marks.push({ t: 'text', text: name, x: nx, y: ny - up * 5, size: TEXT, color: look.text, align })
-  }
+    return name ? [{ t: 'text', text: name, x: nx, y: ny - up * 5, size: TEXT, color: look.text, align }] : []
+  })
+  marks.push(...apart(texts, measure))
   const isFilled = chart.sub === 'filled'
   for (const { values, color, place: at } of series) {
     const of = { kind: 'series', series: at } as const
@@ -82,30 +101,37 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
       marks.push({ t: 'dots', points, places, size: MARKER, fill: color, of })
     }
   }
-  const texts = spaced(scale, axisTexts(scale, rules, formatOf(series)), radius, TEXT)
+  const numbers = spaced(scale, axisTexts(scale, rules, formatOf(series)), radius, TEXT)
   for (const [i, tick] of scale.ticks.entries()) {
     // The points' own numbers would stand among those of the axis.
-    if (i === 0 || chart.labels !== 'none' || !texts[i]) continue
+    if (i === 0 || chart.labels !== 'none' || !numbers[i]) continue
     marks.push({
       t: 'text',
-      text: texts[i],
+      text: numbers[i],
       x: x - 5,
       y: y - distance(tick),
       size: TEXT - 1.5,
       color: look.text,
       align: 'right',
+      halo: look.area,
     })
   }
   if (chart.labels !== 'none') {
-    const labels = new PointLabels(sketch, room)
-    for (const one of series) {
-      const { values } = one
-      for (let i = 0; i < Math.min(values.length, MOST_NAMES); i++) {
-        if (Number.isNaN(values[i]!)) continue
-        const [px, py] = place(i, distance(values[i]!) + 12)
-        labels.add(labelText(one, i), px, py, { isOverLines: true })
-      }
-    }
+    const wanted = series.flatMap(one =>
+      Array.from(one.values, (value, i) => ({ value, i }))
+        .filter(({ value }) => !Number.isNaN(value))
+        .map(({ value, i }) => ({
+          series: one.place,
+          ...labelTexts(one, i),
+          // Outside of the line, inside, or farther out.
+          spots: () =>
+            [12, -12, 24].map(off => {
+              const [px, py] = place(i, Math.max(0, distance(value) + off))
+              return { x: px, y: py, isOver: true }
+            }),
+        })),
+    )
+    placeLabels(sketch, wanted, { room })
   }
   return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
 }

@@ -6,9 +6,9 @@ import { type ChartData, type SeriesData, xValues } from './data.ts'
 import { addErrorBars, errorEnds } from './error-bars.ts'
 import { isCut, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
-import { labelText } from './label-text.ts'
+import { labelTexts } from './label-text.ts'
 import { smoothed } from './paths.ts'
-import { PointLabels } from './point-labels.ts'
+import { placeLabels, type WantedLabel } from './point-labels.ts'
 import { type Box, inBox, LINE_HEIGHT, TEXT } from './scene.ts'
 import { type Extent, extentOf, formatOf, leastAboveZero } from './stacks.ts'
 import type { Scale } from './ticks.ts'
@@ -162,7 +162,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
 
   drawAxes(sketch, data, axes)
 
-  const labels = chart.labels === 'none' ? null : new PointLabels(sketch, room)
+  const labels: WantedLabel[] = []
   const count = data.series.reduce((sum, { values }) => sum + values.length, 0)
   const size = count > 20 * MANY ? TINY_MARKER : count > MANY ? SMALL_MARKER : MARKER
   for (const { series, x, ends } of errors) {
@@ -193,14 +193,24 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     if (chart.markers || !hasLine) {
       marks.push({ t: 'dots', ...dots, size, ...(count <= MANY && series.marker), fill: series.color, within, of })
     }
-    if (labels && dots.places.length < MANY) {
+    if (chart.labels !== 'none' && dots.places.length < MANY) {
       const up = errors.find(own => own.series === series && own.ends.bars.along === 'y')
       for (const [k, i] of dots.places.entries()) {
         const px = dots.points[2 * k]!
         if (within && !inBox(within, px, dots.points[2 * k + 1]!)) continue
         // Above the point, and its error bar.
         const py = up ? toY(onScale(yScale, up.ends.high[i]!)) : dots.points[2 * k + 1]!
-        labels.add(labelText(series, i), px, py - 10, { isOverLines: true })
+        const foot = dots.points[2 * k + 1]!
+        labels.push({
+          series: series.place,
+          ...labelTexts(series, i),
+          spots: ({ w }) => [
+            { x: px, y: py - 10, isOver: true },
+            { x: px, y: foot + 10, isOver: true },
+            { x: px + w / 2 + size, y: foot, isOver: true },
+            { x: px - w / 2 - size, y: foot, isOver: true },
+          ],
+        })
       }
     }
   }
@@ -209,6 +219,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     const pair = pairs.find(one => one.series === series)!
     return joined({ ...pair, series: { ...series, values: means } }, toX, toY).points
   })
+  placeLabels(sketch, labels, { room })
   addEquations(sketch, trends, plot, place)
   addAxisAreas(sketch, room, plot)
   return plot

@@ -4,15 +4,16 @@ import { colorAt, type SeriesData } from './data.ts'
 import type { SeriesErrors } from './error-bars.ts'
 import { isCut, onScale } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
-import { labelText } from './label-text.ts'
+import { labelText, labelTexts } from './label-text.ts'
 import { textOver } from './palettes.ts'
-import { PointLabels } from './point-labels.ts'
-import { type Box, inBox, TEXT } from './scene.ts'
+import { type LabelSize, placeLabels, type Spot, type WantedLabel } from './point-labels.ts'
+import { type Box, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
 import { barOffset, barWidth, type Layer } from './stacks.ts'
 
-/** Distance of a label from the end of its bar or point. */
+/** Distance of a label from the end of its bar or point, and between one beside its bar and that. */
 const OFF = 4
+const BESIDE = 3
 const HALF_LINE = 7
 /** Numbers whose width is looked at. */
 const SAMPLE = 200
@@ -89,108 +90,120 @@ const signsOf = (points: readonly Point[], axes: Axes): Box[] =>
       return { x: at - POINT / 2, y: y - POINT / 2, w: POINT, h: POINT }
     })
 
-const colorOver = ({ series, i }: Point, { look }: Sketch): string =>
-  series.outline === null ? textOver(colorAt(series, i)) : look.text
-
-/** Writes one number after the other, each where it has room. */
-class SeriesLabels {
-  private readonly sketch: Sketch
+/** Finds the places where the number of a point may stand. */
+class Places {
+  private readonly look: Sketch['look']
   private readonly axes: Axes
   private readonly errors: readonly SeriesErrors[]
-  private readonly labels: PointLabels
-  private readonly signs: readonly Box[]
-  private readonly turned: ReadonlyMap<Layer, boolean>
+  /** Several kinds of series lie over each other. */
+  private readonly isCombined: boolean
 
-  constructor(sketch: Sketch, axes: Axes, errors: readonly SeriesErrors[], points: readonly Point[]) {
-    const bars = points.filter(({ layer }) => layer.stacking === 'none').flatMap(({ bar }) => bar ?? [])
-    const layers = new Set(points.map(({ layer }) => layer))
-    this.sketch = sketch
+  constructor({ look }: Sketch, axes: Axes, errors: readonly SeriesErrors[], isCombined: boolean) {
+    this.look = look
     this.axes = axes
     this.errors = errors
-    this.labels = new PointLabels(sketch, axes.plot, bars)
-    this.signs = signsOf(points, axes)
-    this.turned = new Map(Array.from(layers, layer => [layer, !axes.lying && isUpright(sketch, layer, axes.each)]))
+    this.isCombined = isCombined
   }
 
-  add(point: Point): void {
-    const { layer, k, i, series, value, bar } = point
-    const text = Number.isNaN(value) ? '' : labelText(series, i)
-    if (text === '') return
-    const isStacked = layer.stacking !== 'none'
-    if (bar && (isStacked || series.labels.place === 'middle') && (this.inBar(text, point, bar) || isStacked)) return
+  private colorOver({ series, i }: Point): string {
+    return series.outline === null ? textOver(colorAt(series, i)) : this.look.text
+  }
+
+  of(point: Point, size: LabelSize): Spot[] {
+    const { layer, k, i, series, bar } = point
+    if (bar && layer.stacking !== 'none') return this.inStack(point, bar, size)
     const base = layer.kind === 'area' ? layer.stacked[k]!.bases?.[i] : undefined
-    if (base === undefined) this.atEnd(text, point)
-    else this.inBand(text, point, base)
+    // Areas behind columns let these shine through.
+    if (base !== undefined && !this.isCombined) return this.inBand(point, base, size)
+    const middle = bar && series.labels.place === 'middle' ? [this.inMiddle(point, bar, size)] : []
+    return [...middle, ...this.atEnd(point, size)]
   }
 
-  private inBar(text: string, point: Point, bar: Box): boolean {
-    const isUp = this.turned.get(point.layer)!
-    const look = { color: colorOver(point, this.sketch), within: bar, isUpright: isUp }
-    return this.labels.add(text, bar.x + bar.w / 2, bar.y + bar.h / 2, look)
+  private inMiddle(point: Point, bar: Box, { isUpright }: LabelSize): Spot {
+    return {
+      x: bar.x + bar.w / 2,
+      y: bar.y + bar.h / 2,
+      isUpright: isUpright && !this.axes.lying,
+      color: this.colorOver(point),
+      within: bar,
+    }
+  }
+
+  /** In its part of a stacked bar; beside that, or over its neighbours, when the part is too small. */
+  private inStack(point: Point, bar: Box, size: LabelSize): Spot[] {
+    const inner = this.inMiddle(point, bar, size)
+    const { x, y } = inner
+    const beside = { x: bar.x + bar.w + BESIDE + size.w / 2, y, isLast: true }
+    return [inner, ...(this.axes.lying ? [] : [beside]), { x, y, isOver: true, isLast: true }]
   }
 
   /** In the middle of a stacked area, as high as it is there. */
-  private inBand(text: string, point: Point, base: number): void {
+  private inBand(point: Point, base: number, { w }: LabelSize): Spot[] {
     const { at, layer, k, i, series } = point
     const { each, plot } = this.axes
     const top = this.axes.value(layer.stacked[k]!.tops[i]!, series.secondary)
+    // The first and the last one stand on the edges.
+    const x = Math.max(plot.x + w / 2 + OFF, Math.min(plot.x + plot.w - w / 2 - OFF, at))
     const band = { x: at - each / 2, y: top, w: each, h: this.axes.value(base) - top }
-    const middle = top + band.h / 2
-    const isInPlot = band.x >= plot.x && band.x + band.w <= plot.x + plot.w && inBox(plot, at, middle, -6)
-    if (isInPlot) this.labels.add(text, at, middle, { color: colorOver(point, this.sketch), within: band })
+    const y = top + band.h / 2
+    return [
+      { x, y, color: this.colorOver(point), within: band },
+      { x, y, isOver: true, isLast: true },
+    ]
   }
 
   /** Beyond the end of a bar, over a point, or beyond the end of its error bar. */
-  private atEnd(text: string, point: Point): void {
+  private atEnd(point: Point, size: LabelSize): Spot[] {
     const { layer, k, i, series, value, bar } = point
     const { axes } = this
     const top = layer.stacked[k]!.tops[i]!
     const isBelow = value < 0 && bar !== null
     const scale = (series.secondary && axes.secondScale) || axes.scale
-    // Bars that go on beyond their axis have the number at its end; what lies there wholly doesn't show.
-    if (isCut(scale, top, top) && (!bar || bar.w * bar.h === 0)) return
     const away = isBelow !== Boolean(scale.reversed) ? -1 : 1
     const ends = this.errors.find(own => own.series === series)?.ends
     const end = axes.value(onScale(scale, (isBelow ? ends?.low : ends?.high)?.[i] ?? top), series.secondary)
-    if (bar) this.atBar(text, point, bar, { end, away, hasErrors: ends !== undefined })
-    else this.overPoint(text, point, end, away)
+    return bar ? this.atBar(point, bar, size, end, away, ends !== undefined) : this.aroundPoint(point, size, end, away)
   }
 
   /** Where a longer bar stands in the way, the number goes inside its own; some series want it there first. */
-  private atBar(
-    text: string,
-    point: Point,
-    bar: Box,
-    { end, away, hasErrors }: { end: number; away: 1 | -1; hasErrors: boolean },
-  ): void {
+  private atBar(point: Point, bar: Box, size: LabelSize, end: number, away: 1 | -1, hasErrors: boolean): Spot[] {
     const { lying } = this.axes
-    const isUpright = this.turned.get(point.layer)!
-    const width = this.sketch.measure(text, TEXT)
-    const inner = { color: colorOver(point, this.sketch), within: bar }
-    const put = (isInside: boolean): boolean => {
-      if (isInside && hasErrors) return false
-      const side = isInside ? -away : away
-      const look = isInside ? inner : {}
-      if (lying) {
-        return this.labels.add(text, end + side * OFF, bar.y + bar.h / 2, {
-          ...look,
-          align: side > 0 ? 'left' : 'right',
-        })
-      }
-      const half = isUpright ? width / 2 : HALF_LINE - 2
-      return this.labels.add(text, bar.x + bar.w / 2, end - side * (half + OFF), { ...look, isUpright })
+    const isUpright = size.isUpright && !lying
+    const length = lying || isUpright ? size.w : size.h
+    const spot = (side: number): Spot => {
+      const off = side * (length / 2 + OFF)
+      return lying
+        ? { x: end + off, y: bar.y + bar.h / 2 }
+        : { x: bar.x + bar.w / 2, y: end - off, ...(isUpright && { isUpright }) }
     }
-    const needed = (lying || isUpright ? width : 2 * HALF_LINE) + OFF
-    const isInsideFirst = point.series.labels.place === 'end' && (lying ? bar.w : bar.h) >= needed
-    if (!put(isInsideFirst)) put(!isInsideFirst)
+    const outer = spot(away)
+    const inner = { ...spot(-away), color: this.colorOver(point), within: bar }
+    if (hasErrors || (lying ? bar.w : bar.h) < length + OFF) return [outer]
+    return point.series.labels.place === 'end' ? [inner, outer] : [outer, inner]
   }
 
-  /** Where the sign of another line would be covered, the number goes to the other side. */
-  private overPoint(text: string, { at }: Point, end: number, away: 1 | -1): void {
-    const off = away * (HALF_LINE - 2 + OFF)
-    const free = { isOverLines: true, clearOf: this.signs }
-    const isFree = this.labels.add(text, at, end - off, free) || this.labels.add(text, at, end + off, free)
-    if (!isFree) this.labels.add(text, at, end - off, { isOverLines: true })
+  /** Over a point or under it, and a little farther away where others are in the way. */
+  private aroundPoint({ at }: Point, { w, h }: LabelSize, end: number, away: 1 | -1): Spot[] {
+    const off = away * (h / 2 + POINT / 2 + 2)
+    const far = away * (1.5 * h + POINT / 2 + 2)
+    const aside = w / 2 + POINT / 2 + 2
+    const spots = [
+      { x: at, y: end - off },
+      { x: at, y: end + off },
+      { x: at, y: end - far },
+      { x: at, y: end + far },
+      { x: at + aside, y: end },
+      { x: at - aside, y: end },
+    ]
+    return spots.map(spot => ({ ...spot, isOver: true }))
+  }
+
+  /** Whether all of a point lies beyond its axis, so that nothing of it shows. */
+  isHidden({ layer, k, i, series, bar }: Point): boolean {
+    const top = layer.stacked[k]!.tops[i]!
+    const scale = (series.secondary && this.axes.secondScale) || this.axes.scale
+    // Bars that go on beyond their axis have the number at its end.
+    return isCut(scale, top, top) && (!bar || bar.w * bar.h === 0)
   }
 }
 
@@ -204,6 +217,21 @@ export function addSeriesLabels(
 ): void {
   if (axes.each < CLOSEST) return
   const points = pointsOf(layers, slots, axes)
-  const labels = new SeriesLabels(sketch, axes, errors, points)
-  for (const point of points) labels.add(point)
+  const places = new Places(sketch, axes, errors, layers.length > 1)
+  const wanted = points
+    .filter(point => !Number.isNaN(point.value) && !places.isHidden(point))
+    .map(
+      (point): WantedLabel => ({
+        series: point.series.place,
+        ...labelTexts(point.series, point.i),
+        spots: size => places.of(point, size),
+        isSpare: point.bar !== null && point.value === 0,
+      }),
+    )
+  placeLabels(sketch, wanted, {
+    room: axes.plot,
+    bars: points.flatMap(({ bar }) => bar ?? []),
+    signs: signsOf(points, axes),
+    canTurn: !axes.lying && layers.some(({ kind }) => kind === 'column'),
+  })
 }

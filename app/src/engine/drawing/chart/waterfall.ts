@@ -3,8 +3,9 @@ import { addAxes, addBaseline } from './axes.ts'
 import { valueText } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
-import { PointLabels } from './point-labels.ts'
-import { type Box, TEXT } from './scene.ts'
+import { shortText } from './label-text.ts'
+import { placeLabels } from './point-labels.ts'
+import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
 
 /** Names that begin like this mean totals: "Total", "Grand total", "Net income", "Ending balance". */
@@ -105,16 +106,19 @@ export function layWaterfall(sketch: Sketch, data: ChartData, room: Box): Box {
   }
   addBaseline(sketch, axes)
   if (chart.labels !== 'none' && axes.each > NARROWEST) {
-    const labels = new PointLabels(sketch, room)
-    for (const [i, { from, to, kind }] of steps.entries()) {
+    const labels = steps.flatMap(({ from, to, kind }, i) => {
       const shown = kind === 'total' ? to : series.values[i]!
-      const y = kind === 'down' || to < 0 ? axes.value(Math.min(from, to)) + 10 : axes.value(Math.max(from, to)) - 10
-      if (Number.isNaN(shown)) continue
-      const text = valueText(shown, series.format)
-      // Long numbers of the first bar would run into those of the axis.
-      const x = Math.max(axes.at(i), axes.plot.x + sketch.measure(text, TEXT) / 2 + 2)
-      labels.add(text, x, y)
-    }
+      if (Number.isNaN(shown)) return []
+      const [top, bottom] = [axes.value(Math.max(from, to)) - 10, axes.value(Math.min(from, to)) + 10]
+      const spots = kind === 'down' || to < 0 ? [bottom, top] : [top, bottom]
+      return {
+        series: series.place,
+        text: valueText(shown, series.format),
+        short: shortText(shown, series.format),
+        spots: () => spots.map(y => ({ x: axes.at(i), y, isOver: true })),
+      }
+    })
+    placeLabels(sketch, labels, { room: { ...room, x: axes.plot.x, w: axes.plot.w } })
   }
   return axes.plot
 }

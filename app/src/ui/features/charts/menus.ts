@@ -4,6 +4,7 @@ import {
   axesOf,
   CHART_TITLE,
   type ChartData,
+  CX_TYPES,
   hasAxes,
   hasAxisRules,
   labelsOf,
@@ -30,11 +31,12 @@ import {
 } from '../../../engine/edit/charts/index.ts'
 import type { App } from '../../app.ts'
 import { PLACEMENTS } from '../../sheet/anchors.ts'
-import { type MenuItem, paletteNode } from '../../widgets/index.ts'
+import { type MenuItem, paletteNode, toast } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
 import { errorBarMenu } from './error-bars.ts'
+import { laidOutOnSheet } from './screen.ts'
 import { newAxisTitles, setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 import { trendMenu } from './trends.ts'
 
@@ -140,6 +142,20 @@ const axisDialogs = (app: App, chart: Chart): MenuItem[] =>
     run: () => void app.dialogs.formatAxis(axis),
   }))
 
+/** Says which series of the selected chart are without labels because there is no room for them. */
+export function tellUnlabeled(app: App): void {
+  const chart = app.findChart(app.selChart)
+  if (!chart || labelsOf(chart) === 'none') return
+  const { data, scene } = laidOutOnSheet(app, chart, app.sheet)
+  const labeled = new Set(scene.marks.flatMap(({ of }) => (of?.kind === 'labels' ? (of.series ?? []) : [])))
+  const without = data.series.filter(({ place }) => !labeled.has(place)).map(({ name }) => name)
+  // Types that show one series write their numbers where it has room.
+  if (!hasAxes(chart.type) || CX_TYPES.includes(chart.type) || without.length === 0) return
+  const names = without.length > 3 ? `${without.length} series` : without.join(', ')
+  const whose = labeled.size === 0 ? '' : ` of ${names}`
+  toast(`There is no room for the numbers${whose}. They show when the chart is larger.`, 6000)
+}
+
 function elementEntries(app: App, chart: Chart): MenuItem[] {
   const change =
     (label: string, fn: (found: Chart) => void): (() => void) =>
@@ -175,9 +191,12 @@ function elementEntries(app: App, chart: Chart): MenuItem[] {
     {
       label: 'Data Labels',
       checked: hasLabels,
-      run: change('Data Labels', found => {
-        found.dataLabels = !hasLabels
-      }),
+      run: () => {
+        app.chartAct('Data Labels', found => {
+          found.dataLabels = !hasLabels
+        })
+        tellUnlabeled(app)
+      },
     },
     {
       label: 'Legend',
