@@ -282,7 +282,9 @@ function tellLeftOut({ wb, options }: PackageWriting, { kind, caption, name, src
   if (wb.sheets.some(({ pivots }) => pivots.some(({ id, src: { model } }) => model && id === src.pivot))) return
   const why = src.pivot
     ? 'its field is gone, or its PivotTable was saved as its values'
-    : 'its column is gone, or its table has no header row'
+    : 'table' in src && src.table
+      ? 'its column is gone, or its table has no header row'
+      : 'the Data Model that it reads was changed'
   options.onLoss?.(`The ${kind} "${caption ?? name ?? src.field}" was left out: ${why}.`)
 }
 

@@ -166,6 +166,18 @@ test('what stands on no sheet goes back: pivot tables of charts, and the caches 
   assert.deepEqual(shownItems(await reopened(wb)), shownItems(wb))
 })
 
+test('a slicer that filters nothing stays as long as the model that it reads', async () => {
+  const cache = SLICER_CACHE.replace(/<pivotTables>.*<\/pivotTables>/, '')
+  const wb = await openParts({ ...PARTS, 'xl/slicerCaches/slicerCache1.xml': cache })
+  const told: string[] = []
+  const isThere = async (): Promise<boolean> =>
+    (await savedParts(wb, { onLoss: sentence => told.push(sentence) })).has('xl/slicerCaches/slicerCache1.xml')
+  assert.deepEqual([await isThere(), told], [true, []])
+  wb.setInput(wb.sheets[1]!, 1, 3, '50')
+  assert.equal(await isThere(), false)
+  assert.match(told.join(), /The slicer ".*" was left out: the Data Model that it reads was changed\./)
+})
+
 test('an empty pivot table goes back', async () => {
   const table = TABLE.replace(/<pivotFields>.*<\/dataFields>/, '').replace(/ row\w*="1" col\w*="1"/, '')
   const rows = PARTS['xl/worksheets/sheet1.xml'].replace(ROWS, '')

@@ -184,7 +184,7 @@ const isOfTable = (o: Slicer | Timeline): boolean => o.kind === 'slicer' && o.sr
  * of tables are always made anew, since they name these by numbers.
  */
 export function controlText(
-  out: Pick<PackageWriting, 'wb'>,
+  out: Pick<PackageWriting, 'wb' | 'modelGoesBack'>,
   control: Slicer | Timeline,
   cacheName: string,
   tables: readonly ReadBackTable[],
@@ -195,6 +195,8 @@ export function controlText(
   if (!kept || isOfTable(control) || !isUnchanged(control) || (!first && pivotsOf(control).length > 0)) return null
   const { text } = kept
   const root = parse(text)
+  // One that filters nothing may still read the data model.
+  if (!first && kid(kid(root, 'data'), 'olap') && out.wb.keptModel && !out.modelGoesBack) return null
   const edits = new TextEdits()
   const cache = first && out.wb.pivotCaches.find(({ part }) => part.path === first.table.cache)
   const renamed = cache && renamedFields(out, parse(cache.part.text ?? ''), first.src)
