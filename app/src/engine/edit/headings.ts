@@ -218,11 +218,20 @@ class Top {
       const filled = this.countFilled(r)
       const isTitle = filled <= 1 && columns.length > 1
       const isOfGroups = filled * 2 <= columns.length && filled < this.countFilled(r + 1) && this.isOfWords(r)
+      // Several bold rows on top are headings together.
+      const isBoldAbove = this.isBold(r) && this.isBold(r + 1) && !this.isBold(area.r2)
       const isNamed = verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r)))
       if (isNamed && !isTitle && !(isOfGroups && verdict(sheet, this.from(r + 1)))) return r
-      if (!isTitle && !isOfGroups) return null
+      if (!isTitle && !isOfGroups && !isBoldAbove) return null
     }
     return null
+  }
+
+  /** Whether a row has words, all of them bold. */
+  private isBold(r: number): boolean {
+    const { sheet, columns } = this
+    const filled = columns.filter(c => sheet.getValue(r, c) !== null)
+    return filled.length > 0 && this.isOfWords(r) && filled.every(c => sheet.getStyle(r, c).bold)
   }
 
   /** Whether a row below others that name the columns says how they are measured: kg, hours. */
@@ -248,8 +257,10 @@ class Top {
       first = header + 1
       hasHeader = true
     }
-    const names = hasHeader ? first - 1 : first
-    if (hasHeader) while (this.isOfUnits(first)) first++
+    if (!hasHeader) return { first, hasHeader, names: first }
+    while (first < r2 && this.isBold(first) && this.isBold(first - 1) && !this.isBold(r2)) first++
+    const names = first - 1
+    while (this.isOfUnits(first)) first++
     return { first, hasHeader, names }
   }
 }

@@ -50,7 +50,8 @@ function runningIn(sheet: Sheet, c: number, r1: number, r2: number): Reading | n
     if (!formula) return
     let reading = known.get(formula)
     if (!reading) known.set(formula, (reading = readingOf(formula)))
-    if (!reading.others || !(repeats(cell, -1) || repeats(cell, 1))) return
+    // Of two records only one has it.
+    if (!reading.others || !(r2 - r1 < 2 || repeats(cell, -1) || repeats(cell, 1))) return
     running = reading
     count++
   }

@@ -43,12 +43,26 @@ export function dataArea(app: App): List | null {
   return own && (contains(own, list!) ? list : listIn(sheet, own))
 }
 
+/** Rows of headings at most that name a column together. */
+const MOST_HEADINGS = 4
+
+/** What the headings of a list call a column: the last of them that says something. */
+function headingOf(sheet: Sheet, r1: number, c: number): string {
+  for (let r = r1; r >= 0 && r > r1 - MOST_HEADINGS; r--) {
+    const value = sheet.getValue(r, c)
+    // Higher up, numbers say something else, such as the points of a test.
+    const isName = value !== null && (r === r1 || typeof value === 'string')
+    const text = isName ? formatValue(value, sheet.getStyle(r, c).numFmt).text.trim() : ''
+    if (text !== '') return text
+  }
+  return ''
+}
+
 /** The columns of a block with what lists call them: their headers when it has any, else their letters. */
 export const columnsOf = (sheet: Sheet, { r1, c1, c2 }: Rect, hasHeaders: boolean): [column: number, name: string][] =>
   Array.from({ length: c2 - c1 + 1 }, (_, i) => {
     const c = c1 + i
-    const header = hasHeaders ? formatValue(sheet.getValue(r1, c), sheet.getStyle(r1, c).numFmt).text.trim() : ''
-    return [c, header || `Column ${colToName(c)}`]
+    return [c, (hasHeaders && headingOf(sheet, r1, c)) || `Column ${colToName(c)}`]
   })
 
 /** Says that a list ended at a blank row, though records follow. */

@@ -1,0 +1,246 @@
+// Lists as people make them, at random, through every command that works on lists: no record is torn apart, no heading or
+// total becomes one, nothing that is hidden changes, and one undo brings all back. LISTS and RECORDS try more and longer ones.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { CellValue } from '../../../engine/types.ts'
+import type { App } from '../../app.ts'
+import { headlessApp } from '../../testing/headless.ts'
+
+/** Numbers from 0 to 1 that are the same for a seed. */
+function randomFrom(seed: number): () => number {
+  let state = seed * 2_654_435_761
+  return () => {
+    state = (state * 1_664_525 + 1_013_904_223) >>> 0
+    return state / 2 ** 32
+  }
+}
+
+const TOWNS = ['Rome', 'Oslo', 'Gent', 'Cork', 'Ulm']
+
+/** Columns: a name, a town, an amount, twice that amount, perhaps a description over two columns, and a balance or results. */
+interface RandomList {
+  app: App
+  /** The first and the last record. */
+  first: number
+  last: number
+  count: number
+  isMerged: boolean
+  more: 'none' | 'balance' | 'results'
+  hasTotal: boolean
+}
+
+function randomList(random: () => number, count: number): RandomList {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  const pick = <T>(...choices: readonly T[]): T => choices[Math.floor(random() * choices.length)]!
+  const isMerged = random() < 0.2
+  const more = pick<RandomList['more']>('none', 'none', 'balance', 'results')
+  const titles = pick([], [], ['Members'], ['Members', 'in 2027'])
+  const hasPoints = random() < 0.2
+  const headings = ['Name', 'Town', 'Amount', 'Twice', 'About', '', 'More']
+  const width = more === 'none' ? (isMerged ? 5 : 4) : 7
+  let r = 0
+  const row = (...inputs: readonly string[]): void => {
+    for (const [c, input] of inputs.entries()) if (input !== '') wb.setInput(sheet, r, c, input)
+    r++
+  }
+  const amounts = Array.from({ length: count }, () => Math.floor(random() * 90) + 10)
+  wb.batch(() => {
+    for (const title of titles) row(title)
+    if (hasPoints) row('', 'Points', '100')
+    const points = r
+    row(
+      ...headings.slice(0, isMerged ? width : Math.min(width, 5)),
+      ...(more === 'none' || isMerged ? [] : ['Also', 'More']),
+    )
+    const first = r
+    for (const [i, amount] of amounts.entries()) {
+      const at = r + 1
+      const divided = hasPoints ? `=C${at}*200/C$${points}` : `=C${at}*2`
+      const about = isMerged ? [`About ${i}`, ''] : more === 'none' ? [] : [`About ${i}`, `Also ${i}`]
+      const balance = i === 0 ? `=C${at}` : `=G${at - 1}+C${at}`
+      const last = more === 'balance' ? balance : more === 'results' && i === 0 ? `=C${at}:C${at + count - 1}+1` : ''
+      row(`N${i}`, pick(...TOWNS), String(amount), divided, ...about, last)
+    }
+    if (isMerged) for (let i = 0; i < count; i++) sheet.merges.push({ r1: first + i, c1: 4, r2: first + i, c2: 5 })
+  })
+  const last = r - 1
+  const first = last - count + 1
+  const hasTotal = random() < 0.6
+  if (hasTotal) {
+    if (random() < 0.3) wb.setInput(sheet, r, 0, 'Total')
+    wb.setInput(sheet, r, 2, `=SUM(C${first + 1}:C${last + 1})`)
+  }
+  return { app, first, last, count, isMerged, more, hasTotal }
+}
+
+const valuesOf = ({ sheet }: App, r: number, c1: number, c2: number): CellValue[] =>
+  Array.from({ length: c2 - c1 + 1 }, (_, i) => sheet.getValue(r, c1 + i))
+
+/** Everything on the sheet, as undo has to bring it back: where it is scrolled, and in what order cells came, is left out. */
+function stateOf({ wb }: App): string[] {
+  const { cells, view: _, ...others } = wb.serialize().sheets[0]!
+  return [
+    ...cells.map(cell => JSON.stringify(cell)).sort(),
+    ...Object.entries(others).map(entry => JSON.stringify(entry)),
+  ]
+}
+
+/** What each record says, by its name; its places and the balance apart. */
+function recordsOf({ app, first, last }: RandomList): Map<string, string> {
+  const records = new Map<string, string>()
+  for (let r = first; r <= last; r++) {
+    const [name, ...values] = valuesOf(app, r, 0, 5)
+    if (name !== null) records.set(String(name), values.join())
+  }
+  return records
+}
+
+type Check = (list: RandomList, random: () => number) => Promise<void> | void
+
+const same = (a: unknown, b: unknown, what: string): void => assert.deepEqual(a, b, what)
+
+function sameState(app: App, before: readonly string[], what: string): void {
+  const [was, now] = [new Set(before), new Set(stateOf(app))]
+  same([[...now.difference(was)], [...was.difference(now)]], [[], []], what)
+}
+
+/** Rows above the records and below them. */
+const around = ({ app, first, last }: RandomList): unknown => [
+  Array.from({ length: first }, (_, r) => valuesOf(app, r, 0, 6)),
+  valuesOf(app, last + 1, 0, 3),
+]
+
+const COMMANDS: { readonly [name: string]: Check } = {
+  sort(list, random) {
+    const { app, first, last, more } = list
+    const before = [recordsOf(list), around(list)]
+    const [column, direction] = [Math.floor(random() * 4), random() < 0.5 ? 1 : -1] as const
+    app.selectCell(first + Math.floor(random() * list.count), column)
+    app.sortQuick(direction)
+    same([recordsOf(list), around(list)], before, 'records')
+    for (let r = first; r < last; r++) {
+      const [a, b] = [app.sheet.getValue(r, column), app.sheet.getValue(r + 1, column)]
+      const isInOrder =
+        typeof a === 'number' && typeof b === 'number'
+          ? (b - a) * direction >= 0
+          : new Intl.Collator('en').compare(String(a), String(b)) * direction <= 0
+      assert.ok(isInOrder, `${a} before ${b}`)
+    }
+    if (more === 'none') return
+    let balance = 0
+    for (let r = first; r <= last; r++) {
+      const amount = Number(app.sheet.getValue(r, 2))
+      balance += amount
+      assert.equal(app.sheet.getValue(r, 6), more === 'balance' ? balance : amount + 1)
+    }
+  },
+  filter(list, random) {
+    const { app, first, last } = list
+    app.selectCell(first, Math.floor(random() * 3))
+    app.toggleFilter()
+    same([app.sheet.filter?.r1, app.sheet.filter?.r2], [first - 1, last], 'filtered rows')
+    app.setFilterCriteria(1, { values: ['Rome', 'Ulm'], blanks: false })
+    for (let r = 0; r <= last + 1; r++) {
+      const isShown = r < first || r > last || ['Rome', 'Ulm'].includes(String(app.sheet.getValue(r, 1)))
+      assert.equal(!app.sheet.isRowFiltered(r), isShown, `row ${r + 1}`)
+    }
+    app.doUndo()
+  },
+  async 'commands on what a filter shows'(list, random) {
+    const { app, first, last } = list
+    app.selectCell(first, 0)
+    app.toggleFilter()
+    app.setFilterCriteria(1, { values: ['Rome'], blanks: false })
+    const { sheet } = app
+    const rows = Array.from({ length: last - first + 1 }, (_, i) => first + i)
+    const hidden = (): unknown => rows.filter(r => sheet.isRowFiltered(r)).map(r => valuesOf(app, r, 0, 5))
+    const shown = rows.filter(r => !sheet.isRowFiltered(r))
+    const before = hidden()
+    const names = shown.map(r => sheet.getValue(r, 0))
+    if (shown.length > 0) {
+      const state = stateOf(app)
+      const cells = { r1: shown[0]!, c1: 0, r2: shown.at(-1)!, c2: 2 }
+      const all: [what: string, run: () => unknown][] = [
+        ['Delete', () => app.clearContents()],
+        ['Fill Down', () => app.fillDir('down')],
+        ['Replace All', () => app.replaceAll({ what: 'N', with: 'M', within: 'sheet', lookIn: 'formulas' })],
+        [
+          'cut',
+          async () => {
+            await app.cut()
+            app.selectCell(last + 5, 9)
+            await app.paste()
+            same(
+              shown.map((_, i) => sheet.getValue(last + 5 + i, 9)),
+              names,
+              'cut records',
+            )
+          },
+        ],
+        [
+          'copy',
+          async () => {
+            await app.copy()
+            app.selectCell(shown[0]!, 9)
+            await app.paste()
+            same(
+              shown.map(r => sheet.getValue(r, 9)),
+              names,
+              'copies beside the records',
+            )
+          },
+        ],
+      ]
+      const [what, run] = all[Math.floor(random() * all.length)]!
+      app.setSelection(cells)
+      await run()
+      if (!list.isMerged || what !== 'Fill Down') same(hidden(), before, `hidden records after ${what}`)
+      app.doUndo()
+      sameState(app, state, `${what} undone`)
+    }
+    app.doUndo()
+    app.doUndo()
+  },
+  'Remove Duplicates'(list) {
+    const { app, first, last } = list
+    const before = recordsOf(list)
+    /** The first record of each town stays. */
+    const towns = new Set([...before.values()].map(values => values.split(',')[0]))
+    app.removeDuplicates({ r1: first - 1, c1: 0, r2: last, c2: list.isMerged ? 5 : 3 }, [1], true)
+    const left = [...recordsOf(list)].filter(([name]) => name.startsWith('N'))
+    assert.equal(left.length, towns.size)
+    if (list.isMerged) for (const [name, values] of left) assert.equal(values, before.get(name))
+  },
+  table(list) {
+    const { app, first, last } = list
+    if (list.isMerged || list.more === 'results') return
+    const before = [recordsOf(list), around(list)]
+    app.selectCell(last, 1)
+    const target = app.sortTarget()!
+    same([target.g.r1, target.g.r2, target.header], [first - 1, last, true], 'cells of the table')
+    app.doCreateTable(target.g, target.header, null)
+    same([recordsOf(list), around(list)], before, 'records')
+  },
+}
+
+const LISTS = Number(process.env['LISTS'] ?? 60)
+for (const [what, check] of Object.entries(COMMANDS)) {
+  test(`random lists: ${what}`, async () => {
+    for (let seed = 1; seed <= LISTS; seed++) {
+      const random = randomFrom(seed)
+      const count = Number(process.env['RECORDS'] ?? 2 + Math.floor(random() * 12))
+      const list = randomList(random, count)
+      const { app } = list
+      const before = stateOf(app)
+      const steps = app.undo.undos.length
+      try {
+        await check(list, random)
+        while (app.undo.undos.length > steps) app.doUndo()
+        sameState(app, before, 'undone')
+      } catch (failure) {
+        throw new Error(`List ${seed}, in ${JSON.stringify({ ...list, app: 0 })}`, { cause: failure })
+      }
+    }
+  })
+}
