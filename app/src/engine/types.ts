@@ -315,6 +315,8 @@ export interface SheetRef extends Rect {
   s?: number | null | undefined
   /** Single cells, where the reference is not one rectangle. */
   cells?: [number, number][] | undefined
+  /** It ends with the result of the array formula in which it begins, however many rows or columns that has. */
+  follows?: 'rows' | 'columns'
 }
 
 /** Top-left cell of a chart or object, and the pixels from that cell's corner at 100% zoom. */

@@ -10,6 +10,7 @@ import { markDirtyFrom } from './marking.ts'
 import type { Sheet } from './sheet.ts'
 import { joinLeft, leave } from './slices.ts'
 import { applySpill } from './spill.ts'
+import { followArrays } from './spilled-references.ts'
 import type { Workbook } from './workbook.ts'
 
 /** Cell computations that may be nested; the next one waits until the others have unwound. */
@@ -288,6 +289,12 @@ export function finishResults(wb: Workbook, force: boolean): void {
   }
 }
 
+/** Tells that results are there, and has what shows arrays show all of them. */
+export function calculated(wb: Workbook): void {
+  followArrays(wb)
+  wb.emit({ type: 'calc' })
+}
+
 /** Brings every formula up to date that depends on the edits made since the last time. */
 export function recalc(wb: Workbook, force: boolean): void {
   if (wb.batchDepth > 0 || wb.depth > 0) return
@@ -299,7 +306,7 @@ export function recalc(wb: Workbook, force: boolean): void {
     wb.needsCalc = true
     for (const rect of wb.pendingRects) wb.pendingRectsManual.push(rect)
     wb.pendingRects = []
-    wb.emit({ type: 'calc' })
+    calculated(wb)
     return
   }
   const rects = wb.pendingRects.concat(wb.pendingRectsManual)
@@ -338,7 +345,7 @@ export function recalc(wb: Workbook, force: boolean): void {
     if (!wb.left) computeAll(wb, cells)
   }
   wb.circular ??= [...wb.circles].at(-1) ?? null
-  wb.emit({ type: 'calc' })
+  calculated(wb)
 }
 
 /**
@@ -362,7 +369,7 @@ export function recalcSheets(wb: Workbook, sheets: readonly Sheet[]): void {
   forgetCircles(wb)
   computeAll(wb, formulas)
   wb.circular ??= [...wb.circles].at(-1) ?? null
-  wb.emit({ type: 'calc' })
+  calculated(wb)
 }
 
 /**
@@ -386,7 +393,7 @@ export function fullRecalc(wb: Workbook, hasResults = false): void {
   wb.circles.clear()
   wb._extraDirty.clear()
   computeAll(wb, formulas)
-  wb.emit({ type: 'calc' })
+  calculated(wb)
 }
 
 /** Marks the loaded results that depend on something that must be computed. */

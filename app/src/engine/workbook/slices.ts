@@ -5,7 +5,7 @@ import { Matrix, type Pieces } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { dropIfBare } from './input.ts'
-import { computeAll, computeCell, finishResults } from './recalc.ts'
+import { calculated, computeAll, computeCell, finishResults } from './recalc.ts'
 import type { Sheet } from './sheet.ts'
 import { clearSpill, spillsHitBy } from './spill.ts'
 import type { Workbook } from './workbook.ts'
@@ -153,7 +153,7 @@ export function continueResults(wb: Workbook, milliseconds: number): boolean {
   if (isDisturbed(wb)) startAgain(wb, left)
   // Formulas that were read before an array covered their cells.
   if (wb._extraDirty.size > 0 && wb.batchDepth === 0) wb.recalc()
-  else wb.emit({ type: 'calc' })
+  else calculated(wb)
   return true
 }
 

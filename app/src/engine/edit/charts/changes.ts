@@ -11,6 +11,7 @@ import type { SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { tieToArrays } from '../../workbook/spilled-references.ts'
 import { runsByRows, seriesOfSource, sourceRange } from './series.ts'
 
 /** Types that show bars without an axis of numbers beside them. */
@@ -46,9 +47,13 @@ export function resizeSource(chart: Chart, home: Sheet, r2: number, c2: number):
   } else {
     const end = byRows ? 'c2' : 'r2'
     const to = byRows ? c2 : r2
-    for (const ref of chart.series.flatMap(pointReferences)) {
-      if (isRecord(ref) && ref[end] === range[end]) ref[end] = to
+    const refs = chart.series.flatMap(pointReferences).filter(isRecord)
+    for (const ref of refs) {
+      if (ref[end] !== range[end]) continue
+      ref[end] = to
+      delete ref['follows']
     }
+    tieToArrays(home, refs)
   }
   chart.range = { ...range, r2, c2 }
 }

@@ -6,7 +6,9 @@ import type { RangeSeries } from '../../drawing/chart/new-chart.ts'
 import type { Chart, ChartSeries, ChartType } from '../../drawing/records.ts'
 import { isDateFormat } from '../../format/index.ts'
 import type { Rect, SheetRef } from '../../types.ts'
+import { pointReferences } from '../../workbook/chart-references.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { tieToArrays } from '../../workbook/spilled-references.ts'
 import { headingsIn } from '../headings.ts'
 
 /** As many as files can have. */
@@ -121,8 +123,9 @@ const hasNumbers = (sheet: Sheet, rect: Rect): boolean => {
 }
 
 /** What a chart has of some series: as many as it can, and a title made of the names of a few. */
-function shownOf(all: readonly ChartSeries[], byRows: boolean): RangeSeries {
+function shownOf(sheet: Sheet, all: readonly ChartSeries[], byRows: boolean): RangeSeries {
   const series = all.slice(0, MOST_SERIES)
+  tieToArrays(sheet, series.flatMap(pointReferences))
   const title = series.length <= FEW_NAMES && series.every(({ name }) => name) ? 'auto' : null
   return { series, byRows, title, leftOut: all.length - series.length }
 }
@@ -163,7 +166,7 @@ function allSeries(
 /** The series of a block of cells, as references on its sheet. */
 export function seriesFromRange(sheet: Sheet, rect: Rect, options: SeriesOptions = {}): RangeSeries {
   const { series, byRows } = allSeries(sheet, rect, options)
-  return shownOf(series, byRows)
+  return shownOf(sheet, series, byRows)
 }
 
 // ---- several blocks ----
@@ -226,7 +229,7 @@ export function seriesFromRanges(
 ): RangeSeries | null {
   if (ranges.length === 1) return seriesFromRange(sheet, ranges[0]!, options)
   const runs = options.type === 'scatter' ? seriesOfRuns(sheet, ranges) : null
-  if (runs) return shownOf(runs, false)
+  if (runs) return shownOf(sheet, runs, false)
   const areBeside = shareRows(ranges)
   if (!areBeside && !shareColumns(ranges)) return null
   const around = blockAround(ranges)
@@ -238,7 +241,7 @@ export function seriesFromRanges(
     const left = ranges.find(({ c1 }) => c1 === around.c1)!
     for (const { cat } of chosen) if (cat) cat.c2 = Math.min(cat.c2, left.c2)
   }
-  return shownOf(chosen, byRows)
+  return shownOf(sheet, chosen, byRows)
 }
 
 // ---- of a chart that is there ----

@@ -11,6 +11,7 @@ import { labelFromProps } from '../../workbook/labels.ts'
 import { deserializing, RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { tieAllToArrays } from '../../workbook/spilled-references.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays } from './array-areas.ts'
@@ -166,6 +167,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const extras = sheets.map(({ extra }) => extra)
   await readFeatures({ ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames })
   tieToPivots(wb)
+  tieAllToArrays(wb)
   wb.isDamaged = damage.size > 0
   wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]
   wb.importRemarks = [...book.remarks]

@@ -1,6 +1,7 @@
 // Sparklines on the sheet: made over a range of numbers, painted in their cells, and cleared.
 import { addr, rangeToString } from '../../../engine/core/index.ts'
 import { filledPart, type SparkType, sparkPlaces } from '../../../engine/drawing/sparkline/index.ts'
+import { tieToArrays } from '../../../engine/workbook/spilled-references.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
@@ -36,6 +37,10 @@ const operations = {
       return false
     }
     if (this.refusesChange(cellsOf(home, [location], 'formats'))) return false
+    tieToArrays(
+      home,
+      places.map(({ src }) => src),
+    )
     const taken = new Set(places.map(({ r, c }) => addr(r, c)))
     const isDone = this.act('Insert Sparklines', besideCells(home), () => {
       home.sparklines = [
