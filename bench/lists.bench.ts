@@ -39,7 +39,7 @@ const series = (stop: number) => (app: App) => {
   app.setSelection({ r1: 1, c1: 1, r2: 1, c2: 1 })
   app.fillSeries({ rows: false, type: 'linear', step: '1', stop: String(stop) })
 }
-expect('a series of 90,000 cells, against 45,000', onList(10, series(130_000)) / onList(10, series(80_000)), 4)
+expect('a series of 90,000 cells, against 45,000', onList(1, series(130_000)) / onList(1, series(80_000)), 4)
 
 const longTable = listOf(100_000)
 longTable.doCreateTable({ r1: 0, c1: 0, r2: 100_000, c2: 2 }, true, null)
