@@ -66,7 +66,7 @@ export function hasDecimalComma(language: string | undefined): boolean {
 /** Numbers whose point can't part thousands. */
 const POINTED = /^[-+]?(?:0|\d*)\.\d+$/
 const SURELY_POINTED = /^[-+]?(?:0\.\d+|\d*\.(?:\d{1,2}|\d{4,}))$/
-/** Between semicolons 1,500 could be either; 12,5 and 0,500 are sure. */
+/** 1,500 could be either; 12,5 and 0,500 are sure. */
 const SURE = /,(?!\d{3}(?!\d))|\.\d{3},|(?<![\d.])0,/
 /** Where the comma isn't usual, 1,2 may be a list; only 12,50 and 0,500 are sure. */
 const SURE_ELSEWHERE = /,\d\d(?!\d)|(?<![\d.,])0,\d{3}/
@@ -74,13 +74,24 @@ const SURE_ELSEWHERE = /,\d\d(?!\d)|(?<![\d.,])0,\d{3}/
 const isNumber = (field: string): boolean => withPoint(field) !== null
 const NOTHING = /(?!)/
 
-/** The columns whose numbers have decimal commas, and what they tell of later texts. */
-function* commaColumns(rows: Rows, text: string, delimiter: string, known: Written): Work<[number[], Written]> {
+interface Commas {
+  /** Columns of numbers with decimal commas. */
+  columns: readonly number[]
+  /** All numbers have them, wherever they stand. */
+  isAll?: boolean
+  /** What the numbers tell of later texts. */
+  told: Written
+}
+const NO_COMMAS: Commas = { columns: [], told: {} }
+
+function* findCommas(rows: Rows, text: string, delimiter: string, known: Written): Work<Commas> {
   const isSemicolon = delimiter === ';'
   const mayHaveCommas = delimiter === ',' ? QUOTED.test(text) : decimalOf(text) === ','
   const hasPoints = !mayHaveCommas && delimiter !== ','
   const { decimal, commas = [] } = known
-  if (!mayHaveCommas && decimal !== ',' && commas.length === 0) return [[], hasPoints ? { decimal: '.' } : {}]
+  if (!mayHaveCommas && decimal !== ',' && commas.length === 0) {
+    return { columns: [], told: hasPoints ? { decimal: '.' } : {} }
+  }
 
   const body = bodyOf(rows)
   // Where the sign is known, half of the fields are enough.
@@ -97,29 +108,38 @@ function* commaColumns(rows: Rows, text: string, delimiter: string, known: Writt
   const sure = numbers.filter(c => rows.some(row => isSure(row[c])))
   // A sure column tells how to read the others: 1.500 is a thousand and a half there. So it is between semicolons.
   const tellsAll = sure.length > 0 && (isSemicolon || sure.some(c => holds(c, /\.\d{3},\d/)))
-  if (tellsAll) return [numbers, { decimal: ',', commas: sure.map(body.headingOf) }]
+  if (tellsAll) {
+    return { columns: numbers, isAll: isSemicolon, told: { decimal: ',', commas: sure.map(body.headingOf) } }
+  }
 
   const isKnown = (c: number): boolean => commas.includes(body.headingOf(c))
   const all = rows[0]?.keys() ?? []
   const isOver = hasPoints && Iterator.from(all).some(c => isKnown(c) && holds(c, SURELY_POINTED))
-  if (isOver) return [[], {}]
-  if (decimal === ',') return [numbers, {}]
+  if (isOver) return NO_COMMAS
+  // Where fields are cut at semicolons, the comma is the decimal sign, unless the numbers have said otherwise.
+  if (decimal === ',' || (isSemicolon && decimal === undefined)) return { columns: numbers, isAll: true, told: {} }
   const own = numbers.filter(c => sure.includes(c) || isKnown(c))
-  if (own.length > 0 || !isSemicolon) return [own, own.length > 0 ? { commas: own.map(body.headingOf) } : {}]
-  return [decimal === '.' ? [] : numbers.filter(c => !holds(c, /\d,/)), {}]
+  return { columns: own, told: own.length > 0 ? { commas: own.map(body.headingOf) } : {} }
 }
 
-function* withPoints(rows: readonly CellValue[][], columns: readonly number[]): Work<void> {
-  for (const c of columns) {
+/** One and a half, or a thousand and a half where the comma parts thousands. */
+const EITHER = /^[-+]?\d{1,3}(?:,\d{3})+$/
+
+/** Gives numbers with decimal commas points: all in these columns, elsewhere those that would be read as others. */
+function* withPoints(rows: readonly CellValue[][], columns: readonly number[], isAll = false): Work<void> {
+  const numbers = new Set(columns)
+  for (let c = 0; c < (rows[0]?.length ?? 0); c++) {
+    const isNumeric = numbers.has(c)
+    if (!isNumeric && !isAll) continue
     for (const row of rows) {
       const field = row[c]
-      if (typeof field === 'string') row[c] = withPoint(field) ?? field
+      if (typeof field === 'string' && (isNumeric || EITHER.test(field))) row[c] = withPoint(field) ?? field
     }
     yield
   }
 }
 
-/** Gives numbers with decimal commas points, in columns that hold hardly anything else. */
+/** Has the numbers of a text read as they are written, and gives what they tell. */
 function* readNumbers(
   rows: readonly CellValue[][],
   text: string,
@@ -131,14 +151,12 @@ function* readNumbers(
   if (chosen === ',') {
     const body = bodyOf(rows)
     const columns = [...(rows[0]?.keys() ?? [])]
-    yield* withPoints(
-      rows,
-      columns.filter(c => body.lead(c, isNumber, NOTHING) >= 0),
-    )
+    const numbers = columns.filter(c => body.lead(c, isNumber, NOTHING) >= 0)
+    yield* withPoints(rows, numbers, true)
     return {}
   }
-  const [columns, told] = yield* commaColumns(rows, text, delimiter, known)
-  yield* withPoints(rows, columns)
+  const { columns, isAll, told } = yield* findCommas(rows, text, delimiter, known)
+  yield* withPoints(rows, columns, isAll)
   return told
 }
 
