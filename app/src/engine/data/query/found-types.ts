@@ -3,7 +3,7 @@
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'
-import { CODE, converter, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
+import { asTyped, CODE, converter, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
 
 /** What earlier data have told of a column. */
 export interface KnownType {
@@ -93,7 +93,7 @@ export class TypeFinder {
 
   /** Takes a text for what it is in this column, which all its texts together tell. */
   #kindOf(text: string): Kind | null {
-    const typed = this.#column.typed(0, text)
+    const typed = this.#column.typed(0, asTyped(text))
     return typed === null ? 'text' : kindOfText(typed)
   }
 
@@ -104,7 +104,7 @@ export class TypeFinder {
     const counts = this.#counts
     const isAmount = AMOUNTS.some(type => type === known.type || counts.has(type))
     if (isAmount) this.#column.add(0, '0.5')
-    for (const text of this.#texts.keys()) this.#column.add(0, text)
+    for (const text of this.#texts.keys()) this.#column.add(0, asTyped(text))
     // Beside 1.10.2 and 1;2, numbers are such names, too.
     if (counts.size > 0 && this.#column.typed(0, '5') === null) return this.#found('text')
 
@@ -151,7 +151,7 @@ export class TypeFinder {
     const readText = (text: string): CellValue => {
       const kind = this.#kindOf(text)
       if (kind === null) return null
-      return FAMILIES.get(kind) === family ? convert(this.#column.typed(0, text)) : text
+      return FAMILIES.get(kind) === family ? convert(this.#column.typed(0, asTyped(text))) : text
     }
     const read = (value: CellValue): CellValue => {
       if (typeof value !== 'string') return value

@@ -38,6 +38,8 @@ export interface LoadPlan {
   readonly dropped: readonly string[]
   /** Those of them that formulas, charts, pivot tables or the data model read. */
   readonly missed: readonly string[]
+  /** Earlier names of columns that the steps have given other ones. */
+  readonly renamed: readonly string[]
   /** Titles that people gave columns of the table, by the names that the query gives them. */
   readonly titles: { readonly [name: string]: string }
 }
@@ -50,11 +52,11 @@ function placeOf(names: readonly (string | null)[], name: string): number {
   return place >= 0 ? place : names.findIndex(other => other !== null && lower(other).trim() === lower(name).trim())
 }
 
-type Columns = Pick<LoadPlan, 'names' | 'from' | 'dropped' | 'titles'>
+type Columns = Pick<LoadPlan, 'names' | 'from' | 'dropped' | 'renamed' | 'titles'>
 
 /** How the columns of a result fit those of the table that it fills. `before` is the query as it was loaded last. */
 function fitColumns(query: Query, given: readonly string[], old: Table | null, before: Query): Columns {
-  if (!old) return { names: given, from: given.map(() => -1), dropped: [], titles: {} }
+  if (!old) return { names: given, from: given.map(() => -1), dropped: [], renamed: [], titles: {} }
   const load: Partial<TableLoad> = query.load?.to === 'table' ? query.load : {}
   const oldNames = old.columns.map(({ name }) => name)
   // Columns beside those of the query are people's own, whatever the data bring.
@@ -82,6 +84,7 @@ function fitColumns(query: Query, given: readonly string[], old: Table | null, b
     names: [...names, ...addedNames],
     from,
     dropped: oldNames.filter((_, i) => !from.includes(i)),
+    renamed: [...renamed.values()],
     titles: {
       ...Object.fromEntries([...titles].filter(([name]) => !isOver(name))),
       ...Object.fromEntries(given.flatMap((name, i) => (name === names[i] ? [] : [[name, names[i]!]]))),

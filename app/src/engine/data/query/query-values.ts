@@ -47,7 +47,7 @@ const DOTTED_DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(?=$| \d\d?:\d\d)/
 const PARTED = /^[-+]?\d{1,3}(?:['’\u00a0\u202f]\d{3})+(?:\.\d+)?$/
 
 /** A text as it is typed here, where it writes a date or number in a way of other countries that can't be mistaken. */
-function asTyped(text: string): string {
+export function asTyped(text: string): string {
   if (PARTED.test(text)) return text.replace(/[^\d.+-]/g, '')
   return text.replace(
     DOTTED_DATE,

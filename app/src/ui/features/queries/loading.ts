@@ -13,6 +13,7 @@ import {
   QueryError,
   type QueryLoad,
   type QueryTable,
+  queryUses,
   type RunCache,
   removeLoad,
   renameQueryRefs,
@@ -205,6 +206,12 @@ const operations = {
     })
     if (!isDone) return false
     if (refusal) void this.dialogs.alert(refusal, 'Get Data')
+    const users = this.wb.queries.filter(query => queryUses(query).includes(own.name)).map(query => query.name)
+    if (plan && typeof plan !== 'string' && plan.renamed.length > 0 && users.length > 0) {
+      const [first, verb] = [users.join(', '), users.length === 1 ? 'uses' : 'use']
+      const text = `${first} ${verb} ${name} and may go by the earlier names of its columns: ${plan.renamed.join(', ')}. Look through the steps there, too.`
+      await this.dialogs.alert(text, label)
+    }
     await this.afterQueryLoad(own)
     return refusal === null
   },

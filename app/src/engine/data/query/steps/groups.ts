@@ -123,6 +123,7 @@ const TALLIES: { readonly [op in GroupOp]: (type: ColumnType) => Tally } = {
 
 const typeOf = (op: GroupOp, source: ColumnType): ColumnType => {
   if (op.startsWith('count')) return 'whole'
+  if (source === 'time' || source === 'duration') return op === 'min' || op === 'max' ? source : 'duration'
   return op === 'min' || op === 'max' ? source : 'number'
 }
 

@@ -256,6 +256,19 @@ test('steps make the table that people expect', () => {
       [[4.5]],
     ],
     [
+      tableOf(['Took:time'], [0.75], [0.5], ['ill']),
+      {
+        type: 'group',
+        keys: [],
+        aggs: [
+          { name: 'All', op: 'sum', col: 'Took' },
+          { name: 'Most', op: 'max', col: 'Took' },
+        ],
+      },
+      ['All:duration', 'Most:time'],
+      [[1.25, 0.75]],
+    ],
+    [
       people,
       { type: 'join', query: 'Towns', left: ['Name'], right: ['Who'], kind: 'full' },
       ['Name', 'Age:whole', 'Towns.Town'],
