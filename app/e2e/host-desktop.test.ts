@@ -2,8 +2,8 @@ import assert from 'node:assert/strict'
 import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, afterEach, test } from 'node:test'
-import { type DesktopWindow, type FileQuestion, systemDialogs } from '../toolkit/index.ts'
-import { startHost, until } from './host-fixture.ts'
+import { type DesktopWindow, endDialogOf, type FileQuestion, systemDialogs } from '../toolkit/index.ts'
+import { inPage, startHost, until } from './host-fixture.ts'
 
 const { host, folder, end } = startHost()
 after(end)
@@ -116,6 +116,11 @@ test('the own dialogs lie over the window that asks, and go with it', onLinux, a
   )
   assert.equal(await given, null)
 
+  const leftBehind = dialogs.openFile({ title: 'Open', types, start: folder, parent: asking.view })
+  await until('the chooser stands once more', stands)
+  endDialogOf(asking.view)
+  assert.equal(await leftBehind, null)
+
   const printing = { message: 'Print?', yes: 'Print', no: 'Cancel', isHarmless: true, parent: asking.view }
   const question = dialogs.confirm(printing)
   await until('it asks', stands)
@@ -123,6 +128,29 @@ test('the own dialogs lie over the window that asks, and go with it', onLinux, a
   await asking.close()
   assert.equal(await question, false)
   assert.equal(shown.length, 0)
+})
+
+test('what is typed at once after F12 becomes the name of the file', onLinux, async () => {
+  process.env['PATH'] = programs
+  const books = startHost([], { hasWorkbooks: true })
+  try {
+    Object.assign(books.host.dialogs, systemDialogs(books.host.desktop))
+    const book = await books.host.openWindow()
+    const isReady = `typeof app === 'object' && Boolean(app.sheet && app.grid)`
+    await until('the workbook shows', () => inPage(book, isReady).catch(() => false))
+    const typing = `(async () => {
+      const press = key => document.activeElement.dispatchEvent(
+        new KeyboardEvent('keydown', { key, code: key, bubbles: true, cancelable: true }))
+      app.grid.canvas.focus()
+      press('F12')
+      while (!document.querySelector('.cover')) await new Promise(requestAnimationFrame)
+      for (const key of ['P', 'l', 'a', 'n', 'Enter']) press(key)
+    })()`
+    await inPage(book, typing)
+    await until('it is saved', () => existsSync(join(books.folder, 'Plan.quinta')))
+  } finally {
+    await books.end()
+  }
 })
 
 test('a dialog program gets title and path as they are, and its answer an extension', onLinux, async () => {

@@ -165,6 +165,8 @@ export function dialogPage(link: Link, prefix: string): void {
     )
     name.focus()
     name.setSelectionRange(0, name.value.replace(/\.\w+$/, '').length)
+    // The page below may have keys that were pressed for this one.
+    parent.dispatchEvent(new Event('dialogstands'))
   }
 
   addEventListener('keydown', event => {
@@ -183,10 +185,9 @@ export function layOver(path: string, width: number, height: number): () => void
   const frame = document.createElement('iframe')
   frame.src = path
   frame.style.cssText = 'display: block; width: 100%; height: 100%; border: 0'
-  frame.onload = () => frame.contentWindow?.focus()
   const dialog = document.createElement('dialog')
   dialog.style.cssText = `width: ${width}px; height: ${height}px; max-width: 96vw; max-height: 92vh; padding: 0;
-    border: 0; border-radius: 10px; overflow: hidden; box-shadow: 0 8px 40px rgb(0 0 0 / 40%)`
+    border: 0; outline: 0; border-radius: 10px; overflow: hidden; box-shadow: 0 8px 40px rgb(0 0 0 / 40%)`
   // Keys belong to the dialog's own page, also after a click beside it.
   dialog.onclick = () => frame.contentWindow?.focus()
   dialog.oncancel = event => {
@@ -196,6 +197,9 @@ export function layOver(path: string, width: number, height: number): () => void
   dialog.append(frame)
   document.body.append(dialog)
   dialog.showModal()
+  // The dialog's own page takes the keyboard once it stands: before that, it would lose keys.
+  dialog.tabIndex = -1
+  dialog.focus()
   return () => {
     dialog.close()
     dialog.remove()

@@ -82,7 +82,7 @@ export function systemDialogs(desktop: Desktop): Dialogs {
       if (signal.aborted || answer === '') return null
       if (answer !== undefined) return chosenIn(answer, program, question.types)
     }
-    const path = await own.chooseFile(kind, question, from)
+    const path = await own.chooseFile(kind, question, from, signal)
     return path === null ? null : { path }
   }
   const saveFile = async (question: FileQuestion): Promise<string | null> => {

@@ -75,6 +75,7 @@ export class OwnDialogs {
     kind: 'open' | 'save',
     { title, types, parent }: FileQuestion,
     from: StartingPoint,
+    signal?: AbortSignal,
   ): Promise<string | null> {
     let folder = (await isFolder(from.folder)) ? from.folder : homedir()
     let type = 0
@@ -85,7 +86,7 @@ export class OwnDialogs {
       types: types.map(entry => entry.name),
       saves: kind === 'save',
     })
-    const answer = await this.show(parent, { width: 720, height: 520 }, async (request, [text, chosenType, typed]) => {
+    const choose: Answer = async (request, [text, chosenType, typed]) => {
       if (request === 'dialog') return view(from.name)
       if (request === 'newFolder') return newFolder(join(folder, String(text)))
       type = Number(chosenType)
@@ -98,16 +99,23 @@ export class OwnDialogs {
       if (!(await isThere(dirname(path)))) return 'missing'
       const full = withExtension(path, types.slice(type, type + 1).concat(types))
       return (await isThere(full)) ? { replace: full } : full
-    })
+    }
+    const answer = await this.show(parent, { width: 720, height: 520 }, choose, signal)
     return typeof answer === 'string' ? answer : null
   }
 
   /** Shows the dialog until it is answered or closed: over the window that asks, or in one of its own. */
-  private async show(parent: DesktopWindow | undefined, size: Size, answer: Answer): Promise<unknown> {
+  private async show(
+    parent: DesktopWindow | undefined,
+    size: Size,
+    answer: Answer,
+    signal?: AbortSignal,
+  ): Promise<unknown> {
     let finish: (value: unknown) => void = () => {}
     const finished = new Promise(resolve => {
       finish = resolve
     })
+    signal?.addEventListener('abort', () => finish(null))
     const request: Answer = (name, args) => (name === 'answer' ? finish(args[0]) : answer(name, args))
     try {
       if (parent && !parent.hidden && (await parent.showDialog(size, request, finished))) {

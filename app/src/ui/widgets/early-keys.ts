@@ -17,19 +17,14 @@ function isCharacter(event: KeyboardEvent): boolean {
   return [...event.key].length === 1 && (isThirdLevel || !(event.ctrlKey || event.altKey || event.metaKey))
 }
 
-const isText = (element: Element | null): boolean =>
-  element instanceof HTMLInputElement ||
-  element instanceof HTMLTextAreaElement ||
-  !!element?.closest('[contenteditable]')
-
 /** What the browser itself does with a key in a text. */
-function typeInto(element: Element, event: KeyboardEvent): void {
+function typeInto(page: Document, event: KeyboardEvent): void {
   const { key, ctrlKey, altKey, metaKey } = event
-  if (isCharacter(event)) document.execCommand('insertText', false, key)
+  if (isCharacter(event)) page.execCommand('insertText', false, key)
   else if (ctrlKey || altKey || metaKey) return
-  else if (key === 'Enter' && element instanceof HTMLTextAreaElement) document.execCommand('insertText', false, '\n')
-  else if (key === 'Backspace') document.execCommand('delete')
-  else if (key === 'Delete') document.execCommand('forwardDelete')
+  else if (key === 'Enter' && page.activeElement?.matches('textarea')) page.execCommand('insertText', false, '\n')
+  else if (key === 'Backspace') page.execCommand('delete')
+  else if (key === 'Delete') page.execCommand('forwardDelete')
 }
 
 /** Elements that Enter or the space bar presses. */
@@ -38,18 +33,19 @@ const PRESSED: ReadonlyMap<string, string> = new Map([
   [' ', 'button, [type=checkbox], [type=radio]'],
 ])
 
-function pressAgain(event: KeyboardEvent): void {
-  const target = document.activeElement ?? document.body
+function pressAgain(event: KeyboardEvent, page: Document): void {
+  const target = page.activeElement ?? page.body
   const { key, code, ctrlKey, shiftKey, altKey, metaKey } = event
   const modifierAltGraph = event.getModifierState('AltGraph')
   const again = { key, code, ctrlKey, shiftKey, altKey, metaKey, modifierAltGraph, bubbles: true, cancelable: true }
   if (!target.dispatchEvent(new KeyboardEvent('keydown', again))) return
-  const { activeElement } = document
-  const box = activeElement?.closest<HTMLElement>('[role=dialog]')
+  const at = page.activeElement
+  const box = at?.closest<HTMLElement>('[role=dialog]')
   const pressed = PRESSED.get(key)
   if (key === 'Tab' && box) stepOn(event, box)
-  else if (activeElement instanceof HTMLElement && pressed && activeElement.matches(pressed)) activeElement.click()
-  else if (activeElement && isText(activeElement)) typeInto(activeElement, event)
+  else if (pressed && at?.matches(pressed))
+    at.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+  else if (at?.matches('input, textarea, [contenteditable] *')) typeInto(page, event)
   else if (key.length === 1) target.dispatchEvent(new KeyboardEvent('keypress', again))
 }
 
@@ -69,11 +65,21 @@ export async function pressKeptKeys(): Promise<void> {
   await pause()
   while (mayPress() && kept.length > 0) {
     const event = kept.shift()!
-    pressAgain(event)
+    pressAgain(event, document)
     // What a key does may take another step, such as opening a dialog or closing it. Characters only go into texts.
     if (!isCharacter(event)) await pause()
   }
   isPressing = false
+}
+
+/** Presses the kept keys in another page: that of a dialog which lies over this one. */
+export function pressKeptKeysIn(page: Document): void {
+  for (const event of kept.splice(0)) pressAgain(event, page)
+}
+
+/** Drops the kept keys: what they were meant for never came. */
+export function forgetKeptKeys(): void {
+  kept.length = 0
 }
 
 /** Keys that end an entry, or correct it. */

@@ -105,6 +105,8 @@ const operations = {
     }
     if (this.asksToClose) return
     this.asksToClose = true
+    // A file dialog that is open makes room for the question.
+    void this.api.endDialog?.()
     try {
       if (!(await this.readyToLeave())) return
       // Saving takes a while, or ends in a copy: what is still unsaved then is asked about again.

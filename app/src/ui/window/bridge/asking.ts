@@ -3,13 +3,29 @@
 import type { Bridge } from '../../../../bridge.ts'
 import type { App } from '../../app.ts'
 import { coverWindow } from '../../widgets/busy.ts'
+import { forgetKeptKeys, keepKey, pressKeptKeysIn } from '../../widgets/early-keys.ts'
 
 const WAITING = 'Quintabel waits for your answer in another window, which may be behind this one.'
 
+/** Types what came before one of the program's own dialogs into that, which lies over the page in a frame. */
+function handOver(): void {
+  const page = document.querySelector<HTMLIFrameElement>('dialog iframe')?.contentDocument
+  if (page) pressKeptKeysIn(page)
+}
+
 /** The host, whose dialogs cover the window of an application object. */
 export function coveredByDialogs(host: Bridge, appOf: () => App): Bridge {
-  const cover = (): (() => void) =>
-    coverWindow(appOf(), WAITING, () => void host.endDialog?.(), 0, { isEndless: true, isQuiet: true }).close
+  const cover = (): (() => void) => {
+    const look = { isEndless: true, isQuiet: true, keep: keepKey }
+    const { close } = coverWindow(appOf(), WAITING, () => void host.endDialog?.(), 0, look)
+    addEventListener('dialogstands', handOver)
+    return () => {
+      removeEventListener('dialogstands', handOver)
+      // What was typed for a dialog of another program can't reach it, and isn't meant for the sheet.
+      forgetKeptKeys()
+      close()
+    }
+  }
   const covering =
     <A extends readonly unknown[], R>(ask: (...args: A) => Promise<R>) =>
     async (...args: A): Promise<R> => {
