@@ -9,6 +9,7 @@ import type { Box } from './scene.ts'
 import { slotsOf } from './slots.ts'
 import { formatOf } from './stacks.ts'
 
+/** Of more names each is hardly there twice: all values of a series are one box. */
 const MOST_GROUPS = 500
 
 interface Group {
@@ -21,14 +22,15 @@ interface Group {
   readonly name: string
 }
 
-/** The values of a series by the names beside them. */
-function byName({ values, categories }: SeriesData): Map<string, number[]> {
+/** The values of a series by the names beside them; null when there are too many names. */
+function byName({ values, categories }: SeriesData): Map<string, number[]> | null {
   const groups = new Map<string, number[]>()
   for (let i = 0; i < values.length; i++) {
     const name = categories.text(i)
     const group = groups.get(name)
     if (group) group.push(values[i]!)
-    else if (groups.size < MOST_GROUPS) groups.set(name, [values[i]!])
+    else if (groups.size === MOST_GROUPS) return null
+    else groups.set(name, [values[i]!])
   }
   return groups
 }
@@ -37,7 +39,8 @@ function byName({ values, categories }: SeriesData): Map<string, number[]> {
 function groupsOf({ series, chart, categories }: ChartData): { names: string[]; groups: Group[] } {
   const { inclusiveQuartiles } = chart
   const groups: Group[] = []
-  if (categories.count === 0) {
+  const named = categories.count === 0 ? [] : series.map(byName)
+  if (named.length === 0 || named.includes(null)) {
     for (const [slot, one] of series.entries()) {
       const numbers = boxNumbers(one.values, inclusiveQuartiles)
       if (numbers) groups.push({ slot, k: 0, side: 1, series: one, numbers, name: one.name })
@@ -46,7 +49,7 @@ function groupsOf({ series, chart, categories }: ChartData): { names: string[]; 
   }
   const names: string[] = []
   for (const [k, one] of series.entries()) {
-    for (const [name, values] of byName(one)) {
+    for (const [name, values] of named[k]!) {
       let slot = names.indexOf(name)
       if (slot < 0) slot = names.push(name) - 1
       const numbers = boxNumbers(Float64Array.from(values), inclusiveQuartiles)

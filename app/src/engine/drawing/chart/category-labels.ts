@@ -8,6 +8,7 @@ import { balanced, broken, fitted, longestWord, toldApart } from './texts.ts'
 const LINE = TEXT * LINE_HEIGHT
 /** Letters get this small before names are turned or cut. */
 const SMALL = 10.5
+const SMALLEST = 9.5
 const SIZES = [TEXT, SMALL] as const
 /** Pixels between two names, and between a name and the axis. */
 const APART = 8
@@ -160,7 +161,11 @@ export function namesBelow(
   const level = levelNames(sketch, texts, each, TEXT, slots.isCounted ? LINE : most)
   if (level) return level
   if (slots.isCounted) return thinned(sketch, slots, width)
-  return levelNames(sketch, texts, each, SMALL, most) ?? turnedNames(sketch, slots, texts, each, most)
+  return (
+    levelNames(sketch, texts, each, SMALL, most) ??
+    levelNames(sketch, texts, each, SMALLEST, most) ??
+    turnedNames(sketch, slots, texts, each, most)
+  )
 }
 
 /** Names beside the places of an axis that runs downwards; `depth` is their width. */

@@ -7,12 +7,14 @@ import { textOver } from './palettes.ts'
 import { placeLabels, type WantedLabel } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
 import { partsOf, tellLeftOut } from './shares.ts'
+import { OTHER } from './tree.ts'
 
 const TURN = 2 * Math.PI
-/** Slices thinner than this, in radians, are drawn together. */
-const THINNEST = 0.002
-/** Entries that a legend is asked to show; it says how many others there are. */
-const MOST_ENTRIES = 60
+/** Of more points the smallest are one slice: thinner ones can't be seen. */
+const MOST_SLICES = 60
+const THINNEST = 0.003
+/** Stands for that slice where others have the place of their point. */
+const OTHERS = -1
 /** Distance of outer labels from the pie. */
 const OUTSIDE = 12
 /** Sizes of labels beside a pie. */
@@ -24,22 +26,43 @@ const SMALL_HOLE = 0.25
 const BESIDE = 34
 
 const colorOf = ({ chart, categories, series }: ChartData, i: number): string =>
-  chart.sliceColor(categories.text(i), series[0]!.placeOf(i))
+  i === OTHERS ? GREY : chart.sliceColor(categories.text(i), series[0]!.placeOf(i))
+const GREY = '#a6a6a6'
+
+/** The series that a pie or doughnut shows. */
+const ringsOf = ({ chart, series }: ChartData): readonly SeriesData[] =>
+  chart.type === 'pie' ? series.slice(0, 1) : series
+
+const shownPoints = new WeakMap<ChartData, readonly number[]>()
+
+/** The points that have slices of their own, in their order. The others of many are together. */
+function shownIn(data: ChartData): readonly number[] {
+  const known = shownPoints.get(data)
+  if (known) return known
+  const shares = new Map<number, number>()
+  for (const series of ringsOf(data)) {
+    const parts = partsOf(series)
+    const whole = parts.reduce((sum, part) => sum + part, 0)
+    for (const [i, part] of parts.entries()) if (part > 0) shares.set(i, Math.max(shares.get(i) ?? 0, part / whole))
+  }
+  const points = [...shares.keys()]
+  const shareOf = (i: number): number => shares.get(i)!
+  const isCrowd = points.length > MOST_SLICES
+  const largest = points.filter(i => !isCrowd || shareOf(i) >= THINNEST).sort((a, b) => shareOf(b) - shareOf(a))
+  const shown = (isCrowd ? largest.slice(0, MOST_SLICES - 1) : largest).sort((a, b) => a - b)
+  if (shares.size > shown.length) shown.push(OTHERS)
+  shownPoints.set(data, shown)
+  return shown
+}
 
 /** The legend of a pie names its points, that of a doughnut those of all rings. */
 export function pieEntries(data: ChartData): LegendEntry[] {
   const [first] = data.series
   if (!first) return []
-  const rings = data.chart.type === 'pie' ? [first] : data.series
-  const count = rings.reduce((most, { values }) => Math.max(most, values.length), 0)
-  const parts = rings.map(partsOf)
-  const entries: LegendEntry[] = []
-  for (let i = 0; i < count && entries.length < MOST_ENTRIES; i++) {
-    if (parts.every(sizes => !sizes[i])) continue
+  return shownIn(data).map(i => {
     const of = { kind: 'legend', series: first.place, point: i } as const
-    entries.push({ text: data.categories.text(i), color: colorOf(data, i), sign: 'box', of })
-  }
-  return entries
+    return { text: i === OTHERS ? OTHER : data.categories.text(i), color: colorOf(data, i), sign: 'box', of }
+  })
 }
 
 interface Slice {
@@ -50,19 +73,20 @@ interface Slice {
 }
 
 /** The slices of a series, from an angle on. */
-function slicesOf(series: SeriesData, start = 0): Slice[] {
+function slicesOf(data: ChartData, series: SeriesData, start = 0): Slice[] {
   const parts = partsOf(series)
   const whole = parts.reduce((sum, part) => sum + part, 0)
   const slices: Slice[] = []
   if (whole === 0) return slices
-  let at = start
   let from = start
-  for (let i = 0; i < parts.length; i++) {
-    const share = parts[i]! / whole
-    at += share * TURN
-    if (share === 0 || (at - from < THINNEST && i < parts.length - 1)) continue
-    slices.push({ i, from, to: at, share })
-    from = at
+  let left = 1
+  for (const i of shownIn(data)) {
+    const share = i === OTHERS ? left : (parts[i] ?? 0) / whole
+    if (share <= 0) continue
+    const to = from + share * TURN
+    slices.push({ i, from, to, share })
+    from = to
+    left -= share
   }
   return slices
 }
@@ -122,7 +146,9 @@ function ringOf(series: SeriesData, { i, from, to }: Slice, ring: Ring): Ring {
 }
 
 const textIn = ({ chart }: ChartData, series: SeriesData, { i, share }: Slice): string =>
-  labelText(series, i, chart.labels === 'percent' ? 'percent' : 'value', share)
+  i === OTHERS
+    ? `${OTHER} ${(share * 100).toFixed(0)}%`
+    : labelText(series, i, chart.labels === 'percent' ? 'percent' : 'value', share)
 
 /** The number of a label that also says names; all of it where there is none. */
 function numberIn(data: ChartData, series: SeriesData, slice: Slice): string {
@@ -137,7 +163,7 @@ const LABELS_AT = 0.68
 /** Room that a pie needs at both sides for the labels that don't fit into their slices. */
 function roomBeside(sketch: Sketch, data: ChartData, series: SeriesData, outer: number, most: number): number {
   let widest = 0
-  for (const slice of slicesOf(series)) {
+  for (const slice of slicesOf(data, series)) {
     const width = sketch.measure(textIn(data, series, slice), TEXT)
     const isInside = fits(slice, { x: 0, y: 0, inner: 0, outer }, outer * LABELS_AT, width)
     if (!isInside) widest = Math.max(widest, width)
@@ -215,7 +241,7 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
   const { marks, look } = sketch
   const { chart } = data
   const isPie = chart.type === 'pie'
-  const rings = isPie ? data.series.slice(0, 1) : data.series
+  const rings = ringsOf(data)
   const room = tellLeftOut(sketch, data, rings, whole)
   const hasOuter = isPie && chart.labels !== 'none'
   const radiusBeside = (outside: number): number =>
@@ -225,7 +251,7 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
   const reach = beside > BESIDE ? radiusBeside(beside) : usual
   // What stands off the middle needs its room, too.
   const outmost = rings.at(-1)
-  const farthest = outmost ? Math.max(0, ...slicesOf(outmost).map(({ i }) => outmost.explosionOf(i))) : 0
+  const farthest = outmost ? Math.max(0, ...slicesOf(data, outmost).map(({ i }) => outmost.explosionOf(i))) : 0
   const radius = reach / (1 + farthest)
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
@@ -236,7 +262,7 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
   const thickness = (radius - hole) / Math.max(1, rings.length)
   for (const [k, series] of rings.entries()) {
     const ring: Ring = { x, y, inner: hole + k * thickness, outer: hole + (k + 1) * thickness }
-    const slices = slicesOf(series, chart.start * TURN)
+    const slices = slicesOf(data, series, chart.start * TURN)
     for (const slice of slices) {
       const { i, from, to } = slice
       const own = k === rings.length - 1 ? ringOf(series, slice, ring) : ring

@@ -9,7 +9,7 @@ import { labelTexts } from './label-text.ts'
 import { placeLabels } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, type Measure, TEXT, type TextMark } from './scene.ts'
 import { extentOf, formatOf, leastAboveZero } from './stacks.ts'
-import { fitted } from './texts.ts'
+import { toldApart } from './texts.ts'
 
 const TURN = 2 * Math.PI
 const LINE = TEXT * LINE_HEIGHT
@@ -43,10 +43,8 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   const { low, high } = extentOf(series.map(({ values }) => values))
   const step = Math.ceil(count / MOST_NAMES)
   const widestName = room.w * 0.24
-  const names = Array.from({ length: Math.ceil(data.count / step) }, (_, n) => ({
-    i: n * step,
-    name: fitted(categories.text(n * step), TEXT, widestName, measure),
-  }))
+  const all = Array.from({ length: Math.ceil(data.count / step) }, (_, n) => categories.text(n * step))
+  const names = toldApart(all, TEXT, widestName, measure).map((name, n) => ({ i: n * step, name }))
   const widest = names.reduce((width, { name }) => Math.max(width, measure(name, TEXT)), 0)
   const radius = Math.max(8, Math.min(room.h / 2 - LINE - 6, room.w / 2 - widest - 8))
   const x = room.x + room.w / 2

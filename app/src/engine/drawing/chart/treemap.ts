@@ -11,6 +11,8 @@ import { type Branch, treeOf } from './tree.ts'
 
 const LINE = TEXT * LINE_HEIGHT
 const INSET = 5
+/** Sides of an area that has a border of its own are longer than this. */
+const SMALLEST_FRAMED = 6
 
 /** The legend of charts whose colours stand for the outermost categories. */
 export function treeEntries(data: ChartData): LegendEntry[] {
@@ -98,7 +100,9 @@ export function layTreemap(sketch: Sketch, data: ChartData, all: Box): Box {
       }
       const amount = valueText(value, series?.format)
       const of = { kind: 'series', series: place, point, says: `${name}: ${amount}` } as const
-      marks.push({ t: 'box', ...box, fill: color, line: look.area, of })
+      // Borders would cover the smallest areas.
+      const line = Math.min(box.w, box.h) > SMALLEST_FRAMED ? { line: look.area } : {}
+      marks.push({ t: 'box', ...box, fill: color, ...line, of })
       // The name of the category around may stand in the first corner: leaves write into the last one.
       let lines = broken(name, TEXT, box.w - 2 * INSET, Math.max(1, Math.floor(box.h / LINE) - 1), measure)
       // Words that are cut in several lines say nothing.
