@@ -25,8 +25,8 @@ const SLOPE = Math.SQRT1_2
 /** Lines of a level name, and of a slanted one. */
 const MOST_LINES = 5
 const MOST_SLANTED_LINES = 3
-/** Least distance between names beside an axis. */
-const CLOSE = TEXT + 2
+/** Pixels between the letters of two names beside an axis. */
+const CLOSE = 1.5
 /** Names that would lose only a few letters may take this much more room. */
 const LENIENT = 1.3
 
@@ -172,21 +172,23 @@ export function namesBelow(
 export function namesBeside(sketch: Sketch, slots: Slots, height: number, most: number): CategoryLabels {
   const { count } = slots
   const each = height / count
-  const step = Math.max(1, Math.ceil(CLOSE / each))
-  const fits = Math.max(1, Math.floor(height / CLOSE))
+  const size = [...SIZES, SMALLEST].find(size => size + CLOSE <= each) ?? (slots.isCounted ? TEXT : SMALLEST)
+  const step = Math.max(1, Math.ceil((size + CLOSE) / each))
+  const fits = Math.max(1, Math.floor(height / (size + CLOSE)))
   const chosen = slots.named(fits) ?? every(count, step)
   const lines = Math.max(1, Math.min(2, Math.floor(each / LINE)))
   const texts = chosen.map(slot => slots.text(slot))
-  const cut = lines === 1 ? toldApart(texts, TEXT, most, sketch.measure) : null
+  const cut = lines === 1 ? toldApart(texts, size, most, sketch.measure) : null
   const labels = chosen.map((slot, i) => ({
     slot,
-    lines: cut ? [cut[i]!] : broken(texts[i]!, TEXT, most, lines, sketch.measure),
+    lines: cut ? [cut[i]!] : broken(texts[i]!, size, most, lines, sketch.measure),
   }))
   const width = widest(
     labels.flatMap(label => label.lines),
     sketch,
+    size,
   )
-  return { labels, size: TEXT, turn: 0, depth: width + APART, before: 0 }
+  return { labels, size, turn: 0, depth: width + APART, before: 0 }
 }
 
 /** Writes the names under an axis at a height. */
@@ -218,15 +220,16 @@ export function writeBelow(
 /** Writes the names at the left of an axis. */
 export function writeBeside(
   { marks, look }: Sketch,
-  { labels }: CategoryLabels,
+  { labels, size }: CategoryLabels,
   x: number,
   at: (slot: number) => number,
 ): void {
+  const line = size * LINE_HEIGHT
   for (const { slot, lines } of labels) {
-    const top = at(slot) - (lines.length * LINE) / 2
-    for (const [i, line] of lines.entries()) {
-      const y = top + LINE * (i + 0.5)
-      marks.push({ t: 'text', text: line, x: x - APART, y, size: TEXT, color: look.text, align: 'right' })
+    const top = at(slot) - (lines.length * line) / 2
+    for (const [i, text] of lines.entries()) {
+      const y = top + line * (i + 0.5)
+      marks.push({ t: 'text', text, x: x - APART, y, size, color: look.text, align: 'right' })
     }
   }
 }

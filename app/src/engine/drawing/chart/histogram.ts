@@ -75,7 +75,7 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
       short: shortText(count, format),
       spots: () => [{ x: axes.at(i), y: axes.value(Math.max(0, count)) - 10, isOver: isPareto }],
     }))
-    placeLabels(sketch, labels, { room })
+    placeLabels(sketch, labels, { room: axes.plot })
   }
   return axes.plot
 }

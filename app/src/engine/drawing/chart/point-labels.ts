@@ -15,6 +15,9 @@ const BEYOND = 6
 const TOUCH = 1
 /** Pixels between two level labels. */
 const APART = 3
+/** Labels that may stand in places of last resort, and the part of all that may where there are more. */
+const FEW_LAST = 4
+const MOST_LAST = 0.25
 /** Series up to this number are left out one after the other, to see whether that makes room for the rest. */
 const FEW_SERIES = 12
 
@@ -77,6 +80,8 @@ export interface LabelRoom {
   readonly room: Box
   /** Bars that they don't cover. */
   readonly bars?: readonly Box[]
+  /** Other texts, which no label covers. */
+  readonly texts?: readonly Box[]
   /** Points that they keep clear of where they can. */
   readonly signs?: readonly Box[]
   /** Whether labels can be written upwards. */
@@ -105,14 +110,15 @@ class Placer {
   private readonly room: Box
   private readonly bars: readonly Box[]
   private readonly signs: readonly Box[]
-  private readonly taken: Box[] = []
+  private readonly taken: Box[]
 
-  constructor(sketch: Sketch, style: Style, { room, bars = [], signs = [] }: LabelRoom) {
+  constructor(sketch: Sketch, style: Style, { room, bars = [], texts = [], signs = [] }: LabelRoom) {
     this.sketch = sketch
     this.style = style
     this.room = room
     this.bars = bars.slice(0, MOST).map(shrunk)
     this.signs = signs
+    this.taken = [...texts]
   }
 
   /** The text at a place, moved inside the room when it would leave it sideways; null when that is not free. */
@@ -192,8 +198,11 @@ function withoutWorst(labels: readonly WantedLabel[], missing: ReadonlyMap<numbe
   return labels.filter(({ series }) => (count > FEW_SERIES ? !missing.has(series) : series !== worst))
 }
 
-const isBetter = (a: Placed, b: Placed): boolean =>
-  a.missing.size < b.missing.size || (a.missing.size === b.missing.size && a.last < b.last)
+/** How hard labels are to read: small, upright or rounded ones, and those in places of last resort. */
+function effortOf({ size, isShort, isUpright }: Style, { last, marks }: Placed): number {
+  const small = (TEXT - size) ** 2 / 2
+  return small + (isShort ? 1.5 : 0) + (isUpright ? 1 : 0) + (20 * last) / Math.max(1, marks.length)
+}
 
 /** Writes the labels of a chart: for each series all of them, or none when there is no room. */
 export function placeLabels(sketch: Sketch, wanted: readonly WantedLabel[], where: LabelRoom): void {
@@ -201,11 +210,17 @@ export function placeLabels(sketch: Sketch, wanted: readonly WantedLabel[], wher
   while (labels.length > MOST) labels = labels.filter(({ series }) => series !== labels.at(-1)!.series)
   const usual = STYLES.filter(({ isUpright }) => where.canTurn || !isUpright)
   const styles = [...usual, ...usual.map(style => ({ ...style, isAnywhere: true }))]
-  let best: { style: Style; result: Placed } | null = null
+  let best: { style: Style; result: Placed; effort: number } | null = null
   for (const style of labels.length > 0 ? styles : []) {
     const result = placed(sketch, labels, style, where)
-    if (!best || isBetter(result, best.result)) best = { style, result }
-    if (result.missing.size + result.last === 0) break
+    const effort = effortOf(style, result)
+    // Where many numbers stand over others' bars, none can be read.
+    if (result.last > Math.max(FEW_LAST, labels.length * MOST_LAST)) continue
+    const isFuller = !best || result.missing.size < best.result.missing.size
+    if (isFuller || (result.missing.size === best!.result.missing.size && effort < best!.effort)) {
+      best = { style, result, effort }
+    }
+    if (result.missing.size === 0 && effort === 0) break
   }
   if (!best) return
   let { result } = best
@@ -214,4 +229,72 @@ export function placeLabels(sketch: Sketch, wanted: readonly WantedLabel[], wher
     result = placed(sketch, labels, best.style, where)
   }
   sketch.marks.push(...result.marks)
+}
+
+// ---- around points ----
+
+/** A point of a line or scatter chart, in pixels. */
+export interface PlacedPoint {
+  readonly x: number
+  readonly y: number
+}
+
+/** Where the label of a point goes among those of others above and below it. */
+export interface Side {
+  /** Up or down. */
+  readonly way: 1 | -1
+  readonly isAlone: boolean
+  /** Pixels to the next point on that side. */
+  readonly gap: number
+}
+
+/**
+ * The sides of some points on which their labels go, in the order in which these are to be placed: so that the labels above
+ * and below one another have the order of their points, and it is clear which number is whose.
+ */
+export function sidesOf<P extends PlacedPoint>(points: readonly P[]): Map<P, Side> {
+  const columns = new Map<number, P[]>()
+  for (const point of points) {
+    const x = Math.round(point.x)
+    const column = columns.get(x)
+    if (column) column.push(point)
+    else columns.set(x, [point])
+  }
+  const sides = new Map<P, Side>()
+  for (const column of columns.values()) {
+    column.sort((a, b) => a.y - b.y)
+    const upper = Math.ceil(column.length / 2)
+    const add = (i: number, way: 1 | -1): void => {
+      const next = column[i - way]
+      const gap = next ? Math.abs(next.y - column[i]!.y) : Number.POSITIVE_INFINITY
+      sides.set(column[i]!, { way, isAlone: column.length === 1, gap })
+    }
+    // The ones nearest to the middle take the nearest places.
+    for (let i = upper - 1; i >= 0; i--) add(i, 1)
+    for (let i = upper; i < column.length; i++) add(i, -1)
+  }
+  return sides
+}
+
+/** Radius of a point with a little room around it. */
+const SIGN = 5.5
+
+/** Places around a point: over or under it, farther away where others are in the way, or beside it. */
+export function spotsAround({ x, y }: PlacedPoint, { way, isAlone, gap }: Side, { w, h }: LabelSize): Spot[] {
+  const off = (steps: number): number => -way * (SIGN + h / 2 + steps * (h + 1))
+  const spots: Spot[] = [
+    { x, y: y + off(0) },
+    ...(isAlone ? [{ x, y: y - off(0) }] : []),
+    // Beyond the next point a number would seem to be that one's, unless all are there together.
+    ...(gap === Number.POSITIVE_INFINITY || gap < h + SIGN
+      ? [
+          { x, y: y + off(1) },
+          { x, y: y + off(2), isLast: true },
+        ]
+      : []),
+    { x: x + w / 2 + SIGN, y, isLast: true },
+    { x: x - w / 2 - SIGN, y, isLast: true },
+    { x, y: y - off(0), isLast: true },
+  ]
+  return spots.map(spot => ({ ...spot, isOver: true }))
 }

@@ -20,12 +20,14 @@ const MOST_NAMES = 36
 /** Of more axes only every n-th is drawn: they can't be told apart. */
 const MOST_AXES = 720
 
+function boxOf({ text, x, y, align, size }: TextMark, measure: Measure): Box {
+  const w = measure(text, size)
+  return { x: align === 'left' ? x : align === 'right' ? x - w : x - w / 2, y: y - size / 2, w, h: size }
+}
+
 /** Names around a circle, every n-th of them where all would lie on each other. */
 function apart(names: readonly TextMark[], measure: Measure): readonly TextMark[] {
-  const boxes = names.map(({ text, x, y, align, size }): Box => {
-    const w = measure(text, size)
-    return { x: align === 'left' ? x : align === 'right' ? x - w : x - w / 2, y: y - size / 2, w, h: size }
-  })
+  const boxes = names.map(name => boxOf(name, measure))
   for (let step = 1; step < names.length; step++) {
     const kept = names.filter((_, i) => i % step === 0 && (i === 0 || names.length - i >= step))
     const own = kept.map(name => boxes[names.indexOf(name)]!)
@@ -78,7 +80,8 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
     const up = Math.cos((i / count) * TURN)
     return name ? [{ t: 'text', text: name, x: nx, y: ny - up * 5, size: TEXT, color: look.text, align }] : []
   })
-  marks.push(...apart(texts, measure))
+  const shownNames = apart(texts, measure)
+  marks.push(...shownNames)
   const isFilled = chart.sub === 'filled'
   for (const { values, color, place: at } of series) {
     const of = { kind: 'series', series: at } as const
@@ -129,7 +132,7 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
             }),
         })),
     )
-    placeLabels(sketch, wanted, { room })
+    placeLabels(sketch, wanted, { room, texts: shownNames.map(name => boxOf(name, measure)) })
   }
   return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
 }

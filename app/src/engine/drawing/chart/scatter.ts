@@ -8,7 +8,7 @@ import { isCut, onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { labelTexts } from './label-text.ts'
 import { smoothed } from './paths.ts'
-import { placeLabels, type WantedLabel } from './point-labels.ts'
+import { type PlacedPoint, placeLabels, sidesOf, spotsAround, type WantedLabel } from './point-labels.ts'
 import { type Box, inBox, LINE_HEIGHT, TEXT } from './scene.ts'
 import { type Extent, extentOf, formatOf, leastAboveZero } from './stacks.ts'
 import type { Scale } from './ticks.ts'
@@ -162,7 +162,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
 
   drawAxes(sketch, data, axes)
 
-  const labels: WantedLabel[] = []
+  const labels: (PlacedPoint & { series: SeriesData; i: number })[] = []
   const count = data.series.reduce((sum, { values }) => sum + values.length, 0)
   const size = count > 20 * MANY ? TINY_MARKER : count > MANY ? SMALL_MARKER : MARKER
   for (const { series, x, ends } of errors) {
@@ -200,17 +200,7 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
         if (within && !inBox(within, px, dots.points[2 * k + 1]!)) continue
         // Above the point, and its error bar.
         const py = up ? toY(onScale(yScale, up.ends.high[i]!)) : dots.points[2 * k + 1]!
-        const foot = dots.points[2 * k + 1]!
-        labels.push({
-          series: series.place,
-          ...labelTexts(series, i),
-          spots: ({ w }) => [
-            { x: px, y: py - 10, isOver: true },
-            { x: px, y: foot + 10, isOver: true },
-            { x: px + w / 2 + size, y: foot, isOver: true },
-            { x: px - w / 2 - size, y: foot, isOver: true },
-          ],
-        })
+        labels.push({ x: px, y: py, series, i })
       }
     }
   }
@@ -219,7 +209,15 @@ export function layScatter(sketch: Sketch, data: ChartData, room: Box): Box {
     const pair = pairs.find(one => one.series === series)!
     return joined({ ...pair, series: { ...series, values: means } }, toX, toY).points
   })
-  placeLabels(sketch, labels, { room })
+  const wanted = Array.from(
+    sidesOf(labels),
+    ([point, side]): WantedLabel => ({
+      series: point.series.place,
+      ...labelTexts(point.series, point.i),
+      spots: size => spotsAround(point, side, size),
+    }),
+  )
+  placeLabels(sketch, wanted, { room: plot })
   addEquations(sketch, trends, plot, place)
   addAxisAreas(sketch, room, plot)
   return plot

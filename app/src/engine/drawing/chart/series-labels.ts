@@ -6,7 +6,7 @@ import { isCut, onScale } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
 import { labelText, labelTexts } from './label-text.ts'
 import { textOver } from './palettes.ts'
-import { type LabelSize, placeLabels, type Spot, type WantedLabel } from './point-labels.ts'
+import { type LabelSize, placeLabels, type Spot, sidesOf, spotsAround, type WantedLabel } from './point-labels.ts'
 import { type Box, TEXT } from './scene.ts'
 import type { Slots } from './slots.ts'
 import { barOffset, barWidth, type Layer } from './stacks.ts'
@@ -111,12 +111,24 @@ class Places {
 
   of(point: Point, size: LabelSize): Spot[] {
     const { layer, k, i, series, bar } = point
-    if (bar && layer.stacking !== 'none') return this.inStack(point, bar, size)
-    const base = layer.kind === 'area' ? layer.stacked[k]!.bases?.[i] : undefined
-    // Areas behind columns let these shine through.
-    if (base !== undefined && !this.isCombined) return this.inBand(point, base, size)
-    const middle = bar && series.labels.place === 'middle' ? [this.inMiddle(point, bar, size)] : []
-    return [...middle, ...this.atEnd(point, size)]
+    if (!bar) return this.inBand(point, layer.stacked[k]!.bases![i]!, size)
+    if (layer.stacking !== 'none') return this.inStack(point, bar, size)
+    const middle = series.labels.place === 'middle' ? [this.inMiddle(point, bar, size)] : []
+    return [...middle, ...this.atBar(point, bar, size)]
+  }
+
+  /** Whether the number goes over or under its point, and not into a bar or area. Areas behind columns are no ground for it. */
+  isByItself({ bar, layer }: Point): boolean {
+    return bar === null && (layer.kind !== 'area' || layer.stacking === 'none' || this.isCombined)
+  }
+
+  /** The pixel at which a bar, a point or its error bar ends. */
+  endOf({ layer, k, i, series, value, bar }: Point): number {
+    const { axes } = this
+    const scale = (series.secondary && axes.secondScale) || axes.scale
+    const ends = this.errors.find(own => own.series === series)?.ends
+    const end = (value < 0 && bar ? ends?.low : ends?.high)?.[i] ?? layer.stacked[k]!.tops[i]!
+    return axes.value(onScale(scale, end), series.secondary)
   }
 
   private inMiddle(point: Point, bar: Box, { isUpright }: LabelSize): Spot {
@@ -134,7 +146,7 @@ class Places {
     const inner = this.inMiddle(point, bar, size)
     const { x, y } = inner
     const beside = { x: bar.x + bar.w + BESIDE + size.w / 2, y, isLast: true }
-    return [inner, ...(this.axes.lying ? [] : [beside]), { x, y, isOver: true, isLast: true }]
+    return [inner, beside, { x, y, isOver: true, isLast: true }]
   }
 
   /** In the middle of a stacked area, as high as it is there. */
@@ -152,21 +164,17 @@ class Places {
     ]
   }
 
-  /** Beyond the end of a bar, over a point, or beyond the end of its error bar. */
-  private atEnd(point: Point, size: LabelSize): Spot[] {
-    const { layer, k, i, series, value, bar } = point
+  /**
+   * Beyond the end of a bar, or of its error bar. Where a longer bar stands in the way, the number goes inside its own; some
+   * series want it there first.
+   */
+  private atBar(point: Point, bar: Box, size: LabelSize): Spot[] {
+    const { series, value } = point
     const { axes } = this
-    const top = layer.stacked[k]!.tops[i]!
-    const isBelow = value < 0 && bar !== null
     const scale = (series.secondary && axes.secondScale) || axes.scale
-    const away = isBelow !== Boolean(scale.reversed) ? -1 : 1
-    const ends = this.errors.find(own => own.series === series)?.ends
-    const end = axes.value(onScale(scale, (isBelow ? ends?.low : ends?.high)?.[i] ?? top), series.secondary)
-    return bar ? this.atBar(point, bar, size, end, away, ends !== undefined) : this.aroundPoint(point, size, end, away)
-  }
-
-  /** Where a longer bar stands in the way, the number goes inside its own; some series want it there first. */
-  private atBar(point: Point, bar: Box, size: LabelSize, end: number, away: 1 | -1, hasErrors: boolean): Spot[] {
+    const away = value < 0 !== Boolean(scale.reversed) ? -1 : 1
+    const hasErrors = this.errors.some(own => own.series === series)
+    const end = this.endOf(point)
     const { lying } = this.axes
     const isUpright = size.isUpright && !lying
     const length = lying || isUpright ? size.w : size.h
@@ -180,22 +188,6 @@ class Places {
     const inner = { ...spot(-away), color: this.colorOver(point), within: bar }
     if (hasErrors || (lying ? bar.w : bar.h) < length + OFF) return [outer]
     return point.series.labels.place === 'end' ? [inner, outer] : [outer, inner]
-  }
-
-  /** Over a point or under it, and a little farther away where others are in the way. */
-  private aroundPoint({ at }: Point, { w, h }: LabelSize, end: number, away: 1 | -1): Spot[] {
-    const off = away * (h / 2 + POINT / 2 + 2)
-    const far = away * (1.5 * h + POINT / 2 + 2)
-    const aside = w / 2 + POINT / 2 + 2
-    const spots = [
-      { x: at, y: end - off },
-      { x: at, y: end + off },
-      { x: at, y: end - far },
-      { x: at, y: end + far },
-      { x: at + aside, y: end },
-      { x: at - aside, y: end },
-    ]
-    return spots.map(spot => ({ ...spot, isOver: true }))
   }
 
   /** Whether all of a point lies beyond its axis, so that nothing of it shows. */
@@ -218,16 +210,20 @@ export function addSeriesLabels(
   if (axes.each < CLOSEST) return
   const points = pointsOf(layers, slots, axes)
   const places = new Places(sketch, axes, errors, layers.length > 1)
-  const wanted = points
-    .filter(point => !Number.isNaN(point.value) && !places.isHidden(point))
-    .map(
-      (point): WantedLabel => ({
-        series: point.series.place,
-        ...labelTexts(point.series, point.i),
-        spots: size => places.of(point, size),
-        isSpare: point.bar !== null && point.value === 0,
-      }),
-    )
+  const shown = points.filter(point => !Number.isNaN(point.value) && !places.isHidden(point))
+  const sides = sidesOf(
+    shown.filter(point => places.isByItself(point)).map(point => ({ x: point.at, y: places.endOf(point), point })),
+  )
+  const wantedFor = (point: Point, spots: WantedLabel['spots']): WantedLabel => ({
+    series: point.series.place,
+    ...labelTexts(point.series, point.i),
+    spots,
+    isSpare: point.bar !== null && point.value === 0,
+  })
+  const wanted = [
+    ...shown.filter(point => !places.isByItself(point)).map(point => wantedFor(point, size => places.of(point, size))),
+    ...Array.from(sides, ([at, side]) => wantedFor(at.point, size => spotsAround(at, side, size))),
+  ]
   placeLabels(sketch, wanted, {
     room: axes.plot,
     bars: points.flatMap(({ bar }) => bar ?? []),

@@ -118,7 +118,7 @@ export function layWaterfall(sketch: Sketch, data: ChartData, room: Box): Box {
         spots: () => spots.map(y => ({ x: axes.at(i), y, isOver: true })),
       }
     })
-    placeLabels(sketch, labels, { room: { ...room, x: axes.plot.x, w: axes.plot.w } })
+    placeLabels(sketch, labels, { room: axes.plot })
   }
   return axes.plot
 }
