@@ -24,6 +24,7 @@ export {
   seriesFromRange,
   seriesFromRanges,
   seriesOfSource,
+  sourceBlocks,
   sourceRange,
 } from './series.ts'
 export { withoutTotals } from './without-totals.ts'

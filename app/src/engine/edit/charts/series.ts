@@ -263,6 +263,42 @@ export function runsByRows({ series }: Pick<Chart, 'series'>): boolean {
   return series.length > 1 && val !== null && val.r1 === val.r2
 }
 
+const areaOf = ({ r1, c1, r2, c2 }: Rect): number => (r2 - r1 + 1) * (c2 - c1 + 1)
+
+/** The rectangle that two blocks fill, but for a corner between names and categories; null when they fill none. */
+function joined(a: SheetRef, b: SheetRef): SheetRef | null {
+  if ((a.s ?? null) !== (b.s ?? null) || a.cells || b.cells) return null
+  const whole = { s: a.s ?? null, ...blockAround([a, b]) }
+  if (overlaps(a, b)) return [a, b].some(one => areaOf(one) === areaOf(whole)) ? whole : null
+  return areaOf(a) + areaOf(b) >= areaOf(whole) - 1 ? whole : null
+}
+
+/**
+ * The blocks of cells that a chart shows: the one it was made from, or for charts of several blocks and those of other
+ * programs the rectangles that the cells of its series fill.
+ */
+export function sourceBlocks(chart: Chart): SheetRef[] {
+  const own = checkedRef(chart.range)
+  if (own) return [own]
+  const list = Array.isArray(chart.series) ? chart.series : []
+  const blocks: SheetRef[] = []
+  for (const { name, cat, val } of list) {
+    // What belongs to one series comes together first.
+    for (const ref of [cat, val, name].map(checkedRef)) {
+      let block = ref
+      for (let i = 0; block && i < blocks.length; i++) {
+        const both = joined(blocks[i]!, block)
+        if (!both) continue
+        blocks.splice(i, 1)
+        block = both
+        i = -1
+      }
+      if (block) blocks.push(block)
+    }
+  }
+  return blocks
+}
+
 /**
  * The block that a chart shows: the one it was made from, or for charts from other programs the rectangle that
  * the cells of its series fill. Null when they fill none.

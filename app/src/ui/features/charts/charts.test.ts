@@ -9,6 +9,7 @@ import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, rect } from '../../testing/sheet-fixture.ts'
 import type { ClipItem } from '../clipboard/history.ts'
+import { blocksIn, sourceText } from './source-text.ts'
 import { newAxisTitles } from './titles.ts'
 
 const salesApp = (): App => appWithRows('Month|North|South', 'Jan|10|20', 'Feb|30|5', 'Mar|15|15')
@@ -350,4 +351,14 @@ test('a bar of a waterfall becomes a total by hand, and has the colour of its ki
   assert.deepEqual(totals(), [2, 4])
   app.chartAct('Bar Color', chart => changeColor(chart, app.sheet, { kind: 'series', series: 0, point: 3 }, '#ff0000'))
   assert.equal(only(app).downColor, '#ff0000')
+})
+
+test('the data of a chart are named as one range or several', () => {
+  const app = appWithRows('t1|A||t2|B', '0|5||1|7', '2|6||4|8', '4|7||5|9', '5|8||')
+  app.sel.ranges = ['A1:B5', 'D1:E4'].map(rect)
+  app.insertChart('scatter', 'plain')
+  assert.equal(sourceText(app, only(app)), 'A1:B5,D1:E4')
+  assert.deepEqual(blocksIn(app, '$A$1:$B$5, D1:E4')?.blocks, ['A1:B5', 'D1:E4'].map(rect))
+  for (const text of ['A1:B5,', 'A1:B5,nonsense('])
+    assert.equal(blocksIn(app, text)?.blocks.length ?? 0, text.endsWith('(') ? 0 : 1)
 })

@@ -18,7 +18,7 @@ import {
   changeSeries,
   changeType,
   runsByRows,
-  seriesFromRange,
+  seriesFromRanges,
   sourceRange,
 } from '../../../engine/edit/charts/index.ts'
 import type { SheetRef } from '../../../engine/types.ts'
@@ -43,6 +43,7 @@ import {
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { tellLeftOut } from './editing.ts'
+import { blocksIn, sourceText } from './source-text.ts'
 import { refText, setTitle, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 
 const LEGENDS: readonly (readonly [LegendPlace, string])[] = [
@@ -53,6 +54,8 @@ const LEGENDS: readonly (readonly [LegendPlace, string])[] = [
   ['none', 'None'],
 ]
 const NO_RANGE = 'The chart data range is not a range of cells, for example A1:D6.'
+const NOT_TOGETHER =
+  'These ranges share neither their rows nor their columns. Only scatter charts show such ranges together.'
 /** Sides of a chart in pixels. */
 const WIDTH = { min: 80, max: 4000 }
 const HEIGHT = { min: 60, max: 4000 }
@@ -173,7 +176,7 @@ interface Data {
 
 function dataPane(app: App, chart: Chart, part: Part | null): Data {
   const range = sourceRange(chart)
-  const before = refText(app, range)
+  const before = sourceText(app, chart)
   const [picker, box] = refPicker(app, before)
   const startRows = runsByRows(chart)
   const orientation = sel(
@@ -204,11 +207,16 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
   )
   const plain = (text: string): string => text.trim().replaceAll('$', '')
   const isNew = (): boolean => box.value.trim() !== '' && plain(box.value) !== plain(before)
+  const check = (): boolean => {
+    const target = isNew() ? blocksIn(app, box.value) : null
+    if (!target) return !isNew() || complain(box, NO_RANGE)
+    return seriesFromRanges(target.sheet, target.blocks, { type: chart.type }) !== null || complain(box, NOT_TOGETHER)
+  }
   return {
     pane,
-    check: () => !isNew() || app.parseRefText(box.value) !== null || complain(box, NO_RANGE),
+    check,
     apply(found) {
-      const target = isNew() ? app.parseRefText(box.value) : null
+      const target = isNew() ? blocksIn(app, box.value) : null
       const byRows = orientation.value === 'rows'
       const isTurned = byRows !== startRows && range && (range.s ?? app.sheet.uid) === app.sheet.uid
       if (!target && !isTurned) {
@@ -219,13 +227,15 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
         return
       }
       const sheet = target?.sheet ?? app.sheet
-      const rect = target ?? range!
+      const blocks = target?.blocks ?? [range!]
       const s = sheet === app.sheet ? null : sheet.uid
-      const made = seriesFromRange(sheet, rect, { byRows, type: found.type })
+      const made = seriesFromRanges(sheet, blocks, { byRows, type: found.type })
+      if (!made) return
       const { series } = made
       for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = s
       changeSeries(found, app.sheet, series, byRows !== startRows)
-      found.range = { s, r1: rect.r1, c1: rect.c1, r2: rect.r2, c2: rect.c2 }
+      const [block] = blocks
+      found.range = block && blocks.length === 1 ? { s, r1: block.r1, c1: block.c1, r2: block.r2, c2: block.c2 } : null
       tellLeftOut(made)
     },
   }

@@ -69,14 +69,25 @@ class Fills {
   }
 }
 
-function drawIcon({ painter, z, theme }: CellView, { box: { x, y, h }, result: { icon }, ground }: Decoration): void {
+/** Pixels between an icon and the edge of its cell. */
+const ICON_EDGE = 3
+
+/** The left edge of an icon: beside a text at the left, and alone where the cell has its contents. */
+export function iconLeft({ x, w }: Box, size: number, align: Style['hAlign']): number {
+  if (align === 'center' || align === 'centerAcross') return x + (w - size) / 2
+  return align === 'right' ? x + w - size - ICON_EDGE : x + ICON_EDGE
+}
+
+function drawIcon({ painter, z, theme }: CellView, { box, result: { icon }, ground, align }: Decoration): void {
   if (!icon) return
+  const { y, h } = box
   const size = Math.min(h - 4, 14 * z)
+  const left = iconLeft(box, size, icon.only ? align : undefined)
   const { icons } = iconSetOf(icon.set)
   const { shape, color } = icons[Math.min(icons.length - 1, Math.max(0, icon.idx))]!
   // Dark icons were chosen for white paper, as dark texts were.
   const shown = textColor(theme, color, ground)
-  painter.apart(() => drawCfIcon(painter.ctx, shape, shown, x + 3 + size / 2, y + h / 2, size))
+  painter.apart(() => drawCfIcon(painter.ctx, shape, shown, left + size / 2, y + h / 2, size))
 }
 
 function frameOf(color: string): Borders {
@@ -168,7 +179,10 @@ class CellLayer implements CellLooks {
       const box = { x, y, w, h }
       if (!isPlain) paintBox(grid, box, style, result?.fill)
       this.addBorders(box, style, result)
-      if (decorated) this.decorations.push({ box, result: decorated, ground: decorated.fill ?? groundOf(style) })
+      if (decorated) {
+        const ground = decorated.fill ?? groundOf(style)
+        this.decorations.push({ box, result: decorated, ground, align: style.hAlign })
+      }
       if (hasText) texts.add(r, n, box, style, result)
     }
     texts.addBeside(row)

@@ -1,6 +1,7 @@
 // The data bars of conditional formats. All bars of one colour share one gradient, a pixel long: each bar
 // stretches it to its own length, which costs much less than a gradient for each.
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
+import type { Style } from '../../../engine/types.ts'
 import type { Box } from './drag.ts'
 import type { CellView } from './view.ts'
 
@@ -10,6 +11,8 @@ export interface Decoration {
   result: ConditionalResult
   /** Colour of the cell, where it has one. */
   ground: string | undefined
+  /** Where an icon stands that is alone in its cell. */
+  align: Style['hAlign']
 }
 
 interface Bars {

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../../engine/index.ts'
 import type { Style } from '../../../engine/types.ts'
+import { iconLeft } from './cells.ts'
 import { displayOf } from './display.ts'
 import { type LaidText, layText, type Neighbours, type TextCell } from './text-layout.ts'
 import { wrapText } from './wrap.ts'
@@ -187,4 +188,10 @@ test('words in a font of their own follow each other on their line', () => {
   )
   assert.ok(lines[1]!.y > lines[0]!.y)
   assert.equal(lay('CO3 up', { words })!.lines.length, 1)
+})
+
+test('an icon that is alone in its cell stands where the cell has its contents', () => {
+  const box = { x: 100, y: 0, w: 64, h: 20 }
+  const lefts = [undefined, 'left', 'center', 'right'].map(align => iconLeft(box, 14, align as Style['hAlign']))
+  assert.deepEqual(lefts, [103, 103, 125, 147])
 })
