@@ -134,6 +134,9 @@ export function formatValue(
   return { text: String(toStr(value)) }
 }
 
+/** The end of a December: no other day has a longer date. */
+export const LONGEST_DATE = 45_656.99
+
 /** Whether a code shows numbers as dates or times. */
 export const isDateFormat = (code: string | null | undefined): boolean =>
   !isGeneral(code) && compile(code).some(s => s.isDate)

@@ -1,5 +1,13 @@
 // Number formats: values as cells show them, and what the ribbon and dialogs ask about a code.
-export { compile, type Formatted, formatValue, isDateFormat, isTimeFormat, type Section } from './format.ts'
+export {
+  compile,
+  type Formatted,
+  formatValue,
+  isDateFormat,
+  isTimeFormat,
+  LONGEST_DATE,
+  type Section,
+} from './format.ts'
 export { generalNumber } from './general.ts'
 export { type FormatKind, hoursFormat, kindOfFormat, smallestPart, summaryFormat } from './kinds.ts'
 export type { Fill } from './number.ts'

@@ -122,6 +122,8 @@ export interface KeptStyles {
   looks: (Style | null)[]
   /** Elements behind the tables. */
   more: string
+  /** Pixels of a digit in the font of the Normal style. */
+  digit?: number
   /** What the workbook's theme and cell styles said when they were read. */
   said: string
 }

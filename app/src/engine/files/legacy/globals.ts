@@ -3,6 +3,7 @@
 
 import { Warnings } from '../../core/warnings.ts'
 import { concat } from '../../encryption/bytes.ts'
+import { digitWidth } from '../../styles/digits.ts'
 import type { Style } from '../../types.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
 import type { ReadTheme } from '../package/theme.ts'
@@ -46,6 +47,13 @@ export class Globals implements FormulaBook {
   /** The style of cells that have no format of their own. */
   get usualStyle(): Style | null {
     return this.styles[USUAL_FORMAT] ?? null
+  }
+  /** Pixels of a digit in the font of the Normal style, in which the file counts the widths of columns. */
+  get digit(): number {
+    const [normal] = this.formats
+    const { fonts, defaultFont } = this.tables
+    const { name, size } = (normal && fonts[fieldsOf(normal).u16()]) || defaultFont
+    return digitWidth(name, size)
   }
   /** Cell styles with the numbers of their formats; without a name those that every program has. */
   readonly namedStyles: { name: string; format: number }[] = []

@@ -1,17 +1,16 @@
 // Rows and columns of a sheet: sizes, hidden ones, formats and outline levels.
 import { MAX_COLS } from '../../core/index.ts'
+import { standardWidth } from '../../styles/digits.ts'
 import type { SheetData } from '../../workbook/record.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H } from '../../workbook/sheet.ts'
-import { USUAL_FORMAT } from './globals.ts'
+import { type Globals, USUAL_FORMAT } from './globals.ts'
 import { type Fields, twipsPx } from './records.ts'
 import type { RecordReaders, SheetReading } from './sheet-reading.ts'
 
-/** Pixels of a character. */
-const CHARACTER = 7
 const LAST_COLUMN = 255
 
-/** Pixels of a width in 256ths of a character. */
-const widthOf = (width: number): number => Math.round((width / 256) * CHARACTER)
+/** Pixels of a width in 256ths of a digit. */
+const widthOf = (width: number, { digit }: Globals): number => Math.round((width / 256) * digit)
 
 /** Marks a row without a height of its own. */
 const USUAL_HEIGHT = 0x8000
@@ -38,10 +37,10 @@ function readRow(fields: Fields, { data, cells, shownRows }: SheetReading): void
   cells.styledRows.add(r)
 }
 
-function readColumns(fields: Fields, { data, cells, knownColumns }: SheetReading): void {
+function readColumns(fields: Fields, { data, cells, knownColumns, globals }: SheetReading): void {
   const first = fields.u16()
   const last = Math.min(fields.u16(), LAST_COLUMN)
-  const width = widthOf(fields.u16())
+  const width = widthOf(fields.u16(), globals)
   const xf = fields.u16()
   const flags = fields.u16()
   const level = (flags >> 8) & 7
@@ -85,15 +84,16 @@ export const LINE_RECORDS: RecordReaders = [
   ],
   [
     0x0055,
-    (fields, { data }) => {
-      const characters = fields.u16()
-      if (characters > 0 && characters !== 8) data.defaultColW = characters * CHARACTER + 5
+    (fields, { data, globals }) => {
+      const digits = fields.u16()
+      const width = standardWidth(digits, globals.digit)
+      if (digits > 0 && width !== DEFAULT_COL_W) data.defaultColW = width
     },
   ],
   [
     0x0099,
-    (fields, { data }) => {
-      const width = widthOf(fields.u16())
+    (fields, { data, globals }) => {
+      const width = widthOf(fields.u16(), globals)
       if (width > 0 && width !== DEFAULT_COL_W) data.defaultColW = width
     },
   ],

@@ -5,7 +5,7 @@ import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from '../../core/text-signs.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import { storeListed } from '../../edit/entries/store.ts'
-import { formatValue, isDateFormat } from '../../format/index.ts'
+import { formatValue, isDateFormat, LONGEST_DATE } from '../../format/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Workbook } from '../../workbook/workbook.ts'
@@ -37,9 +37,6 @@ function typedField(field: string, decimal: string): string | null {
   if (decimal === '.') return field
   return withPoint(field) ?? (POINTED.test(field) ? null : field)
 }
-
-/** The end of a December: no other day has a longer date. */
-const LONGEST_DATE = 45_656.99
 
 /**
  * Characters that a field needs room for. Numbers are never cut: one that is as long as a column shows as

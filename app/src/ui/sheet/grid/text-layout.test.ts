@@ -56,6 +56,26 @@ test('numbers that are too wide are shortened, squeezed or replaced', () => {
   assert.equal(lay('123456789', { shrink: true })!.lines[0]!.text, '123456789')
 })
 
+test('numbers show that just fit between the edges of their cell', () => {
+  const cases: [input: string, width: number, style: Style, shown: string, squeezed: number | undefined][] = [
+    ['2021', 37, {}, '2021', 31],
+    ['2021', 33, {}, '2021', 31],
+    ['2021', 30, {}, '###', undefined],
+    ['12', 19, {}, '12', 16],
+    ['1234.5', 33, {}, '1235', 31],
+    ['2021', 42, { indent: 1 }, '2021', 31],
+    ['2021', 33, { hAlign: 'left' }, '2021', 31],
+  ]
+  for (const [input, width, style, shown, squeezed] of cases) {
+    const laid = lay(input, style, { box: { x: 100, y: 100, w: width, h: 20 } })!
+    const { text, most, x, align } = laid.lines[0]!
+    assert.deepEqual([text, most], [shown, squeezed], `${input} in ${width} pixels`)
+    if (most === undefined) continue
+    const start = align === 'right' ? x - most : x
+    assert.ok(start > 100 && start + most < 100 + width, `${input} stays inside`)
+  }
+})
+
 test('text runs over blank cells on the side it is aligned away from', () => {
   const long = 'fifteen letters' // 120 pixels, 60 more than the cell has
   const cases: [style: Style, around: Around, right: number, left: number][] = [

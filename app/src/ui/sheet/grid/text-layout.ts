@@ -10,6 +10,8 @@ import { LOWERED, RAISED, SCRIPT, withWords } from './words.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
 const INSET = 3
+/** The same for a number that would turn into "#" signs otherwise: files have columns that are just wide enough. */
+const LEAST_INSET = 1
 export const INDENT = 9
 /** A number that is wider than its cell by no more than this is squeezed. */
 const SQUEEZED = 1.08
@@ -133,23 +135,36 @@ interface FittedText {
   fits: boolean
   /** Width that it is squeezed to. */
   squeezed?: number
+  /** It comes closer to the edges of its cell than others. */
+  inset?: number
   /** "#" signs stand for a number. */
   replaced?: boolean
 }
 
-/** The text of a number that is too wide: shorter, or "#" signs; unchanged when squeezing it is enough. */
-function fitNumber({ cell, ruler, room }: Setting, font: string): FittedText {
+/** The text of a number that is too wide: shorter, squeezed, closer to the edges of its cell, or "#" signs. */
+function fitNumber({ cell, z, ruler, room, inset }: Setting, font: string): FittedText {
   const { text: full, fmt, value } = cell.display
   const width = (text: string): number => ruler.width(text, font)
-  const most = room * SQUEEZED
-  let text = full
-  if (fmt === 'General' && typeof value === 'number') {
-    for (let length = 10; length >= 2 && width(text) > most; length--) text = generalNumber(value, length)
+  const isGeneral = fmt === 'General' && typeof value === 'number'
+  const shortenedTo = (most: number): string | undefined => {
+    if (width(full) <= most) return full
+    for (let length = 10; isGeneral && length >= 2; length--) {
+      const text = generalNumber(value, length)
+      if (width(text) <= most) return text
+    }
+    return undefined
   }
-  if (width(text) <= room) return { text, font, fits: true }
-  if (width(text) <= most) return { text, font, fits: true, squeezed: room }
-  text = '#'.repeat(Math.max(1, Math.floor(room / width('#'))))
-  return { text, font, fits: width(text) <= room, replaced: true }
+  const text = shortenedTo(room * SQUEEZED)
+  if (text !== undefined) return { text, font, fits: true, ...(width(text) > room && { squeezed: room }) }
+  const whole = room + 2 * inset
+  const most = whole - 2 * LEAST_INSET * z
+  const close = shortenedTo(most * SQUEEZED)
+  if (close !== undefined) {
+    const squeezed = Math.min(width(close), most)
+    return { text: close, font, fits: true, squeezed, inset: (whole - squeezed) / 2 }
+  }
+  const signs = '#'.repeat(Math.max(1, Math.floor(room / width('#'))))
+  return { text: signs, font, fits: width(signs) <= room, replaced: true }
 }
 
 /** A style with the size that its letters have. */
@@ -286,8 +301,9 @@ function barsOf({ cell, px }: Setting, x: number, baseline: number, w: number): 
 type Placed = Pick<LaidText, 'lines' | 'bars'>
 
 /** A text with a gap that fills the cell: what comes before it stands left, what comes after it right. */
-function placeApart(setting: Setting, { text, font, squeezed }: FittedText, at: number, y: number): Placed {
-  const { cell, ruler, inset } = setting
+function placeApart(setting: Setting, fitted: FittedText, at: number, y: number): Placed {
+  const { cell, ruler } = setting
+  const { text, font, squeezed, inset = setting.inset } = fitted
   const { x, w } = cell.box
   const before = text.slice(0, at)
   const after = text.slice(at + 1)
@@ -302,8 +318,9 @@ function placeApart(setting: Setting, { text, font, squeezed }: FittedText, at: 
 }
 
 /** One line in its place. */
-function placeLine(setting: Setting, { font, squeezed }: FittedText, box: Box, text: string, y: number): Placed {
-  const { cell, ruler, inset, indent, room, hAlign } = setting
+function placeLine(setting: Setting, fitted: FittedText, box: Box, text: string, y: number): Placed {
+  const { cell, ruler, indent, room, hAlign } = setting
+  const { font, squeezed, inset = setting.inset } = fitted
   if (hAlign === 'fill') {
     const times = Math.floor(room / ruler.width(text, font))
     const repeated = text.repeat(times > 1 && Number.isFinite(times) ? times : 1)

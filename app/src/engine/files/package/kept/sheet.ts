@@ -164,7 +164,7 @@ function read(sheet: SheetReading): void {
   const sizes = attributesOf(kid(part, 'sheetFormatPr'), OF_SIZES)
   const outline = kid(kid(part, 'sheetPr'), 'outlinePr')
   const properties = outline ? cutOut(source, outline, new Map()) : ''
-  const exact = exactSizes(data)
+  const exact = exactSizes(data, sheet.st.digit)
   const selection = areasSaid(data.sel)
   const above = aboveFrozen(part)
   delete data.kept

@@ -9,6 +9,7 @@ import {
   renameTablesIn,
 } from '../../../data/model/index.ts'
 import { writeValues } from '../../../edit/blocks/index.ts'
+import { formatValue, isDateFormat, LONGEST_DATE } from '../../../format/index.ts'
 import type { CellValue } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
@@ -51,8 +52,29 @@ function formatOf({ type, values = [] }: FileColumn): string | null {
   return numbers.some(value => !Number.isInteger(value)) ? 'm/d/yyyy h:mm' : 'm/d/yyyy'
 }
 
-const widthOf = ({ name, values = [] }: FileColumn): number => {
-  const longest = Math.max(name.length, ...values.slice(0, 50).map(value => String(value ?? '').length))
+/** Rows whose texts decide the widths of columns. */
+const MEASURED_ROWS = 50
+/** Letters that a filter's button beside a heading covers. */
+const BUTTON = 2
+
+/** Letters of the longest value that a column shows: the largest and smallest numbers are those with most digits. */
+function longestShown(values: readonly DaxValue[], numFmt: string | null): number {
+  const length = (value: DaxValue): number =>
+    typeof value === 'number' && numFmt ? formatValue(value, numFmt).text.length : String(value ?? '').length
+  const longest = Math.max(0, ...values.slice(0, MEASURED_ROWS).map(length))
+  if (numFmt === null) return longest
+  if (isDateFormat(numFmt)) return Math.max(longest, length(LONGEST_DATE))
+  let [low, high] = [0, 0]
+  for (const value of values) {
+    if (typeof value !== 'number') continue
+    if (value < low) low = value
+    else if (value > high) high = value
+  }
+  return Math.max(longest, length(low), length(high))
+}
+
+const widthOf = ({ name, values = [] }: FileColumn, numFmt: string | null): number => {
+  const longest = Math.max(name.length + BUTTON, longestShown(values, numFmt))
   return Math.min(240, Math.max(64, 8 * longest + 12))
 }
 
@@ -88,7 +110,7 @@ function putOnSheet(wb: Workbook, { name, columns }: FileTable): { sheet: Sheet;
     for (let r = 0; r < rows; r++) cells[(r + 1) * width + c] = values[r] ?? null
     const numFmt = formatOf(column)
     if (numFmt) sheet.colStyles.set(c, { numFmt })
-    sheet.colWidths.set(c, widthOf(column))
+    sheet.colWidths.set(c, widthOf(column, numFmt))
   })
   writeValues(sheet, { r: 0, c: 0 }, width, cells)
   const rect = { r1: 0, c1: 0, r2: Math.max(1, rows), c2: width - 1 }

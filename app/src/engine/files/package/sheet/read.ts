@@ -63,12 +63,12 @@ export async function readSheet(bytes: Uint8Array, book: PackageReading, source:
   const whole = usualForm(book.damage.size > 0 ? readableXml(text) : text)
   const part = parse(whole)
   const data: SheetData = emptySheet(source.name)
-  readDefaultSizes(part, data)
+  readDefaultSizes(part, data, book.st.digit)
   const context = { ...book, names: source.names }
   const cells = new CellReader(data, context, isOn(kid(part, 'sheetFormatPr')?.attrs.get('zeroHeight')))
   const base = book.st.xfs[0]
   if (base) data.allStyle = base
-  readColumns(part, data, cells.styleAt, cells.usualAt)
+  readColumns(part, data, book.st.digit, cells.styleAt, cells.usualAt)
   cells.startRows()
   if (rows) {
     const last = decodeRange(kid(part, 'dimension')?.attrs.get('ref') ?? '')?.r2

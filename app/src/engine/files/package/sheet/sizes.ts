@@ -1,23 +1,25 @@
-// Columns and rows of a worksheet part: sizes, hidden ones, formats and outline levels. The file counts
-// widths in characters of 7 pixels and heights in points.
+// Columns and rows of a worksheet part: sizes, hidden ones, formats and outline levels. The file counts heights in
+// points and widths in digits of the workbook's standard font, which are as many pixels as `digit` says.
 import { MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
 import { kid, kids, tag, type XmlNode } from '../../../core/xml.ts'
+import { standardWidth } from '../../../styles/digits.ts'
 import type { ExactSizes } from '../../../workbook/kept.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../../../workbook/sheet.ts'
 import { isOn } from '../reading.ts'
 import type { StylePools } from '../styles/pools.ts'
 
-const CHARACTER = 7
 const POINT = 4 / 3
 const DEEPEST_LEVEL = 7
+const USUAL_DIGITS = 8
 
 const toPixels = (points: string | undefined): number => Math.round(Number(points) * POINT)
 /** What files can hold, in points and characters; programs take larger sizes for damage. */
 const HIGHEST = 409
 const WIDEST = 255
 const toPoints = (pixels: number): string => String(Math.min(Number((pixels / POINT).toFixed(2)), HIGHEST))
-const toCharacters = (pixels: number): string => Math.min(pixels / CHARACTER, WIDEST).toFixed(4)
+const toDigits = (pixels: number, digit: number): string => Math.min(pixels / digit, WIDEST).toFixed(4)
+const fromDigits = (width: string | undefined, digit: number): number => Math.round(Number(width) * digit)
 
 /** What a file gives for a size. The first text counts for all sizes that are as many pixels. */
 function noteSize(data: SheetData, kind: keyof ExactSizes, pixels: number, text: string | undefined): void {
@@ -28,46 +30,56 @@ function noteSize(data: SheetData, kind: keyof ExactSizes, pixels: number, text:
 }
 
 /** The noted sizes that the program would write in another way; undefined without any. */
-export function exactSizes({ kept }: SheetData): ExactSizes | undefined {
+export function exactSizes({ kept }: SheetData, digit: number): ExactSizes | undefined {
   const others = (sizes: { [pixels: string]: string } = {}, own: (pixels: number) => string): [string, string][] =>
     Object.entries(sizes).filter(([pixels, text]) => Number(text) !== Number(own(Number(pixels))))
   const heights = others(kept?.exact?.heights, toPoints)
-  const widths = others(kept?.exact?.widths, toCharacters)
+  const widths = others(kept?.exact?.widths, pixels => toDigits(pixels, digit))
   return heights.length + widths.length > 0
     ? { heights: Object.fromEntries(heights), widths: Object.fromEntries(widths) }
     : undefined
 }
 const heightIn = ({ kept }: Sheet, pixels: number): string => kept?.exact?.heights[pixels] ?? toPoints(pixels)
-const widthIn = ({ kept }: Sheet, pixels: number): string => kept?.exact?.widths[pixels] ?? toCharacters(pixels)
+function widthIn({ kept }: Sheet, pixels: number, digit: number): string {
+  const exact = kept?.exact?.widths[pixels]
+  // The standard font may be another one by now.
+  return exact !== undefined && fromDigits(exact, digit) === pixels ? exact : toDigits(pixels, digit)
+}
 
 // ---- reading ----
 
 /** Gives the place of a cell format in the sheet's list of styles; -1 when it formats nothing. */
 type StylePlace = (xf: number) => number
 
-/** The width of columns that fit this many characters; 0 without a number. */
-const baseWidth = (characters: string | undefined): number =>
-  Number(characters) > 0 ? Math.round((Number(characters) + 0.43) * CHARACTER + 5) : 0
+/** The width of columns for which the file gives none; it may say how many digits they fit. */
+const baseWidth = (digits: string | undefined, digit: number): number =>
+  standardWidth(Number(digits) > 0 ? Number(digits) : USUAL_DIGITS, digit)
 
-export function readDefaultSizes(part: XmlNode, data: SheetData): void {
+export function readDefaultSizes(part: XmlNode, data: SheetData, digit: number): void {
   const attrs = kid(part, 'sheetFormatPr')?.attrs
   const height = toPixels(attrs?.get('defaultRowHeight'))
-  const width = Math.round(Number(attrs?.get('defaultColWidth')) * CHARACTER)
-  const base = baseWidth(attrs?.get('baseColWidth'))
+  const width = fromDigits(attrs?.get('defaultColWidth'), digit)
+  const base = baseWidth(attrs?.get('baseColWidth'), digit)
   noteSize(data, 'heights', height, attrs?.get('defaultRowHeight'))
   noteSize(data, 'widths', width, attrs?.get('defaultColWidth'))
   if (height > 0) data.defaultRowH = height
   if (width > 0) data.defaultColW = width
-  else if (base > 0) data.defaultColW = base
+  else if (base !== DEFAULT_COL_W) data.defaultColW = base
 }
 
-export function readColumns(part: XmlNode, data: SheetData, styleAt: StylePlace, usualAt: () => number): void {
+export function readColumns(
+  part: XmlNode,
+  data: SheetData,
+  digit: number,
+  styleAt: StylePlace,
+  usualAt: () => number,
+): void {
   const usual = data.defaultColW ?? DEFAULT_COL_W
   for (const { attrs } of kids(kid(part, 'cols'), 'col')) {
     const first = Number(attrs.get('min')) - 1
     const last = Math.min(Number(attrs.get('max')) - 1, MAX_COLS - 1)
     if (!(first >= 0) || !(last >= first)) continue
-    const width = Math.round(Number(attrs.get('width')) * CHARACTER)
+    const width = fromDigits(attrs.get('width'), digit)
     noteSize(data, 'widths', width, attrs.get('width'))
     const isSet = width > 0 && (isOn(attrs.get('customWidth')) || Math.abs(width - usual) > 1)
     const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
@@ -135,12 +147,12 @@ function* shownRows({ hiddenRows: { runs } }: Sheet): Generator<number> {
   }
 }
 
-export function defaultSizesXml(sheet: Sheet): string {
+export function defaultSizesXml(sheet: Sheet, digit: number): string {
   const { defaultRowH, defaultColW, rowLevels, colLevels } = sheet
   const sizes = sheet.kept?.sizes ?? ''
-  const isUsual = defaultColW === (baseWidth(/baseColWidth="(\d+)"/.exec(sizes)?.[1]) || DEFAULT_COL_W)
+  const isUsual = defaultColW === baseWidth(/baseColWidth="(\d+)"/.exec(sizes)?.[1], digit)
   const xml = tag('sheetFormatPr', {
-    defaultColWidth: isUsual ? undefined : widthIn(sheet, defaultColW),
+    defaultColWidth: isUsual ? undefined : widthIn(sheet, defaultColW, digit),
     defaultRowHeight: heightIn(sheet, defaultRowH || DEFAULT_ROW_H),
     zeroHeight: hidesRest(sheet),
     outlineLevelRow: highest(rowLevels),
@@ -166,7 +178,7 @@ export function columnsXml(sheet: Sheet, styles: StylePools): string {
       run = { first, last, says }
     }
   }
-  const rest = usual > 0 ? ` width="${widthIn(sheet, defaultColW)}" style="${usual}"` : ''
+  const rest = usual > 0 ? ` width="${widthIn(sheet, defaultColW, styles.digit)}" style="${usual}"` : ''
   for (const c of [...columns].sort((a, b) => a - b)) {
     if (c > run.last + 1) add(run.last + 1, c - 1, rest)
     const own = {
@@ -178,7 +190,7 @@ export function columnsXml(sheet: Sheet, styles: StylePools): string {
     }
     // A format that plain cells have anyway needs no words.
     const isPlain = usual === 0 && !Object.values(own).some(Boolean)
-    const width = widthIn(sheet, colWidths.get(c) ?? defaultColW)
+    const width = widthIn(sheet, colWidths.get(c) ?? defaultColW, styles.digit)
     add(c, c, isPlain ? '' : tag('', { width, ...own }).slice(1, -2))
   }
   if (run.last < MAX_COLS - 1) add(run.last + 1, MAX_COLS - 1, rest)

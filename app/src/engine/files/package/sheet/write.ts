@@ -31,7 +31,7 @@ export function* writeSheet(writing: SheetWriting): Generator<number> {
     elementXml(first, writing),
     dimension,
     elementXml(second, writing),
-    defaultSizesXml(sheet),
+    defaultSizesXml(sheet, out.styles.digit),
     columnsXml(sheet, out.styles),
     '<sheetData>',
   ]

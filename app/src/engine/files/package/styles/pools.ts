@@ -3,6 +3,7 @@
 
 import { HDR, tag, type XmlAttributes } from '../../../core/xml.ts'
 import { splitSections, withQuotedUnits } from '../../../format/code.ts'
+import { digitWidth } from '../../../styles/digits.ts'
 import { fillToXml } from '../../../styles/fills.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
@@ -103,6 +104,8 @@ export class StylePools {
   private readonly known = new Map<Style, number>()
   private readonly minorFont: string
   private readonly kept: KeptStyles | undefined
+  /** Pixels of a digit in the font of the Normal style, in which the file counts the widths of columns. */
+  readonly digit: number
   /** Some cells have none of the formats, of which there are too many. */
   isFull = false
 
@@ -113,6 +116,7 @@ export class StylePools {
   constructor(minorFont: string, size: number = DEFAULT_SIZE, kept?: KeptStyles) {
     this.minorFont = minorFont
     this.kept = kept
+    this.digit = kept?.digit ?? digitWidth(minorFont, size)
     const { fonts, fills, borders, cellXfs } = kept?.tables ?? {
       fonts: [this.fontXml({ size })],
       fills: [],

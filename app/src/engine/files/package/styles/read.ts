@@ -3,6 +3,7 @@
 
 import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
 import { BORDER_STYLES } from '../../../styles/border-lines.ts'
+import { digitWidth } from '../../../styles/digits.ts'
 import { fillFromXml } from '../../../styles/fills.ts'
 import { applyTint } from '../../../styles/themes.ts'
 import type { BorderEdge, BorderSide, Style } from '../../../types.ts'
@@ -133,7 +134,8 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
   const defaultFont = { name: 'Calibri', size: 11 }
   if (xml === null) {
     const none = { xfs: [], dxfs: [], dxfFronts: [], namedStyles: [] }
-    return { formats: BUILTIN_NUMFMT, ...none, dxfText: () => undefined, keep: () => undefined, defaultFont }
+    const digit = digitWidth(defaultFont.name, defaultFont.size)
+    return { formats: BUILTIN_NUMFMT, ...none, dxfText: () => undefined, keep: () => undefined, defaultFont, digit }
   }
   const part = parse(xml)
   const table = (name: string, item: string): XmlNode[] => kids(kid(part, name), item)
@@ -180,12 +182,20 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
     return style ? [{ name, style }] : []
   })
 
+  const normal = table('cellStyles', 'cellStyle').find(({ attrs }) => attrs.get('builtinId') === '0')
+  const normalXf = styleXfs[Number(normal?.attrs.get('xfId')) || 0]
+  const { font = defaultFont.name, size = defaultFont.size } = fonts[Number(normalXf?.attrs.get('fontId')) || 0] ?? {}
+  const digit = digitWidth(font, size)
+
   const formatted = table('cellXfs', 'xf')
   const xfs = toldApart(xml, formatted, formatted.map(styleOf))
   return {
     formats,
     xfs,
-    keep: () => keepStyles(xml, part, xfs),
+    keep() {
+      const kept = keepStyles(xml, part, xfs)
+      return kept && { ...kept, digit }
+    },
     dxfs: dxfs.map(dxf => differenceOf(dxf, color)),
     dxfText(id) {
       const dxf = dxfs[id]
@@ -193,6 +203,7 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
     },
     dxfFronts: dxfs.map(dxf => color(kid(kid(kid(dxf, 'fill'), 'patternFill'), 'fgColor'))),
     defaultFont,
+    digit,
     namedStyles,
   }
 }

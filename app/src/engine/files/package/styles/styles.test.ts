@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import '../../../index.ts'
 import { parse } from '../../../core/xml.ts'
-import { openParts, openRows, savedParts } from '../package-fixture.ts'
+import { openParts, openRows, reopened, savedParts } from '../package-fixture.ts'
 import { colorResolver, readStyles } from './read.ts'
 import { DEFAULT_THEME, INDEXED } from './tables.ts'
 
@@ -74,6 +74,37 @@ test('a workbook whose plain text is small stays so, and its file says it once',
   const fonts = /<fonts count="2">(.*)<\/fonts>/.exec(parts.get('xl/styles.xml')!)?.[1]
   assert.ok(fonts?.startsWith('<font><sz val="10"/><color theme="1"/><name val="Arial"/>'))
   assert.match(parts.get('xl/worksheets/sheet1.xml')!, /<c r="A1"><v>1<\/v><\/c><c r="B1" s="1">/)
+})
+
+test('widths of columns are counted in digits of the standard font', async () => {
+  // The Normal style need not have the first font.
+  const fonts: [font: string, size: number, widths: number[]][] = [
+    ['Calibri', 11, [33, 145, 64]],
+    ['Calibri', 12, [37, 165, 72]],
+    ['Arial', 11, [37, 165, 72]],
+    ['Verdana', 16, [61, 285, 123]],
+  ]
+  for (const [font, size, widths] of fonts) {
+    const digit = (widths[1]! - 5) / 20
+    const styles = `<styleSheet><fonts><font/><font><sz val="${size}"/><name val="${font}"/></font></fonts><fills><fill/></fills><borders><border/></borders><cellStyleXfs><xf fontId="1"/></cellStyleXfs><cellXfs><xf fontId="1"/></cellXfs><cellStyles><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`
+    const width = (digits: number): string => (Math.floor(((digits * digit + 5) / digit) * 256) / 256).toFixed(8)
+    const cols = `<cols><col min="1" max="1" width="${width(4)}" customWidth="1"/><col min="2" max="2" width="${width(20)}" customWidth="1"/></cols>`
+    const wb = await openParts({
+      'xl/styles.xml': styles,
+      'xl/worksheets/sheet1.xml': `<worksheet>${cols}</worksheet>`,
+    })
+    for (const each of [wb, await reopened(wb)]) {
+      const sheet = each.sheets[0]!
+      assert.deepEqual(
+        [0, 1, 2].map(c => sheet.colWidth(c)),
+        widths,
+        `${font} ${size}`,
+      )
+    }
+    const [sheet] = wb.sheets
+    sheet!.colWidths.set(0, 10 * digit)
+    assert.match((await savedParts(wb)).get('xl/worksheets/sheet1.xml')!, /min="1" max="1" width="10.0000"/)
+  }
 })
 
 test('cells without a format hide that of their column and row', async () => {

@@ -26,6 +26,8 @@ export interface StyleTables {
   dxfFronts: (string | null)[]
   /** The font of cells that name none. */
   defaultFont: { name: string; size: number }
+  /** Pixels of a digit in the font of the Normal style, in which the file counts the widths of columns. */
+  digit: number
   namedStyles: NamedStyle[]
 }
 
