@@ -26,7 +26,7 @@ export const ruleSeenFrom = <R extends Partial<Validation>>(rule: R, cell: CellP
   rule.range ? movedRule(rule, firstCell(rule.range), cell) : rule
 
 /** What a rule says, apart from its cells. */
-const saying = ({ id, ranges, range, kept, ...rule }: Partial<ConditionalFormat & Validation>): string =>
+const saying = ({ id, ranges, range, kept, element, ...rule }: Partial<ConditionalFormat & Validation>): string =>
   JSON.stringify(rule)
 
 /** Whether two ranges make a larger one together. */

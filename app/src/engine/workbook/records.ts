@@ -109,6 +109,8 @@ export interface Validation {
   errorMessage?: string
   /** How East Asian texts are typed into the cells, which other programs switch to. */
   imeMode?: string
+  /** Where the rule stood in its file, which may have said it together with others or several times. */
+  element?: number
 }
 
 /** Where a slicer or timeline filters a table. */

@@ -4,6 +4,7 @@
 import { Matrix } from '../../core/index.ts'
 import { evaluate, finalize } from '../../evaluate/index.ts'
 import type { Node } from '../../types.ts'
+import { dropIfBare } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ArrayFormula } from './sheet/cells.ts'
 
@@ -39,5 +40,21 @@ export function fitArrays(sheet: Sheet, arrays: readonly ArrayFormula[]): void {
     for (let i = 0; i < down; i++) {
       for (let j = 0; j < across; j++) sheet.wb.setFormulaAst(sheet, r + i, c + j, tree, { recalc: false })
     }
+  }
+}
+
+/**
+ * Files say of every cell of an array what it looks like. Cells get the formats that they would have anyway back from
+ * where they came: their column, row or sheet, and the array's formula.
+ */
+export function inheritFormats(sheet: Sheet): void {
+  const { spillCells } = sheet
+  if (spillCells.size === 0) return
+  for (const cell of [...sheet.cells.values()]) {
+    const { r, c, style } = cell
+    if (!style || cell.hasInput || !spillCells.ownerAt(r, c)) continue
+    cell.style = undefined
+    if (sheet.getStyle(r, c) !== style) cell.style = style
+    dropIfBare(cell)
   }
 }

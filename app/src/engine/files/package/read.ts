@@ -14,7 +14,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { tieAllToArrays } from '../../workbook/spilled-references.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { fitArrays } from './array-areas.ts'
+import { fitArrays, inheritFormats } from './array-areas.ts'
 import { tieDrawings } from './drawing/tying.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart, tieToPivots } from './kept/chart.ts'
@@ -157,6 +157,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const wb = await built(data, progress)
   wb.sensitivity = label
   finishSheets(wb, sheets, book)
+  if (isOwn(book)) wb.sheets.forEach(inheritFormats)
   renameUnusable(wb, book.remarks)
 
   if (book.st.namedStyles.length > 0) wb.props.customStyles = book.st.namedStyles
@@ -186,13 +187,15 @@ export async function built(data: WorkbookData, progress: ReadingOptions['progre
   return step.value
 }
 
+/** Whether this program was the last one that saved the file. */
+const isOwn = ({ get }: PackageReading): boolean => applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
+
 /** The saved record of the workbook, as far as the workbook part tells it. */
 function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData | null)[]): WorkbookData {
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.every(({ hidden }) => hidden)) sheets[0]!.hidden = false
   const { calcMode, iterative, fullCalcOnLoad, isAsShown } = calculationOf(part)
   if (isAsShown) book.warnings.add(AS_SHOWN)
-  const isOwn = applicationOf(book.get(PROPERTY_PARTS.app)) === 'Quintabel'
   const props = {
     ...readCoreProperties(book.get(PROPERTY_PARTS.core)),
     ...readAppProperties(book.get(PROPERTY_PARTS.app)),
@@ -208,7 +211,7 @@ function recordOf(part: XmlNode, book: PackageReading, read: readonly (SheetData
     props,
     active: activeSheet(part, read),
     // Results that are dates count from 1904 in some files: those are computed.
-    useCached: !book.date1904 && (isOwn || !fullCalcOnLoad),
+    useCached: !book.date1904 && (isOwn(book) || !fullCalcOnLoad),
   }
   const protection = workbookProtection(part)
   const codeName = kid(part, 'workbookPr')?.attrs.get('codeName')

@@ -4,6 +4,7 @@ import { newModel } from '../../analysis/solver/model.ts'
 import { parseAddr } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import type { StylePatch } from '../../types.ts'
+import { internStyle } from '../../workbook/style.ts'
 import { openParts, relationships, reopened, savedParts, withoutTimes } from './package-fixture.ts'
 
 function bookOf(cells: { readonly [address: string]: string }): Workbook {
@@ -87,6 +88,35 @@ test('arrays that spill say so, and their cells stand in order', async () => {
   assert.ok(parts.get('xl/metadata.xml')?.includes('fDynamic="1"'))
   assert.ok(parts.get('xl/_rels/workbook.xml.rels')?.includes('sheetMetadata'))
   assert.ok(parts.get('xl/sharedStrings.xml')?.includes('count="2" uniqueCount="1"'))
+})
+
+test('cells that an array fills look the same in files, and follow the formats around them afterwards', async () => {
+  const wb = bookOf({ A1: '=SEQUENCE(3)', C1: '=SEQUENCE(2)*DATE(2024,1,1)', D5: '=SEQUENCE(1,2)' })
+  const [sheet] = wb.sheets
+  wb.setStyle(sheet!, 0, 0, { numFmt: '0.00', bold: true })
+  wb.setStyle(sheet!, 1, 0, { italic: true })
+  wb.setStyle(sheet!, 0, 2, { numFmt: 'yyyy' })
+  sheet!.colStyles.set(0, internStyle({ fill: '#ffff00', numFmt: '0.0' })!)
+  sheet!.rowStyles.set(4, internStyle({ hAlign: 'center' })!)
+  const looks = ({ sheets: [first] }: Workbook) =>
+    [
+      [0, 0],
+      [1, 0],
+      [2, 0],
+      [1, 2],
+      [4, 4],
+    ].map(([r, c]) => first!.getStyle(r!, c!))
+  const again = await reopened(wb)
+  assert.deepEqual(looks(again), looks(wb))
+  assert.deepEqual(looks(wb)[2], { fill: '#ffff00', numFmt: '0.0' })
+  assert.match(rowsOf(await savedParts(wb)), /<c r="A3" s="\d+"><v>3<.*<c r="E5" s="\d+"><v>2</)
+  again.sheets[0]!.colStyles.set(0, internStyle({ bold: true })!)
+  again.setStyle(again.sheets[0]!, 0, 2, { numFmt: '0' })
+  assert.deepEqual(looks(again).slice(1, 4), [
+    { italic: true, numFmt: '0.00' },
+    { bold: true, numFmt: '0.00' },
+    { numFmt: '0' },
+  ])
 })
 
 test('formats are pooled, and cells show those of their column in other programs too', async () => {

@@ -5,7 +5,7 @@ import { escInside } from '../../../core/xml.ts'
 import type { CellValue, Rect, Style } from '../../../types.ts'
 import type { Cell } from '../../../workbook/cell.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { internStyle } from '../../../workbook/style.ts'
+import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
 import { ByteText } from '../byte-text.ts'
 import { fileFormula, fitsFile, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'
@@ -66,6 +66,10 @@ class RowWriter {
   /** Writes a stored cell, unless it says nothing. */
   cell(cell: Cell): void {
     const { r, c } = cell
+    if (!cell.hasInput && this.sheet.spillCells.size > 0 && this.sheet.spillCells.has(cell.key)) {
+      this.spilled(cell.key)
+      return
+    }
     let style = cell.style ?? (this.layered && cell.hasInput ? this.sheet.layerStyle(r, c) : undefined)
     if (!cell.hasInput && !style) return
     if (this.zones.length > 0) {
@@ -76,13 +80,7 @@ class RowWriter {
       }
     }
     const { text } = this
-    this.start(r, c)
-    const xf = this.out.styles.xfOf(style)
-    if (xf > 0) {
-      text.add(' s="')
-      text.number(xf)
-      text.add('"')
-    }
+    this.start(r, c, style)
     const rich = isErr(cell.value) && !cell.formula && this.out.wb.kept?.metadata ? cell.style?.rich : undefined
     if (rich) text.add(` vm="${rich}"`)
     if (cell.formula) this.formula(cell)
@@ -117,11 +115,17 @@ class RowWriter {
     text.add('</c>')
   }
 
-  private start(r: number, c: number): void {
-    this.text.add('<c r="')
-    this.text.add(columnName(c))
-    this.text.number(r + 1)
-    this.text.add('"')
+  private start(r: number, c: number, style: Style | undefined): void {
+    const { text } = this
+    text.add('<c r="')
+    text.add(columnName(c))
+    text.number(r + 1)
+    text.add('"')
+    const xf = this.out.styles.xfOf(style)
+    if (xf === 0) return
+    text.add(' s="')
+    text.number(xf)
+    text.add('"')
   }
 
   /** Writes the `v` element of a value; texts stand in place. */
@@ -174,13 +178,14 @@ class RowWriter {
     text.add('</c>')
   }
 
-  /** Writes a value that an array spilled into a cell without anything of its own. */
+  /** Writes a value that an array spilled into a cell, with all the formats that show there: other programs ask for them. */
   spilled(key: number): void {
     const r = KR(key)
     const c = KC(key)
     const value = this.sheet.getValue(r, c)
-    if (value === null) return
-    this.start(r, c)
+    const style = this.sheet.getStyle(r, c)
+    if (value === null && style === EMPTY_STYLE) return
+    this.start(r, c, style === EMPTY_STYLE ? undefined : style)
     this.shown(value)
   }
 }

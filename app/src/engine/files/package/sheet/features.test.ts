@@ -304,6 +304,32 @@ test('what other programs write in ways of their own is read', async () => {
   assert.deepEqual(sheet.wb.importWarnings, [], 'a filter button that is hidden is no unknown filter')
 })
 
+test('cells obey the first of several validations in files too, and a file keeps the elements that it had', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  const list = (source: string, r1: number, r2: number, c = 0) => ({
+    type: 'list',
+    source,
+    range: { r1, c1: c, r2, c2: c },
+  })
+  sheet!.validations = [list('Yes,No', 0, 0, 4), list('Red,Green', 0, 3), list('Yes,No', 2, 5), list('Gone', 1, 4)]
+  const rulesAt = (own: Workbook): (string | undefined)[] =>
+    [0, 1, 2, 3, 4, 5, 6].map(
+      r => own.sheets[0]!.validations.find(({ range }) => range.c1 === 0 && range.r1 <= r && range.r2 >= r)?.source,
+    )
+  assert.deepEqual(rulesAt(await reopened(wb)), rulesAt(wb))
+  assert.match((await savedParts(wb)).get('xl/worksheets/sheet1.xml')!, /sqref="E1 A5:A6".*sqref="A1:A4"/)
+
+  const one = (sqref: string): string =>
+    `<dataValidation type="whole" operator="equal" sqref="${sqref}"><formula1>1</formula1></dataValidation>`
+  const elements = `${one('A1 C1')}${one('B7')}<dataValidation allowBlank="1" sqref="D1"/>${one('B9')}`
+  const opened = await openParts({
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData/><dataValidations>${elements}</dataValidations></worksheet>`,
+  })
+  const saved = (await savedParts(opened)).get('xl/worksheets/sheet1.xml')!
+  assert.deepEqual(saved.match(/(?<=dataValidation [^>]*sqref=")[^"]*/g), ['A1 C1', 'B7', 'D1', 'B9'])
+})
+
 test('what other programs would take for damage is not written, and the person is told', async () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
@@ -312,7 +338,7 @@ test('what other programs would take for damage is not written, and the person i
   sheet.condFormats = [{ type: 'cellIs', op: 'gt', v1: '=Gone!A1', ranges: [range] }]
   sheet.validations = [
     { range, type: 'list', source: 'item,'.repeat(60) },
-    { range, type: 'any', inputTitle: 't'.repeat(40), imeMode: 'hiragana' },
+    { range: { ...range, c1: 1, c2: 1 }, type: 'any', inputTitle: 't'.repeat(40), imeMode: 'hiragana' },
   ]
   sheet.sparklines = [{ r: 1, c: 5, type: 'line', src: { ...range, s: gone.uid } }]
   sheet.allowRanges = [

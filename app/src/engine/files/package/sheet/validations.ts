@@ -1,11 +1,14 @@
 // Rules for what may be typed into cells.
 import { parseInput } from '../../../core/index.ts'
+import { withoutAll } from '../../../core/rects.ts'
 import { inQuotes } from '../../../core/texts.ts'
 import { escText, kid, kids, markEscapes, tag, textOf, unx, type XmlNode } from '../../../core/xml.ts'
 import { moveNameAst } from '../../../parser/index.ts'
 import type { Rect } from '../../../types.ts'
+import { RectIndex } from '../../../workbook/dependencies.ts'
 import type { Validation } from '../../../workbook/records.ts'
 import { mapValidationFormulas } from '../../../workbook/rule-formulas.ts'
+import type { Sheet } from '../../../workbook/sheet.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
 import { isOn } from '../reading.ts'
@@ -21,10 +24,9 @@ const STYLES = ['stop', 'warning', 'information'] as const
 
 const isQuoted = (text: string): boolean => /^"(?:[^"]|"")*"$/.test(text)
 
-function ruleFrom(element: XmlNode): Omit<Validation, 'range'> | null {
+function ruleFrom(element: XmlNode): Omit<Validation, 'range'> {
   const { attrs } = element
   const type = TYPES.find(known => known === attrs.get('type')) ?? 'any'
-  if (type === 'any' && !attrs.has('prompt') && !attrs.has('imeMode')) return null
   const [v1, v2] = ['formula1', 'formula2'].map(name => fromExcelFormula(textOf(kid(element, name)))) as [
     string,
     string,
@@ -112,14 +114,30 @@ function writtenFor<T extends Partial<Validation>>(rule: T, from: CellPlace, to:
   return own
 }
 
-/** The elements of a sheet's rules. Areas with the same rule share one. */
+/**
+ * The rules of a sheet with the areas that obey them. Where rules overlap, the first one counts; files know only one for
+ * each cell.
+ */
+function standingRules({ validations }: Sheet): { rule: Validation; areas: Rect[] }[] {
+  const taken = new RectIndex<Rect>()
+  return validations.map(rule => {
+    const before: Rect[] = []
+    taken.eachTouching(rule.range, range => before.push(range))
+    taken.add(rule.range)
+    return { rule, areas: withoutAll([rule.range], before) }
+  })
+}
+
+/** The elements of a sheet's rules. Areas with the same rule share one, unless their file had several. */
 function elementsOf(writing: SheetWriting): string[] {
   const alike = new Map<string, { first: Validation; areas: Rect[] }>()
-  for (const rule of writing.sheet.validations) {
+  for (const { rule, areas } of standingRules(writing.sheet)) {
+    if (areas.length === 0) continue
     const says = ruleXml(writtenFor(rule, cornerOf([rule.range]), { r: 0, c: 0 }), [], writing)
-    const known = alike.get(says)
-    if (known) known.areas.push(rule.range)
-    else if (says) alike.set(says, { first: rule, areas: [rule.range] })
+    const key = `${rule.element ?? ''}${says}`
+    const known = alike.get(key)
+    if (known) known.areas.push(...areas)
+    else if (says) alike.set(key, { first: rule, areas })
   }
   return Array.from(alike.values(), ({ first, areas }) =>
     ruleXml(writtenFor(first, cornerOf([first.range]), cornerOf(areas)), areas, writing),
@@ -130,12 +148,11 @@ function elementsOf(writing: SheetWriting): string[] {
 export const dayFrom1904 = <T extends Validation['v1']>(limit: T): T | string =>
   limit && Number.isFinite(Number(limit)) ? String(Number(limit) + SINCE_1904) : limit
 
-/** The rules of an element, one for each of its areas. */
-function rulesOf(element: XmlNode, date1904: boolean): Validation[] {
-  const rule = ruleFrom(element)
-  if (rule?.type === 'date' && date1904) Object.assign(rule, { v1: dayFrom1904(rule.v1), v2: dayFrom1904(rule.v2) })
+/** The rules of the element at a place, one for each of its areas. */
+function rulesOf(element: XmlNode, place: number, date1904: boolean): Validation[] {
+  const rule = { ...ruleFrom(element), element: place }
+  if (rule.type === 'date' && date1904) Object.assign(rule, { v1: dayFrom1904(rule.v1), v2: dayFrom1904(rule.v2) })
   const areas = areasOf(element.attrs.get('sqref') ?? textOf(kid(element, 'sqref')))
-  if (!rule) return []
   const corner = cornerOf(areas)
   return areas.map(range => writtenFor({ ...rule, range }, corner, cornerOf([range])))
 }
@@ -145,7 +162,7 @@ export const validations: SheetFeature = {
     // Lists from other sheets stand in an extension.
     const places = [part, ...kids(kid(part, 'extLst'), 'ext')]
     const elements = places.flatMap(place => kids(kid(place, 'dataValidations'), 'dataValidation'))
-    const found = elements.flatMap(element => rulesOf(element, date1904))
+    const found = elements.flatMap((element, i) => rulesOf(element, i, date1904))
     if (found.length > 0) data.validations = found
   },
   write: {
