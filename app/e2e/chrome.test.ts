@@ -19,6 +19,12 @@ before(async () => {
       C2: 'two',
       D1: '7',
       F1: '=SEQUENCE(3)',
+      K1: '2',
+      K2: '4',
+      K3: '=SUM(K1:K2)',
+      L1: '=SUM(J1:K1)',
+      L2: '=SUM(J2:K2)',
+      L3: '=SUM(L1:L2)',
     }
     app.wb.batch(() => {
       for (const [address, input] of Object.entries(inputs)) {
@@ -51,6 +57,9 @@ test('the status bar shows average, count and sum of what is selected', async ()
     ['D1:D2', 'Average: 7||Sum: 7'],
     ['B1:B2', 'Average: 15.00%|Count: 2|Sum: 30.00%'],
     ['A:A', 'Average: 1.5|Count: 3|Sum: 3'],
+    // Totals among the numbers.
+    ['K1:L3', 'Average: 4|Count: 6|Sum: 24 (6 without totals)'],
+    ['K3:L3', 'Average: 6|Count: 2|Sum: 12'],
   ] as const
   for (const [reference, expected] of cases) {
     await select(reference)

@@ -122,7 +122,7 @@ const SUMS: ReadonlySet<string> = new Set(
 )
 
 /** Whether a formula only sums up what it reads: a tenth of it, or what is left of 100%, is a value of its own. */
-function isSum(tree: Node): boolean {
+export function isSum(tree: Node): boolean {
   if (tree.t === 'paren' || tree.t === 'plus') return isSum(tree.a)
   if (tree.t === 'bin') return tree.op === '+' && isSum(tree.a) && isSum(tree.b)
   if (tree.t === 'fn' && tree.name === 'ROUND') return tree.args[0] !== undefined && isSum(tree.args[0])

@@ -3,6 +3,7 @@
 // a selection that is no longer the current one.
 
 import { lowerBound } from '../../engine/core/filled-rows.ts'
+import { totalsInColumn } from '../../engine/edit/fill/adding-up.ts'
 import { include, isNothing } from '../../engine/functions/stats/sums.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -13,10 +14,11 @@ export interface Statistics {
   count: number
   numbers: number
   sum: number
+  /** How many of the numbers are totals of others among them, and their sum. */
+  totals: number
+  sumOfTotals: number
 }
 
-/** No more values than these are looked at. */
-const MOST_VALUES = 2_000_000
 /** Cells read between two chances to stop. */
 const PORTION = 20_000
 
@@ -31,35 +33,55 @@ function joinRuns(ranges: readonly Rect[]): { r1: number; r2: number }[] {
   return joined
 }
 
+/** A part of a column that is selected; `c1` and `c2` are those of the selected ranges around it. */
+interface Run extends Rect {
+  c: number
+}
+
+function* runsOf(ranges: readonly Rect[], columns: readonly number[]): Generator<Run> {
+  for (const c of columns) {
+    const here = ranges.filter(({ c1, c2 }) => c1 <= c && c <= c2)
+    const c1 = Math.min(...here.map(range => range.c1))
+    const c2 = Math.max(...here.map(range => range.c2))
+    for (const { r1, r2 } of joinRuns(here)) yield { c, r1, c1, r2, c2 }
+  }
+}
+
 /**
- * Counts the values of ranges, but for those that a filter or a folded group hides; stops for a moment after every portion. A cell in
- * two ranges counts once.
+ * Counts the values of ranges, but for those that a filter or a folded group hides; stops for a moment after every
+ * portion. A cell in two ranges counts once.
  */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
-  const found = { count: 0, numbers: 0, sum: 0 }
+  const found = { count: 0, numbers: 0, sum: 0, totals: 0, sumOfTotals: 0 }
   const total = { sum: 0, rest: 0, size: 0 }
   let read = 0
   const unseen = unseenRows(sheet)
   const filled = sheet.filled()
-  for (const c of filled.filledColumns()) {
-    const here = ranges.filter(({ c1, c2 }) => c1 <= c && c <= c2)
-    for (const { r1, r2 } of joinRuns(here)) {
-      const column = filled.column(c)
-      // A list of its own: computing a formula may fill cells.
-      const rows = column.slice(lowerBound(column, r1), lowerBound(column, r2 + 1))
-      for (const r of rows) {
-        const value = unseen.has(r) ? null : sheet.getValue(r, c)
-        if (value !== null) {
-          found.count++
-          if (typeof value === 'number') {
-            found.numbers++
-            include(total, value)
-            found.sum = isNothing(total) ? 0 : total.sum
-          }
-          if (found.count >= MOST_VALUES) return found
+  const runs = [...runsOf(ranges, filled.filledColumns())]
+  for (const { c, r1, r2 } of runs) {
+    const column = filled.column(c)
+    // A list of its own: computing a formula may fill cells.
+    const rows = column.slice(lowerBound(column, r1), lowerBound(column, r2 + 1))
+    for (const r of rows) {
+      const value = unseen.has(r) ? null : sheet.getValue(r, c)
+      if (value !== null) {
+        found.count++
+        if (typeof value === 'number') {
+          found.numbers++
+          include(total, value)
         }
-        if (++read % PORTION === 0) yield
       }
+      if (++read % PORTION === 0) yield
+    }
+  }
+  found.sum = isNothing(total) ? 0 : total.sum
+  for (const run of runs) {
+    if (read >= PORTION) yield
+    for (const r of totalsInColumn(sheet, run, run.c)) {
+      const value = unseen.has(r) ? null : sheet.getValue(r, run.c)
+      if (typeof value !== 'number') continue
+      found.totals++
+      found.sumOfTotals += value
     }
   }
   return found

@@ -22,7 +22,7 @@ const FIELDS = ['statAverage', 'statCount', 'statSum'] as const
 /** What was counted last, or is being counted. */
 let counted: { key: string; figures: Statistics | null } = { key: '', figures: null }
 
-function showFigures(app: App, { count, numbers, sum }: Statistics): void {
+function showFigures(app: App, { count, numbers, sum, totals, sumOfTotals }: Statistics): void {
   const { sheet, sel } = app
   const { r, c } = sel.active
   // Selected columns may begin with their headings.
@@ -34,7 +34,8 @@ function showFigures(app: App, { count, numbers, sum }: Statistics): void {
     formatValue(round15(value), summaryFormat(summary, format), { maxLen: 15 }).text.trim()
   setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers, 'average')}` : '')
   setText('statCount', count > 1 ? `Count: ${count}` : '')
-  setText('statSum', numbers > 0 ? `Sum: ${shown(sum, 'sum')}` : '')
+  const once = totals > 0 ? ` (${shown(sum - sumOfTotals, 'sum')} without totals)` : ''
+  setText('statSum', numbers > 0 ? `Sum: ${shown(sum, 'sum')}${once}` : '')
 }
 
 /** Goes on counting after the next paint, as long as the same cells are selected. */

@@ -4,12 +4,14 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isDateFormat } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { Formula } from '../../workbook/formula.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
 import { currentRegion } from '../../workbook/region.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { saysOnlyTotal, totalsAcross, totalsAmong } from '../totals.ts'
+import { isSum, saysOnlyTotal, totalsAcross, totalsAmong } from '../totals.ts'
 
 /** The cells that a total adds up. */
 export interface Addends {
@@ -99,16 +101,16 @@ const isSubtotal = (line: Line, i: number): boolean => {
  * The numbers of some cells, each once. Other functions than SUM get no totals among them. In a block all columns have
  * their totals in the same rows, and all rows in the same columns.
  */
-export function addendsIn(sheet: Sheet, cells: Rect, isSum: boolean): Addends {
-  if (cells.r1 === cells.r2 || cells.c1 === cells.c2) return addendsOfLine(sheet, cells, isSum)
+export function addendsIn(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
+  if (cells.r1 === cells.r2 || cells.c1 === cells.c2) return addendsOfLine(sheet, cells, addsUp)
   const [r, c] = sheet.iterValues(cells).find(([, , value]) => typeof value === 'number') ?? [cells.r1, cells.c1]
-  const down = addendsOfLine(sheet, { ...cells, c1: c, c2: c }, isSum)
-  const across = addendsOfLine(sheet, { ...cells, r1: r, r2: r }, isSum)
+  const down = addendsOfLine(sheet, { ...cells, c1: c, c2: c }, addsUp)
+  const across = addendsOfLine(sheet, { ...cells, r1: r, r2: r }, addsUp)
   const areas = down.areas.flatMap(({ r1, r2 }) => across.areas.map(({ c1, c2 }) => ({ r1, c1, r2, c2 })))
   return { areas, bySubtotal: down.bySubtotal }
 }
 
-function addendsOfLine(sheet: Sheet, cells: Rect, isSum: boolean): Addends {
+function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const isColumn = cells.c1 === cells.c2
   const line: Line = { sheet, isColumn, own: isColumn ? cells.c1 : cells.r1 }
   const [from, to] = isColumn ? [cells.r1, cells.r2] : [cells.c1, cells.c2]
@@ -129,8 +131,34 @@ function addendsOfLine(sheet: Sheet, cells: Rect, isSum: boolean): Addends {
   const [items, tops] = [sumOf(isItem), sumOf(isTop)]
   // Totals that leave something out, or add up only what meets a condition, don't stand for all.
   const isComplete = Math.abs(items - tops) <= 1e-9 * Math.max(1, Math.abs(items))
-  const isMeant = isSum && !isFiltered && isComplete ? isTop : isItem
+  const isMeant = addsUp && !isFiltered && isComplete ? isTop : isItem
   return { areas: areasOf(line, numbers, isMeant), bySubtotal: isFiltered }
+}
+
+/** Whether a formula, as in one of its cells, adds up others of its row between two columns. */
+function addsUpRow(cell: Cell, { c1, c2 }: Rect): boolean {
+  const { sheet, r, c, f } = cell
+  if (!f || !isSum(f)) return false
+  const own = rectsRead(cell).filter(rect => rect.sheet === sheet && rect.r1 <= r && r <= rect.r2)
+  const width = own.reduce((cells, rect) => cells + rect.c2 - rect.c1 + 1, 0)
+  return width > 1 && own.some(rect => rect.c1 <= c2 && rect.c2 >= c1 && (rect.c1 !== c || rect.c2 !== c))
+}
+
+/** The rows of a column whose cells are totals of others in a rectangle around it, above or below them or in their row. */
+export function totalsInColumn(sheet: Sheet, area: Rect, c: number): Set<number> {
+  const { r1, r2 } = area
+  const rows = r1 < r2 ? new Totals({ sheet, isColumn: true, own: c }, r1, r2, -1).at : new Set<number>()
+  if (area.c1 === area.c2) return rows
+  // A formula that is filled down says the same of each row.
+  const known = new Map<Formula, boolean>()
+  sheet.cells.eachDown(c, r1, r2, cell => {
+    const { formula } = cell
+    if (!formula) return
+    let isTotal = known.get(formula)
+    if (isTotal === undefined) known.set(formula, (isTotal = addsUpRow(cell, area)))
+    if (isTotal) rows.add(cell.r)
+  })
+  return rows
 }
 
 // ---- the numbers beside a cell ----
