@@ -9,7 +9,7 @@ import { clearRules } from '../rules/placing.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
-import { changeLevels, flattenRows, putSummariesBelow, setLevel } from '../workbook/outline.ts'
+import { changeLevels, flattenRows, putSummaries, setLevel } from '../workbook/outline.ts'
 import { formatOfCells } from '../workbook/result-format.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { formatRowsLike } from './inserted.ts'
@@ -238,7 +238,7 @@ export interface SummedUp extends Rect {
  */
 export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replace }: SubtotalOptions): SummedUp {
   const { wb } = sheet
-  putSummariesBelow(sheet)
+  putSummaries(sheet, 'row', false)
   const list = rowsOf(sheet, (replace && removeSubtotals(sheet, area)) || area)
   const { number, word } = FNS.find(({ key }) => key === fn)!
   // What people have summed up themselves between the records stays, and is added to nothing.

@@ -1,11 +1,13 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
-import { isErr, MAX_ROWS } from '../core/index.ts'
+import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { WHOLE_SHEET } from '../core/rects.ts'
 import { print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { rectsRead } from '../workbook/indexing.ts'
+import type { OutlineAxis } from '../workbook/outline.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { around } from '../workbook/written-references.ts'
@@ -174,6 +176,28 @@ export function totalsAcross(sheet: Sheet, numbers: Rect): number[] {
     .filter(cell => cell.f && isSum(cell.f) && !repeatsAcross(cell, 1) && !repeatsAcross(cell, -1) && readsOwnRow(cell))
     .map(({ c }) => c)
     .sort((a, b) => a - b)
+}
+
+/** Whether a row, or a column, has formulas that add up cells between two others. */
+function addsUp(sheet: Sheet, axis: OutlineAxis, line: number, a: number, b: number): boolean {
+  const isRow = axis === 'row'
+  const cells = isRow ? { ...WHOLE_SHEET, r1: line, r2: line } : { ...WHOLE_SHEET, c1: line, c2: line }
+  return cellsIn(sheet, cells).some(
+    cell =>
+      cell.f !== null &&
+      isSum(cell.f) &&
+      rectsRead(cell).some(({ sheet: own, r1, c1, r2, c2 }) => {
+        const [first, last] = isRow ? [r1, r2] : [c1, c2]
+        return own === sheet && first <= b && last >= a && (first !== line || last !== line)
+      }),
+  )
+}
+
+/** Whether the row right before some others sums them up, and not the one after them; null where neither does, or both. */
+export function isSummedUpBefore(sheet: Sheet, axis: OutlineAxis, a: number, b: number): boolean | null {
+  const before = a > 0 && addsUp(sheet, axis, a - 1, a, b)
+  const after = b < (axis === 'row' ? MAX_ROWS : MAX_COLS) - 1 && addsUp(sheet, axis, b + 1, a, b)
+  return before === after ? null : before
 }
 
 /**

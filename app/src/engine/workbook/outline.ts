@@ -143,17 +143,18 @@ export function markHidden(sheet: Sheet): void {
   }
 }
 
-/** Has rows sum up the groups above them from now on. */
-export function putSummariesBelow(sheet: Sheet): void {
-  if (!sheet.summaryAbove) return
+/** Has rows sum up the groups below them from now on, and columns those to their right; or the groups before them. */
+export function putSummaries(sheet: Sheet, axis: OutlineAxis, areFirst: boolean): void {
+  const side = axis === 'row' ? 'summaryAbove' : 'summaryLeft'
+  if (sheet[side] === areFirst) return
   const nameOf = ({ level, a }: OutlineGroup): string => `${level} ${a}`
   const folded = new Set(
-    outlineGroups(sheet, 'row')
+    outlineGroups(sheet, axis)
       .filter(({ collapsed }) => collapsed)
       .map(nameOf),
   )
-  sheet.summaryAbove = false
-  foldOutline(sheet, 'row', group => folded.has(nameOf(group)))
+  sheet[side] = areFirst
+  foldOutline(sheet, axis, group => folded.has(nameOf(group)))
 }
 
 /** Takes all levels off rows from one to another and shows them, with the marks of groups that end there. */

@@ -152,7 +152,7 @@ const operations = {
     if (type === 'autofill') {
       const source = rows ? { ...range, c2: range.c1 } : { ...range, r2: range.r1 }
       const change = (): void => {
-        fillRange(sheet, source, range)
+        fillRange(sheet, source, range, { unseen: unseenRows(sheet) })
         fit(this, sheet, range)
       }
       if (this.act('Fill Series', cellsOf(sheet, [range]), change, again)) this.tellOthersLeft()

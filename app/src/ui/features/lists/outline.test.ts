@@ -48,6 +48,36 @@ test('selected rows are grouped, and their groups fold by signs, levels and comm
   assert.deepEqual(levels().join(' '), '3,1 4,1 5,2 6,2')
 })
 
+test('the signs of groups stand at their totals, above or below them, on one side of the whole sheet', async () => {
+  const app = appWithRows(
+    '1 Earth|=SUM(B2:B3)',
+    'a|1',
+    'b|2',
+    '2 Walls|=SUM(B5:B6)',
+    'c|3',
+    'd|4',
+    '',
+    'x|1',
+    '|=SUM(B8:B8)',
+  )
+  const signs = (): number[] => app.outlineGroups(app.sheet, 'row').map(({ summary }) => summary)
+  const steps: [first: number, last: number, signs: number[]][] = [
+    [4, 5, [3]],
+    [1, 2, [0, 3]],
+    // One that has its total on the other side changes nothing for the others.
+    [7, 7, [0, 3, 6]],
+  ]
+  for (const [first, last, expected] of steps) {
+    selectRows(app, first, last)
+    await app.groupSel(1)
+    assert.deepEqual(signs(), expected)
+  }
+  app.doUndo()
+  assert.deepEqual([signs(), app.sheet.summaryAbove], [[0, 3], true])
+  app.outlineToggleAt('row', 0, 1)
+  assert.deepEqual(hiddenRows(app), [1, 2])
+})
+
 test('a whole sheet is too much to group', async () => {
   const app = appWithRows('Name')
   app.setSelection({ r1: 0, c1: 0, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }, { r: 0, c: 0 })

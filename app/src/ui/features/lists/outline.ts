@@ -1,6 +1,7 @@
 // The outline of a sheet: grouping rows and columns, and folding the groups by the signs beside them.
 import { isWholeCol, isWholeRow } from '../../../engine/core/index.ts'
 import { WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { isSummedUpBefore } from '../../../engine/edit/totals.ts'
 import {
   changeLevels,
   clearOutline,
@@ -8,6 +9,7 @@ import {
   type OutlineAxis,
   type OutlineGroup,
   outlineGroups,
+  putSummaries,
 } from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -48,6 +50,14 @@ function toggle(app: App, axis: OutlineAxis, group: OutlineGroup): void {
   )
 }
 
+/** Has the signs stand where a new group has its totals, unless other groups have theirs on the other side. */
+function putSignsAtTotals(sheet: Sheet, axis: OutlineAxis, first: number, last: number): void {
+  const isBefore = isSummedUpBefore(sheet, axis, first, last)
+  if (isBefore === null || isBefore === (axis === 'row' ? sheet.summaryAbove : sheet.summaryLeft)) return
+  const others = outlineGroups(sheet, axis).filter(({ a, b }) => b < first || a > last)
+  if (!others.some(({ a, b }) => isSummedUpBefore(sheet, axis, a, b) === !isBefore)) putSummaries(sheet, axis, isBefore)
+}
+
 const operations = {
   /** The outline groups of a sheet's rows or columns, level by level. */
   outlineGroups(sheet: Sheet, axis: OutlineAxis): OutlineGroup[] {
@@ -76,6 +86,7 @@ const operations = {
     const change = (): void => {
       changeLevels(sheet, axis, a, b, step)
       foldOutline(sheet, axis)
+      if (step > 0) putSignsAtTotals(sheet, axis, a, b)
     }
     if (!this.act(label, SCOPES[axis](sheet), change, () => void this.groupSel(step))) return
     this.tellOthersLeft(axis === 'row' ? { ...WHOLE_SHEET, r1: a, r2: b } : { ...WHOLE_SHEET, c1: a, c2: b })
