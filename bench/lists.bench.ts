@@ -36,7 +36,8 @@ fill(counted)
 expect('calculations for 10,000 filled formulas', calculations, 1, '')
 
 const series = (stop: number) => (app: App) => {
-  app.setSelection({ r1: 1, c1: 1, r2: 1, c2: 1 })
+  app.wb.setValue(app.sheet, 1, 4, 40_000)
+  app.setSelection({ r1: 1, c1: 4, r2: 1, c2: 4 })
   app.fillSeries({ rows: false, type: 'linear', step: '1', stop: String(stop) })
 }
 expect('a series of 90,000 cells, against 45,000', onList(1, series(130_000)) / onList(1, series(80_000)), 4)
