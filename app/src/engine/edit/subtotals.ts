@@ -148,6 +148,9 @@ function partsBetween(from: number, to: number, without: readonly number[], c: n
   })
 }
 
+/** Number formats, column by column. */
+type Formats = readonly (string | null)[]
+
 interface Group {
   first: number
   last: number
@@ -249,6 +252,11 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   const known = list.grandTotals.find(r => says(sheet, r, list, text => text === grand))
   const end = list.r2 + list.subtotals.length + 1
 
+  // Read before anything is written: each change would have the sheet look for its filled rows again.
+  const formatsOf = (from: number, to: number): Formats =>
+    columns.map(c => summaryFormat(fn, formatOfCells(sheet, { r1: from, c1: c, r2: to, c2: c })))
+  const formats = groups.map(group => formatsOf(group.first, group.last))
+  const grandFormats = formatsOf(list.r1 + 1, list.r2)
   const leaveOut = keepReaders(sheet, { ...list, r1: list.r1 + 1 })
   const places = groups.map(({ last }) => last + 1)
   wb.insertRowsAbove(sheet, known === undefined ? [...places, end] : places)
@@ -257,15 +265,12 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   const first = list.r1 + 1
   const passed = summedBefore.map(r => r + places.filter(place => place <= r).length)
   /** Writes formulas over some rows into a row that sums them up. */
-  const sumUp = (row: number, from: number, to: number): void => {
-    for (const c of columns) {
+  const sumUp = (row: number, from: number, to: number, numFmts: Formats): void => {
+    for (const [i, c] of columns.entries()) {
       if (c === by || sheet.getCell(row, c)?.hasInput) continue
       const args: Node[] = [{ t: 'num', v: number }, ...partsBetween(from, to, passed, c)]
       wb.setFormulaAst(sheet, row, c, { t: 'fn', name: 'SUBTOTAL', args }, { recalc: false })
-      wb.setStyle(sheet, row, c, {
-        bold: true,
-        numFmt: summaryFormat(fn, formatOfCells(sheet, { r1: from, c1: c, r2: to, c2: c })),
-      })
+      wb.setStyle(sheet, row, c, { bold: true, numFmt: numFmts[i] ?? null })
     }
   }
   const label = (row: number, text: string): void => {
@@ -282,7 +287,7 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
     const [from, to] = [group.first + i, group.last + i]
     const level = sheet.rowLevels.get(from)
     label(to + 1, `${group.name} ${word}`)
-    sumUp(to + 1, from, to)
+    sumUp(to + 1, from, to, formats[i]!)
     // The total of a group that a filter hides would say 0.
     const { filteredRows } = sheet
     if (filteredRows.countBefore(to + 1) - filteredRows.countBefore(from) === to - from + 1) filteredRows.add(to + 1)
@@ -292,7 +297,7 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   const last = end - 1 + groups.length
   const total = known === undefined ? last + 1 : known + added
   if (known === undefined) label(total, grand)
-  sumUp(total, first, last)
+  sumUp(total, first, last, grandFormats)
   if (list.grandTotals.length === 0) changeLevels(sheet, 'row', first, last, 1)
   leaveOutSubtotals(
     sheet,
