@@ -5,7 +5,7 @@ import { type PageSetup, pageSetupOf } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
 import { type PageSize, pageSizeOf } from './paper.ts'
-import { isBlankPage, printedAreas } from './printed-area.ts'
+import { inItsCell, isBlankPage, printedAreas, type TextEnd } from './printed-area.ts'
 
 /** Rows or columns side by side, first and last. */
 export interface Span {
@@ -141,11 +141,14 @@ function spans(first: number, last: number, breaks: readonly number[]): Span[] {
 /** More than is ever printed: one cell in the last corner of a sheet would make forty million. */
 const MOST_PAGES = 500_000
 
-/** Lays a sheet out in pages; null when there is nothing to print. Throws when it takes too many. */
-export function layOutPages(sheet: Sheet): PageLayout | null {
-  const layouts = printedAreas(sheet).map(area => layOutArea(sheet, area))
+/**
+ * Lays a sheet out in pages; null when there is nothing to print. Throws when it takes too many. `textEnd` tells how far
+ * texts run on.
+ */
+export function layOutPages(sheet: Sheet, textEnd: TextEnd = inItsCell): PageLayout | null {
+  const layouts = printedAreas(sheet, textEnd).map(area => layOutArea(sheet, area))
   const [first] = layouts
-  if (first && !sheet.printArea) dropBlankEnd(sheet, first)
+  if (first && !sheet.printArea) dropBlankEnd(sheet, first, textEnd)
   if (!first || layouts.length === 1) return first ?? null
   // All areas are printed in one size.
   const scale = Math.min(...layouts.map(layout => layout.scale))
@@ -154,9 +157,9 @@ export function layOutPages(sheet: Sheet): PageLayout | null {
 }
 
 /** Takes off the last pages on which nothing is to be seen: the last columns may have cells only further up. */
-function dropBlankEnd(sheet: Sheet, { list, setup }: PageLayout): void {
+function dropBlankEnd(sheet: Sheet, { list, setup }: PageLayout, textEnd: TextEnd): void {
   if (setup.gridlines || setup.headings) return
-  while (list.length > 1 && isBlankPage(sheet, list.at(-1)!)) list.pop()
+  while (list.length > 1 && isBlankPage(sheet, list.at(-1)!, textEnd)) list.pop()
 }
 
 function layOutArea(sheet: Sheet, area: Rect, given?: number): PageLayout {

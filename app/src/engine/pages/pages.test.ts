@@ -5,7 +5,7 @@ import { PAGE_DEFAULTS, type PageSetupChange } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { fillCodes, headerParts, joinParts } from './header-texts.ts'
 import { colSpan, layOutPages, rowSpan } from './layout.ts'
-import { PRINT_AREAS } from './printed-area.ts'
+import { PRINT_AREAS, type TextEnd } from './printed-area.ts'
 import { PageStrip } from './strip.ts'
 
 /** A sheet with something in its last cell. Columns are 64 pixels wide, rows 20 high. */
@@ -17,8 +17,16 @@ function sheetTo(r: number, c: number, change: PageSetupChange = {}): Sheet {
   sheet.pageSetup = { ...PAGE_DEFAULTS, ...others, margins: { ...PAGE_DEFAULTS.margins, ...margins } }
   return sheet
 }
+/** Where texts end whose letters are 8 pixels wide. */
+const textEnd =
+  (sheet: Sheet): TextEnd =>
+  (r, c) => {
+    let left = String(sheet.getValue(r, c)).length * 8 - sheet.colWidth(c)
+    while (left > 0) left -= sheet.colWidth(++c)
+    return c
+  }
 const pagesOf = (sheet: Sheet): string[] =>
-  layOutPages(sheet)!.list.map(({ r1, c1, r2, c2 }) => `${r1}-${r2} ${c1}-${c2}`)
+  layOutPages(sheet, textEnd(sheet))!.list.map(({ r1, c1, r2, c2 }) => `${r1}-${r2} ${c1}-${c2}`)
 
 // Letter with normal margins has room for 912 × 681.6 pixels: 45 rows and 10 columns.
 const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
@@ -132,7 +140,37 @@ const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
       sheet.wb.setInput(sheet, 48, 9, 'These goods stay ours until they are paid for')
       return sheet
     },
-    pages: ['0-44 0-9', '45-49 0-9', '0-44 10-11', '45-49 10-11'],
+    pages: ['0-44 0-9', '45-49 0-9', '0-44 10-14', '45-49 10-14'],
+  },
+  {
+    what: 'texts that run on past the last column are printed whole',
+    sheet() {
+      const sheet = sheetTo(2, 9)
+      sheet.wb.setInput(sheet, 1, 9, 'Deliver after six')
+      sheet.wb.setInput(sheet, 2, 8, 'This one ends at the x beside it')
+      return sheet
+    },
+    pages: ['0-2 0-9', '0-2 10-11'],
+  },
+  {
+    what: 'and make the sheet smaller where it is to fit a page',
+    sheet() {
+      const sheet = sheetTo(2, 9, { fitWide: 1 })
+      sheet.wb.setInput(sheet, 1, 9, 'Deliver after six')
+      return sheet
+    },
+    pages: ['0-2 0-11'],
+  },
+  {
+    what: 'a turned shape is printed whole',
+    sheet() {
+      const sheet = sheetTo(2, 1)
+      const arrow = { id: 'o1', kind: 'shape', type: 'rightArrow', anchor: { r: 5, c: 1, dx: 0, dy: 0 } }
+      sheet.objects.push({ ...arrow, w: 160, h: 40, rot: 90 } as never)
+      return sheet
+    },
+    // It stands from 60 pixels above its frame to 60 below it.
+    pages: ['0-9 0-2'],
   },
   {
     what: 'a chart beside the cells is printed whole',

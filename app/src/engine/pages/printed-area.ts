@@ -1,12 +1,18 @@
 // The cells that a sheet prints: the areas that were chosen, or from A1 to the last cell that shows something, and
-// on to the end of charts and objects.
+// on to the end of long texts, charts and objects.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { holdsCell, overlaps } from '../core/rects.ts'
+import { around } from '../drawing/shape/boxes.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Anchor, Rect, Style } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
+
+/** The last column that the text of a cell shows in: further right than its own when it runs on over blank cells. */
+export type TextEnd = (r: number, c: number) => number
+/** For those who have no fonts to measure with. */
+export const inItsCell: TextEnd = (_r, c) => c
 
 /** Whether a blank cell with a style is seen on paper. */
 const isVisible = ({ fill, pattern, gradient, borders }: Style): boolean =>
@@ -22,20 +28,24 @@ function lastLine(
 ): number {
   let last = first
   let left = size
-  for (let i = next(first); i < count && left > 0; i = next(i + 1)) {
+  for (let i = next(first); i < count && left > 0.01; i = next(i + 1)) {
     last = i
     left -= sizeOf(i)
   }
   return last
 }
 
-/** The last row and column under a chart or an object. */
-function endOf(sheet: Sheet, { anchor, w, h }: { anchor: Anchor; w: number; h: number }): { r: number; c: number } {
+/** The last row and column under a chart or an object, as it is turned. */
+function endOf(
+  sheet: Sheet,
+  { anchor, w, h, rot }: { anchor: Anchor; w: number; h: number; rot?: number },
+): { r: number; c: number } {
   const rowHeight = (r: number): number => sheet.rowHeight(r)
   const colWidth = (c: number): number => sheet.colWidth(c)
+  const shown = around({ x: anchor.dx, y: anchor.dy, w, h }, rot)
   return {
-    r: lastLine(anchor.r, anchor.dy + h, MAX_ROWS, rowHeight, r => nextShownRow(sheet, r)),
-    c: lastLine(anchor.c, anchor.dx + w, MAX_COLS, colWidth, c => nextShownCol(sheet, c)),
+    r: lastLine(anchor.r, shown.y + shown.h, MAX_ROWS, rowHeight, r => nextShownRow(sheet, r)),
+    c: lastLine(anchor.c, shown.x + shown.w, MAX_COLS, colWidth, c => nextShownCol(sheet, c)),
   }
 }
 
@@ -90,27 +100,43 @@ export function chosenAreas({ printArea, kept }: Sheet): Rect[] {
 }
 
 /** The rectangles that go on paper, each on pages of its own. */
-export function printedAreas(sheet: Sheet): Rect[] {
+export function printedAreas(sheet: Sheet, textEnd: TextEnd = inItsCell): Rect[] {
   if (sheet.printArea) return chosenAreas(sheet).flatMap(area => filledPart(sheet, area) ?? [])
-  const area = contentArea(sheet)
+  const area = contentArea(sheet, textEnd)
   return area ? [area] : []
 }
 
 /** The first rectangle that goes on paper; null when there is nothing to print. */
 export const printedArea = (sheet: Sheet): Rect | null =>
-  sheet.printArea ? filledPart(sheet, sheet.printArea) : contentArea(sheet)
+  sheet.printArea ? filledPart(sheet, sheet.printArea) : contentArea(sheet, inItsCell)
 
 /** Whole columns or rows are printed as far as there is something on the sheet. */
 function filledPart(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
   if (r2 < MAX_ROWS - 1 && c2 < MAX_COLS - 1) return { r1, c1, r2, c2 }
-  const end = contentArea(sheet)
+  const end = contentArea(sheet, inItsCell)
   if (!end || end.r2 < r1 || end.c2 < c1) return null
   return { r1, c1, r2: r2 < MAX_ROWS - 1 ? r2 : end.r2, c2: c2 < MAX_COLS - 1 ? c2 : end.c2 }
 }
 
+/** The texts behind which nothing else stands in their rows of a rectangle: only those can run on beyond it. */
+function lastTexts(sheet: Sheet, rect: Rect): Map<number, number> {
+  const last = new Map<number, number>()
+  sheet.eachValue(rect, (value, r, c) => {
+    if (typeof value === 'string' && value !== '') last.set(r, c)
+    else if (value !== '') last.delete(r)
+    return undefined
+  })
+  return last
+}
+
 /** From A1 to the end of all that shows something. */
-function contentArea(sheet: Sheet): Rect | null {
+function contentArea(sheet: Sheet, textEnd: TextEnd): Rect | null {
   let { r, c } = endOfCells(sheet)
+  if (textEnd !== inItsCell && r >= 0) {
+    for (const [row, col] of lastTexts(sheet, { r1: 0, c1: 0, r2: r, c2: c })) {
+      if (!sheet.isRowHidden(row)) c = Math.max(c, textEnd(row, col))
+    }
+  }
   const drawings = [...sheet.charts, ...objectsOf(sheet).filter(({ print }) => print !== false)]
   const ends = [...drawings.filter(({ hidden }) => !hidden).map(drawing => endOf(sheet, drawing))]
   for (const spark of sheet.sparklines) ends.push({ r: spark.r, c: spark.c })
@@ -123,26 +149,15 @@ function contentArea(sheet: Sheet): Rect | null {
   return r < 0 ? null : { r1: 0, c1: 0, r2: r, c2: c }
 }
 
-/** Pixels that a letter is wide at most, as part of the font's height: enough to tell that a text ends before a page. */
-const WIDEST_LETTER = 1
-const PIXELS = 96 / 72
-
-/** Whether a text that begins further left may run on over some columns of its row. */
-function runsInto(sheet: Sheet, { r1, c1, r2 }: Rect): boolean {
-  const room = new Map<number, number>()
-  sheet.eachValue({ r1, c1: 0, r2, c2: c1 - 1 }, (value, r, c) => {
-    const { size = 11 } = sheet.getStyle(r, c)
-    let left = typeof value === 'string' ? value.length * size * PIXELS * WIDEST_LETTER : 0
-    for (let col = c; col < c1 && left > 0; col++) left -= sheet.colWidth(col)
-    // The last one in a row comes last, and ends those before it.
-    room.set(r, left)
-    return undefined
-  })
-  return [...room.values()].some(left => left > 0)
+/** Whether a text that begins further left runs on over some columns of its row. */
+function runsInto(sheet: Sheet, { r1, c1, r2 }: Rect, textEnd: TextEnd): boolean {
+  if (c1 === 0) return false
+  const texts = lastTexts(sheet, { r1, c1: 0, r2, c2: c1 - 1 })
+  return [...texts].some(([r, c]) => textEnd(r, c) >= c1)
 }
 
 /** Whether nothing would be seen on a page with these cells. */
-export function isBlankPage(sheet: Sheet, page: Rect): boolean {
+export function isBlankPage(sheet: Sheet, page: Rect, textEnd: TextEnd): boolean {
   let isBlank = true
   sheet.eachValue(page, value => !(isBlank = value === ''))
   if (!isBlank) return false
@@ -155,6 +170,6 @@ export function isBlankPage(sheet: Sheet, page: Rect): boolean {
     ![...covered, ...sheet.merges].some(area => overlaps(area, page)) &&
     !sheet.sparklines.some(({ r, c }) => holdsCell(page, r, c)) &&
     !cellsIn(sheet, page).some(({ style }) => style && isVisible(style)) &&
-    !runsInto(sheet, page)
+    !runsInto(sheet, page, textEnd)
   )
 }

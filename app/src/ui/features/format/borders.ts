@@ -1,5 +1,5 @@
 // Borders. A preset says which edges each cell gets from its place in the selected range; a cell's other edges
-// stay as they are. Lines between two cells are kept once, by the upper or left one.
+// stay as they are. Inner lines stand at the cells on both of their sides.
 import type { BorderEdge, Borders, Rect, Style, StylePatch } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -29,7 +29,6 @@ const outline = ({ top, bottom, left, right }: Ends, line: BorderEdge): Borders 
 })
 const above = ({ top }: Ends, line: BorderEdge): Borders => (top ? { t: line } : {})
 const below = ({ bottom }: Ends, line: BorderEdge): Borders => (bottom ? { b: line } : {})
-/** Inner lines belong to the cells on both of their sides. */
 const between = ({ top, bottom }: Ends, line: BorderEdge): Borders => ({
   ...(!top && { t: line }),
   ...(!bottom && { b: line }),

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { edgeAt } from '../../../engine/edit/shared-edges.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
@@ -202,4 +203,30 @@ test('border presets draw by the place of a cell in each selected range', () => 
     ['top', ['l:dotted black t:thin', 't:thin', '', ''], [range(1, 1, LAST_ROW, 2)]],
   ]
   for (const [kind, edges, selected] of cases) assert.deepEqual(edgesAfter(kind, selected), edges, kind)
+})
+
+test('the line between two cells goes, or changes, with the edge of either', () => {
+  const thin = { style: 'thin' } as const
+  const red = { style: 'thin', color: '#ff0000' } as const
+  const cases: [what: string, change: (app: App) => void, seen: (typeof thin | undefined)[]][] = [
+    ['no border', app => app.applyBorder('none'), [undefined, undefined, undefined, undefined]],
+    ['a red one above', app => app.applyBorder('top', red), [red, thin, thin, thin]],
+    ['one taken away below', app => app.applyStyle({ borders: { b: null } }), [thin, undefined, thin, thin]],
+  ]
+  for (const [what, change, seen] of cases) {
+    const app = headlessApp()
+    const { sheet } = app
+    app.setSelection(range(0, 0, 3, 3))
+    app.applyBorder('all', thin)
+    const around = (): unknown[] => (['t', 'b', 'l', 'r'] as const).map(side => edgeAt(sheet, 1, 1, side))
+    app.setSelection(range(1, 1, 1, 1))
+    change(app)
+    assert.deepEqual(around(), seen, what)
+    // The neighbours say nothing else, and keep their other lines.
+    const [above, below] = [sheet.getStyle(0, 1).borders, sheet.getStyle(2, 1).borders]
+    assert.deepEqual([above?.b, below?.t], [seen[0] === red ? undefined : seen[0], seen[1]], what)
+    assert.deepEqual([above?.t, above?.l, below?.b], [thin, thin, thin], what)
+    app.doUndo()
+    assert.deepEqual([...around(), sheet.getStyle(0, 1).borders?.b], [thin, thin, thin, thin, thin], what)
+  }
 })

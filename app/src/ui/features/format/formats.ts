@@ -2,12 +2,15 @@
 // format on or off.
 
 import { Formatter, type Restyle } from '../../../engine/edit/formatter.ts'
+import { cellsBeside, type Side, settleEdges } from '../../../engine/edit/shared-edges.ts'
 import type { Rect, Style, StylePatch } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
+import type { Scope } from '../../window/undo/index.ts'
 
 /**
  * A change of formatting, or what computes it for each cell from the cell's style, its place and the selected
@@ -21,6 +24,8 @@ const CHANGES_HEIGHT = ['size', 'font', 'wrap', 'rotate']
 /** Properties that change how wide a number is. */
 const CHANGES_WIDTH = ['numFmt', 'size', 'font', 'bold']
 
+const SIDES: readonly Side[] = ['t', 'b', 'l', 'r']
+
 /** Works a change out; equal patches of equal styles once, because a million cells have a handful of styles. */
 class Changes {
   private readonly change: StyleChange
@@ -28,18 +33,39 @@ class Changes {
   /** A patch so far may change how high rows must be. */
   changesHeight = false
   changesWidth = false
+  /** Sides of the current range at which it changes the borders. */
+  private edges = new Set<Side>()
 
   constructor(change: StyleChange) {
     this.change = change
   }
 
-  in(range: Rect): Restyle {
+  /** Formats a range of a sheet. */
+  apply(sheet: Sheet, range: Rect): void {
+    this.edges = new Set()
+    new Formatter(sheet, this.in(range)).format(range)
+    settleEdges(sheet, range, this.edges)
+  }
+
+  private in(range: Rect): Restyle {
     const { change } = this
-    if (typeof change !== 'function') return style => this.merged(style, change)
+    if (typeof change !== 'function') {
+      this.noteEdges(change, () => true)
+      return style => this.merged(style, change)
+    }
     return (style, r, c) => {
       const patch = change(style ?? EMPTY_STYLE, r, c, range)
-      return patch ? this.merged(style, patch) : style
+      if (!patch) return style
+      if (patch.borders !== undefined) {
+        const ends = { t: r === range.r1, b: r === range.r2, l: c === range.c1, r: c === range.c2 }
+        this.noteEdges(patch, side => ends[side])
+      }
+      return this.merged(style, patch)
     }
+  }
+  private noteEdges({ borders }: StylePatch, isThere: (side: Side) => boolean): void {
+    if (borders === undefined) return
+    for (const side of SIDES) if ((borders === null || side in borders) && isThere(side)) this.edges.add(side)
   }
 
   private merged(style: Style | undefined, patch: StylePatch): Style | undefined {
@@ -53,6 +79,12 @@ class Changes {
     if (!results.has(style)) results.set(style, mergeStyle(style, patch))
     return results.get(style)
   }
+}
+
+/** A change of borders reaches the cells beside the selected ones, too. */
+function withNeighbours(scope: Scope, change: StyleChange): Scope {
+  if (scope.type !== 'cells' || (typeof change !== 'function' && change.borders === undefined)) return scope
+  return { ...scope, rects: [...scope.rects, ...scope.rects.flatMap(rect => cellsBeside(rect, SIDES))] }
 }
 
 const LABELS = {
@@ -76,11 +108,11 @@ const operations = {
     const apply = (): void => {
       const { ranges } = this.sel
       const changes = new Changes(change)
-      for (const range of ranges) new Formatter(sheet, changes.in(range)).format(range)
+      for (const range of ranges) changes.apply(sheet, range)
       if (changes.changesWidth) for (const range of ranges) widenForNumbers(this, sheet, range)
       if (changes.changesHeight) for (const range of ranges) fitRows(this, sheet, range)
     }
-    this.act(label, this.selScope('formats'), apply, () => this.applyStyle(change, label))
+    this.act(label, withNeighbours(this.selScope('formats'), change), apply, () => this.applyStyle(change, label))
   },
   /** Turns a part of the format on or off for the whole selection, as the active cell does not or does have it. */
   toggleStyle(this: App, property: keyof typeof LABELS): void {

@@ -7,6 +7,7 @@ import { printedArea } from '../../../engine/pages/printed-area.ts'
 import { markHeaderFooter } from '../../../engine/workbook/labels.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
+import { textEnds } from './text-ends.ts'
 
 export class Printer {
   readonly app: App
@@ -23,7 +24,7 @@ export class Printer {
     if (known?.sheet === sheet && known.version === version && known.stamp === sheet.stamp) return known.layout
     let layout: PageLayout | null = null
     try {
-      layout = layOutPages(sheet)
+      layout = layOutPages(sheet, textEnds(this.app, sheet))
     } catch (failure) {
       console.error(failure)
     }

@@ -138,12 +138,7 @@ export class PagePainter implements CellView {
     painter.apart(() => {
       context.translate(size.left + left, size.top + top)
       context.scale(scale, scale)
-      // Texts of the last column run on as long as there is paper.
-      const room = page.c2 === pages.area.c2 && !this.sheet.printArea ? (size.roomW - left) / scale : right
-      for (const down of rows) {
-        for (const across of cols)
-          this.paintPart(down, across, across === cols.at(-1) ? Math.max(room, right) : across.end)
-      }
+      for (const down of rows) for (const across of cols) this.paintPart(down, across)
       if (headingW > 0) this.paintHeadings(rows, cols, right, bottom)
       if (this.gridlines) painter.frame(headingW, headingH, right - headingW, bottom - headingH, 1, GRIDLINE)
     })
@@ -211,23 +206,21 @@ export class PagePainter implements CellView {
     })
   }
 
-  /** Paints where some rows and columns meet; texts may run on to the right edge given. */
+  /** Paints where some rows and columns meet. */
   private paintPart(
     down: { rows: LayoutRow[]; start: number; end: number },
     across: { cols: LayoutCol[]; start: number; end: number },
-    right: number,
   ): void {
     const { painter, context, sheet } = this
     const { rows } = down
+    const { cols } = across
     if (rows.length === 0 || across.end <= across.start) return
-    const cols = this.gridlines ? across.cols : this.withColumnsBehind(across.cols, across.end, right)
-    const edge = Math.max(across.end, cols.at(-1)!.x + cols.at(-1)!.w)
     const pane: Pane = {
       rows,
       cols,
       x: across.start,
       y: down.start,
-      w: edge - across.start,
+      w: across.end - across.start,
       h: down.end - down.start,
       rowMap: new Map(rows.map(row => [row.r, row])),
       colMap: new Map(cols.map(col => [col.c, col])),
@@ -235,11 +228,10 @@ export class PagePainter implements CellView {
       c0: cols[0]!.c,
     }
     this.pane = pane
-    const { x, y, h } = pane
-    const w = Math.min(edge, right) - x
+    const { x, y, w, h } = pane
     painter.within(x - BORDER, y - BORDER, w + 2 * BORDER, h + 2 * BORDER, () => drawCells(this, pane))
     this.noteLinks(pane)
-    const part = { x: widthBefore(sheet, pane.c0), y: heightBefore(sheet, pane.r0), w: across.end - x, h }
+    const part = { x: widthBefore(sheet, pane.c0), y: heightBefore(sheet, pane.r0), w, h }
     const drawings = this.placed.filter(({ cover }) => boxesOverlap(cover, part))
     const sparklines = (sheet.sparklines as Sparkline[]).filter(({ r, c }) => pane.rowMap.has(r) && pane.colMap.has(c))
     if (drawings.length === 0 && sparklines.length === 0) return
@@ -283,17 +275,6 @@ export class PagePainter implements CellView {
         this.links.push({ box: { ...box, w: Math.max(box.w, width) }, address })
       }
     }
-  }
-  /** Adds the blank columns that texts of the last one may run over. */
-  private withColumnsBehind(cols: LayoutCol[], end: number, right: number): LayoutCol[] {
-    if (right <= end) return cols
-    const more = [...cols]
-    for (let c = cols.at(-1)!.c + 1, x = end; x < right && c < 16_384; c++) {
-      const w = this.sheet.colWidth(c)
-      more.push({ c, x, w })
-      x += w
-    }
-    return more
   }
 
   private paintHeadings(

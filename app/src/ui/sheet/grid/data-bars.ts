@@ -1,5 +1,5 @@
-// The data bars of conditional formats. All bars of one colour share one gradient, a pixel long: each bar
-// stretches it to its own length, which costs much less than a gradient for each.
+// The data bars of conditional formats. All bars that fade from one colour to another share one gradient, a pixel
+// long: each bar stretches it to its own length, which costs much less than a gradient for each.
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { Box } from './drag.ts'
@@ -16,37 +16,41 @@ export interface Decoration {
 }
 
 interface Bars {
+  color: string
+  /** What they fade to: the colour of their cells. */
+  ground: string
   shaded: Box[]
   all: Box[]
 }
 
 /** Bars by their colours. */
-function barsOf(decorations: readonly Decoration[]): Map<string, Bars> {
+function barsOf(decorations: readonly Decoration[], paper: string): Iterable<Bars> {
   const colors = new Map<string, Bars>()
-  for (const { box, result } of decorations) {
+  for (const { box, result, ground = paper } of decorations) {
     const { bar } = result
     if (!bar || box.w <= 4 || box.h <= 4) continue
-    let bars = colors.get(bar.color)
+    const { color } = bar
+    let bars = colors.get(color + ground)
     if (!bars) {
-      bars = { shaded: [], all: [] }
-      colors.set(bar.color, bars)
+      bars = { color, ground, shaded: [], all: [] }
+      colors.set(color + ground, bars)
     }
     const inner = { x: box.x + 2, y: box.y + 2, w: (box.w - 4) * bar.pct, h: box.h - 4 }
     bars.all.push(inner)
     if (bar.gradient) bars.shaded.push(inner)
   }
-  return colors
+  return colors.values()
 }
 
 /** Draws the bars of cells, which never reach into other cells. */
 export function drawDataBars({ painter, theme }: CellView, decorations: readonly Decoration[]): void {
   const { ctx } = painter
-  for (const [color, { shaded, all }] of barsOf(decorations)) {
+  for (const { color, ground, shaded, all } of barsOf(decorations, theme.bg)) {
     if (shaded.length > 0) {
       painter.apart(() => {
         const colors = ctx.createLinearGradient(0, 0, 1, 0)
         colors.addColorStop(0, color)
-        colors.addColorStop(1, theme.bg)
+        colors.addColorStop(1, ground)
         ctx.fillStyle = colors
         // What was drawn last is still the path, and every new transform would change all of it.
         ctx.beginPath()

@@ -1,5 +1,6 @@
 // The pane for borders: the edges around each selected range, the lines between its cells and the diagonals of
 // all of them. The preview shows the range as at most four cells, and its lines are set by clicking them.
+import { edgeAt } from '../../../../engine/edit/shared-edges.ts'
 import {
   BORDER_LINES,
   BORDER_STYLES,
@@ -7,6 +8,7 @@ import {
   type BorderStyle,
 } from '../../../../engine/styles/border-lines.ts'
 import type { BorderEdge, BorderSide, Borders, Rect, StylePatch } from '../../../../engine/types.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import { button, colorField, field, fields, group, remark, rowList, side, stack } from '../../../widgets/dialogs.ts'
 import { icon } from '../../../widgets/icons/index.ts'
 import { el } from '../../../widgets/index.ts'
@@ -99,6 +101,19 @@ function borderChange(lines: Lines): StyleChange {
   }
 }
 
+/** The lines that are seen around a range, by its first row and column, with the diagonals of the active cell. */
+function seenAround(sheet: Sheet, { r1, c1, r2, c2 }: Rect, { dd, du }: Borders = {}): Borders {
+  const seen = {
+    t: edgeAt(sheet, r1, c1, 't'),
+    b: edgeAt(sheet, r2, c1, 'b'),
+    l: edgeAt(sheet, r1, c1, 'l'),
+    r: edgeAt(sheet, r1, c2, 'r'),
+    dd,
+    du,
+  }
+  return Object.fromEntries(Object.entries(seen).filter(([, edge]) => edge))
+}
+
 const sameLine = (a: BorderEdge | undefined, b: BorderEdge | undefined): boolean =>
   a?.style === b?.style && (a?.color ?? null) === (b?.color ?? null)
 
@@ -118,7 +133,7 @@ export function borderPane({ app, style }: Start): BorderPane {
   const { r1, c1, r2, c2 } = app.range
   const severalRows = r2 > r1
   const severalColumns = c2 > c1
-  const before = style.borders ?? {}
+  const before = seenAround(app.sheet, app.range, style.borders)
   const lines: Lines = new Map()
   for (const edge of SIDES) {
     const line = before[edge]
