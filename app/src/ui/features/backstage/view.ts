@@ -50,6 +50,8 @@ function list(view: Backstage): HTMLElement {
       'button',
       {
         type: 'button',
+        // Narrow windows have room for the icon only.
+        title: entry.label,
         'aria-current': id === view.page ? 'page' : null,
         onClick: () => choose(view, id, entry),
         onKeydown: (event: KeyboardEvent) => step(event),
