@@ -7,6 +7,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, choosesOption, complain, group, radio, refPicker, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import type { UndoStep } from '../../window/undo/index.ts'
 import { loadModel } from '../data-model/index.ts'
 import { mayWrite, type PivotPlace } from './index.ts'
 
@@ -77,6 +78,7 @@ const operations = {
     choosesOption(place, isExisting)
 
     let chosen: { src: PivotSrc; at: PivotPlace | null } | null = null
+    let toModel: UndoStep | undefined
     const check = async (): Promise<boolean> => {
       let src: PivotSrc | null = usesModel.checked ? { model: true } : this.parsePivotSource(sourceBox.value)
       if (!src) return complain(sourceBox, BAD_SOURCE)
@@ -86,6 +88,8 @@ const operations = {
       if (!src.model && addsToModel.checked) {
         await loadModel()
         if (this.tableForModel(src) === null) return false
+        // One step takes back both.
+        toModel = this.undo.undos.at(-1)
         src = { model: true }
       }
       chosen = { src, at }
@@ -98,7 +102,7 @@ const operations = {
     )
     if (!(await this.dialogs.form('Create PivotTable', body, { width: 360, check })) || !chosen) return
     const { src, at } = chosen
-    this.createPivot(src, at, { chart: chart ? {} : undefined })
+    if (this.createPivot(src, at, { chart: chart ? {} : undefined })) this.undo.join(toModel)
   },
 }
 type PivotDialogs = typeof operations

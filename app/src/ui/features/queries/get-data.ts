@@ -36,8 +36,9 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { field, fields, labelOf, sel, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { WORKBOOK } from '../../window/undo/index.ts'
+import { type UndoStep, WORKBOOK } from '../../window/undo/index.ts'
 import { enterData } from './enter-data.ts'
+import { begunWith } from './loading.ts'
 import { type NavigatorItem, navigator, type Picked, sourceDialog } from './navigator.ts'
 import { choosePlace, chooseSource, webPlace } from './outside-places.ts'
 import { Preview } from './preview.ts'
@@ -282,13 +283,17 @@ async function fromSqlite(app: App, path: string): Promise<Picked | null> {
 
 async function fromTable(app: App): Promise<void> {
   let table = app.tableHere()
+  let made: UndoStep | undefined
   if (!table) {
-    const made = await app.createTable('TableStyleMedium2')
-    if (!made) return
-    table = typeof made === 'object' ? made : app.tableHere()
+    const answer = await app.createTable('TableStyleMedium2')
+    if (!answer) return
+    table = typeof answer === 'object' ? answer : app.tableHere()
+    made = app.undo.undos.at(-1)
   }
   const query = table && (await app.newQuery(table.name, { kind: 'table', item: { table: table.name } }))
-  if (query) app.openQueryEditor(query, { isNew: true })
+  if (!query) return
+  if (made) begunWith.set(query.id, made)
+  app.openQueryEditor(query, { isNew: true })
 }
 
 const FLOWS = { text: fromText, workbook: fromWorkbook, json: fromJson, web: fromWeb, sqlite: fromSqlite } as const

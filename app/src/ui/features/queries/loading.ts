@@ -31,12 +31,15 @@ import { extend } from '../../compose.ts'
 import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { choosesOption, complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
-import { WORKBOOK } from '../../window/undo/index.ts'
+import { type UndoStep, WORKBOOK } from '../../window/undo/index.ts'
 import { placeIn } from '../pivots/create-dialog.ts'
 import { type Busy, wasStopped } from './running.ts'
 
 const BAD_PLACE = "The reference isn't valid. Type a cell like A1."
 const STOPPED = 'Loading was stopped before it finished.'
+
+/** Steps that made the table which a new query reads, by the query's id. They are undone together with its first load. */
+export const begunWith = new Map<string, UndoStep>()
 
 /** The table of a run, with all results that it took; or why there is none. */
 type Outcome =
@@ -205,6 +208,7 @@ const operations = {
       return true
     })
     if (!isDone) return false
+    this.undo.join(begunWith.get(own.id))
     if (refusal) void this.dialogs.alert(refusal, 'Get Data')
     const users = this.wb.queries.filter(query => queryUses(query).includes(own.name)).map(query => query.name)
     if (plan && typeof plan !== 'string' && plan.renamed.length > 0 && users.length > 0) {

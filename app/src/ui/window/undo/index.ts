@@ -55,6 +55,8 @@ export interface UndoStep {
   weight: number
   /** Undoes or redoes what is no part of snapshots. */
   own?: (isUndone: boolean) => void
+  /** It belongs to the step before it: both are undone and redone together. */
+  isJoined?: boolean
 }
 
 /** What the sheets of a snapshot keep beside their cells. */
@@ -230,11 +232,22 @@ export class UndoStack {
     this.app.markDirty()
   }
 
+  /** Joins the newest step to an earlier one that only prepared it, if nothing else was done between them. */
+  join(first: UndoStep | undefined): void {
+    const newest = this.undos.at(-1)
+    if (newest && first && this.undos.at(-2) === first) newest.isJoined = true
+  }
+
   undo(): void {
-    this.step(this.undos, this.redos, 'before')
+    let isJoined: boolean | undefined
+    do {
+      isJoined = this.undos.at(-1)?.isJoined
+      this.step(this.undos, this.redos, 'before')
+    } while (isJoined)
   }
   redo(): void {
-    this.step(this.redos, this.undos, 'after')
+    do this.step(this.redos, this.undos, 'after')
+    while (this.redos.at(-1)?.isJoined)
   }
   private step(from: UndoStep[], to: UndoStep[], side: 'before' | 'after'): void {
     const step = from.at(-1)
