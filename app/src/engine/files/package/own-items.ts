@@ -1,5 +1,5 @@
-// What no part of the format could carry whole: queries, the data model with its pivot tables and slicers, designs of user forms,
-// XML maps and controls. Each travels in an item of the program's own, which other programs keep untouched.
+// What no part of the format could carry whole: queries, the data model, pivot tables that other programs couldn't lay out with
+// their slicers, designs of user forms, XML maps and controls. Each travels in an item of the program's own, which other programs keep untouched.
 
 import { utf8Bytes, utf8Text } from '../../core/platform.ts'
 import { HDR, parse, tag, textOf } from '../../core/xml.ts'
@@ -79,10 +79,12 @@ function withSheets(map: ForeignRecord, sheetOf: (sheet: unknown) => unknown, ke
 const mapsOf = ({ props }: Workbook): ForeignRecord[] =>
   Array.isArray(props.xmlMaps) ? props.xmlMaps.filter(isRecord) : []
 
-// ---- the data model ----
+// ---- the data model, and pivot tables ----
 
-interface ModelPivot {
+interface OwnPivot {
   sheetName: string
+  /** The sheet that it reads, where that is still there. */
+  sourceName?: string | null
   pv: PivotData
   /** The charts that follow it: their sheets, and their places among the charts there. */
   charts?: { sheetName: string; at: number }[]
@@ -91,19 +93,19 @@ interface ModelPivot {
 /** The charts of a sheet in the order in which their file has them. */
 const chartsIn = (sheet: Sheet): Chart[] => inOrder(sheet).flatMap(({ k, o }) => (k === 'chart' ? [o] : []))
 
-const chartsFollowing = ({ sheets }: Workbook, id: string): ModelPivot['charts'] =>
+const chartsFollowing = ({ sheets }: Workbook, id: string): OwnPivot['charts'] =>
   sheets.flatMap(sheet =>
     chartsIn(sheet).flatMap(({ pivot }, at) => (pivot === id ? [{ sheetName: sheet.name, at }] : [])),
   )
 
-/** The pivot tables over the data model that no other part of the package holds. */
-function savedPivots({ wb, pivotJobs: { back } }: PackageWriting): ModelPivot[] {
-  const isWritten = (id: string): boolean => back.tables.some(table => table.id === id)
+/** The pivot tables that no other part of the package holds: those over the data model, or whose data is gone or blank. */
+function savedPivots({ wb, pivotJobs }: PackageWriting): OwnPivot[] {
   return wb.sheets.flatMap(({ pivots, name }) =>
     pivots
-      .filter(({ src, id }) => src.model && !isWritten(id))
+      .filter(({ id }) => pivotJobs.own.has(id))
       .map(pv => ({
         sheetName: name,
+        sourceName: nameOf(wb, pv.src.s),
         pv: copyOf({ ...pv, kept: undefined }),
         charts: chartsFollowing(wb, pv.id),
       })),
@@ -111,26 +113,27 @@ function savedPivots({ wb, pivotJobs: { back } }: PackageWriting): ModelPivot[] 
 }
 
 /** A slicer or timeline of such pivot tables. */
-interface ModelControl {
+interface OwnControl {
   sheetName: string
   o: ObjectRecord
 }
 
-function savedControls({ wb: { sheets }, pivotJobs: { controls } }: PackageWriting): ModelControl[] {
-  const ofModel = new Set(sheets.flatMap(({ pivots }) => pivots.filter(({ src }) => src.model).map(({ id }) => id)))
-  return sheets.flatMap(({ name, objects }) =>
+const savedControls = ({ wb, pivotJobs: { controls, own } }: PackageWriting): OwnControl[] =>
+  wb.sheets.flatMap(({ name, objects }) =>
     objects
-      .filter(o => !controls.has(o) && isSlicing(o) && o.src.pivot !== undefined && ofModel.has(o.src.pivot))
+      .filter(o => !controls.has(o) && isSlicing(o) && o.src.pivot !== undefined && own.has(o.src.pivot))
       .map(o => ({ sheetName: name, o: copyOf(o) })),
   )
-}
+
+/** The uid of no sheet. */
+const NO_SHEET = -1
 
 const listIn = (data: unknown): unknown[] => (Array.isArray(data) ? data : [])
 
-const isModelPivot = (data: unknown): data is ModelPivot =>
-  isRecord(data) && isRecord(data.pv) && isRecord(data.pv.src) && !!data.pv.src.model && isRecord(data.pv.anchor)
+const isOwnPivot = (data: unknown): data is OwnPivot =>
+  isRecord(data) && isRecord(data.pv) && isRecord(data.pv.src) && isRecord(data.pv.anchor)
 
-const isModelControl = (data: unknown): data is ModelControl =>
+const isOwnControl = (data: unknown): data is OwnControl =>
   isRecord(data) && isObject(data.o) && isRecord(data.o.anchor) && isSlicing(data.o)
 
 // ---- controls and forms ----
@@ -180,18 +183,18 @@ const ITEMS: readonly OwnItem[] = [
     id: '{3B9E5D17-8C2A-4F60-B1D4-7A6E0C9F2B58}',
     save(out) {
       const { model } = out.wb
-      if (!hasEntries(model?.tables) && !hasEntries(model?.measures)) return null
       const made = { pivots: savedPivots(out), controls: savedControls(out) }
-      if (!out.modelGoesBack) return { ...model, ...made }
-      // The model stands elsewhere in the package.
+      const hasModel = hasEntries(model?.tables) || hasEntries(model?.measures)
+      // The model may stand elsewhere in the package.
+      if (hasModel && !out.modelGoesBack) return { ...model, ...made }
       return made.pivots.length + made.controls.length > 0 ? made : null
     },
     restore(wb, payload) {
       if (!isRecord(payload)) return
       wb.model = modelRecord(payload) ?? wb.model
-      if (!wb.model) return
-      for (const { sheetName, pv, charts } of listIn(payload.pivots).filter(isModelPivot)) {
+      for (const { sheetName, sourceName, pv, charts } of listIn(payload.pivots).filter(isOwnPivot)) {
         const pivot = pivotOf(pv)
+        if (pivot.src.s !== undefined) pivot.src.s = uidOf(wb, sourceName) ?? NO_SHEET
         wb.getSheet(String(sheetName))?.pivots.push(pivot)
         for (const place of listIn(charts).filter(isRecord)) {
           const sheet = wb.getSheet(String(place.sheetName))
@@ -199,7 +202,7 @@ const ITEMS: readonly OwnItem[] = [
           if (chart) chart.pivot = pivot.id
         }
       }
-      for (const { sheetName, o } of listIn(payload.controls).filter(isModelControl)) {
+      for (const { sheetName, o } of listIn(payload.controls).filter(isOwnControl)) {
         wb.getSheet(String(sheetName))?.objects.push(o)
       }
     },

@@ -277,9 +277,13 @@ function tableControl(out: PackageWriting, { o, cache }: NamedControl, numbers: 
   return { kind: 'table' as const, path: `xl/slicerCaches/slicerCache${++numbers.slicers}.xml`, xml }
 }
 
-/** Tells that a slicer or timeline has no place in the file. Those of pivot tables over the data model travel with it. */
-function tellLeftOut({ wb, options }: PackageWriting, { kind, caption, name, src }: Slicer | Timeline): void {
-  if (wb.sheets.some(({ pivots }) => pivots.some(({ id, src: { model } }) => model && id === src.pivot))) return
+/** Tells that a slicer or timeline has no place in the file. Those of pivot tables in an item of the program's own are there, too. */
+function tellLeftOut(
+  { options }: PackageWriting,
+  { kind, caption, name, src }: Slicer | Timeline,
+  own: ReadonlySet<string>,
+): void {
+  if (src.pivot !== undefined && own.has(src.pivot)) return
   const why = src.pivot
     ? 'its field is gone, or its PivotTable was saved as its values'
     : 'table' in src && src.table
@@ -302,6 +306,8 @@ export interface PivotJobs {
   pivots: readonly PivotJob[]
   /** Those that go back as they were read. */
   back: ReadBackParts
+  /** The ids of those that other programs couldn't lay out: an item of the program's own has them, and the sheets their cells. */
+  own: ReadonlySet<string>
   controls: ReadonlyMap<ObjectRecord, ControlJob>
 }
 
@@ -327,7 +333,7 @@ function candidatesOf(
       }
       if (!candidate) {
         out.options.onLoss?.(
-          `The PivotTable "${pivot.name}" was saved as its values: its source data is gone or has other columns, or there is no room for it.`,
+          `Other programs will only show the last values of the PivotTable "${pivot.name}": its source data is gone or has other columns, or there is no room for it.`,
         )
         continue
       }
@@ -349,6 +355,7 @@ function planControls(
   controls: readonly NamedControl[],
   back: readonly ReadBackTable[],
   pivots: readonly PivotJob[],
+  own: ReadonlySet<string>,
 ): { jobs: Map<ObjectRecord, ControlJob>; asRead: string[] } {
   const jobs = new Map<ObjectRecord, ControlJob>()
   const asRead: string[] = []
@@ -371,7 +378,7 @@ function planControls(
     let made = caches.get(control.cache)
     if (made === undefined) caches.set(control.cache, (made = cacheOf(control)))
     if (made) jobs.set(control.o, { ...control, name, ...made })
-    else tellLeftOut(out, control.o)
+    else tellLeftOut(out, control.o, own)
   }
   return { jobs, asRead }
 }
@@ -383,6 +390,9 @@ export function planPivots(out: PackageWriting): PivotJobs {
   const caches: PivotCache[] = []
   const cached = candidates.map(candidate => ({ candidate, cache: cacheFor(out, caches, candidate) }))
   const pivots = cached.map((own, i) => jobOf(out, i + 1, own, strangersOf(own, cached)))
-  const { jobs, asRead } = planControls(out, controls, back, pivots)
-  return { caches, pivots, back: addReadBack(out, back, asRead, caches.length), controls: jobs }
+  const held = new Set([...back, ...pivots.map(({ pivot }) => pivot)].map(({ id }) => id))
+  const all = out.sheets.flatMap(sheet => sheet.pivots.map(({ id }) => id))
+  const own = new Set(all.filter(id => !held.has(id)))
+  const { jobs, asRead } = planControls(out, controls, back, pivots, own)
+  return { caches, pivots, back: addReadBack(out, back, asRead, caches.length), own, controls: jobs }
 }

@@ -308,16 +308,24 @@ test('a slicer over a field that its pivot table filters too leaves that filter 
   )
 })
 
-test('a report whose fields have all got other names keeps its cells', async () => {
+test('a report whose data is blank or has other names keeps its cells, fields and slicers', async () => {
   const wb = withPivots()
   const [data, report] = wb.sheets
   report!.pivots = [{ ...report!.pivots[1]!, out: { r1: 20, c1: 1, r2: 25, c2: 2 } }]
   wb.setInput(report!, 21, 2, '42')
-  for (const c of [0, 1, 3]) wb.setInput(data!, 0, c, `New ${c}`)
-  const told: string[] = []
-  const back = (await reopened(wb, { onLoss: sentence => told.push(sentence) })).sheets[1]!
-  assert.deepEqual([back.getValue(21, 2), back.pivots], [42, []])
-  assert.match(told.join(), /^The PivotTable "Plain" was saved as its values/)
+  report!.objects = [{ ...controls[0]!, src: { pivot: 'p2', field: 'Region' }, hiddenItems: ['North'] }]
+  for (const other of ['New ', '']) {
+    for (const c of [0, 1, 3]) wb.setInput(data!, 0, c, other && other + c)
+    const told: string[] = []
+    const back = await reopened(wb, { onLoss: sentence => told.push(sentence) })
+    const [source, shown] = back.sheets
+    const { src, rows, vals } = shown!.pivots[0]!
+    assert.deepEqual([shown!.getValue(21, 2), src.s, src.r2, rows], [42, source!.uid, 4, ['Region', 'Product']])
+    assert.deepEqual([vals, shown!.objects[0]?.hiddenItems], [report!.pivots[0]!.vals, ['North']])
+    assert.deepEqual(told, [
+      'Other programs will only show the last values of the PivotTable "Plain": its source data is gone or has other columns, or there is no room for it.',
+    ])
+  }
 })
 
 test('a chart of a pivot table without fields comes back as one that follows it', async () => {
