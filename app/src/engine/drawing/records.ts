@@ -234,6 +234,8 @@ export interface Chart extends ForeignRecord, OverCells {
   /** Its letters, where they are not the usual ones; the size in points. */
   titleLook?: { size?: number; bold?: boolean }
   legend?: LegendPlace
+  /** PivotCharts: where the program has put the legend. Another place is the user's choice. */
+  fittedLegend?: LegendPlace
   /** Key of a palette, or "theme". */
   palette?: string
   /** Pies: true shows percentages, "value" values; others: anything but false shows values. */

@@ -36,6 +36,12 @@ export function kindOfFormat(code: string | null | undefined): FormatKind {
   return kind
 }
 
+/** Whether numbers of a format are days, with a time or without. Times and hours alone are amounts. */
+export const showsDays = (code: string | null | undefined): boolean => {
+  const kind = kindOfFormat(code)
+  return kind === 'day' || kind === 'moment'
+}
+
 /** The smallest of day, month and year that a date format shows: one of months has no day. */
 export function smallestPart(code: string | null | undefined): 'day' | 'month' | 'year' {
   const letters = compile(code).flatMap(({ tokens }) => tokens.flatMap(t => (t.k === 'date' ? [t.v[0]] : [])))

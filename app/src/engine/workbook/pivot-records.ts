@@ -93,6 +93,8 @@ export interface Pivot extends PivotLayout {
   out?: Rect | null
   /** Rows at the top of `out` that only hold report filters; without it there are as many as the filters need. */
   top?: number
+  /** Date fields whose months or quarters add up several years, since the last layout. */
+  mixedYears?: string[]
   /** How its file defines it, for as long as its cells are those of the file. */
   kept?: KeptTable
   /** How these cells show headings and totals that have no format of their own. */

@@ -193,7 +193,8 @@ export function colorField(
       element.focus()
       onPick(color)
     }
-    showMenuBelow(paletteNode(pick, first === 'Automatic' ? { autoLabel: first } : { noneLabel: first }), element)
+    const options = first === 'Automatic' ? { autoLabel: first, automatic } : { noneLabel: first }
+    showMenuBelow(paletteNode(pick, options), element)
   }
   const element = button([sample, name], open, { class: 'colorField', 'aria-haspopup': 'menu' })
   let color: string | null = null

@@ -50,13 +50,15 @@ export interface PaletteOptions {
   noneLabel?: string | null
   /** Name of the first row where it stands for the automatic colour. */
   autoLabel?: string | null
+  /** What that is here; black unless told otherwise, as for texts and lines of cells. */
+  automatic?: string
   /** Colours used before; ten are shown. */
   recent?: readonly string[]
 }
 
 /** A colour palette for a menu; `onPick` gets the colour, or null for the first row. */
 export function paletteNode(onPick: (color: string | null) => void, options: PaletteOptions = {}): HTMLElement {
-  const { noneLabel = 'No Fill', autoLabel = null, recent = [] } = options
+  const { noneLabel = 'No Fill', autoLabel = null, automatic = '#000', recent = [] } = options
   const pick = (color: string | null): void => {
     closeMenus()
     onPick(color)
@@ -79,7 +81,7 @@ export function paletteNode(onPick: (color: string | null) => void, options: Pal
   const caption = (text: string): HTMLElement => el('div', { class: 'menuHeader' }, text)
 
   const first = autoLabel ?? noneLabel
-  const box = { background: autoLabel ? '#000' : 'transparent' }
+  const box = { background: autoLabel ? automatic : 'transparent' }
   const chooser = el('input', { type: 'color', tabindex: -1, 'aria-hidden': 'true', value: '#7f7f7f' })
   chooser.addEventListener('change', () => pick(chooser.value))
   return el(

@@ -1,55 +1,39 @@
 // PivotCharts: ordinary charts whose series follow what a pivot table shows.
 import { isPie } from '../../drawing/chart/checked.ts'
 import { noteLooks, wearLooks } from '../../drawing/chart/looks.ts'
-import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
+import { CHART_HEIGHT, CHART_WIDTH, newChartId } from '../../drawing/chart/new-chart.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
-import { objectsOf } from '../../drawing/shape/order.ts'
+import { nextZ } from '../../drawing/shape/order.ts'
+import { freeName } from '../../edit/objects/adding.ts'
 import type { SheetRef } from '../../types.ts'
-import { type Pivot, VAL_FNS, valCaption } from '../../workbook/pivot-records.ts'
+import type { Pivot } from '../../workbook/pivot-records.ts'
 import { copyOf, isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { PivotCell, PivotResult } from './compute.ts'
 
-/** Pixels between a new chart and what lies above it. */
-const GAP = 12
-
-/** Moves a new chart down until it covers no slicer, chart or other drawing. */
-export function moveClear(sheet: Sheet, chart: Chart): Chart {
-  const place = chartAbs(sheet, chart)
-  const { y } = place
-  const others = [...sheet.charts, ...objectsOf(sheet)].map(other => chartAbs(sheet, other))
-  for (const other of others.sort((a, b) => a.y - b.y)) {
-    const isBeside = other.x >= place.x + place.w || other.x + other.w <= place.x
-    if (!isBeside && other.y < place.y + place.h && other.y + other.h > place.y) place.y = other.y + other.h + GAP
-  }
-  return place.y === y ? chart : { ...chart, anchor: anchorAt(sheet, place.x, place.y) }
-}
-
-/** A chart for a pivot table, right of it; `followPivot` gives it its series. */
+/** A chart for a pivot table, right of it unless `options` say where; `followPivot` gives it its series. */
 export const newPivotChart = (
   sheet: Sheet,
   { id, anchor, out }: Pivot,
   type: Chart['type'],
   options: Partial<Chart> = {},
-): Chart =>
-  moveClear(sheet, {
-    id: `c${Date.now().toString(36)}`,
-    type,
-    sub: 'clustered',
-    anchor: { r: anchor.r, c: (out?.c2 ?? anchor.c + 2) + 2, dx: 0, dy: 0 },
-    w: 480,
-    h: 288,
-    series: [],
-    title: 'Total',
-    legend: 'right',
-    palette: 'lagoon',
-    dataLabels: false,
-    pivot: id,
-    ...options,
-  })
-
-/** Titles that came from a value field, not from the user. */
-const OWN_TITLE = new RegExp(`^(${[...VAL_FNS.map(([, label]) => label), 'StdDev', 'Var'].join('|')}) of `)
+): Chart => ({
+  id: newChartId(),
+  type,
+  sub: 'clustered',
+  anchor: { r: anchor.r, c: (out?.c2 ?? anchor.c + 2) + 2, dx: 0, dy: 0 },
+  w: CHART_WIDTH,
+  h: CHART_HEIGHT,
+  z: nextZ(sheet),
+  name: freeName(sheet, 'Chart'),
+  series: [],
+  title: 'auto',
+  legend: 'right',
+  palette: 'lagoon',
+  dataLabels: false,
+  pivot: id,
+  ...options,
+})
 
 /** Rows and columns of a result that hold cells of a kind, ascending. */
 const linesWith = (cells: readonly PivotCell[], line: 'r' | 'c', test: (cell: PivotCell) => boolean): number[] =>
@@ -89,11 +73,16 @@ function seenFrom(home: Sheet, sheet: Sheet, { name, cat, val }: ChartSeries): C
   return copyOf({ name: placed(name), cat: placed(cat), val: placed(val) })
 }
 
-/** Hides or shows the legend of a chart that had another number of series: one alone is named by the title. */
-function fitLegend(chart: Chart, before: number, isTitled: boolean): void {
+/**
+ * Has a chart name its series in a legend, unless its title names the only one. A legend that was chosen or deleted stays as it
+ * is. `before` is how many series there were.
+ */
+function fitLegend(chart: Chart, { cols }: Pivot, before: number): void {
   const { legend, series } = chart
-  if (series.length === 1 && before !== 1 && isTitled && legend === 'right') chart.legend = 'none'
-  if (series.length > 1 && before <= 1 && legend === 'none') chart.legend = 'right'
+  const { fittedLegend = before > 1 ? 'right' : legend } = chart
+  chart.fittedLegend = fittedLegend
+  if (series.length === 0 || legend !== fittedLegend) return
+  chart.legend = chart.fittedLegend = series.length === 1 && cols.length === 0 ? 'none' : 'right'
 }
 
 /** Notes what the charts of a pivot table look like, before its cells get other contents. */
@@ -101,22 +90,19 @@ export function noteChartLooks(sheet: Sheet, pivot: Pivot): void {
   for (const { home, chart } of chartsOf(sheet, pivot)) noteLooks(chart, home)
 }
 
-/** Has the charts of a pivot table show what was just laid out. Series and slices keep their looks by their names. */
+/**
+ * Has the charts of a pivot table show what was just laid out. Series and slices keep their looks by their names. Titles are
+ * the user's, or say by themselves what the series are.
+ */
 export function followPivot(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {
   const charts = chartsOf(sheet, pivot)
   if (charts.length === 0) return
   const series = 'error' in result || result.empty ? [] : seriesOf(pivot.anchor, result)
-  const [value, ...others] = pivot.vals
   for (const { home, chart } of charts) {
     const before = chart.series.length
-    // Without fields in columns its series are values, which get another name with another function.
-    const areValues = pivot.cols.length === 0
     const shown = series.map(one => seenFrom(home, sheet, one))
-    wearLooks(chart, home, shown, areValues)
-    const { title } = chart
-    const isOwn = !title || title === 'Total' || (typeof title === 'string' && OWN_TITLE.test(title))
-    if (series.length > 0 && value && others.length === 0 && pivot.cols.length === 0 && isOwn && !chart.kept)
-      chart.title = valCaption(value)
-    if (!chart.kept && !isPie(chart.type)) fitLegend(chart, before, isOwn)
+    // Without fields in columns its series are values, which get another name with another function.
+    wearLooks(chart, home, shown, pivot.cols.length === 0)
+    if (!chart.kept && !isPie(chart.type)) fitLegend(chart, pivot, before)
   }
 }

@@ -2,7 +2,7 @@
 
 export * from '../../workbook/pivot-records.ts'
 export * from './cell-meaning.ts'
-export { chartsOf, followPivot, moveClear, newPivotChart } from './charts.ts'
+export { chartsOf, followPivot, newPivotChart } from './charts.ts'
 export * from './compute.ts'
 export { writeDetails } from './details.ts'
 export * from './filter.ts'

@@ -1,7 +1,7 @@
 // What the values of a field become on an axis, in a filter or in a slicer. Values are turned into small numbers
 // once: whatever is grouped, hidden or sorted later compares those.
 import { DAY_NAMES, foldCase, isErr, MONTH_NAMES, numToText, serialToDate } from '../../core/index.ts'
-import { formatValue, isDateFormat } from '../../format/index.ts'
+import { formatValue, showsDays } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { PivotGroup } from '../../workbook/pivot-records.ts'
 import type { PivotHead, PivotSource } from './source.ts'
@@ -64,10 +64,10 @@ class NumberItem implements Item {
   }
 }
 
-/** Whether a field holds dates, by its number format. */
+/** Whether a field holds dates, by its number format. Hours and times of day are added up like other numbers. */
 export function isDateField({ fields, fmts }: PivotHead, field: string): boolean {
   const i = fields.indexOf(field)
-  return i >= 0 && isDateFormat(fmts[i])
+  return i >= 0 && showsDays(fmts[i])
 }
 
 function makeItem(value: CellValue, fmt: string, grouping: PivotGroup | null): Item {
@@ -83,7 +83,7 @@ function makeItem(value: CellValue, fmt: string, grouping: PivotGroup | null): I
 }
 
 const groupingOf = (fmt: string, group?: PivotGroup | null): PivotGroup | null =>
-  group && isDateFormat(fmt) ? group : null
+  group && showsDays(fmt) ? group : null
 
 /** Gives the item of any value of a field, whatever records there are. */
 export function labeler(source: PivotHead, field: string, group?: PivotGroup | null): (value: CellValue) => Item {

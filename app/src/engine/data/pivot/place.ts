@@ -12,6 +12,7 @@ import { internStyle } from '../../workbook/style.ts'
 import { noteChartLooks } from './charts.ts'
 import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
+import { mixedYears } from './years.ts'
 
 /** What a pivot table would show, and where. */
 export interface PivotPlan {
@@ -68,6 +69,7 @@ export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan
   else writeCells(sheet, pivot, result, letters)
   pivot.out = out
   pivot.top = top
+  pivot.mixedYears = mixedYears(sheet.wb, pivot)
   // From here on its record says all about it.
   delete pivot.stale
   delete pivot.kept

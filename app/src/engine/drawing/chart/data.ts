@@ -9,7 +9,7 @@ import { valueText } from './axis-numbers.ts'
 import { type ReadCells, readCells } from './cells.ts'
 import { type CheckedChart, type CheckedSeries, checkedChart } from './checked.ts'
 import type { ReadErrorBars } from './error-bars.ts'
-import { outerCells } from './pivot-names.ts'
+import { outerCells, pivotOf, valueName } from './pivot-names.ts'
 
 export interface SeriesData extends Omit<CheckedSeries, 'name' | 'errorBars'> {
   readonly name: string
@@ -130,10 +130,10 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
   }
   const lengths = (data: SheetRef | readonly number[] | null): Float64Array | null =>
     data && !('r1' in data) ? Float64Array.from(data) : (read(data)?.numbers ?? null)
+  const pivot = pivotOf(home.wb, record)
   /** Categories of a PivotChart with the names of its report's outer fields. */
   const underOuter = (inner: Categories, ref: CheckedSeries['cat']): Categories => {
-    const labels = record.pivot && ref && 'r1' in ref ? read(ref) : null
-    const pivot = labels?.sheet.pivots.find(({ id }) => id === record.pivot)
+    const labels = pivot && ref && 'r1' in ref ? read(ref) : null
     if (!labels || !pivot || inner.levels > 1) return inner
     const outer = outerCells(labels.sheet, pivot, labels.ref).map(cells => read({ ...labels.ref, cells })!)
     if (outer.length === 0) return inner
@@ -169,10 +169,15 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
   }
   const textOf = (title: string | SheetRef | null): string =>
     typeof title === 'string' ? title : nameOf(read(title, true))
-  const titles = { title: textOf(chart.title) || null, xTitle: textOf(chart.xTitle), yTitle: textOf(chart.yTitle) }
+  const measured = chart.autoTitle && pivot ? valueName(pivot) : null
+  const titles = {
+    title: measured ?? (textOf(chart.title) || null),
+    xTitle: textOf(chart.xTitle),
+    yTitle: textOf(chart.yTitle),
+  }
   const categories = series.find(one => one.categories !== NUMBERED)?.categories ?? NUMBERED
   return {
-    chart: { ...chart, ...titles },
+    chart: { ...chart, ...titles, autoTitle: chart.autoTitle && measured === null },
     series,
     categories,
     count: series.reduce((most, { values }) => Math.max(most, values.length), 0),

@@ -2,8 +2,18 @@
 // label or, in columns of their own, left of it.
 
 import type { SheetRef } from '../../types.ts'
-import type { Pivot } from '../../workbook/pivot-records.ts'
+import { type Pivot, valCaption } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import type { Chart } from '../records.ts'
+
+/** The report that a PivotChart shows; null for all other charts. */
+export const pivotOf = ({ sheets }: Workbook, { pivot }: Pick<Chart, 'pivot'>): Pivot | null =>
+  (pivot !== undefined && sheets.flatMap(({ pivots }) => pivots).find(({ id }) => id === pivot)) || null
+
+/** What the numbers of a report are where its series are called after items; null where series have the names of values. */
+export const valueName = ({ cols, vals: [value, ...others] }: Pivot): string | null =>
+  cols.length > 0 && value && others.length === 0 ? valCaption(value) : null
 
 type Cell = [r: number, c: number]
 

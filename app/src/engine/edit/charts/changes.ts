@@ -9,7 +9,7 @@ import { stepsOf } from '../../drawing/chart/waterfall.ts'
 import type { Chart, ChartAxis, ChartSeries, ChartType } from '../../drawing/records.ts'
 import type { SheetRef } from '../../types.ts'
 import { pointReferences } from '../../workbook/chart-references.ts'
-import { isRecord } from '../../workbook/plain-data.ts'
+import { copyOf, isRecord } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { tieToArrays } from '../../workbook/spilled-references.ts'
 import { runsByRows, seriesOfSource, sourceRange } from './series.ts'
@@ -138,6 +138,18 @@ export function changeColor(chart: Chart, home: Sheet, { series = 0, point }: Pa
   if (!own) return
   if (color) own.color = color
   else delete own.color
+}
+
+/** The palette's colour for a series or point, whatever colour it has. */
+export function automaticColor(chart: Chart, home: Sheet, part: Part): string {
+  const plain = copyOf(chart)
+  changeColor(plain, home, part, null)
+  const data = readChart(plain, home, home.wb.theme)
+  const { series = 0, point } = part
+  if (isPie(chart.type) && point !== undefined)
+    return data.chart.sliceColor(data.categories.text(point), data.series[0]?.placeOf(point) ?? point)
+  const step = chart.type === 'waterfall' && point !== undefined ? stepsOf(data)[point] : undefined
+  return step ? data.chart[step.kind] : (data.series.find(({ place }) => place === series)?.color ?? '')
 }
 
 /** The bars of a waterfall on the sheet `home` that stand on its axis. */

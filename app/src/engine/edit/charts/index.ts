@@ -1,6 +1,7 @@
 // Charts made of cells and changed: which cells they show, which kind suits them, and what goes along with a change.
 export {
   AXIS_PARTS,
+  automaticColor,
   changeAxis,
   changeAxisTitle,
   changeColor,

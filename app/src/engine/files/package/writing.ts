@@ -67,7 +67,13 @@ export class PackageWriting {
   /** Where pivot tables that are written as such have put their cells. */
   readonly pivotZones = new Map<Sheet, PivotZone[]>()
   /** Pivot tables, slicers and timelines that are written as such. */
-  pivotJobs: PivotJobs = { caches: [], pivots: [], back: { tables: [], caches: [] }, controls: new Map() }
+  pivotJobs: PivotJobs = {
+    caches: [],
+    pivots: [],
+    back: { tables: [], caches: [] },
+    own: new Set(),
+    controls: new Map(),
+  }
   /** The data model of another program is written as it was read, and with it what reads it. */
   readonly modelGoesBack: boolean
   /** The package gets a macro project. */

@@ -12,7 +12,7 @@ import {
   type TableProfile,
 } from '../../../engine/analysis/insights/index.ts'
 import { rangeToString } from '../../../engine/core/index.ts'
-import { moveClear, type PivotSource, type PivotSrc, pivotSource } from '../../../engine/data/pivot/index.ts'
+import { type PivotSource, type PivotSrc, pivotSource } from '../../../engine/data/pivot/index.ts'
 import { newChartId } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { cellsOf, listAt, listIn } from '../../../engine/edit/lists.ts'
@@ -243,19 +243,21 @@ const operations = {
     }
     if (insert.as === 'pivot') {
       const [type, options] = insert.chart ? CHARTS[insert.chart] : []
-      const chart = type && { ...options, type, title: insert.name ?? (title || 'Total') }
+      const chart = type && { ...options, type, title: insert.name ?? (title || 'auto') }
       this.createPivot(state.ref, null, { fields: insert.spec, chart })
       return
     }
     const { sheet } = state.src
     const chart = chartBeside(state, insert)
     if (!sheet || !chart) return
+    chart.anchor = this.placeBeside(state.src.range, chart.w, chart.h, sheet)
     const isDone = this.act('Insert Chart', drawingsOf(sheet), () => {
-      sheet.charts.push(moveClear(sheet, chart))
+      sheet.charts.push(chart)
       return true
     })
     if (!isDone) return
     if (this.sheet !== sheet) this.activateSheet(sheet)
+    this.showWhole(chart)
     this.selectChart(chart.id)
     toast('The chart is next to the data.', NOTICE_SHOWN)
   },

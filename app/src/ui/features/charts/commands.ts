@@ -55,7 +55,13 @@ export const commands: readonly CommandRow[] = [
   { id: 'chartChangeType', label: 'Change Chart Type', icon: 'chartCol', does: menu('chartChangeType') },
   { id: 'chartSwitch', label: 'Switch Row/Column', icon: 'transpose', does: call('switchRowCol') },
   { id: 'chartSelectData', label: 'Select Data', icon: 'chartData', does: dialog('formatChart', 'data') },
-  { id: 'chartElements', label: 'Add Chart Element', icon: 'addChartPart', does: menu('chartElements') },
+  {
+    id: 'chartElements',
+    label: 'Add Chart Element',
+    icon: 'addChartPart',
+    does: call('openChartMenuOf', 'elements'),
+    keywords: 'chart title legend data labels markers axes',
+  },
   { id: 'chartColors', label: 'Change Colors', icon: 'fill', does: menu('chartColors') },
   { id: 'chartFormat', label: 'Format Chart', icon: 'formatCells', does: dialog('formatChart') },
   {

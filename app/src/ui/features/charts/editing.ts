@@ -1,5 +1,5 @@
 // Commands that make charts and change them.
-import { isChartType, newChart, newChartId, type RangeSeries } from '../../../engine/drawing/chart/index.ts'
+import { isChartType, newChart, newChartId, pivotOf, type RangeSeries } from '../../../engine/drawing/chart/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
 import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
@@ -153,6 +153,10 @@ export const editing = {
   deleteInChart(this: App): void {
     const chart = this.findChart(this.selChart)
     const part = this.chartPart
+    if (chart && part?.kind === 'series' && pivotOf(this.wb, chart)) {
+      toast('A PivotChart shows what its PivotTable shows. Filter the PivotTable to leave something out.', NOTICE_SHOWN)
+      return
+    }
     // What can't be taken out of the chart is the chart.
     if (!chart || !part || !deletePart({ ...chart }, part)) {
       this.deleteChart()

@@ -4,6 +4,7 @@ import {
   PALETTES,
   type Part,
   paletteColors,
+  pivotOf,
   shadeOf,
   VARIANTS,
   variantLabel,
@@ -200,11 +201,14 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
     color?.element.setAttribute('aria-label', `Color of series ${i + 1}`)
     return el('div', { class: 'seriesLine' }, el('span', null, text), color?.element)
   })
-  const pane = stack(
-    fields(field('Chart data range:', picker), field('Series in:', orientation)),
-    remark('Change the range and click OK to chart different cells. The series below come from the current range.'),
-    el('div', { class: 'seriesList' }, lines),
-  )
+  const pivot = pivotOf(app.wb, chart)
+  const source = pivot
+    ? [remark(`This chart shows the PivotTable "${pivot.name}". Change what it shows there.`)]
+    : [
+        fields(field('Chart data range:', picker), field('Series in:', orientation)),
+        remark('Change the range and click OK to chart different cells. The series below come from the current range.'),
+      ]
+  const pane = stack(...source, el('div', { class: 'seriesList' }, lines))
   const plain = (text: string): string => text.trim().replaceAll('$', '')
   const isNew = (): boolean => box.value.trim() !== '' && plain(box.value) !== plain(before)
   const check = (): boolean => {

@@ -21,6 +21,7 @@ import { DEFAULT_PALETTE } from '../../../engine/drawing/chart/palettes.ts'
 import type { Chart, ChartType, LegendPlace } from '../../../engine/drawing/records.ts'
 import {
   AXIS_PARTS,
+  automaticColor,
   changeColor,
   changePalette,
   changeType,
@@ -295,10 +296,15 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   if (kind !== 'series') return []
   const pick = (color: string | null): void =>
     app.chartAct('Series Color', found => changeColor(found, app.sheet, part, color))
+  const automatic = automaticColor(chart, app.sheet, part)
   const label = point === undefined ? 'Series Color' : isPie(chart) ? 'Slice Color' : 'Bar Color'
   return [
     ...totalEntries(app, chart, point),
-    { label, icon: 'fill', sub: () => [{ node: paletteNode(pick, { noneLabel: null, autoLabel: 'Automatic' }) }] },
+    {
+      label,
+      icon: 'fill',
+      sub: () => [{ node: paletteNode(pick, { noneLabel: null, autoLabel: 'Automatic', automatic }) }],
+    },
     ...kindEntries(app, chart, series),
     ...trendMenu(app, chart, series),
     ...errorBarMenu(app, chart, series),

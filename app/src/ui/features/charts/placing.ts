@@ -9,7 +9,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import type { Box } from '../../sheet/grid/index.ts'
 
-/** The part of the sheet in sight, in pixels at 100% zoom. */
+/** The part of the active sheet in sight, in pixels at 100% zoom. */
 export function inSight({ grid, sheet }: App): Box {
   const { top, left } = grid.view
   const { layout, z } = grid
@@ -33,9 +33,13 @@ function pageOf(sheet: Sheet): Surroundings['page'] {
 }
 
 export const placing = {
-  /** The place of a new drawing of a size that is about some cells of the active sheet; null for none. */
-  placeBeside(this: App, cells: Rect | null, w: number, h: number): Anchor {
-    return placeBeside(this.sheet, cells, w, h, { sight: inSight(this), page: pageOf(this.sheet) })
+  /** The place of a new drawing of a size that is about some cells; null for none. The window goes to another sheet afterwards. */
+  placeBeside(this: App, cells: Rect | null, w: number, h: number, on?: Sheet): Anchor {
+    const sheet = on ?? this.sheet
+    const shown = inSight(this)
+    const there = { x: widthBefore(sheet, cells?.c1 ?? 0), y: heightBefore(sheet, cells?.r1 ?? 0) }
+    const sight = sheet === this.sheet ? shown : { ...shown, ...there }
+    return placeBeside(sheet, cells, w, h, { sight, page: pageOf(sheet) })
   },
   /** Scrolls the least needed so that all of a drawing shows, or at least its beginning. */
   showWhole(this: App, drawing: { anchor: Anchor; w: number; h: number }): void {

@@ -172,7 +172,13 @@ export const commands: readonly CommandRow[] = [
     tip: 'Describe the object for people who use screen readers.',
   },
   { id: 'objFormat', label: 'Format Pane', icon: 'formatCells', does: call('formatObjDialog') },
-  { id: 'objSize', label: 'Size and Properties', icon: 'resize', does: call('objSizeDialog') },
+  {
+    id: 'objSize',
+    label: 'Size and Properties',
+    icon: 'resize',
+    does: call('objSizeDialog'),
+    keywords: 'same size width height rotation placement',
+  },
   {
     id: 'picStyles',
     label: 'Picture Styles',

@@ -93,18 +93,6 @@ function move(
   if (to !== 'filters' && !hasChoice && source && isDateField(source, field)) regroup(pivot, field, 'months')
 }
 
-/** Says that the months of several years are added up, when dates have just been grouped so. */
-function tellMonths(app: App, { id }: Pivot, field: string, before: PivotGroup | null): void {
-  const now = findPivot(app.wb, id)?.pv
-  if (!now || before === 'months' || groupOf(now, field) !== 'months') return
-  const { lo, hi } = timelineDates(app.wb, now, field) ?? {}
-  if (lo && hi && serialToDate(lo).y !== serialToDate(hi).y)
-    toast(
-      `Each month adds up all years of ${fieldCaption(field)}. For years, right-click a month: PivotTable → Group Dates.`,
-      8000,
-    )
-}
-
 const operations = {
   /** Puts a field or measure into the pivot table, or takes it out of all its areas. */
   togglePivotField(
@@ -115,13 +103,11 @@ const operations = {
     source: PivotSource | null = pivotSource(this.wb, pivot),
     measure = false,
   ): void {
-    const before = groupOf(pivot, field)
     this.updatePivot(pivot, on ? 'Add Field' : 'Remove Field', changed => {
       if (!on) remove(changed, field, measure)
       else if (measure) changed.vals.push({ f: field, measure })
       else add(changed, field, source)
     })
-    tellMonths(this, pivot, field, before)
   },
   /** Moves a field to the end of an area, from another one or out of the list of fields. */
   movePivotField(
@@ -139,11 +125,9 @@ const operations = {
       return
     }
     const source = pivotSource(this.wb, pivot)
-    const before = groupOf(pivot, field)
     this.updatePivot(pivot, 'Move Field', changed =>
       move(changed, field, { from, to, value, measure: isMeasure }, source),
     )
-    tellMonths(this, pivot, field, before)
   },
 }
 type Areas = typeof operations

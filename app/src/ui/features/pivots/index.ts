@@ -8,9 +8,11 @@ import {
   findPivot,
   followPivot,
   followValues,
+  groupOf,
   type LeftPivot,
   leftAsSaved,
   leftOutOf,
+  nameOf,
   newPivot,
   newPivotChart,
   noRoomFor,
@@ -28,6 +30,7 @@ import {
   shownRects,
   writePivot,
 } from '../../../engine/data/pivot/index.ts'
+import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart } from '../../../engine/drawing/records.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -57,12 +60,21 @@ interface NewPivotOptions {
   chart?: Partial<Chart> | undefined
 }
 
-/** Adds a chart that follows a pivot table, inside the caller's step. */
-function drawPivotChart(sheet: Sheet, pivot: Pivot, { type = 'column', ...options }: Partial<Chart>): Chart {
-  const chart = newPivotChart(sheet, pivot, type, options)
+/** Adds a chart that follows a pivot table beside it, inside the caller's step. */
+function drawPivotChart(app: App, sheet: Sheet, pivot: Pivot, { type = 'column', ...options }: Partial<Chart>): Chart {
+  const anchor = app.placeBeside(pivot.out ?? null, CHART_WIDTH, CHART_HEIGHT, sheet)
+  const chart = newPivotChart(sheet, pivot, type, { anchor, ...options })
   sheet.charts.push(chart)
   followPivot(sheet, pivot, computePivot(sheet.wb, pivot))
   return chart
+}
+
+/** Has the window go to a new pivot table and its chart; of a long one to its beginning. */
+function showPivot(app: App, { anchor, out }: Pivot, chart: Chart | undefined): void {
+  const { grid } = app
+  if (chart) app.showWhole(chart)
+  if (out) grid.scrollIntoView(out.r2, out.c2)
+  grid.scrollIntoView(anchor.r, anchor.c)
 }
 
 /** Gives a record everything that another one has, and nothing else. */
@@ -95,6 +107,25 @@ function tellLeft(app: App, left: readonly LeftPivot[]): void {
 /** Says after a refresh what of their data pivot tables no longer show. */
 function tellLeftOut({ wb }: App, pivots: readonly PivotOnSheet[]): void {
   for (const text of leftOutOf(wb, pivots)) toast(text, 8000)
+}
+
+type MixedYears = ReadonlyMap<string, Pivot['mixedYears']>
+
+/** The date fields of all pivot tables whose months or quarters add up several years; undefined where that isn't known. */
+const mixedIn = (app: App): MixedYears => new Map(app.allPivots().map(({ pv }) => [pv.id, pv.mixedYears]))
+
+/** Says where months or quarters add up several years that did not before: nothing else shows it. */
+function tellYears(app: App, before: MixedYears): void {
+  for (const { pv } of app.allPivots()) {
+    for (const field of pv.mixedYears ?? []) {
+      if (before.get(pv.id)?.includes(field) ?? true) continue
+      const period = groupOf(pv, field) === 'quarters' ? 'quarter' : 'month'
+      toast(
+        `${pv.name}: each ${period} adds up all years of ${nameOf(pv, field)}. For years, right-click a ${period}: PivotTable → Group Dates.`,
+        8000,
+      )
+    }
+  }
 }
 
 const operations = {
@@ -144,7 +175,7 @@ const operations = {
       const { problem } = plan
       if (problem && problem.kind !== 'data' && problem.kind !== 'array') throw new Error(noRoomFor(pivot, problem))
       writePivot(plan)
-      return { sheet, pivot, drawn: chart && drawPivotChart(sheet, pivot, chart) }
+      return { sheet, pivot, drawn: chart && drawPivotChart(this, sheet, pivot, chart) }
     })
     if (!made) return null
     const { sheet, pivot, drawn } = made
@@ -152,6 +183,8 @@ const operations = {
     this.selectCell(pivot.anchor.r, pivot.anchor.c)
     this.openPivotPane()
     this.refreshPivotTabs(true)
+    showPivot(this, pivot, drawn)
+    tellYears(this, new Map([[pivot.id, []]]))
     if (drawn) this.selectChart(drawn.id)
     return pivot
   },
@@ -167,8 +200,10 @@ const operations = {
   },
   /** The same for several, with one message for all that have no room. */
   layoutPivots(this: App, pivots: readonly PivotOnSheet[]): void {
+    const before = mixedIn(this)
     const left = refreshPivots(pivots, ({ sheet, pivot, result }) => this.updatePivotCharts(sheet, pivot, result))
     tellLeft(this, left)
+    tellYears(this, before)
   },
 
   /**
@@ -198,7 +233,8 @@ const operations = {
         this.updatePivotCharts(sheet, stored.pv, plan.result)
         return true
       }
-      this.act(label, scopeOf(plan), write, repeat)
+      const before = mixedIn(this)
+      if (this.act(label, scopeOf(plan), write, repeat)) tellYears(this, before)
       this.renderPivotPane()
     }
     if (!plan.problem) write()
@@ -257,9 +293,11 @@ const operations = {
     if (!found) return
     const { sheet, pv } = found
     const chart = this.act('Insert PivotChart', drawingsOf(sheet), () =>
-      drawPivotChart(sheet, pv, { ...options, type }),
+      drawPivotChart(this, sheet, pv, { ...options, type }),
     )
-    if (chart) this.selectChart(chart.id)
+    if (!chart) return
+    this.showWhole(chart)
+    this.selectChart(chart.id)
   },
   /** Has the charts of a pivot table follow what was laid out, inside the caller's step. */
   updatePivotCharts(sheet: Sheet, pivot: Pivot, result: PivotResult | { error: string }): void {

@@ -1,10 +1,14 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { addr, overlaps } from '../../../engine/core/index.ts'
 import { leftOutOf, type Pivot } from '../../../engine/data/pivot/index.ts'
-import { readChart } from '../../../engine/drawing/chart/data.ts'
+import { readChart, titleOf } from '../../../engine/drawing/chart/index.ts'
+import { anchorAt, chartAbs } from '../../../engine/drawing/pixel-places.ts'
+import { formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import type { MenuItem, MenuItems } from '../../widgets/index.ts'
+import { appWithRows } from '../../testing/sheet-fixture.ts'
+import { type MenuItem, type MenuItems, notices } from '../../widgets/index.ts'
 import { offered } from '../../window/menus.ts'
 
 const SALES = [
@@ -124,7 +128,7 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
   app.insertPivotChart()
   const [chart] = app.sheet.charts
   const places = (): unknown => chart?.series.map(({ val }) => val?.cells?.map(([r, c]) => `${r},${c}`).join(' '))
-  assert.deepEqual([chart?.title, places()], ['Sum of Sales', ['4,1 6,1 7,1']])
+  assert.deepEqual(places(), ['4,1 6,1 7,1'])
   const names = (): string[] => {
     const { count, levels, text } = readChart(chart!, app.sheet, app.wb.theme).categories
     return Array.from({ length: count }, (_, i) =>
@@ -137,32 +141,64 @@ test('a chart follows the innermost rows of its pivot table, and goes with it', 
   }
   app.updatePivot(pivot, 'Remove Field', changed => void changed.rows.pop())
   assert.deepEqual(places(), ['3,1 4,1'])
-  app.insertPivotChart()
-  assert.deepEqual(
-    app.sheet.charts.map(({ anchor }) => [anchor.r, anchor.c]),
-    [
-      [2, 3],
-      [17, 3],
-    ],
-  )
   app.insertChart('pie', 'plain')
-  assert.deepEqual([app.sheet.charts[2]?.type, places()], ['pie', ['3,1 4,1']])
+  assert.deepEqual([app.sheet.charts[1]?.type, places()], ['pie', ['3,1 4,1']])
   app.deletePivot()
   assert.equal(app.sheet.charts.length, 0)
 })
 
-test('a chart of one value has no legend that repeats its title; more series get one', () => {
+test('a chart names its series in its title or legend; titles and legends that were chosen or deleted stay', () => {
   const { app, pivot } = withPivot()
   app.insertPivotChart()
-  const [chart] = app.sheet.charts
-  const legends = [chart?.legend]
-  for (const cols of [['Product'], []]) {
-    app.updatePivot(pivot, 'Move Field', changed => Object.assign(changed, { cols }))
-    legends.push(app.sheet.charts[0]?.legend)
+  const says = (): unknown[] => {
+    const [chart] = app.sheet.charts
+    return [titleOf(readChart(chart!, app.sheet, app.wb.theme)), chart!.legend]
   }
+  const show = (cols: string[], hidden: string[] = []): unknown[] => {
+    app.updatePivot(pivot, 'Filter', changed => Object.assign(changed, { cols, hidden: { Product: hidden } }))
+    return says()
+  }
+  assert.deepEqual(says(), ['Sum of Sales', 'none'])
+  assert.deepEqual(show(['Product']), ['Sum of Sales', 'right'])
+  assert.deepEqual(show(['Product'], ['Milk']), ['Sum of Sales', 'right'])
+  app.chartAct('Chart Title', chart => void (chart.title = 'Sum of sales by product, 2026'))
+  assert.deepEqual(show(['Product'], ['Tea']), ['Sum of sales by product, 2026', 'right'])
+  app.chartAct('Chart Title', chart => void (chart.title = null))
+  assert.deepEqual(show([]), [null, 'none'])
+  assert.deepEqual(show(['Product']), [null, 'right'])
+  app.chartAct('Legend', chart => void (chart.legend = 'none'))
+  show(['Product'], ['Tea'])
+  assert.deepEqual(show(['Product']), [null, 'none'])
+  app.selectChart(null)
+  app.selectCell(3, 0)
   app.insertChart('pie', 'plain')
-  legends.push(app.sheet.charts[1]?.legend)
-  assert.deepEqual(legends, ['none', 'right', 'none', 'right'])
+  assert.equal(app.sheet.charts[1]?.legend, 'right')
+})
+
+test('a series of a PivotChart is taken out of its pivot table, not out of the chart', () => {
+  const { app, pivot } = withPivot()
+  app.updatePivot(pivot, 'Move Field', changed => void (changed.cols = ['Product']))
+  app.insertPivotChart()
+  app.chartPart = { kind: 'series', series: 1 }
+  app.deleteInChart()
+  assert.deepEqual([app.sheet.charts.length, app.sheet.charts[0]?.series.length], [1, 2])
+})
+
+test('a new chart of a pivot table covers no filled cells, and the window goes to it', () => {
+  const { app, pivot } = withPivot()
+  const seen: string[] = []
+  app.grid.scrollIntoView = (r, c) => void seen.push(addr(r, c))
+  app.createPivot(pivot.src, { r: 2, c: 14 }, { fields: { rows: ['Product'], vals: [{ f: 'Sales' }] } })
+  assert.deepEqual(seen.slice(-2), ['P6', 'O3'])
+  app.createPivot(pivot.src, { r: 2, c: 4 }, { fields: { rows: ['Product'], vals: [{ f: 'Sales' }] } })
+  app.selectCell(2, 0)
+  app.insertPivotChart()
+  const [chart] = app.sheet.charts
+  const { x, y, w, h } = chartAbs(app.sheet, chart!)
+  const end = anchorAt(app.sheet, x + w, y + h)
+  const covered = { r1: chart!.anchor.r, c1: chart!.anchor.c, r2: end.r, c2: end.c }
+  assert.ok(app.sheet.pivots.every(({ out }) => out && !overlaps(out, covered)))
+  assert.equal(seen.at(-1), addr(covered.r1, covered.c1))
 })
 
 test('a chart on another sheet follows as well and keeps its colours; undo takes both back', () => {
@@ -311,4 +347,36 @@ test('what a pivot table leaves out of its data after a change is told', () => {
     "PivotTable2, PivotTable1: 1 row below the data isn't counted. Take in all rows with Change Data Source.",
     'PivotTable1: the data has no column "Region" any more.',
   ])
+})
+
+test('the refresh that brings a second year says once that months add up both', () => {
+  const app = appWithRows('Day|Sales|Year', '1/5/2026|10|2026', '2/5/2026|20|2026', '|0|2027')
+  const told: string[] = []
+  const { show } = notices
+  notices.show = text => (told.push(text), null)
+  try {
+    const fields = { rows: ['Day'], group: { Day: 'months' as const }, vals: [{ f: 'Sales' }] }
+    const src = app.parsePivotSource('$A$1:$C$4')!
+    app.createPivot(src, null, { fields })
+    app.createPivot(src, null, { fields: { ...fields, cols: ['Year'] } })
+    app.refreshAllPivots()
+    assert.deepEqual(told, [])
+    app.wb.setInput(app.wb.getSheet('Sheet1')!, 3, 0, '1/7/2027')
+    app.refreshAllPivots()
+    app.refreshAllPivots()
+    assert.deepEqual(told, [
+      'PivotTable1: each month adds up all years of Day. For years, right-click a month: PivotTable → Group Dates.',
+    ])
+  } finally {
+    notices.show = show
+  }
+})
+
+test('hours are added up, and dates with a time label the rows', () => {
+  const app = appWithRows('Start|Hours|Done', '1/5/2026 8:00|7:30|17:30:00', '1/6/2026 8:00|20:15|9:00 AM')
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!)!
+  for (const field of ['Start', 'Hours', 'Done']) app.togglePivotField(pivot, field, true)
+  assert.deepEqual([pivot.rows, pivot.vals.map(({ f, fn }) => `${fn} ${f}`)], [['Start'], ['sum Hours', 'sum Done']])
+  const { text } = formatValue(app.sheet.getValue(4, 1), app.sheet.getStyle(4, 1).numFmt)
+  assert.equal(text, '27:45')
 })
