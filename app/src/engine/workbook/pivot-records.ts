@@ -182,11 +182,13 @@ export function modelField(field: string): { table: string; column: string } | n
   return { table: field.slice(0, bracket), column: field.slice(bracket + 1, -1) }
 }
 
-export const fieldCaption = (field: string): string => modelField(field)?.column ?? field
+/** What a field of a source is called by itself. Only the data model puts tables before its columns: "Price [USD]" is whole. */
+export const fieldCaption = ({ model }: PivotSrc, field: string): string =>
+  (model && modelField(field)?.column) || field
 
 /** What a pivot table calls a field. */
-export const nameOf = ({ names }: Pick<PivotLayout, 'names'>, field: string): string =>
-  ofField(names, field) || fieldCaption(field)
+export const nameOf = ({ names, src }: Pick<PivotLayout, 'names' | 'src'>, field: string): string =>
+  ofField(names, field) || fieldCaption(src, field)
 
 /** What a pivot table calls an item instead of its label; undefined when nothing else. */
 export function itemNameOf({ labels }: Pick<PivotLayout, 'labels'>, field: string, label: string): string | undefined {
@@ -194,15 +196,15 @@ export function itemNameOf({ labels }: Pick<PivotLayout, 'labels'>, field: strin
   return own && ofField(own, label)
 }
 
-const plainCaption = ({ f, fn, name, measure }: PivotValue): string =>
-  name || (measure ? f : `${fnLabel(fn)} of ${fieldCaption(f)}`)
+const plainCaption = ({ f, fn, name, measure }: PivotValue, src: PivotSrc): string =>
+  name || (measure ? f : `${fnLabel(fn)} of ${fieldCaption(src, f)}`)
 
-/** What a value field is called among the others: the same field once more has a number behind it. */
-export function valCaption(value: PivotValue, vals: readonly PivotValue[] = []): string {
-  const caption = plainCaption(value)
+/** What a value field is called in a pivot table: the same field once more has a number behind it. */
+export function valCaption({ src, vals }: Pick<PivotLayout, 'src' | 'vals'>, value: PivotValue): string {
+  const caption = plainCaption(value, src)
   const before = value.name
     ? 0
-    : vals.slice(0, Math.max(0, vals.indexOf(value))).filter(other => plainCaption(other) === caption).length
+    : vals.slice(0, Math.max(0, vals.indexOf(value))).filter(other => plainCaption(other, src) === caption).length
   return before > 0 ? `${caption}${before + 1}` : caption
 }
 

@@ -117,7 +117,7 @@ export function valuesAmong(sheet: Sheet, pivot: Pivot, rects: readonly Rect[]):
 export function namedValueAt(pivot: Pivot, part: PivotPart): number | null {
   const { kind, v } = part.cell
   const vi = kind === 'colHead' ? valueAt(pivot, part) : null
-  return vi !== null && v === valCaption(pivot.vals[vi]!, pivot.vals) ? vi : null
+  return vi !== null && v === valCaption(pivot, pivot.vals[vi]!) ? vi : null
 }
 
 /**

@@ -87,7 +87,7 @@ function slotsOf({ pivot, cols: root }: LayoutParts): Slot[] {
   const put = (kind: Slot['kind'], node: TreeNode, labels: readonly Label[]): void => {
     if (vals.length === 0) slots.push({ kind, node, labels, vi: -1 })
     for (const [vi, value] of vals.entries()) {
-      slots.push({ kind, node, labels: vals.length > 1 ? [...labels, { v: valCaption(value, vals) }] : labels, vi })
+      slots.push({ kind, node, labels: vals.length > 1 ? [...labels, { v: valCaption(pivot, value) }] : labels, vi })
     }
   }
   const walk = (node: TreeNode, outer: readonly Label[]): void => {
@@ -172,14 +172,14 @@ export class Layout {
     else if (rows.length > 0 || vals.length > 0) {
       if (rows.length > 0) this.rowCaptions()
       for (const [i, { vi }] of this.slots.entries()) {
-        if (vi >= 0) this.put(this.labelCols + i, valCaption(vals[vi]!, vals), 'colHead')
+        if (vi >= 0) this.put(this.labelCols + i, valCaption(this.pivot, vals[vi]!), 'colHead')
       }
       this.row++
     }
   }
   private columnHeaders(): void {
     const { cols, vals, captions } = this.pivot
-    this.put(0, vals.length === 1 ? valCaption(vals[0]!) : '', 'corner')
+    this.put(0, vals.length === 1 ? valCaption(this.pivot, vals[0]!) : '', 'corner')
     if (this.isTabular) {
       for (const [i, field] of cols.entries())
         this.put(this.labelCols + i, nameOf(this.pivot, field), 'colCaption', { field })
@@ -215,7 +215,7 @@ export class Layout {
       this.put(0, captions?.total || GRAND_TOTAL, 'grandLabel')
     } else {
       if (vals.length === 0) return
-      if (cols.length > 0) this.put(0, vals.length === 1 ? valCaption(vals[0]!) : 'Values', 'grandLabel')
+      if (cols.length > 0) this.put(0, vals.length === 1 ? valCaption(this.pivot, vals[0]!) : 'Values', 'grandLabel')
     }
     this.values(root, 'grand')
   }

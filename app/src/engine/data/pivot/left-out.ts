@@ -49,7 +49,8 @@ export function leftOutOf(wb: Workbook, pivots: readonly PivotOnSheet[]): string
   for (const { pv } of pivots) {
     const head = sourceHead(wb, pv)
     if (!head) continue
-    for (const field of lostFields(pv, head)) add(`the data has no column "${fieldCaption(field)}" any more.`, pv)
+    for (const field of lostFields(pv, head))
+      add(`the data has no column "${fieldCaption(pv.src, field)}" any more.`, pv)
     const count = recordsBelow(wb, pv)
     if (count > 0) {
       const rows = count === 1 ? "1 row below the data isn't" : `${count.toLocaleString()} rows below the data aren't`

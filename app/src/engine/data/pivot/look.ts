@@ -70,15 +70,19 @@ export class PivotLook {
     }
   }
 
-  /** The style of a cell; a plain one hides what its row or column would bring. Totals beside other rows have no line above them. */
+  /**
+   * The style of a cell; a plain one hides what its row or column would bring. Totals beside other rows have no line above them.
+   * `isCut` tells that its column is too narrow.
+   */
   of(
     r: number,
     c: number,
     kind: PivotCellKind | 'grandColumn',
     { fmt = 'General', indent = 0, v }: Partial<PivotCell> = {},
+    isCut = false,
   ): Style | undefined {
-    // Years and codes in a column of labels stand in line with its texts.
-    const isLeft = typeof v === 'number' && LABELS.has(kind)
+    // Years and codes in a column of labels stand in line with its texts. Of headings that are cut people read the beginning.
+    const isLeft = (typeof v === 'number' && LABELS.has(kind)) || isCut
     const name = `${kind} ${indent} ${fmt} ${isLeft}`
     if (!this.known.has(name)) this.known.set(name, this.make(kind, fmt, indent, isLeft))
     return this.known.get(name) ?? this.plain(r, c)

@@ -132,6 +132,7 @@ function writeCells(
   before: ReadonlyMap<number, number>,
 ): void {
   const { r: r0, c: c0 } = pivot.anchor
+  widenColumns(sheet, c0, cells, before)
   const look = new PivotLook(sheet, pivot)
   const totalRows = new Set(cells.filter(({ kind }) => kind === 'grandLabel').map(({ r }) => r))
   const isBeside = ({ kind, r }: PivotCell): boolean => kind === 'grand' && labelCols > 0 && !totalRows.has(r)
@@ -147,7 +148,8 @@ function writeCells(
       if (r < 0 || r >= rows) continue
       const i = r * cols + cell.c
       values[i] = cell.v
-      styles[i] = look.of(at.r + r, c0 + cell.c, isBeside(cell) ? 'grandColumn' : cell.kind, cell)
+      const isCut = isHeading(cell.kind) && typeof cell.v === 'string' && widthOf(cell) > sheet.colWidth(c0 + cell.c)
+      styles[i] = look.of(at.r + r, c0 + cell.c, isBeside(cell) ? 'grandColumn' : cell.kind, cell, isCut)
       if (isHeading(cell.kind)) bands.set(r, 'colCaption')
       else if (cell.kind === 'grandLabel') bands.set(r, 'grand')
     }
@@ -161,7 +163,6 @@ function writeCells(
   }
   write(0, top, Math.min(w, 2))
   write(top, h - top, w)
-  widenColumns(sheet, c0, cells, before)
 }
 
 // ---- column widths ----

@@ -73,5 +73,5 @@ export function recommendedPivots(source: PivotSource, adds: (at: number) => boo
 export function recommendedTitle({ rows, cols, vals }: Recommended): string {
   const by = rows.length > 0 ? ` by ${rows.join(', ')}` : ''
   const and = cols.length > 0 ? ` and ${cols.join(', ')}` : ''
-  return vals.map(value => valCaption(value, vals)).join(', ') + by + and
+  return vals.map(value => valCaption({ src: {}, vals }, value)).join(', ') + by + and
 }

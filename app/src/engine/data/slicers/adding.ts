@@ -113,7 +113,7 @@ const HIGHEST = 256
 const ORIGIN: Anchor = { r: 0, c: 0, dx: 0, dy: 0 }
 
 /** What a new slicer or timeline is called: fields of the data model go by their columns. */
-const captionFor = (field: string, pivot?: Pivot): string => (pivot?.src.model ? fieldCaption(field) : field)
+const captionFor = (field: string, pivot?: Pivot): string => (pivot ? fieldCaption(pivot.src, field) : field)
 
 function newSlicer(wb: Workbook, { table, pivot }: SlicerTarget, field: string): Slicer {
   const caption = captionFor(field, pivot)

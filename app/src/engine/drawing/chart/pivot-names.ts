@@ -12,8 +12,8 @@ export const pivotOf = ({ sheets }: Workbook, { pivot }: Pick<Chart, 'pivot'>): 
   (pivot !== undefined && sheets.flatMap(({ pivots }) => pivots).find(({ id }) => id === pivot)) || null
 
 /** What the numbers of a report are where its series are called after items; null where series have the names of values. */
-export const valueName = ({ cols, vals: [value, ...others] }: Pivot): string | null =>
-  cols.length > 0 && value && others.length === 0 ? valCaption(value) : null
+export const valueName = (pivot: Pivot): string | null =>
+  pivot.cols.length > 0 && pivot.vals.length === 1 ? valCaption(pivot, pivot.vals[0]!) : null
 
 type Cell = [r: number, c: number]
 

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { Pivot } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { appWithRows } from '../../testing/sheet-fixture.ts'
 
 const SALES = [
   ['Day', 'Region', 'Sales'],
@@ -30,6 +31,14 @@ test('a ticked field goes where it is of use, and leaves every area when it is u
   assert.equal(areas(pivot), ' |  | Day,Region | sum Sales,count Region')
   app.togglePivotField(pivot, 'Region', false)
   assert.equal(areas(pivot), ' |  | Day | sum Sales')
+})
+
+test('a heading with brackets is called as it is written', () => {
+  const app = appWithRows('Item [EN]|Cost [USD]|Price [USD]', 'Tea|2|3', 'Milk|4|6')
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!, null, { fields: { filters: ['Item [EN]'] } })!
+  for (const field of ['Cost [USD]', 'Price [USD]']) app.togglePivotField(pivot, field, true)
+  const shown = [app.sheet.getValue(2, 0), app.sheet.getValue(4, 0), app.sheet.getValue(4, 1)]
+  assert.deepEqual(shown, ['Item [EN]', 'Sum of Cost [USD]', 'Sum of Price [USD]'])
 })
 
 test('a dragged field lands at the end of an area; values keep their settings among themselves', () => {

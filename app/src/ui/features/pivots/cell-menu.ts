@@ -58,7 +58,7 @@ function itemLines(app: App, pivot: Pivot, part: PivotPart, { field, label }: Pi
       disabled: left.length === 0,
       run: hide(items.filter(other => !left.includes(other))),
     },
-    { label: `Clear Filter From "${fieldCaption(field)}"`, disabled: hidden.length === 0, run: hide([]) },
+    { label: `Clear Filter From "${fieldCaption(pivot.src, field)}"`, disabled: hidden.length === 0, run: hide([]) },
     '-',
   ]
 }
@@ -74,7 +74,7 @@ function fieldLines(app: App, pivot: Pivot, part: PivotPart, field: string): rea
   return [
     { label: 'Filter Items...', icon: 'filter', does: call('pivotItemFilter', pivot, field) },
     isDate && { label: 'Group Dates...', does: call('pivotFieldSettings', pivot, field) },
-    { label: `Remove "${fieldCaption(field)}"`, icon: 'clear', run: remove },
+    { label: `Remove "${fieldCaption(pivot.src, field)}"`, icon: 'clear', run: remove },
   ]
 }
 
@@ -104,7 +104,7 @@ function valueLines(app: App, pivot: Pivot, vi: number, hasRecords: boolean): re
     !measure && { label: 'Summarize Values By', offers: choices(fn, functions, sumBy) },
     { label: 'Show Values As', offers: choices(show, SHOW_AS, showAs) },
     { label: 'Value Field Settings...', does: call('valueFieldSettings', pivot, vi) },
-    { label: `Remove "${valCaption(value, pivot.vals)}"`, icon: 'clear', run: remove },
+    { label: `Remove "${valCaption(pivot, value)}"`, icon: 'clear', run: remove },
   ]
 }
 

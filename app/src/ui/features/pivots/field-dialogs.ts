@@ -55,8 +55,8 @@ const operations = {
     if (!value) return
     const { measure } = value
     const functions = VAL_FNS.filter(([id]) => id !== 'distinct' || pivot.src.model)
-    const automatic = (fn: string): string => valCaption({ f: value.f, fn, ...(measure && { measure }) })
-    const shown = valCaption(value, pivot.vals)
+    const automatic = (fn: string): string => valCaption(pivot, { f: value.f, fn, ...(measure && { measure }) })
+    const shown = valCaption(pivot, value)
     const name = inp(shown)
     const by = listBox(functions, value.fn ?? 'sum', functions.length)
     const show = listBox(SHOW_AS, value.show ?? 'normal', SHOW_AS.length)
@@ -118,7 +118,7 @@ const operations = {
       await this.dialogs.alert('Pick at least one item to show.')
       return false
     }
-    if (!(await this.dialogs.form(`Filter ${fieldCaption(name)}`, element, { width: 280, check }))) return
+    if (!(await this.dialogs.form(`Filter ${fieldCaption(pivot.src, name)}`, element, { width: 280, check }))) return
     hideItems(this, pivot, name, hidden())
   },
   /** Opens the drop-down of a report filter: everything, one item, or the dialog for several. */
@@ -136,7 +136,7 @@ const operations = {
     const several = { label: 'Select Multiple Items...', run: () => void this.pivotItemFilter(pivot, name) }
     showMenu([all, { sep: true }, ...entries, { sep: true }, several], x, y, {
       minWidth: Math.max(150, width),
-      label: fieldCaption(name),
+      label: fieldCaption(pivot.src, name),
     })
   },
 }

@@ -77,7 +77,7 @@ function chipsOf(pivot: Pivot, area: Area): Chip[] {
   if (area !== 'vals') return pivot[area].map(f => ({ f, label: nameOf(pivot, f) }))
   return pivot.vals.map((value, vi) => ({
     f: value.f,
-    label: valCaption(value, pivot.vals),
+    label: valCaption(pivot, value),
     vi,
     ...(value.measure && { measure: true }),
   }))

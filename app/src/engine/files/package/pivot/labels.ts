@@ -98,10 +98,11 @@ const USUAL: Readonly<Record<keyof ReadPivot['captions'], string>> = {
 }
 
 /** Blanks at the end of a caption tell it from a field in the file. They stay where the cells show them, too. */
-function trimCaptions(sheet: Sheet, { vals, cols, out, top = 0 }: Pivot): void {
+function trimCaptions(sheet: Sheet, { src, vals, cols, out, top = 0 }: Pivot): void {
   // A number tells the same field apart from itself.
   const unnamed = vals.map(({ name: _, ...value }): PivotValue => value)
-  for (const [i, value] of vals.entries()) if (value.name === valCaption(unnamed[i]!, unnamed)) delete value.name
+  for (const [i, value] of vals.entries())
+    if (value.name === valCaption({ src, vals: unnamed }, unnamed[i]!)) delete value.name
   const padded = vals.filter(({ name }) => name && name !== name.trimEnd())
   if (padded.length === 0 || !out) return
   const heads = { ...out, r1: out.r1 + top, r2: Math.min(out.r2, out.r1 + top + cols.length + 1) }
@@ -111,7 +112,7 @@ function trimCaptions(sheet: Sheet, { vals, cols, out, top = 0 }: Pivot): void {
     if (shown.has(value.name)) continue
     const { name, ...unnamed } = value
     const trimmed = name!.trimEnd()
-    if (trimmed === valCaption(unnamed)) delete value.name
+    if (trimmed === valCaption({ src, vals: [] }, unnamed)) delete value.name
     else value.name = trimmed
   }
 }

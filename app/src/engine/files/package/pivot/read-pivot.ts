@@ -12,6 +12,7 @@ import {
   valueFormat,
 } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
+import type { PivotSrc } from '../../../workbook/pivot-records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { isOff, isOn } from '../reading.ts'
@@ -93,10 +94,10 @@ function showOf(element: XmlNode): string | undefined {
 }
 
 /** A value field with the way in which it shows its values, and the caption that it has. */
-function asShown(element: XmlNode, value: PivotValue): PivotValue {
+function asShown(element: XmlNode, value: PivotValue, src: PivotSrc): PivotValue {
   const show = showOf(element)
   const name = unx(element.attrs.get('name') ?? '')
-  return { ...value, ...(show && { show }), ...(name && name !== valCaption(value) && { name }) }
+  return { ...value, ...(show && { show }), ...(name && name !== valCaption({ src, vals: [] }, value) && { name }) }
 }
 
 function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue {
@@ -107,14 +108,14 @@ function valueFrom(element: XmlNode, fields: readonly CacheField[]): PivotValue 
   const field = fields[Number(attrs.get('fld') ?? Number.NaN)]
   if (!field || field.isSecond) return refuse('a value field is missing')
   if (field.isCalculated) return refuse('it has calculated fields')
-  return asShown(element, { f: field.name, fn })
+  return asShown(element, { f: field.name, fn }, {})
 }
 
 /** Over the data model a value field is a measure. */
 function measureFrom(element: XmlNode, fields: readonly CacheField[], names: ModelNames): PivotValue {
   const [kind, name = ''] = nameParts(fields[Number(element.attrs.get('fld') ?? Number.NaN)]?.fileName ?? '')
   if (kind !== 'Measures' || /^(?:Dummy|Unsupported)0$/.test(name)) return refuse('a value field is missing')
-  return asShown(element, names.value(name) ?? refuse('a value field is missing'))
+  return asShown(element, names.value(name) ?? refuse('a value field is missing'), { model: true })
 }
 
 /**
@@ -438,7 +439,7 @@ export function readPivotPart(
     const { name } = field
     if (isGroup(field.group?.by)) group[name] = field.group.by
     const called = unx(element.attrs.get('name') ?? '')
-    if (used.has(x) && called && called !== fieldCaption(name)) ownNames[name] = called
+    if (used.has(x) && called && called !== fieldCaption(src, name)) ownNames[name] = called
     const how = used.has(x) ? sortOf(element) : null
     if (how && (how.v !== undefined || how.desc)) sort[name] = how
     const folded = foldedRows[onRows.indexOf(x)] ?? foldedCols[onCols.indexOf(x)] ?? new Set()

@@ -122,18 +122,18 @@ function pageFieldXml(fields: readonly PivotField[], at: number): string {
 }
 
 function dataFieldsXml(
-  { vals }: Pivot,
+  pivot: Pivot,
   fields: readonly PivotField[],
   source: PivotSource,
   numFmtId: TableOptions['numFmtId'],
 ): string[] {
   const taken = new Set(fields.map(({ profile }) => profile.fileName.toLowerCase()))
-  return vals.map(value => {
+  return pivot.vals.map(value => {
     const { f, fn = 'sum', show = 'normal' } = value
     const fld = fields.findIndex(({ profile }) => profile.name === f)
     const format = numFmtId(valueFormat(value, source))
     // A caption may not be the name of a field or another caption. Blanks behind it tell them apart unseen.
-    let name = valCaption(value, vals)
+    let name = valCaption(pivot, value)
     while (taken.has(name.toLowerCase())) name += ' '
     taken.add(name.toLowerCase())
     return tag('dataField', {
