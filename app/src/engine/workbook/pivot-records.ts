@@ -314,6 +314,12 @@ export function showAs(value: PivotValue, show: string): void {
   value.show = show
 }
 
+/** Shows items of a field in an order of the user's own; those that aren't among these labels follow. */
+export function orderItems(pivot: PivotLayout, field: string, labels: readonly string[]): void {
+  pivot.order = { ...pivot.order, [field]: [...labels] }
+  if (pivot.sort) Reflect.deleteProperty(pivot.sort, field)
+}
+
 /** Has fields that are sorted by a value go on with it after value fields were moved or removed; `before` are those of then. */
 export function followValues(pivot: Pivot, before: readonly PivotValue[]): void {
   for (const [field, sort] of Object.entries(pivot.sort ?? {})) {

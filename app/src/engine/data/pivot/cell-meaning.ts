@@ -12,7 +12,9 @@ import {
   valCaption,
 } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
 import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
+import { itemsByPlace } from './filter.ts'
 import { labeler } from './items.ts'
 
 /** A cell of a pivot table as its last layout should have written it. */
@@ -56,6 +58,15 @@ export function itemsAmong({ anchor }: Pivot, { result }: PivotPart, field: stri
     const item = itemIn(cell, result)
     return item?.field === field ? [item.label] : []
   })
+}
+
+/** The labels of a field's items in the order in which the table shows them, whatever is hidden. */
+export function itemsInOrder(wb: Workbook, pivot: Pivot, field: string): string[] {
+  const items = itemsByPlace(wb, pivot, field)
+  const result = ofField(pivot.sort, field)?.v === undefined ? null : computePivot(wb, pivot)
+  if (!result || 'error' in result) return items
+  const shown = result.cells.map(cell => itemIn(cell, result))
+  return [...new Set([...shown.flatMap(item => (item?.field === field ? [item.label] : [])), ...items])]
 }
 
 /** Whether a field has others inside it, so that its items can be folded. */

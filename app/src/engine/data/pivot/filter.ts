@@ -4,6 +4,7 @@ import { groupOf, hiddenOf, type PivotLayout, type Slicer, type Timeline } from 
 import type { ObjectRecord } from '../../workbook/records.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { itemsOf, type SortKey } from './items.ts'
+import { placesOf } from './order.ts'
 import { type PivotSource, pivotSource } from './source.ts'
 
 /** What a pivot table shows, with the id by which slicers and timelines know it. */
@@ -94,6 +95,17 @@ export function fieldItems(wb: Workbook, layout: Filtered, field: string): strin
   if (!source || at < 0) return []
   const found = itemsOf(source, at, groupOf(layout, field))
   return Array.from(found.inOrder(), code => found.items[code]!.label)
+}
+
+/** The same in the order that the table gives to them, which doesn't know of totals. */
+export function itemsByPlace(wb: Workbook, layout: Filtered, field: string): string[] {
+  const source = pivotSource(wb, layout)
+  const at = source?.fields.indexOf(field) ?? -1
+  if (!source || at < 0) return []
+  const found = itemsOf(source, at, groupOf(layout, field))
+  const places = placesOf(found, layout, field)
+  const codes = found.items.map((_, code) => code).sort((a, b) => places[a]! - places[b]!)
+  return codes.map(code => found.items[code]!.label)
 }
 
 /** An item of a slicer. */

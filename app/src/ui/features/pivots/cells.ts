@@ -8,7 +8,10 @@ import {
   drillRows,
   fieldItems,
   itemAt,
+  itemNameOf,
+  itemsInOrder,
   namedValueAt,
+  orderItems,
   type Pivot,
   type PivotPart,
   partAt,
@@ -21,6 +24,7 @@ import { isChartType } from '../../../engine/drawing/chart/index.ts'
 import type { ChartType } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { Dialogs } from '../../widgets/dialogs.ts'
 import { SHEETS } from '../../window/undo/index.ts'
 import type { StyleChange } from '../format/formats.ts'
 import { isOneCell } from '../lists/data-area.ts'
@@ -43,12 +47,30 @@ function fieldHere(app: App, pivot: Pivot): string | undefined {
   return (part && sortAt(pivot, part, false)?.field) ?? [...pivot.rows, ...pivot.cols, ...pivot.filters][0]
 }
 
-/** Takes a text typed into a pivot table's cell as that caption; false when the cell has none that can be replaced. */
+/** Puts an item where another one stands whose label was typed over; false when the text names no other item. */
+function typeItem(app: App, pivot: Pivot, part: PivotPart, text: string): boolean {
+  const here = itemAt(part)
+  if (!here) return false
+  const { field, label } = here
+  const items = itemsInOrder(app.wb, pivot, field)
+  const isTyped = (item: string): boolean => foldCase(itemNameOf(pivot, field, item) ?? item) === foldCase(text.trim())
+  const typed = items.find(isTyped)
+  if (typed === undefined) return false
+  const others = items.filter(item => item !== typed)
+  const at = others.findIndex(item => foldCase(item) === foldCase(label))
+  if (at >= 0) {
+    app.updatePivot(pivot, 'Typing', changed => orderItems(changed, field, others.toSpliced(at, 0, typed)))
+  }
+  return true
+}
+
+/** Takes a text typed into a pivot table's cell as that caption or item; false when it can be neither. */
 function typeCaption(app: App, { uid, r, c }: { uid: number; r: number; c: number }, text: string): boolean {
   const sheet = app.wb.sheetByUid(uid)
   const pivot = sheet && app.pivotAt(r, c, sheet)
   const part = pivot && partAt(sheet, pivot, r, c)
   if (!part) return false
+  if (typeItem(app, pivot, part, text)) return true
   const name = captionAt(pivot, part)
   const vi = namedValueAt(pivot, part)
   if (!name && vi === null) return false
@@ -102,6 +124,16 @@ function filterItems(app: App): boolean {
   const field = fieldHere(app, pivot)
   if (field === undefined) app.pivotWarning()
   else void app.pivotItemFilter(pivot, field)
+  return true
+}
+
+/** Asks for another order of the items at the active cell; false outside of pivot tables. */
+function orderHere(app: App): boolean {
+  const pivot = app.pivotHere()
+  if (!pivot) return false
+  const field = fieldHere(app, pivot)
+  if (field === undefined) app.pivotWarning()
+  else void app.pivotItemOrder(pivot, field)
   return true
 }
 
@@ -186,6 +218,11 @@ export function installPivotCells(app: typeof App): void {
   wrap(app, 'sortQuick', sort => {
     return function (direction) {
       if (!sortItems(this, direction)) sort.call(this, direction)
+    }
+  })
+  wrap(Dialogs, 'sort', sort => {
+    return async function () {
+      if (!orderHere(this.app)) await sort.call(this)
     }
   })
   wrap(app, 'toggleFilter', toggle => {

@@ -3,12 +3,16 @@
 
 import { foldCase } from '../../../engine/core/letter-case.ts'
 import {
+  nameOf as captionOf,
   fieldCaption,
   fieldItems,
   groupOf,
   hiddenOf,
   isDateField,
   itemNameOf,
+  itemsInOrder,
+  ofField,
+  orderItems,
   type Pivot,
   SHOW_AS,
   showAs,
@@ -28,6 +32,12 @@ const GROUPS = [
   ['months', 'Months'],
   ['quarters', 'Quarters'],
   ['years', 'Years'],
+] as const
+
+const ORDERS = [
+  ['up', 'A to Z / Smallest to Largest'],
+  ['down', 'Z to A / Largest to Smallest'],
+  ['own', 'In this order:'],
 ] as const
 
 /** A menu offers at most this many items; the dialog has them all. */
@@ -120,6 +130,31 @@ const operations = {
     }
     if (!(await this.dialogs.form(`Filter ${fieldCaption(pivot.src, name)}`, element, { width: 280, check }))) return
     hideItems(this, pivot, name, hidden())
+  },
+  /** Asks for the order of a field's items: by their labels, or as the user lists them. */
+  async pivotItemOrder(this: App, pivot: Pivot, name: string): Promise<void> {
+    const nameOf = shownName(pivot, name)
+    const items = itemsInOrder(this.wb, pivot, name)
+    const names = new Map(items.map(label => [foldCase(nameOf(label)), label]))
+    const sort = ofField(pivot.sort, name)
+    const choice = radios(ORDERS, sort ? (sort.desc ? 'down' : 'up') : ofField(pivot.order, name) ? 'own' : 'up')
+    const list = el('textarea', { rows: MOST_SEEN, 'aria-label': 'Items in their order' }, items.map(nameOf).join('\n'))
+    list.addEventListener('input', () => {
+      choice.value = 'own'
+    })
+    const body = stack(choice.element, list, remark('One item in each line. Items that are not listed follow.'))
+    if (!(await this.dialogs.form(`Sort ${captionOf(pivot, name)}`, body, { width: 320 }))) return
+    const chosen = choice.value
+    const labelOf = (text: string): string | undefined => names.get(foldCase(text.trim()))
+    // Items may be listed that the data will only have next month.
+    const labels = list.value
+      .split('\n')
+      .flatMap(line => labelOf(line) ?? line.split(',').map(text => labelOf(text) ?? text.trim()))
+      .filter(label => label !== '')
+    this.updatePivot(pivot, 'Sort', changed => {
+      if (chosen === 'own') orderItems(changed, name, labels)
+      else changed.sort = { ...changed.sort, [name]: chosen === 'down' ? { desc: true } : {} }
+    })
   },
   /** Opens the drop-down of a report filter: everything, one item, or the dialog for several. */
   pivotFilterMenu(this: App, pivot: Pivot, name: string, x: number, y: number, width = 0): void {

@@ -60,6 +60,19 @@ interface NewPivotOptions {
   chart?: Partial<Chart> | undefined
 }
 
+/** Has the active cell stay in its pivot table when that gets smaller: the pane and the ribbon go on showing what it has. */
+function keepInside(app: App): () => void {
+  const id = app.pivotHere()?.id
+  return () => {
+    const pivot = id === undefined || app.pivotHere() ? undefined : findPivot(app.wb, id)?.pv
+    const body = pivot && shownRects(pivot).at(-1)
+    if (!body) return
+    const { r, c } = app.sel.active
+    const at = { r: Math.min(body.r2, Math.max(body.r1, r)), c: Math.min(body.c2, Math.max(body.c1, c)) }
+    app.sel = { ranges: [{ r1: at.r, c1: at.c, r2: at.r, c2: at.c }], active: at, anchor: at }
+  }
+}
+
 /** Adds a chart that follows a pivot table beside it, inside the caller's step. */
 function drawPivotChart(app: App, sheet: Sheet, pivot: Pivot, { type = 'column', ...options }: Partial<Chart>): Chart {
   const anchor = app.placeBeside(pivot.out ?? null, CHART_WIDTH, CHART_HEIGHT, sheet)
@@ -201,7 +214,9 @@ const operations = {
   /** The same for several, with one message for all that have no room. */
   layoutPivots(this: App, pivots: readonly PivotOnSheet[]): void {
     const before = mixedIn(this)
+    const stay = keepInside(this)
     const left = refreshPivots(pivots, ({ sheet, pivot, result }) => this.updatePivotCharts(sheet, pivot, result))
+    stay()
     tellLeft(this, left)
     tellYears(this, before)
   },
@@ -228,8 +243,10 @@ const operations = {
       const write = (): boolean => {
         const stored = findPivot(this.wb, pivot.id)
         if (!stored) return false
+        const stay = keepInside(this)
         become(stored.pv, next)
         writePivot({ ...plan, pivot: stored.pv })
+        stay()
         this.updatePivotCharts(sheet, stored.pv, plan.result)
         return true
       }
@@ -323,8 +340,10 @@ export function installPivots(app: typeof App): void {
   installPivotSettings(app)
   installPivotAreas(app)
   installPivotPane(app)
-  extendLater(app, ['pivotFieldSettings', 'pivotFilterMenu', 'pivotItemFilter', 'valueFieldSettings'], async () =>
-    (await import('./field-dialogs.ts')).installPivotFieldDialogs(app),
+  extendLater(
+    app,
+    ['pivotFieldSettings', 'pivotFilterMenu', 'pivotItemFilter', 'pivotItemOrder', 'valueFieldSettings'],
+    async () => (await import('./field-dialogs.ts')).installPivotFieldDialogs(app),
   )
   extendLater(app, ['recommendedPivots'], async () => (await import('./recommended.ts')).installRecommendedPivots(app))
 }

@@ -296,6 +296,33 @@ test('the heading of a value field names it, sorts by it and has its settings', 
   assert.equal(app.sheet.getValue(2, 2), 'Min of Sales')
 })
 
+test('items stand in an order of the user: typed over each other, or listed', () => {
+  const app = appWithRows('Answer|Count', 'bad|4', 'good|3', 'very bad|2', 'very good|1')
+  const fields = { rows: ['Answer'], vals: [{ f: 'Count' }], sort: { Answer: { v: 0 } } }
+  app.createPivot(app.parsePivotSource('$A$1:$B$5')!, null, { fields })
+  const { uid } = app.sheet
+  const answers = (): string => [3, 4, 5, 6].map(r => app.sheet.getValue(r, 0)).join()
+  assert.equal(answers(), 'very good,very bad,good,bad')
+  assert.equal(app.commitEdit({ uid, r: 3, c: 0 }, 'Very bad'), true)
+  assert.equal(app.commitEdit({ uid, r: 4, c: 0 }, 'bad'), true)
+  assert.equal(answers(), 'very bad,bad,very good,good')
+  const asked: string[] = []
+  app.pivotItemOrder = async (_, field) => void asked.push(field)
+  app.selectCell(4, 0)
+  void app.dialogs.sort()
+  assert.deepEqual(asked, ['Answer'])
+})
+
+test('the active cell stays in a pivot table that gets smaller', () => {
+  const { app, pivot } = withPivot()
+  app.selectCell(5, 1)
+  app.updatePivot(pivot, 'Remove Field', changed => void (changed.rows = []))
+  assert.deepEqual([app.sel.active, app.pivotHere()?.id], [{ r: 3, c: 0 }, pivot.id])
+  app.selectCell(30, 0)
+  app.updatePivot(pivot, 'Add Field', changed => void (changed.rows = ['Region']))
+  assert.deepEqual(app.sel.active, { r: 30, c: 0 })
+})
+
 test('a number format of its values stays after a refresh', () => {
   const { app, pivot } = withPivot()
   const formats = (): unknown[] => [3, 5].map(r => app.sheet.getStyle(r, 1).numFmt)
