@@ -1,9 +1,4 @@
-// How fields come to the areas of a pivot table and go from one to another: what a tick, a drag or a menu of the
-// PivotTable Fields pane does to its record.
-import { serialToDate } from '../../../engine/core/index.ts'
 import {
-  fieldCaption,
-  findPivot,
   groupOf,
   isDateField,
   type Pivot,
@@ -11,7 +6,6 @@ import {
   type PivotSource,
   type PivotValue,
   pivotSource,
-  timelineDates,
 } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
