@@ -275,7 +275,8 @@ test('totals mean their cells in R1C1 notation too, where C3 is a column', async
     app.editor.commit()
     app.options.r1c1 = false
   })
-  assert.deepEqual((await page.evaluate(() => rows())).slice(3), ['||=SUM(C1:C3)', '||=MAX(C1:C4)'])
+  // The total is no number among them.
+  assert.deepEqual((await page.evaluate(() => rows())).slice(3), ['||=SUM(C1:C3)', '||=MAX(C1:C3)'])
 })
 
 test('names are edited where they are listed, and formulas follow a new name', async () => {

@@ -7,16 +7,13 @@ import { showsButton } from '../../../engine/edit/filter/rows.ts'
 import { TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { type MenuItems, showMenu } from '../../widgets/index.ts'
+import { type MenuItem, type MenuOptions, showLongMenu, showMenu } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
 
 /** Narrowest list of total functions, in pixels. */
 const TOTALS_WIDTH = 140
-/** A column may hold a million texts; at most this many of the nearest are offered. */
-const MOST_TEXTS = 1000
-
 /** Where a list below the active cell begins on the page, and how wide the cell is. */
 function belowCell(app: App): { x: number; y: number; width: number } {
   const { r, c } = app.sel.active
@@ -27,28 +24,32 @@ function belowCell(app: App): { x: number; y: number; width: number } {
 }
 
 /** Opens a list below the active cell; the keyboard begins at what the cell holds. What isn't in the list is typed. */
-function openBelow(app: App, items: MenuItems, startAt: string | undefined, minWidth = 0): void {
-  const { x, y, width } = belowCell(app)
-  const onOther = (text: string): void => void app.editor.begin({ initial: text })
-  showMenu(items, x, y, { minWidth: Math.max(width, minWidth), startAt, onOther })
-}
+const optionsFor = (app: App, startAt: string | undefined, minWidth: number): MenuOptions => ({
+  minWidth,
+  startAt,
+  onOther: text => void app.editor.begin({ initial: text }),
+})
 
-/** Enters texts into the active cell when they are picked. */
-const picks = (app: App, texts: readonly string[]): MenuItems =>
-  texts.map(text => ({
-    label: text,
+/** Offers texts below the active cell, and enters the one that is picked. */
+function offerTexts(app: App, texts: readonly string[]): void {
+  const { x, y, width } = belowCell(app)
+  const { r, c } = app.sel.active
+  const now = app.editor.editText(r, c)
+  const at = (i: number): MenuItem => ({
+    label: texts[i]!,
     run: () => {
-      if (app.editor.begin({ initial: text })) app.editor.commit({ picked: true })
+      if (app.editor.begin({ initial: texts[i]! })) app.editor.commit({ picked: true })
     },
-  }))
+  })
+  showLongMenu({ length: texts.length, at }, texts.indexOf(now), x, y, optionsFor(app, now, width))
+}
 
 /** The texts above and below the active cell up to the next blank ones, in alphabetical order. */
 export function textsInColumn({ sheet, sel }: App): string[] {
   const { r, c } = sel.active
   const texts = new Set<string>()
   for (const step of [-1, 1]) {
-    const most = texts.size + MOST_TEXTS / 2
-    for (let row = r + step; row >= 0 && texts.size < most; row += step) {
+    for (let row = r + step; row >= 0; row += step) {
       const value = sheet.getValue(row, c)
       if (value === null) break
       if (typeof value === 'string' && value !== '') texts.add(value)
@@ -88,14 +89,20 @@ const operations = {
       )
       const more: Offer = { label: 'More Functions...', does: dialog('insertFunction') }
       const { label } = TOTAL_FNS.find(({ id }) => id === current) ?? {}
-      openBelow(this, offered(this, [...functions, { sep: true }, more]), label, TOTALS_WIDTH)
-    } else openBelow(this, picks(this, this.validationItems(rule)), this.editor.editText(r, c))
+      const { x, y, width } = belowCell(this)
+      const items = offered(this, [...functions, { sep: true }, more])
+      showMenu(items, x, y, optionsFor(this, label, Math.max(width, TOTALS_WIDTH)))
+    } else offerTexts(this, this.validationItems(rule))
   },
   /** Offers the texts that stand above and below the active cell. */
   pickFromList(this: App): void {
     const texts = textsInColumn(this)
-    const items = texts.length > 0 ? picks(this, texts) : [{ label: '(nothing to pick)', disabled: true }]
-    openBelow(this, items, this.editor.editText(this.sel.active.r, this.sel.active.c))
+    if (texts.length > 0) {
+      offerTexts(this, texts)
+      return
+    }
+    const { x, y, width } = belowCell(this)
+    showMenu([{ label: '(nothing to pick)', disabled: true }], x, y, optionsFor(this, undefined, width))
   },
 }
 type CellLists = typeof operations

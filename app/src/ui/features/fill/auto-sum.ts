@@ -82,7 +82,7 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
  * Totals of a block: of its rows in the blank last column, of its columns in the blank last row, and of all in the corner
  * between them. Without blanks those of the columns come below it, and that of a single row beside it.
  */
-export function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
+function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
   const hasColumn = c2 > c1 && isBlank(sheet, { r1, c1: c2, r2, c2 })
   const hasRow = r2 > r1 && isBlank(sheet, { r1: r2, c1, r2, c2 })
   const [right, bottom] = [hasColumn ? c2 - 1 : c2, hasRow ? r2 - 1 : r2]

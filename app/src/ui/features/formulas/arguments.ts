@@ -8,17 +8,17 @@ import { CATALOG } from '../../../engine/functions/catalog/index.ts'
 import { parse } from '../../../engine/parser/index.ts'
 import { fromR1C1 } from '../../../engine/parser/r1c1.ts'
 import type { Rect } from '../../../engine/types.ts'
-import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, field, inp, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { onlyPoint, Pointing, relativeText } from '../../widgets/reference-field.ts'
-import { totalsOf } from '../fill/auto-sum.ts'
 import { type Parameters, parametersOf } from './parameters.ts'
 
-/** At most this many boxes. */
-const MOST_BOXES = 30
+/** Arguments that a function takes at most. */
+const MOST_BOXES = 255
 /** Functions of one range, which begin with the selected one. */
 const TOTALS = new Set(['SUM', 'AVERAGE', 'COUNT', 'MAX', 'MIN', 'COUNTA', 'MEDIAN', 'PRODUCT'])
 
@@ -28,10 +28,19 @@ interface Start {
   first: string
 }
 
-/**
- * A total of the selected cells goes where AutoSum puts it, below them or beside a single row: in one of them it
- * would count itself.
- */
+/** The selected numbers, and the cell below them or behind a single row that a total of all goes into: a blank last one. */
+function totalOf(sheet: Sheet, range: Rect): { cell: CellPos; numbers: Rect } {
+  const { r1, c1, r2, c2 } = range
+  const isRow = r1 === r2
+  const isInside = sheet.iterValues(isRow ? { ...range, c1: c2 } : { ...range, r1: r2 }).length === 0
+  const [right, bottom] = [isInside && isRow ? c2 - 1 : c2, isInside && !isRow ? r2 - 1 : r2]
+  return {
+    cell: isRow ? { r: r1, c: right + 1 } : { r: bottom + 1, c: c1 },
+    numbers: { r1, c1, r2: bottom, c2: right },
+  }
+}
+
+/** A total of the selected cells goes below them or beside a single row: in one of them it would count itself. */
 function startFor(app: App, name: string): Start {
   const { sheet, editor, sel } = app
   const { uid } = sheet
@@ -41,9 +50,9 @@ function startFor(app: App, name: string): Start {
   if (!TOTALS.has(name) || (range.r1 === range.r2 && range.c1 === range.c2)) return { home, first: '' }
   const startAt = (at: CellAt, of: Rect): Start => ({ home: at, first: app.typedReference(relativeText(of), at) })
   if (!holdsCell(range, home.r, home.c)) return startAt(home, range)
-  const { r, c, of } = totalsOf(sheet, range)[0]!
+  const { cell, numbers } = totalOf(sheet, range)
+  const { r, c } = cell
   const isFree = r < MAX_ROWS && c < MAX_COLS && sheet.getValue(r, c) === null
-  const numbers = range.r1 === range.r2 ? of : { ...range, r2: of.r2 }
   return isFree ? startAt({ uid, r, c }, numbers) : { home, first: '' }
 }
 
