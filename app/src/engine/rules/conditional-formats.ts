@@ -1,10 +1,11 @@
 // Conditional formats: what the rules of a sheet make of each cell. The grid asks for every visible cell at
 // every repaint, so a result is kept until the workbook changes, or the day, which date rules look at.
 import { KEY } from '../core/index.ts'
-import type { Rect } from '../types.ts'
+import type { Borders, Rect, Style } from '../types.ts'
 import type { ConditionalFormat, RuleStyle } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { GRAPHICS, HIGHLIGHTS } from './conditions.ts'
+import { shownBorders, withResult } from './shown-style.ts'
 import { type RuleStatistics, statisticsOf } from './statistics.ts'
 
 export interface DataBar {
@@ -15,6 +16,7 @@ export interface DataBar {
 }
 export interface CellIcon {
   set: string
+  /** -1 for none, where the value is hidden all the same. */
   idx: number
   /** The icon stands instead of the value. */
   only?: boolean | undefined
@@ -60,8 +62,13 @@ class SheetResults {
 /** Several results in one; the first that says something about a part of the format counts. */
 function layered(results: readonly ConditionalResult[]): ConditionalResult {
   const merged: ConditionalResult = {}
-  for (const result of results.toReversed()) Object.assign(merged, result)
-  return merged
+  let borders: Borders | undefined
+  for (const result of results.toReversed()) {
+    Object.assign(merged, result)
+    const lines = shownBorders(result)
+    if (lines) borders = { ...borders, ...lines }
+  }
+  return borders ? { ...merged, borderColor: undefined, borders } : merged
 }
 
 const nextMidnight = (): number => new Date().setHours(24, 0, 0, 0)
@@ -129,6 +136,11 @@ export class CFEngine {
     const result = given.length > 1 ? layered(given) : (given[0] ?? null)
     results.cells.set(key, result)
     return result
+  }
+
+  /** The style of a cell with what its rules add, apart from colours: see `withResult`. */
+  styleOf(sheet: Sheet, r: number, c: number): Style {
+    return withResult(sheet.getStyle(r, c), this.eval(sheet, r, c))
   }
 
   /** The result of one rule for one of its cells, or null when it does not apply. */

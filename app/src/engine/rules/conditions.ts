@@ -14,7 +14,7 @@ import {
   toBool,
 } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
-import type { ConditionalFormat } from '../workbook/records.ts'
+import type { ChosenIcon, ConditionalFormat } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { ConditionalResult } from './conditional-formats.ts'
 import { iconIndex, iconSetName, percentile } from './icon-sets.ts'
@@ -23,6 +23,9 @@ import { countKey, type RuleStatistics } from './statistics.ts'
 
 /** The colour of data bars whose rule names none. */
 export const BAR_COLOR = '#638ec6'
+
+/** Stands where a rule has no icon for a value, which it may hide all the same. */
+const NO_ICON: ChosenIcon = { set: '', idx: -1 }
 
 /** A rule at one of its cells. */
 export interface RuleAtCell {
@@ -208,7 +211,9 @@ export const GRAPHICS: ReadonlyMap<
     (value: number, rule: ConditionalFormat, at: RuleAtCell): ConditionalResult => {
       const thresholds = rule.thresholds?.map(limit => ({ ...limit, val: numberOf(limit.val, at.sheet, rule) }))
       const idx = iconIndex({ ...rule, thresholds }, value, at.stats())
-      return { icon: { set: iconSetName(rule.set), idx, only: rule.iconOnly === true } }
+      const only = rule.iconOnly === true
+      const icon = rule.icons ? (rule.icons[idx] ?? NO_ICON) : { set: iconSetName(rule.set), idx }
+      return icon === NO_ICON && !only ? {} : { icon: { ...icon, only } }
     },
   ],
 ])

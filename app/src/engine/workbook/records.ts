@@ -57,6 +57,12 @@ export interface RuleStyle extends Style {
   readonly borderColor?: string
 }
 
+/** An icon of a set, counted from that of its lowest values. */
+export interface ChosenIcon {
+  set: string
+  idx: number
+}
+
 /** A conditional-format rule. Relative references count from the first range's top-left cell. */
 export interface ConditionalFormat {
   id?: string
@@ -76,6 +82,8 @@ export interface ConditionalFormat {
   colors?: string[]
   set?: string
   thresholds?: IconThreshold[]
+  /** Icons that were chosen one by one, for the lowest values first; null for none. */
+  icons?: (ChosenIcon | null)[]
   /** Of colour scales, one for each colour, and of data bars; without them all numbers from the lowest to the highest. */
   limits?: ScaleLimit[]
   /** Of averages: how many standard deviations beyond, and whether the limit itself counts. */

@@ -12,6 +12,7 @@ import type {
   AllowRange,
   Background,
   CellNote,
+  ChosenIcon,
   ConditionalFormat,
   CustomView,
   DataTable,
@@ -117,12 +118,15 @@ export const isCustomView = (data: unknown): data is CustomView =>
 
 const isThreshold = (data: unknown): data is IconThreshold =>
   isRecord(data) && isText(data.type) && isLimitIfAny(data.val)
+const isIcon = (data: unknown): data is ChosenIcon | null =>
+  data === null || (isRecord(data) && isText(data.set) && isSize(data.idx))
 const isCondFormat = (data: unknown): data is ConditionalFormat =>
   isRecord(data) &&
   isText(data.type) &&
   [data.formula, data.text].every(isTextIfAny) &&
   [data.v1, data.v2].every(isLimitIfAny) &&
   (data.thresholds === undefined || (Array.isArray(data.thresholds) && data.thresholds.every(isThreshold))) &&
+  (data.icons === undefined || (Array.isArray(data.icons) && data.icons.every(isIcon))) &&
   (data.colors === undefined || (Array.isArray(data.colors) && data.colors.every(isText))) &&
   Array.isArray(data.ranges) &&
   data.ranges.some(isRect)

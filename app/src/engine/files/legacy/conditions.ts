@@ -1,6 +1,7 @@
 // Conditional formats of an .xls file. The old records know formats for cells that pass a test; colour scales, data
 // bars, icon sets and ranks came later in records of their own.
 import { viewOf } from '../../core/bytes.ts'
+import { ruleBorders } from '../../rules/shown-style.ts'
 import type { Rect } from '../../types.ts'
 import type { RuleStyle } from '../../workbook/records.ts'
 import { fromExcelFormula, parseFileFormula } from '../package/formula.ts'
@@ -73,14 +74,6 @@ function readPattern(fields: Fields, changes: (bit: number) => boolean, { colorH
   return fill ? { fill } : {}
 }
 
-/** Rules draw a line all around a cell, or none. */
-function readFrame(fields: Fields, { colorHex }: StyleTables): RuleStyle {
-  const lines = fields.u32()
-  fields.skip(4)
-  const isWhole = [0, 4, 8, 12].every(side => (lines >>> side) & 15)
-  return isWhole ? { borderColor: colorHex((lines >>> 16) & 0x7f) ?? '#000000' } : {}
-}
-
 function readStyle(fields: Fields, tables: StyleTables): RuleStyle {
   const flags = fields.u32()
   const isOwnFormat = (fields.u16() & 1) === 1
@@ -92,7 +85,7 @@ function readStyle(fields: Fields, tables: StyleTables): RuleStyle {
   }
   if (has(HAS.font)) Object.assign(style, readFont(fields, tables))
   if (has(HAS.alignment)) fields.skip(8)
-  if (has(HAS.border)) Object.assign(style, readFrame(fields, tables))
+  if (has(HAS.border)) Object.assign(style, ruleBorders(tables.borders(fields.u32(), fields.u32())))
   if (has(HAS.pattern))
     Object.assign(
       style,

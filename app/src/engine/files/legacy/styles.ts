@@ -143,7 +143,8 @@ export class StyleTables {
     return internStyle(style) ?? null
   }
 
-  private borders(lines: number, colors: number, exact: ExactColors): Style['borders'] {
+  /** The lines around a cell, from the two numbers that say them. */
+  borders(lines: number, colors: number, exact: ExactColors = { borders: {} }): Style['borders'] {
     const borders: { [side in BorderSide]?: BorderEdge } = {}
     const add = (side: BorderSide, line: number, index: number): void => {
       const style = BORDER[line & 15]

@@ -52,6 +52,24 @@ const cases: { readonly [what: string]: Case } = {
     has: [/color:#9c0006[^>]*background:#ffc7ce[^>]*>500</, /linear-gradient\(90deg,#63be7b,#63be7b 100%[^>]*>50</],
     lacks: /ffc7ce[^>]*>5</,
   },
+  'number formats, lines and underlines of rules': {
+    cells: { A1: '1500', A2: '900', A3: ['7', { borders: { t: line } }] },
+    also: ({ sheet }) => {
+      const ranges = [area('A1:A3')]
+      const over = (v1: number, style: Style) => ({ type: 'cellIs', op: 'gt', v1, ranges, style })
+      sheet.condFormats = [
+        over(1000, { numFmt: '0.0,"K"', underline: 'single' }),
+        over(800, { numFmt: ';;;', borders: { b: line } }),
+        over(5, { borders: { b: { style: 'thick' }, l: line } }),
+      ]
+    },
+    copied: 'A1:A3',
+    has: [
+      /text-decoration:underline[^>]*border-bottom:1px[^>]*border-left:1px[^>]*>1.5K</,
+      /border-top:1px[^>]*border-bottom:3px[^>]*border-left[^>]*>7</,
+    ],
+    lacks: /1500|900/,
+  },
   'merged cells, of which a filter hides a row, with the lines around them': {
     cells: { A1: ['Title', { borders: { t: line, l: line } }], C3: ['', { borders: { r: line } }], A4: 'x' },
     also: ({ wb, sheet }) => {

@@ -198,7 +198,7 @@ export function* copying(
   for (const [r, last] of rowEnds(sheet, area, copied)) {
     const texts: string[] = []
     for (const c of copied.cols) {
-      if (c <= last) texts.push(textOf(displayOf(sheet, r, c, sheet.getStyle(r, c))))
+      if (c <= last) texts.push(textOf(displayOf(sheet, r, c, app.cf.styleOf(sheet, r, c))))
     }
     lines.push(`${texts.map(field).join('\t')}\r\n`)
     rows.push(table?.row(r, last) ?? `<tr>${texts.map(text => `<td>${esc(text)}</td>`).join('')}</tr>`)

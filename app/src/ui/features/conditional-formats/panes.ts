@@ -310,11 +310,16 @@ function iconSet(before: ConditionalFormat | undefined): RulePane {
   const [only, isOnly] = chk('Show Icon Only', own?.iconOnly)
   const lines = el('div', { class: 'stack' })
   let rows: ThresholdRow[] = []
+  /** Icons that were chosen one by one stay until another set is. */
+  const ownIcons = (): ConditionalFormat['icons'] => (set.value === ownSet ? own?.icons : undefined)
   const show = (): void => {
     const n = iconSetOf(set.value).icons.length
     const kept = own?.thresholds?.length === n - 1 && set.value === ownSet ? own.thresholds : undefined
-    const picture = (k: number): HTMLElement =>
-      el('span', { html: cfIconImg(set.value, isReversed.checked ? n - 1 - k : k, 16) })
+    const picture = (k: number): HTMLElement => {
+      const place = isReversed.checked ? n - 1 - k : k
+      const icon = ownIcons() ? ownIcons()![place] : { set: set.value, idx: place }
+      return icon ? el('span', { html: cfIconImg(icon.set, icon.idx, 16) }) : el('span', {}, 'No icon')
+    }
     rows = (kept ?? defaultThresholds(n)).map((threshold, i) => thresholdRow(threshold, picture(i + 1)))
     const lowest = sentence(picture(0), 'when value is below the others')
     lines.replaceChildren(...rows.map(({ element }) => element).reverse(), lowest)
@@ -333,6 +338,7 @@ function iconSet(before: ConditionalFormat | undefined): RulePane {
       set: set.value,
       ...(isReversed.checked && { reverse: true }),
       ...(isOnly.checked && { iconOnly: true }),
+      ...(ownIcons() && { icons: ownIcons()! }),
       thresholds: rows.map(row => row.read()),
     }),
   }

@@ -20,7 +20,7 @@ const isNarrowed = (sheet: Sheet, c: number): boolean =>
   sheet.colWidth(c) < sheet.defaultColW && (sheet.hiddenCols.has(c) || !sheet.autoCols.has(c))
 
 function widthFor(app: App, sheet: Sheet, r: number, c: number): number {
-  const style = sheet.getStyle(r, c)
+  const style = app.cf.styleOf(sheet, r, c)
   if (style.wrap || style.shrink || style.rotate || sheet.mergeAt(r, c)) return 0
   const shown = displayOf(sheet, r, c, style)
   // Texts run on beside their cell, and numbers without a format lose decimals.
@@ -88,7 +88,7 @@ export function measureColumns(
   const widest = new Map<number, number>()
 
   const measure = (r: number, c: number): void => {
-    const style = sheet.getStyle(r, c)
+    const style = app.cf.styleOf(sheet, r, c)
     const shown = displayOf(sheet, r, c, style, app.showFormulas)
     if (!shown) return
     const hasButton = targets.some(target => showsButton(target, r, c))

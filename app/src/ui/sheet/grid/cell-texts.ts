@@ -4,6 +4,7 @@ import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { type FilterTarget, showsButton } from '../../../engine/edit/filter/rows.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
+import { withResult } from '../../../engine/rules/shown-style.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { groundOf, textColor } from './colors.ts'
 import type { CellDisplay } from './display.ts'
@@ -34,6 +35,7 @@ interface TextEntry {
   /** Position among the columns; -1 for a merged area, which keeps its text. */
   at: number
   box: Box
+  /** With what conditional formats add. */
   style: Style
   result: ConditionalResult | null
 }
@@ -112,7 +114,8 @@ export class CellTexts {
       const col = cols[at]
       if (!col || at === start || (at >= first && at <= last) || looks.isMerged(r, col.c)) continue
       const { c, x, w } = col
-      this.entries.push({ r, c, at, box: { x, y, w, h }, style: looks.styleOf(r, c), result: looks.resultOf(r, c) })
+      const result = looks.resultOf(r, c)
+      this.entries.push({ r, c, at, box: { x, y, w, h }, style: withResult(looks.styleOf(r, c), result), result })
     }
   }
 
@@ -162,12 +165,11 @@ export class CellTexts {
   private lay(entry: TextEntry): ColoredText | null {
     const { grid } = this
     const { app, sheet, theme, z, painter } = grid
-    const { r, c, at, result, box } = entry
+    const { r, c, at, style, result, box } = entry
     if (result?.icon?.only || this.isEdited(r, c)) return null
-    const display = grid.cellDisplay(r, c, entry.style)
+    const display = grid.cellDisplay(r, c, style)
     if (!display) return null
     const link = sheet.links.size > 0 && sheet.links.has(KEY(r, c))
-    const style = withResult(entry.style, result)
     const { showFormulas } = app
     const neighbours = this.neighboursOf(entry)
     const whole = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
@@ -207,11 +209,4 @@ export function letterColor(
 ): string | undefined {
   const color = result?.color ?? style.color
   return isLink ? (color ?? LINK) : (display?.color ?? color)
-}
-
-/** A style with the bold, italic and strike that a conditional format adds; it takes none away. */
-export function withResult(style: Style, result: ConditionalResult | null): Style {
-  if (!result || !(result.bold || result.italic || result.strike)) return style
-  const { bold, italic, strike } = result
-  return { ...style, ...(bold && { bold }), ...(italic && { italic }), ...(strike && { strike }) }
 }

@@ -4,6 +4,7 @@
 import { KEY } from '../../../engine/core/index.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import { iconSetOf } from '../../../engine/rules/icon-sets.ts'
+import { withResult } from '../../../engine/rules/shown-style.ts'
 import type { Borders, Rect, Style } from '../../../engine/types.ts'
 import { paintFill } from '../painting/fills.ts'
 import { drawCfIcon } from '../painting/iconsets.ts'
@@ -79,7 +80,7 @@ export function iconLeft({ x, w }: Box, size: number, align: Style['hAlign']): n
 }
 
 function drawIcon({ painter, z, theme }: CellView, { box, result: { icon }, ground, align }: Decoration): void {
-  if (!icon) return
+  if (!icon || icon.idx < 0) return
   const { y, h } = box
   const size = Math.min(h - 4, 14 * z)
   const left = iconLeft(box, size, icon.only ? align : undefined)
@@ -88,11 +89,6 @@ function drawIcon({ painter, z, theme }: CellView, { box, result: { icon }, grou
   // Dark icons were chosen for white paper, as dark texts were.
   const shown = textColor(theme, color, ground)
   painter.apart(() => drawCfIcon(painter.ctx, shape, shown, left + size / 2, y + h / 2, size))
-}
-
-function frameOf(color: string): Borders {
-  const line = { style: 'thin', color } as const
-  return { t: line, b: line, l: line, r: line }
 }
 
 class CellLayer implements CellLooks {
@@ -168,17 +164,17 @@ class CellLayer implements CellLooks {
     for (let n = 0; n < pane.cols.length; n++) {
       const { c, x, w } = pane.cols[n]!
       if (w <= 0 || this.isMerged(r, c)) continue
-      const style = this.styleOf(r, c)
       const result = this.resultOf(r, c)
+      const style = withResult(this.styleOf(r, c), result)
       const isPlain = !style.pattern && !style.gradient
       const color = isPlain && (result?.fill ?? style.fill)
       if (color) fills.add(x, y, w, h, color)
       const hasText = spills || sheet.cells.has(KEY(r, c))
       const decorated = result?.bar || result?.icon ? result : null
-      if (isPlain && !hasText && !decorated && !style.borders && !result?.borderColor) continue
+      if (isPlain && !hasText && !decorated && !style.borders) continue
       const box = { x, y, w, h }
       if (!isPlain) paintBox(grid, box, style, result?.fill)
-      this.addBorders(box, style, result)
+      this.addBorders(box, style)
       if (decorated) {
         const ground = decorated.fill ?? groundOf(style)
         this.decorations.push({ box, result: decorated, ground, align: style.hAlign })
@@ -188,10 +184,8 @@ class CellLayer implements CellLooks {
     texts.addBeside(row)
   }
 
-  /** A cell's own borders, and the line that a rule draws around it. */
-  private addBorders(box: Box, { borders }: Style, result: ConditionalResult | null): void {
+  private addBorders(box: Box, { borders }: Style): void {
     if (borders) this.borders.push({ box, borders })
-    if (result?.borderColor) this.borders.push({ box, borders: frameOf(result.borderColor) })
   }
 
   private drawMerged({ r1, c1, r2, c2 }: Rect): void {
@@ -200,11 +194,11 @@ class CellLayer implements CellLooks {
     const box = grid.rectOf(r1, c1, r2, c2)
     if (!isShown(box)) return
     const { x, y, w, h } = box
-    const style = sheet.getStyle(r1, c1)
     const result = this.resultOf(r1, c1)
+    const style = withResult(sheet.getStyle(r1, c1), result)
     this.paper.cover(x, y, w, h)
     paintBox(grid, box, style, result?.fill)
-    this.addBorders(box, style, result)
+    this.addBorders(box, style)
     // The far edges carry the borders of the cells that end there.
     const isFirst = (r: number, c: number): boolean => r === r1 && c === c1
     for (const { c, x: left, w: width } of pane.cols) {

@@ -1,11 +1,12 @@
 // Cells as HTML, for web pages and for letters that cells are copied into: how a cell looks on its sheet, as far as a
 // style sheet can say it. Where the cells stand, and what becomes of texts that are too wide, is up to the table around them.
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
+import { withResult } from '../../../engine/rules/shown-style.ts'
 import type { BorderEdge, Borders, Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { esc } from '../../widgets/index.ts'
-import { LINK, letterColor, withResult } from '../grid/cell-texts.ts'
+import { LINK, letterColor } from '../grid/cell-texts.ts'
 import { type CellDisplay, displayOf } from '../grid/display.ts'
 import { DEFAULT_FONT, DEFAULT_SIZE, FONT_FALLBACK, standInsFor } from '../grid/index.ts'
 import { webAddressOf } from '../hover/links.ts'
@@ -92,8 +93,7 @@ const fontText = (font: string): string => font.replace(/[^\p{L}\p{M}\p{N} _-]/g
 
 const edgeCss = ({ style, color }: BorderEdge): string => `${LINES[style]} ${colorText(color ?? '#000')}`
 
-function bordersCss(borders: Borders | undefined, frame: string | undefined): string[] {
-  if (frame) return [`border:1px solid ${colorText(frame)}`]
+function bordersCss(borders: Borders | undefined): string[] {
   const edges = SIDES.map(([side, name]) => ({ name, css: borders?.[side] ? edgeCss(borders[side]) : '' }))
   const [first] = edges
   if (first?.css && edges.every(({ css }) => css === first.css)) return [`border:${first.css}`]
@@ -156,7 +156,7 @@ function declarationsOf(
     align === 'left' ? '' : `text-align:${align}`,
     VERTICAL.has(vAlign) ? `vertical-align:${VERTICAL.get(vAlign)}` : '',
     indent ? `padding-${align === 'right' ? 'right' : 'left'}:${3 + indent * 9}px` : '',
-    ...bordersCss(borders, result?.borderColor),
+    ...bordersCss(borders),
     fillCss(style, result?.fill).replace(/;$/, ''),
     bar
       ? `background-image:linear-gradient(90deg,${barColor},${bar.gradient ? '#fff' : barColor} ${end},transparent ${end})`
@@ -217,4 +217,6 @@ export function lettersHtml({ style, result, display, link }: CellLook, text = d
 
 /** The icon that a rule puts into a cell; empty without one, and where there is nothing to draw on. */
 export const iconHtml = ({ result }: CellLook): string =>
-  result?.icon && typeof document !== 'undefined' ? cfIconImg(result.icon.set, result.icon.idx) : ''
+  result?.icon && result.icon.idx >= 0 && typeof document !== 'undefined'
+    ? cfIconImg(result.icon.set, result.icon.idx)
+    : ''

@@ -7,7 +7,7 @@ import { moveNameAst } from '../../../parser/index.ts'
 import { BAR_COLOR } from '../../../rules/conditions.ts'
 import { defaultThresholds, iconSetName, iconSetOf, XLS_ICON_SETS } from '../../../rules/icon-sets.ts'
 import type { Rect } from '../../../types.ts'
-import type { ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '../../../workbook/records.ts'
+import type { ChosenIcon, ConditionalFormat, IconThreshold, RuleStyle, ScaleLimit } from '../../../workbook/records.ts'
 import { mapConditionFormulas } from '../../../workbook/rule-formulas.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
@@ -193,6 +193,9 @@ function highlight(
   }
 }
 
+/** Stands for the set of an icon where there is none. */
+const NO_ICONS = 'NoIcons'
+
 const cfvo = (type: string, val?: string): string => tag('cfvo', { type, val })
 const colorXml = (color: string): string => tag('color', { rgb: rgb(color) })
 
@@ -249,8 +252,16 @@ function iconLimits({ set, thresholds }: ConditionalFormat): IconThreshold[] {
 function iconSetXml(prefix: '' | 'x14:', rule: ConditionalFormat, names: NameLookup): string {
   const { set, reverse, iconOnly } = rule
   const limits = iconLimits(rule).map(limit => scaleLimitXml(`${prefix}cfvo`, limit, names))
-  const attributes = { iconSet: iconSetName(set), reverse, showValue: iconOnly ? '0' : undefined }
-  return tag(`${prefix}iconSet`, attributes, limits.join(''))
+  const icons = (rule.icons ?? []).map(icon =>
+    tag(`${prefix}cfIcon`, { iconSet: icon ? iconSetName(icon.set) : NO_ICONS, iconId: icon?.idx ?? 0 }),
+  )
+  const attributes = {
+    iconSet: iconSetName(set),
+    reverse,
+    showValue: iconOnly ? '0' : undefined,
+    custom: icons.length > 0,
+  }
+  return tag(`${prefix}iconSet`, attributes, limits.join('') + icons.join(''))
 }
 
 /** The number of a rule, by which its two elements find each other. */
@@ -303,7 +314,8 @@ function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extensio
       add({ type: rule.type }, isSolid ? drawn + barLink(id) : drawn)
       if (isSolid) extension += solidBarXml(rule, id, sqref, names)
     } else if (rule.type !== 'iconSet') continue
-    else if (XLS_ICON_SETS.includes(iconSetName(rule.set))) add({ type: rule.type }, iconSetXml('', rule, names))
+    else if (!rule.icons && XLS_ICON_SETS.includes(iconSetName(rule.set)))
+      add({ type: rule.type }, iconSetXml('', rule, names))
     else extension += newerIconSetXml(iconSetXml('x14:', rule, names), priority++, id, sqref)
   }
   return { main, extension }
@@ -324,6 +336,11 @@ function numberOrFormula(text: string): string | number {
   return typeof limit === 'string' && !limit.startsWith('=') ? 0 : limit === '=' ? 0 : limit
 }
 
+function chosenIcon({ attrs }: XmlNode): ChosenIcon | null {
+  const set = attrs.get('iconSet')
+  return set === NO_ICONS ? null : { set: iconSetName(set), idx: Number(attrs.get('iconId')) || 0 }
+}
+
 /** An icon-set rule from its element in the format or in the extension. */
 function iconRuleFrom(
   element: XmlNode | undefined,
@@ -340,9 +357,11 @@ function iconRuleFrom(
         ...(isOff(limit.attrs.get('gte')) && { gte: false }),
       }
     })
+  const icons = isOn(element?.attrs.get('custom')) ? kids(element, 'cfIcon').map(chosenIcon) : []
   return {
     type: 'iconSet',
     set,
+    ...(icons.length === iconSetOf(set).icons.length && { icons }),
     ...(thresholds.length === iconSetOf(set).icons.length - 1 && { thresholds }),
     ...(isOn(element?.attrs.get('reverse')) && { reverse: true }),
     ...(element?.attrs.has('showValue') && !isOn(element.attrs.get('showValue')) && { iconOnly: true }),
@@ -473,8 +492,9 @@ function ranked(
 ): Ranked {
   const element = (way ?? newerWay)?.at(-1)
   const id = String(Math.random())
+  const stop = isOn(element?.attrs.get('stopIfTrue')) && { stop: true }
   const rule = writtenFor(
-    { ...own, id, ranges: ranges.map(range => ({ ...range })) },
+    { ...own, ...stop, id, ranges: ranges.map(range => ({ ...range })) },
     cornerOf(ranges),
     firstCell(ranges),
   )
@@ -539,8 +559,7 @@ function read(sheet: SheetReading): void {
       // The extension knows more of the same bar.
       const bar = bars.get(textOf(kid(kid(kid(own, 'extLst'), 'ext'), 'id')))
       const rule = ruleFrom(own, sheet, kid(bar?.at(-1), 'dataBar'))
-      const stop = isOn(own.attrs.get('stopIfTrue')) && { stop: true }
-      if (rule) rules.push(ranked(sheet, { ...rule, ...stop }, ranges, [sheet.part, element, own], bar))
+      if (rule) rules.push(ranked(sheet, rule, ranges, [sheet.part, element, own], bar))
       else if (rule === undefined) sheet.warnings.add(UNKNOWN)
     }
   }

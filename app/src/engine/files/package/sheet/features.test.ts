@@ -4,6 +4,7 @@ import { KEY } from '../../../core/index.ts'
 import { sortBlock } from '../../../edit/sort/sort-block.ts'
 import { Workbook, type WorkbookData } from '../../../index.ts'
 import { hfFrom, hfTo } from '../../../pages/header-codes.ts'
+import { CFEngine } from '../../../rules/conditional-formats.ts'
 import { firstSelection, savedSelection } from '../../../workbook/selection.ts'
 import { openParts, relationships, reopened, savedParts } from '../package-fixture.ts'
 
@@ -258,6 +259,47 @@ test('rules of several areas mean the same in each, and formulas count from the 
   const saved = (await savedParts(sheet.wb)).get('xl/worksheets/sheet1.xml')!
   assert.match(saved, /sqref="C13:G14 E3:E9"><cfRule [^>]*><formula>C3=&quot;&quot;</)
   assert.match(saved, /sqref="B5:B6 C1:C3"><formula1>B1&gt;\$A1</)
+})
+
+test('rules of other programs look as there, also when they are written anew', async () => {
+  const dxfs = [
+    '<numFmt numFmtId="170" formatCode="#,##0.00\\ &quot;€&quot;"/>',
+    '<font><u val="double"/></font><border><bottom style="medium"><color rgb="FFFF0000"/></bottom></border>',
+    '<border><left style="thin"/><right style="thin"/><top style="thin"/><bottom style="thin"/></border>',
+  ]
+  const rules = dxfs.map(
+    (_, i) =>
+      `<conditionalFormatting sqref="A1:A3"><cfRule type="cellIs" dxfId="${i}" priority="${i + 2}" operator="greaterThan"><formula>${i * 10}</formula></cfRule></conditionalFormatting>`,
+  )
+  const icons =
+    '<x14:iconSet iconSet="3TrafficLights1" custom="1"><x14:cfvo type="percent"><xm:f>0</xm:f></x14:cfvo><x14:cfvo type="num"><xm:f>15</xm:f></x14:cfvo><x14:cfvo type="num"><xm:f>25</xm:f></x14:cfvo><x14:cfIcon iconSet="3Flags" iconId="0"/><x14:cfIcon iconSet="NoIcons" iconId="0"/><x14:cfIcon iconSet="3Stars" iconId="2"/></x14:iconSet>'
+  const newer = `<x14:conditionalFormatting><x14:cfRule type="cellIs" priority="1" stopIfTrue="1" operator="greaterThan" id="{1}"><xm:f>Sheet1!$C$1</xm:f><x14:dxf><font><b/></font></x14:dxf></x14:cfRule><xm:sqref>A1:A3</xm:sqref></x14:conditionalFormatting><x14:conditionalFormatting><x14:cfRule type="iconSet" priority="9" id="{2}">${icons}</x14:cfRule><xm:sqref>B1:B3</xm:sqref></x14:conditionalFormatting>`
+  const row = (r: number): string => `<row r="${r}"><c r="A${r}"><v>${r}1</v></c><c r="B${r}"><v>${r}0</v></c></row>`
+  const wb = await openParts({
+    'xl/styles.xml': `<styleSheet><dxfs>${dxfs.map(dxf => `<dxf>${dxf}</dxf>`).join('')}</dxfs></styleSheet>`,
+    'xl/worksheets/sheet1.xml': `<worksheet xmlns:xm="xm" xmlns:x14="x14"><sheetData><row r="1"><c r="A1"><v>11</v></c><c r="B1"><v>10</v></c><c r="C1"><v>30</v></c></row>${row(2)}${row(3)}</sheetData>${rules.join('')}<extLst><ext><x14:conditionalFormattings>${newer}</x14:conditionalFormattings></ext></extLst></worksheet>`,
+  })
+  const money = '#,##0.00\\ "€"'
+  const lines = { underline: 'double', borders: { b: { style: 'medium', color: '#ff0000' } } }
+  const black = { style: 'thin', color: '#000000' }
+  const expected = [
+    { numFmt: money, ...lines },
+    { numFmt: money, underline: 'double', borders: { l: black, r: black, t: black, ...lines.borders } },
+    { bold: true },
+    { icon: { set: '3Flags', idx: 0, only: false } },
+    {},
+    { icon: { set: '3Stars', idx: 2, only: false } },
+  ]
+  const check = ({ sheets: [sheet] }: Workbook): void => {
+    const cf = new CFEngine({ version: 0 })
+    const found = [0, 1, 2, 3, 4, 5].map(i => cf.eval(sheet!, i % 3, Math.floor(i / 3)))
+    assert.deepEqual(JSON.parse(JSON.stringify(found)), expected)
+  }
+  check(wb)
+  check(await reopened(wb))
+  for (const rule of wb.sheets[0]!.condFormats) delete rule.kept
+  check(await reopened(wb))
+  check(Workbook.deserialize(JSON.parse(JSON.stringify(wb.serialize()))))
 })
 
 test('single columns stay without a filter button', async () => {

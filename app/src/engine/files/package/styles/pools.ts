@@ -3,6 +3,7 @@
 
 import { HDR, tag, type XmlAttributes } from '../../../core/xml.ts'
 import { splitSections, withQuotedUnits } from '../../../format/code.ts'
+import { shownBorders } from '../../../rules/shown-style.ts'
 import { digitWidth } from '../../../styles/digits.ts'
 import { fillToXml } from '../../../styles/fills.ts'
 import type { BorderEdge, Borders, Style, StylePatch } from '../../../types.ts'
@@ -75,13 +76,17 @@ function alignmentOf({ hAlign, vAlign, wrap, shrink, indent, rotate }: Style): X
   }
 }
 
-/** A thin line on each side, which a conditional format draws around cells. */
-const frameXml = (color: string): string =>
-  tag(
-    'border',
-    {},
-    ['left', 'right', 'top', 'bottom'].map(side => tag(side, { style: 'thin' }, colored('color', color))).join(''),
-  )
+/** The lines that a conditional format draws around cells. */
+function linesXml({ l, r, t, b }: Borders): string {
+  const sides = [
+    ['left', l],
+    ['right', r],
+    ['top', t],
+    ['bottom', b],
+  ] as const
+  const lines = sides.map(([name, edge]) => (edge ? edgeXml(name, edge) : '')).join('')
+  return lines && tag('border', {}, lines)
+}
 
 const isSet = (attributes: XmlAttributes): boolean =>
   Object.values(attributes).some(value => value !== undefined && value !== null && value !== false)
@@ -170,11 +175,12 @@ export class StylePools {
   /** Place among the differential formats of what a conditional format or filter changes; undefined for nothing. */
   dxfOf(style: (StylePatch & Pick<RuleStyle, 'borderColor'>) | null | undefined): number | undefined {
     if (!style) return undefined
-    const { bold, italic, strike, color, numFmt, fill, borderColor } = style
+    const { bold, italic, strike, underline, color, numFmt, fill } = style
     const font =
       (bold ? '<b/>' : '') +
       (italic ? '<i/>' : '') +
       (strike ? '<strike/>' : '') +
+      (underline ? tag('u', { val: underline === 'single' ? undefined : underline }) : '') +
       (color ? colored('color', color) : '')
     return this.dxfs.place(
       tag(
@@ -183,7 +189,7 @@ export class StylePools {
         (font && tag('font', {}, font)) +
           (numFmt ? tag('numFmt', { numFmtId: this.numFmtId(numFmt), formatCode: numFmt }) : '') +
           (fill ? tag('fill', {}, tag('patternFill', {}, colored('bgColor', fill))) : '') +
-          (borderColor ? frameXml(borderColor) : ''),
+          linesXml(shownBorders(style) ?? {}),
       ),
     )
   }

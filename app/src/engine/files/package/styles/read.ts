@@ -2,6 +2,7 @@
 // formats that combine them.
 
 import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
+import { ruleBorders } from '../../../rules/shown-style.ts'
 import { BORDER_STYLES } from '../../../styles/border-lines.ts'
 import { digitWidth } from '../../../styles/digits.ts'
 import { fillFromXml } from '../../../styles/fills.ts'
@@ -213,8 +214,9 @@ export function differenceOf(dxf: XmlNode, color: ColorResolver): RuleStyle {
   const style: Changing<RuleStyle> = {}
   const font = kid(dxf, 'font')
   if (font) {
-    const { bold, italic, strike, color: textColor } = fontOf(font, color)
+    const { bold, italic, strike, underline, color: textColor } = fontOf(font, color)
     Object.assign(style, { ...(bold && { bold }), ...(italic && { italic }), ...(strike && { strike }) })
+    if (underline) style.underline = underline
     if (textColor) style.color = textColor
   }
   const fill = kid(dxf, 'fill')
@@ -226,7 +228,5 @@ export function differenceOf(dxf: XmlNode, color: ColorResolver): RuleStyle {
   const numFmt = kid(dxf, 'numFmt')?.attrs.get('formatCode')
   if (numFmt) style.numFmt = numFmt
   const border = kid(dxf, 'border')
-  const sides = ['left', 'right', 'top', 'bottom'].map(side => kid(border, side))
-  if (sides.every(side => side?.attrs.has('style'))) style.borderColor = color(kid(sides[0], 'color')) ?? '#000000'
-  return style
+  return { ...style, ...(border && ruleBorders(bordersOf(border, color))) }
 }

@@ -116,13 +116,14 @@ function scaleText({
   set,
   limits,
   thresholds,
+  icons,
   reverse,
   iconOnly,
 }: ConditionalFormat): {
   add: string
   sets?: readonly string[]
 } | null {
-  if (limits || thresholds) return null
+  if (limits || thresholds || icons) return null
   if (type === 'colorScale') {
     return {
       add: `${CONDITIONS}.AddColorScale ColorScaleType:=${colors.length === 2 ? 2 : 3}`,
