@@ -1,4 +1,5 @@
 // Headers and footers as files and macros write them: one text with codes such as &P for the page's number.
+import { headerParts, joinParts } from './header-texts.ts'
 
 /** Fields in headers and footers: as files write them, and as people do. */
 const FIELDS = [
@@ -12,7 +13,7 @@ const FIELDS = [
 const FIELD_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [code, `&[${name}]`]))
 const CODE_OF: ReadonlyMap<string, string> = new Map(FIELDS.map(([code, name]) => [`&[${name}]`, `&${code}`]))
 
-/** A header or footer of a file: its one text, or "left|center|right". Fonts, colours, pictures and folders are left out. */
+/** A header or footer of a file as it is stored here. Fonts, colours, pictures and folders are left out. */
 export function hfFrom(text: string): string {
   const parts = { L: '', C: '', R: '' }
   let at: keyof typeof parts = 'C'
@@ -23,20 +24,15 @@ export function hfFrom(text: string): string {
     else if (FIELD_OF.has(code)) parts[at] += FIELD_OF.get(code)
     else if (!/^&(?:"|\d|K.|[BIUSEXYOHGZ]$)/.test(piece)) parts[at] += piece
   }
-  return parts.L || parts.R ? `${parts.L}|${parts.C}|${parts.R}` : parts.C
+  return joinParts([parts.L, parts.C, parts.R])
 }
 
 /** One of the three texts as files write it. */
 export const sectionTo = (text: string): string =>
   text.replace(/&(?!\[)/g, '&&').replace(/&\[\w+\]/g, field => CODE_OF.get(field) ?? field)
 
-/** The same text as files write it. */
-export function hfTo(text: string): string {
-  if (text === '') return ''
-  if (!text.includes('|')) return `&C${sectionTo(text)}`
-  return text
-    .split('|')
-    .slice(0, 3)
+/** A stored header or footer as files write it. */
+export const hfTo = (text: string): string =>
+  headerParts(text)
     .map((part, i) => (part ? `&${'LCR'[i]}${sectionTo(part)}` : ''))
     .join('')
-}

@@ -1,5 +1,5 @@
-// Headers and footers as they are stored: one text for the centre, or "left|center|right", with codes such
-// as &[Page] for what only the printed page knows.
+// Headers and footers as they are stored: one text for the centre, or "left|center|right", with codes such as &[Page]
+// for what only the printed page knows. A bar within one of the three texts is stored as &[|].
 import { formatValue } from '../format/index.ts'
 
 /** What the codes stand for on a page. */
@@ -24,15 +24,24 @@ export const HEADER_CODES = [
   ['&[Sheet]', 'Sheet Name'],
 ] as const
 
+/** Bars that part the texts. */
+const BAR = /\|(?<!&\[\|(?=\]))/
+const BARS = new RegExp(BAR, 'g')
+const withBars = (text: string): string => text.replaceAll('&[|]', '|')
+
 /** The left, centre and right text, with their codes. */
 export function headerParts(text: unknown): ThreeTexts {
-  const parts = String(text ?? '').split('|')
-  return parts.length === 1 ? ['', parts[0]!, ''] : [parts[0]!, parts[1]!, parts.slice(2).join('|')]
+  const parts = String(text ?? '').split(BAR)
+  const [left, center, right] =
+    parts.length === 1 ? ['', parts[0]!, ''] : [parts[0]!, parts[1]!, parts.slice(2).join('|')]
+  return [withBars(left), withBars(center), withBars(right)]
 }
 
 /** Three texts as one: the centre alone when the others are empty. */
-export const joinParts = ([left = '', center = '', right = '']: readonly string[]): string =>
-  left === '' && right === '' && !center.includes('|') ? center : [left, center, right].join('|')
+export function joinParts(parts: readonly string[]): string {
+  const [left = '', center = '', right = ''] = parts.map(part => part.replace(BARS, '&[|]'))
+  return left === '' && right === '' ? center : [left, center, right].join('|')
+}
 
 /** The three texts of a header as they are printed on a page. */
 export function printedParts(text: unknown, facts: PageFacts): ThreeTexts {

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { Workbook } from '../index.ts'
 import { PAGE_DEFAULTS, type PageSetupChange } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { hfFrom, hfTo } from './header-codes.ts'
 import { fillCodes, headerParts, joinParts } from './header-texts.ts'
 import { colSpan, layOutPages, rowSpan } from './layout.ts'
 import { PRINT_AREAS, type TextEnd } from './printed-area.ts'
@@ -214,7 +215,16 @@ test('headers have three parts and codes', () => {
     fillCodes('Page &[Page] of &[Pages], R&D, &[file]/&[Sheet] &[Date] &[Time]', facts),
     'Page 2 of 5, R&D, Sales & Co/May 3/15/2023 12:00 PM',
   )
-  for (const text of ['', 'Centre', 'a||c', '|b|c|d']) assert.equal(joinParts(headerParts(text)), text)
+  for (const text of ['', 'Centre', 'a||c', '|b|c']) assert.equal(joinParts(headerParts(text)), text)
+  assert.deepEqual(headerParts('|b|c|d'), ['', 'b', 'c|d'])
+  for (const parts of [
+    ['', 'Sales | Marketing', ''],
+    ['|', 'a||b', '&[Page]|&[Pages]'],
+    ['', '', '|'],
+  ]) {
+    assert.deepEqual(headerParts(joinParts(parts)), parts)
+    assert.deepEqual(headerParts(hfFrom(hfTo(joinParts(parts)))), parts, 'files keep them')
+  }
 })
 
 test('blank pages go on behind the printed ones', () => {

@@ -83,12 +83,13 @@ const ABOUT = [
   ['company', 'Company'],
   ['linkBase', 'HyperlinkBase'],
 ] as const
-const OWN_COMPANY = 'KestrelBayWorkshops'
+/** Earlier versions named the program's maker as the company of everybody who had none. */
+const NO_COMPANY = 'KestrelBayWorkshops'
 
 export function readAppProperties(xml: string | null): Record<string, string> {
   const part = xml === null ? undefined : parse(xml)
   const found = ABOUT.map(([field, name]): [string, string] => [field, textOf(kid(part, name))])
-  return Object.fromEntries(found.filter(([, text]) => text !== '' && text !== OWN_COMPANY))
+  return Object.fromEntries(found.filter(([, text]) => text !== '' && text !== NO_COMPANY))
 }
 
 export const appPropertiesXml = (props: WorkbookProps): string =>
@@ -101,7 +102,7 @@ export const appPropertiesXml = (props: WorkbookProps): string =>
     },
     '<Application>Quintabel</Application><DocSecurity>0</DocSecurity><ScaleCrop>false</ScaleCrop>' +
       ABOUT.map(([field, name]) => {
-        const text = textField(props, field) || (field === 'company' ? OWN_COMPANY : '')
+        const text = textField(props, field)
         return text && tag(name, {}, esc(text))
       }).join('') +
       '<AppVersion>16.0300</AppVersion>',

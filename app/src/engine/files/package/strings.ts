@@ -1,5 +1,6 @@
 // The shared-string table: every text of a cell stands in it once, and cells refer to its place.
 import { escText, HDR, kid, kids, parse, textOf, unescapeXml, unx, type XmlNode } from '../../core/xml.ts'
+import { LONGEST_TEXT } from '../long-texts.ts'
 import { MAIN } from './namespaces.ts'
 
 /**
@@ -90,9 +91,6 @@ function stringsIn(xml: string): SharedTexts {
   }
   return { texts, formatted, ...(readings.size > 0 && { readings }) }
 }
-
-/** What one cell can hold. */
-const LONGEST_TEXT = 32_767
 
 /** A text as long as a cell of a file may have it. */
 export const fittingText = (text: string): string => (text.length > LONGEST_TEXT ? text.slice(0, LONGEST_TEXT) : text)

@@ -42,6 +42,7 @@ test('a new workbook is a small package with everything that other programs ask 
     parts.get(SHEET)!,
     /<dimension ref="A1"\/>.*<sheetFormatPr defaultRowHeight="15"[^>]*><sheetData><\/sheetData>/,
   )
+  assert.doesNotMatch(parts.get('docProps/app.xml')!, /<Company>/)
   const styles = parts.get('xl/styles.xml')!
   for (const table of [
     'fonts count="1"',

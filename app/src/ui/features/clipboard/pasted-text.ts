@@ -15,6 +15,7 @@ import { fitRows } from '../../sheet/fitting/rows.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { tellListReading } from '../entry/reading-notices.ts'
 import { mistakeIn } from '../entry/typed-text.ts'
+import { tellLongTexts } from '../files/long-texts.ts'
 import { canPasteInto } from './index.ts'
 
 /** Rows of texts, one for each column. */
@@ -111,5 +112,6 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
     tellListReading(app, fields)
+    tellLongTexts(app, fields)
   })
 }

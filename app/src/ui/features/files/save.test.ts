@@ -56,6 +56,28 @@ test('a native file brings everything back', async () => {
   assert.deepEqual(state(other.app), ['All.quinta', '/d/All.quinta', false])
 })
 
+test('texts that a file would cut are named before, and only then', async () => {
+  const { app, picks, answers, asked, written, bars } = fakeHost()
+  const rules = 'Each player brings a ball. '.repeat(1600)
+  type(app, 1, 1, rules)
+  picks.push('/d/Rules.xlsx', '/d/Rules.xlsx')
+  answers.push('Cancel', 'Cut and Save')
+  assert.equal(await app.saveAs(), false)
+  assert.match(asked[0]!, /Sheet1!B2 has 43,200 characters/)
+  assert.equal(written.length, 0)
+  assert.equal(await app.saveAs(), true)
+  type(app, 0, 0, 'more')
+  assert.equal(await app.save(), true)
+  assert.deepEqual([asked.length, written.length, app.sheet.getValue(1, 1)], [2, 2, rules])
+
+  type(app, 2, 2, rules)
+  assert.equal(await app.save({ quiet: true }), false)
+  assert.match(bars[0]!, /Sheet1!C3 has/)
+  answers.push('Save as Quintabel')
+  assert.equal(await app.save(), true)
+  assert.equal(app.filePath, '/d/Rules.quinta')
+})
+
 test('edits made while the file is written stay unsaved, with their recovery copy', async () => {
   const fake = await savedBook()
   const { app, copies } = fake

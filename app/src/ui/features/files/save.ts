@@ -12,6 +12,7 @@ import { sendDocument } from './document-text.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
 import { type FilePart, listed, type Notice, saveFilters, writerFor } from './formats.ts'
 import { notesOf } from './load-notes.ts'
+import { askAboutLongTexts, longTextsIn } from './long-texts.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
 
@@ -272,7 +273,7 @@ const operations = {
    * another path to write to, or null when the document isn't written.
    */
   async beforeWriting(this: App, path: string): Promise<string | null> {
-    return path
+    return askAboutLongTexts(this, path)
   },
   /** Says why AutoSave doesn't get through, until that is read or the document is saved. It tries again and again. */
   autoSaveWaits(this: App, text: string): void {
@@ -319,6 +320,11 @@ const operations = {
     if (quiet) {
       await this.writing
       if (!this.dirty) return true
+      const texts = longTextsIn(this, path)
+      if (texts !== null) {
+        this.autoSaveWaits(`${texts} AutoSave waits until you save it yourself.`)
+        return false
+      }
     } else {
       const mayWrite = await mayLeaveOut(this, path)
       if (mayWrite === 'whole') return this.saveAs()

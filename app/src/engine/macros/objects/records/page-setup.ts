@@ -18,7 +18,7 @@ const section = (where: 'header' | 'footer', place: 0 | 1 | 2): Member<XPageSetu
   read: ({ sheet }) => sectionTo(headerParts(pageSetupOf(sheet)[where])[place]),
   write(setup, v, rt) {
     const parts = headerParts(pageSetupOf(setup.sheet)[where])
-    parts[place] = hfFrom(str(v, rt))
+    parts[place] = headerParts(hfFrom(str(v, rt))).join('')
     setup.change({ [where]: joinParts(parts) })
   },
 })
