@@ -124,6 +124,51 @@ test('controls on a sheet write into their cells, and each press is a step', asy
   assert.deepEqual(await cells(page, 6), [100])
 })
 
+test('a form opens another, which can be used however long it takes; larger than the window, it scrolls', async () => {
+  const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
+  const menu = newModule(
+    'Menu',
+    'form',
+    'Private Sub Open_Click()\n  Details.Show\n  Range("B1") = Range("B1") + 1\n  Unload Me\nEnd Sub',
+  )
+  const find = control('textbox', 'Find', 10)
+  menu.form = { caption: 'Menu', w: 200, h: 120, controls: [find, control('commandbutton', 'Open', 50)] }
+  const details = newModule(
+    'Details',
+    'form',
+    'Private Sub Done_Click()\n  Range("A1") = Range("A1") & Box & ";"\n  Unload Me\nEnd Sub',
+  )
+  const controls = [control('textbox', 'Box', 10), control('commandbutton', 'Done', 1160)]
+  details.form = { caption: 'Details', w: 1600, h: 1200, controls }
+
+  const page = await openPage()
+  await page.clock.resume()
+  for (const text of ['one', 'two']) {
+    await page.evaluate(
+      async modules => {
+        await app.openVbe()
+        if (app.wb.vba!.modules.every(({ kind }) => kind !== 'form')) app.wb.vba!.modules.push(...modules)
+        app.vbaChanged()
+        await app.openVbe({ module: 'Menu', line: 2 })
+      },
+      [menu, details],
+    )
+    // In the code of a form, F5 runs no procedure without its form.
+    await page.keyboard.press('F5')
+    await page.waitForSelector('.userForm input:focus')
+    await page.click('.userForm >> text=Open')
+    await page.waitForSelector('[aria-label=Details] input:focus')
+    await page.clock.runFor(1000)
+    await page.keyboard.type(text)
+    const form = (await page.locator('[aria-label=Details]').boundingBox())!
+    assert.deepEqual([form.x, form.y, form.width, form.height], [0, 0, 1400, 900])
+    await page.click('.userForm >> text=Done')
+    await page.waitForSelector('.userForm', { state: 'detached' })
+    await page.waitForFunction(() => !app.macroRunning, null, { polling: 50 })
+  }
+  assert.deepEqual(await cells(page, 0, 1), ['one;two;', 2])
+})
+
 test('code of a form that stands still lies above the form; then the form has the keyboard again', async () => {
   const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
   const ask = newModule(

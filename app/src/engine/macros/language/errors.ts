@@ -64,7 +64,7 @@ const error =
 /** Raised by functions of other programs' libraries, which can be declared only. */
 export const errorOfForeign: () => VbaError = error(
   75,
-  "Quintabel macros can't use files or programs on your computer. This keeps macros from harming your PC.",
+  "Quintabel macros can't call functions of other programs' libraries (Declare).",
 )
 
 /** The errors that many places raise, with the language's own words. */

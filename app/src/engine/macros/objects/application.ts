@@ -27,7 +27,7 @@ import {
   type Members,
   ModelObject,
   members,
-  noFiles,
+  noFileDialogs,
   nothing,
   num,
   str,
@@ -171,9 +171,9 @@ const workbook: Member<XApplication> = { read: ({ om }) => new XWorkbook(om) }
 const sheets: Member<XApplication> = { read: ({ om }) => new XSheets(om) }
 const own: Member<XApplication> = { read: app => app }
 const folder: Member<XApplication> = { read: ({ om }) => om.env.workbookPath() }
-const files: Member<XApplication> = {
+const fileDialog: Member<XApplication> = {
   call() {
-    throw noFiles()
+    throw noFileDialogs()
   },
 }
 const caller: Member<XApplication> = {
@@ -273,10 +273,10 @@ const MEMBERS = members<XApplication>({
     `CommandBars Dialogs AddIns COMAddIns VBE Speech ExecuteExcel4Macro MacroOptions RegisterXLL DDEInitiate Charts
     FindFormat ReplaceFormat`,
   ),
-  filedialog: files,
-  getopenfilename: files,
-  getsaveasfilename: files,
-  findfile: files,
+  filedialog: fileDialog,
+  getopenfilename: fileDialog,
+  getsaveasfilename: fileDialog,
+  findfile: fileDialog,
   quit: { call: ({ om }) => om.env.quit() },
   sendkeys: {
     call() {

@@ -23,7 +23,7 @@ import { ownMember } from './forms/own-member.ts'
 import { formOf, loadedForms, XUserForm } from './forms/user-form.ts'
 import { guardCell } from './guard.ts'
 import { XListOf } from './list.ts'
-import { noFiles, str, udfBlocked, unsupported } from './model-object.ts'
+import { noPrograms, str, udfBlocked, unsupported } from './model-object.ts'
 import { wholeSheet } from './range/range.ts'
 import { XLooks } from './records/looks.ts'
 import type { ExcelOM } from './root.ts'
@@ -32,10 +32,6 @@ import { XWindow, XWindows } from './window.ts'
 import { callWorksheetFunction, XWorksheetFunction } from './worksheet-function.ts'
 
 type Global = MacroValue | HostFunction
-
-const refused: HostFunction = () => {
-  throw noFiles()
-}
 
 /** The language's financial functions, which worksheets have under the same names. */
 const FINANCIAL = ['ddb', 'fv', 'ipmt', 'irr', 'mirr', 'nper', 'npv', 'pmt', 'ppmt', 'pv', 'rate', 'sln', 'syd']
@@ -91,14 +87,15 @@ const GLOBALS: ReadonlyMap<string, (om: ExcelOM, rt: Runtime) => Global> = new M
       throw new VbaError(429, "Quintabel macros can't reach other programs (GetObject).")
     },
   ],
-  ...['ActiveChart', 'AddIns', 'Charts', 'CommandBars', 'Dialogs'].map((name): [string, () => Global] => [
-    name.toLowerCase(),
-    () => unsupported(name).call,
-  ]),
-  ['getattr', () => refused],
-  ['shell', () => refused],
-  ['getsetting', () => refused],
-  ['command', () => refused],
+  ...['ActiveChart', 'AddIns', 'Charts', 'Command', 'CommandBars', 'Dialogs', 'GetAttr', 'GetSetting'].map(
+    (name): [string, () => Global] => [name.toLowerCase(), () => unsupported(name).call],
+  ),
+  [
+    'shell',
+    () => () => {
+      throw noPrograms()
+    },
+  ],
   ...FINANCIAL.map((name): [string, (om: ExcelOM) => Global] => [name, om => financial(om, name)]),
 ])
 
@@ -108,7 +105,7 @@ function createObject(om: ExcelOM, progId: string): VObject {
   const low = progId.toLowerCase()
   const make = CREATABLE.get(low)
   if (make) return make(om)
-  if (PROGRAMS.includes(low)) throw new VbaError(429, "Quintabel macros can't start other programs.")
+  if (PROGRAMS.includes(low)) throw noPrograms(429)
   throw new VbaError(429, `Quintabel can't create "${progId}" (ActiveX component can't create object).`)
 }
 

@@ -137,11 +137,11 @@ export const allUnsupported = (kind: string, names: string): { [name: string]: {
   Object.fromEntries(names.split(/\s+/).map(name => [name.toLowerCase(), unsupported(`${kind}.${name}`)]))
 export const udfBlocked = (): VbaError =>
   err1004("A function used in a cell can't change the workbook (Application-defined or object-defined error).")
-export const noFiles = (): VbaError =>
-  new VbaError(
-    75,
-    "Quintabel macros can't use files or programs on your computer. This keeps macros from harming your PC.",
-  )
+/** Macros ask which file is meant only in words. */
+export const noFileDialogs = (): VbaError =>
+  new VbaError(75, 'Quintabel macros have no dialogs for files yet. Ask for the path with InputBox, or write it down.')
+export const noPrograms = (number = 75): VbaError =>
+  new VbaError(number, "Quintabel macros can't start other programs.")
 export { fail }
 
 /** Runs an operation of the engine; its message for the user becomes error 1004 of the macro. */

@@ -1,6 +1,7 @@
 // Macros in the ways people write them, on the real object model.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { KeptPivot } from '../../workbook/kept-pivots.ts'
 import { type ModuleSource, VbaError } from '../language/index.ts'
 import { macroBook, runMacro, runWaiting } from './testing.ts'
 
@@ -540,12 +541,36 @@ test('what macros cannot do is told when they try', () => {
     ['Charts.Add', /^Charts isn't supported/],
     ['ActiveSheet.CheckBoxes.Add 1, 1, 9, 9', /^CheckBoxes.Add isn't supported/],
     ['ActiveSheet.ChartObjects("Chart 1").Activate', /charts can't be changed by macros/],
-    ['Application.FileDialog(msoFileDialogFolderPicker).Show', /can't use files/],
+    ['Application.FileDialog(msoFileDialogFolderPicker).Show', /no dialogs for files yet/],
+    ['x = Application.GetOpenFilename', /no dialogs for files yet/],
+    ['Shell "notepad"', /can't start other programs/],
+    ['ActiveSheet.PivotTables("Sales").RefreshTable', /There is no "Sales" in PivotTables/],
+    ['ActiveWorkbook.Connections("Query - Sales").Refresh', /There is no "Query - Sales" in Connections/],
+    ['ActiveSheet.QueryTables.Add "TEXT;a.csv", [A1]', /^QueryTables.add isn't supported/],
   ] as const) {
     assert.throws(() => printed({}, line), { message: told }, line)
   }
-  // Sheets without pivot tables have none to go through.
-  check([[{}, 'For Each p In ActiveSheet.PivotTables: p.RefreshTable: Next: ? "done"', 'done']])
+})
+
+test('macros go through what a workbook has none of, and are refused where there is some', () => {
+  const lists = [
+    'ActiveSheet.PivotTables',
+    'ActiveSheet.QueryTables',
+    'ActiveWorkbook.PivotCaches',
+    'ActiveWorkbook.Connections',
+    'ActiveWorkbook.Queries',
+  ]
+  check(lists.map(list => [{}, `For Each p In ${list}: p.Refresh: Next: ? ${list}.Count`, '0']))
+
+  const { wb, run } = macroBook()
+  const pivot = { id: 'p', name: 'Sales' } as KeptPivot
+  wb.sheets[0]!.keptPivots = [pivot]
+  wb.queries = [{ id: 'q', name: 'Orders', source: { kind: 'query', query: 'Raw' }, steps: [], load: null }]
+  for (const list of lists) {
+    if (!list.endsWith('QueryTables')) assert.throws(() => run(`? ${list}.Count`), /isn't supported/, list)
+  }
+  assert.throws(() => run('ActiveSheet.PivotTables("sales").RefreshTable'), /isn't supported/)
+  assert.throws(() => run('ActiveSheet.PivotTables("Costs").RefreshTable'), /There is no "Costs"/)
 })
 
 test('settings that macros switch on their way', () => {

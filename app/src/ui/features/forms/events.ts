@@ -35,12 +35,29 @@ function* telling(code: Coroutine<MacroValue | undefined>, ended: () => void): C
   }
 }
 
-/** Covers the window while a procedure runs that takes long. */
-function lateCover(app: App, label: string, isOwnRun: boolean) {
+/** What covers the window while a procedure runs that takes long. */
+interface LateCover {
+  begin(): void
+  end(): void
+}
+/** Those of the procedures that work now. */
+const covers = new Set<LateCover>()
+
+/** Call it when running procedures begin to wait for a form: it can be used. What is returned has them work again. */
+export function waitForForm(): () => void {
+  const waiting = [...covers]
+  for (const cover of waiting) cover.end()
+  return () => {
+    for (const cover of waiting) cover.begin()
+  }
+}
+
+function lateCover(app: App, label: string, isOwnRun: boolean): LateCover {
   let late: ReturnType<typeof setTimeout> | undefined
   let uncover: (() => void) | null = null
-  return {
+  const cover: LateCover = {
     begin() {
+      covers.add(cover)
       late = setTimeout(() => {
         const rest = restCovers(false)
         // A macro that waits for the form has a cover of its own.
@@ -52,11 +69,13 @@ function lateCover(app: App, label: string, isOwnRun: boolean) {
       }, COVER_AFTER)
     },
     end() {
+      covers.delete(cover)
       clearTimeout(late)
       uncover?.()
       uncover = null
     },
   }
+  return cover
 }
 
 /** Runs code of a form at once; errors are told. */

@@ -4,7 +4,7 @@ import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 import { runStateOf } from '../macros/state.ts'
-import { runFormCode } from './events.ts'
+import { runFormCode, waitForForm } from './events.ts'
 import { FormWindow } from './window.ts'
 
 /** Open windows by their forms. */
@@ -23,8 +23,11 @@ const operations = {
     const { onStop } = runStateOf(this)
     // A user who stops the macro doesn't want to answer either.
     const end = (): void => form.drop()
-    if (modal) onStop.add(end)
+    if (!modal) return shown.show(modal)
+    onStop.add(end)
+    const goOn = waitForForm()
     await shown.show(modal)
+    goOn()
     onStop.delete(end)
   },
   closeForm(this: App, form: XUserForm): void {

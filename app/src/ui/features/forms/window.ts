@@ -17,6 +17,9 @@ import { fireFormEvent } from './events.ts'
 /** Where the focus may go while a form waits for an answer. */
 const ABOVE = '#dialogs, .menu, .cover, .surfaceBack.raised, .formBack'
 
+/** Pixels of a dragged window that stay in sight. */
+const GRIP = 40
+
 /** Open windows, the latest last. */
 const windows: FormWindow[] = []
 
@@ -43,7 +46,12 @@ export class FormWindow {
     this.app = app
     this.form = form
     const bar = el('header', { class: 'formTitle' }, this.title, closeBox(onClose))
-    this.box = el('section', { class: 'userForm', role: 'dialog', tabindex: -1 }, bar, this.body)
+    this.box = el(
+      'section',
+      { class: 'userForm', role: 'dialog', tabindex: -1 },
+      bar,
+      el('div', { class: 'formRoom' }, this.body),
+    )
     this.back = el('div', { class: 'formBack' }, this.box)
     bar.addEventListener('pointerdown', event => this.drag(event))
     this.box.addEventListener('focusin', event => this.onFocus(event))
@@ -93,17 +101,23 @@ export class FormWindow {
   }
   private place(): void {
     const { startUpPosition, left, top } = this.form.loaded
-    if (startUpPosition === 0)
-      Object.assign(this.box.style, { position: 'absolute', left: `${left}px`, top: `${top}px` })
+    if (startUpPosition !== 0) return
+    const { offsetWidth: width, offsetHeight: height } = this.box
+    // The whole form is in sight, on smaller screens, too.
+    this.moveTo(`clamp(0px, ${left}px, 100vw - ${width}px)`, `clamp(0px, ${top}px, 100vh - ${height}px)`)
+  }
+  private moveTo(left: string, top: string): void {
+    Object.assign(this.box.style, { position: 'absolute', left, top })
   }
   private drag(press: PointerEvent): void {
     if (press.target instanceof Element && press.target.closest('button')) return
-    const { left, top } = this.box.getBoundingClientRect()
+    const { left, top, width } = this.box.getBoundingClientRect()
     const move = (event: PointerEvent): void => {
       this.isMoved = true
       const x = left + event.clientX - press.clientX
-      const y = Math.max(0, top + event.clientY - press.clientY)
-      Object.assign(this.box.style, { position: 'absolute', left: `${x}px`, top: `${y}px` })
+      const y = top + event.clientY - press.clientY
+      // Enough of the title stays in the window to drag it back.
+      this.moveTo(`clamp(${GRIP - width}px, ${x}px, 100vw - ${GRIP}px)`, `clamp(0px, ${y}px, 100vh - ${GRIP}px)`)
     }
     addEventListener('pointermove', move)
     addEventListener('pointerup', () => removeEventListener('pointermove', move), { once: true })
@@ -246,6 +260,7 @@ export class FormWindow {
       this.focusOn(from)
       return
     }
+    if (!this.form.isLoaded) return
     this.active = to
     this.form.active = to.name.toLowerCase()
     this.fire(to, 'Enter')
@@ -271,6 +286,7 @@ export class FormWindow {
     const input = c ? this.views.get(c)?.input : null
     const target = input?.matches('[role=tablist]') ? input.querySelector<HTMLElement>('[aria-selected=true]') : input
     ;(target ?? this.box).focus({ preventScroll: true })
+    target?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     const isText = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
     if (c && marks && isText) target.setSelectionRange(c.selStart, c.selStart + c.selLength)
   }

@@ -136,7 +136,7 @@ function write(b: Body, s: StatementNode): void {
     case 'unsupported':
       throw new VbaError(
         75,
-        `Quintabel macros can't do "${s.what}": it reaches other programs or settings on your computer, which Quintabel keeps macros away from to protect your PC. Reading and writing text files works.`,
+        `Quintabel macros can't do "${s.what}": it reaches other programs or settings of your computer. Reading and writing text files works.`,
       )
     case 'raiseevent':
       throw new VbaError(0, `Quintabel can't run "RaiseEvent ${s.name}" yet.`)

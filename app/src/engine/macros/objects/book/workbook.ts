@@ -11,6 +11,7 @@ import {
   waitFor,
 } from '../../language/index.ts'
 import { OF_WORKBOOK } from '../attached.ts'
+import { unreached } from '../list.ts'
 import {
   allUnsupported,
   arg,
@@ -49,6 +50,12 @@ const property = (field: 'title' | 'author'): Member<XWorkbook> => ({
   },
 })
 const sheets: Member<XWorkbook> = { read: ({ om }) => new XSheets(om) }
+
+/** Whether the workbook gets data from elsewhere, by queries of its own or by connections that its file keeps. */
+const hasConnections = ({ om: { wb } }: XWorkbook): boolean =>
+  wb.queries.length > 0 ||
+  Boolean(wb.keptModel?.connections) ||
+  (wb.kept?.rels.some(({ type }) => type.endsWith('/connections')) ?? false)
 
 const MEMBERS = members<XWorkbook>({
   name: { read: name },
@@ -99,9 +106,14 @@ const MEMBERS = members<XWorkbook>({
   },
   builtindocumentproperties: { read: ({ om }) => new XDocProps(om) },
   theme: { read: () => 0 },
+  pivotcaches: unreached('Workbook', 'PivotCaches', ({ om: { wb } }) =>
+    wb.sheets.some(({ pivots, keptPivots }) => pivots.length + keptPivots.length > 0),
+  ),
+  connections: unreached('Workbook', 'Connections', hasConnections),
+  queries: unreached('Workbook', 'Queries', hasConnections),
   ...allUnsupported(
     'Workbook',
-    `PivotCaches Connections Queries Charts Styles LinkSources UpdateLink BreakLink ChangeLink ExportAsFixedFormat
+    `Charts Styles LinkSources UpdateLink BreakLink ChangeLink ExportAsFixedFormat
     PrintOut PrintPreview SendMail CustomDocumentProperties`,
   ),
   followhyperlink: { call: ({ om }, args, rt) => om.env.openLink(str(arg(args, 0, 'address'), rt)) },

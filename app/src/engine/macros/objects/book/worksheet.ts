@@ -1,4 +1,5 @@
 // The Worksheet object, and its tab.
+import { queryOfTable } from '../../../data/query/references.ts'
 import { refilter } from '../../../edit/filter/refilter.ts'
 import { codeChanged } from '../../../workbook/macro-project.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -18,7 +19,7 @@ import { copySheetCode } from '../../project/documents.ts'
 import { OF_WORKSHEET } from '../attached.ts'
 import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex, tint } from '../colors.ts'
 import { sheetControl } from '../drawings/sheet-control.ts'
-import { XListOf } from '../list.ts'
+import { unreached, XListOf } from '../list.ts'
 import { colPx, pxChars, pxPt } from '../measures.ts'
 import {
   allUnsupported,
@@ -30,7 +31,6 @@ import {
   type Members,
   ModelObject,
   members,
-  noFiles,
   nothing,
   num,
   refusing,
@@ -150,6 +150,11 @@ function pasteHere(worksheet: XWorksheet, args: MacroArgs, rt: Runtime): MacroRe
   return paste(destination instanceof XRange ? destination : selectionOn(worksheet), mode)
 }
 
+/** Whether a query fills cells of the sheet: one of this workbook, or one that its file keeps. */
+const isQueried = ({ wb, tables, kept }: Sheet): boolean =>
+  tables.some(({ name, query }) => query !== undefined || queryOfTable(wb, name) !== null) ||
+  (kept?.rels?.some(({ type }) => type.endsWith('/queryTable')) ?? false)
+
 /** Macros reach charts among the shapes. */
 class XChartObjects extends XListOf {
   override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
@@ -263,26 +268,19 @@ const MEMBERS = members<XWorksheet>({
   scrollarea: { read: ({ sheet }) => sheet.scrollArea ?? '', write: () => undefined },
   enableautofilter: fixed(false),
   enableoutlining: fixed(false),
-  // A loop over the pivot tables of a sheet without any is fine.
-  pivottables: {
-    call({ sheet }) {
-      if (sheet.pivots.length > 0) throw err1004("Worksheet.PivotTables isn't supported in Quintabel macros yet.")
-      return new XListOf('PivotTables', [])
-    },
-  },
+  pivottables: unreached('Worksheet', 'PivotTables', ({ sheet }) =>
+    [...sheet.pivots, ...sheet.keptPivots].map(({ name }) => name),
+  ),
+  querytables: unreached('Worksheet', 'QueryTables', ({ sheet }) => isQueried(sheet)),
   ...allUnsupported(
     'Worksheet',
-    'QueryTables HPageBreaks VPageBreaks ResetAllPageBreaks ExportAsFixedFormat PivotTableWizard SetBackgroundPicture',
+    'HPageBreaks VPageBreaks ResetAllPageBreaks ExportAsFixedFormat PivotTableWizard SetBackgroundPicture',
   ),
   printout: unsupported('Worksheet.Printout'),
   printpreview: unsupported('Worksheet.Printpreview'),
   circleinvalid: nothing,
   clearcircles: nothing,
-  saveas: {
-    call() {
-      throw noFiles()
-    },
-  },
+  saveas: unsupported('Worksheet.SaveAs'),
 })
 
 export class XWorksheet extends ModelObject {

@@ -562,20 +562,15 @@ export class XControls extends VObject {
   override defaultGet(args: MacroArgs, rt: Runtime | null): MacroValue {
     return this.named(args, rt)
   }
-  /** A control by its name or number. */
+  /** A control by its name or number, which counts from 0. */
   named(args: MacroArgs, rt: Runtime | null): XFormControl {
     const index = scalar(arg(args, 0, 'index'), rt)
     const found =
       typeof index === 'string'
         ? this.list.find(({ name }) => isSameName(name, index))
-        : this.list[this.placeOf(Math.round(num(index, rt)))]
+        : this.list[Math.round(num(index, rt))]
     if (!found) throw new VbaError(-2147024809, 'Could not find the specified object.')
     return this.form.controlOf(found)
-  }
-  /** Numbers count from 1; code that was written elsewhere counts from 0, and tells so when it begins with that. */
-  private placeOf(n: number): number {
-    if (n === 0) this.form.countsFromZero = true
-    return this.form.countsFromZero ? n : n - 1
   }
   override items(): Iterable<MacroValue> {
     return this.list.map(state => this.form.controlOf(state))

@@ -93,9 +93,9 @@ const CASES: readonly (readonly [about: string, code: string, expected: string])
     '30/0/30',
   ],
   [
-    'code that counts controls from 0 finds them all, as code does that counts from 1',
-    's = Order.Controls(2).Name & "|"\nFor i = 0 To Order.Controls.Count - 1: s = s & Left(Order.Controls(i).Name, 1): Next\nDebug.Print s & Order!Customer',
-    'Sizes|CSPMGEOLAnn',
+    'controls count from 0, also backwards and in frames',
+    's = Order.Paper.Controls(1).Name & "|"\nFor i = Order.Controls.Count - 1 To 0 Step -1: s = s & Left(Order.Controls(i).Name, 1): Next\nDebug.Print s & Order!Customer',
+    'Glossy|LOEGMPSCAnn',
   ],
   [
     'a member of a form that is not loaded loads it first',

@@ -12,7 +12,9 @@ import type { XUserForm } from './user-form.ts'
 
 const METHODS: ReadonlySet<string> = new Set('show hide repaint move'.split(' '))
 const PROPERTIES: ReadonlySet<string> = new Set(
-  'caption width height insidewidth insideheight backcolor tag activecontrol controls startupposition'.split(' '),
+  'caption left top width height insidewidth insideheight backcolor tag activecontrol controls startupposition'.split(
+    ' ',
+  ),
 )
 
 /** Stands for a property, so that it can be read, assigned to and followed by members. */

@@ -114,8 +114,6 @@ export class XUserForm extends ModelObject {
   shown = false
   /** The lower-case name of the control that has the focus in the window. */
   active = ''
-  /** A macro counts the controls of this form from 0 instead of 1. */
-  countsFromZero = false
 
   constructor(om: ExcelOM, rt: Runtime, mod: RunningModule, isNew = false) {
     super(om)
@@ -285,6 +283,7 @@ export class XUserForm extends ModelObject {
     if (this.shown) this.om.env.closeForm?.(this, false)
     this.shown = false
     this.state = null
+    this.active = ''
   }
 
   // ---- members ----

@@ -143,7 +143,7 @@ export class Debugger {
     else if (mode === 'into') this.runHere(true)
   }
 
-  /** Runs the Sub at the caret; when stepping, it stops before its first statement. */
+  /** Runs the Sub at the caret, or shows the form whose code that is; when stepping, it stops before the first statement. */
   private runHere(stepping = false): void {
     const { editor } = this
     const { app, cur, box } = editor
@@ -154,7 +154,9 @@ export class Debugger {
       return
     }
     if (!this.check(cur, module)) return
-    if (module.kind === 'form' && editor.formView !== 'code') {
+    // Procedures of a form mean nothing without it.
+    if (module.kind === 'form') {
+      app.stepStart = stepping
       editor.runForm(module)
       return
     }
