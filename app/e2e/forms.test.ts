@@ -122,6 +122,10 @@ test('controls on a sheet write into their cells, and each press is a step', asy
   await page.mouse.move(x + 300, y + 90)
   await page.mouse.up()
   assert.deepEqual(await cells(page, 6), [100])
+  // Pressed again without moving, it changes nothing: there is nothing to undo.
+  await page.mouse.click(x + 208, y + 108)
+  await page.evaluate(() => app.undo.undo())
+  assert.deepEqual(await cells(page, 6), [50])
 })
 
 test('a form opens another, which can be used however long it takes; larger than the window, it scrolls', async () => {
@@ -243,4 +247,8 @@ test('Format Control asks each kind for its own settings, and stores them as the
     ['Done', { type: 'checkbox', caption: 'Is done', linked: 'B2', value: '#N/A' }],
   ])
   assert.equal(await page.evaluate(() => String(app.sheet.getValue(1, 1))), '#N/A')
+  // A filled cell gives the control its value.
+  await page.evaluate(() => app.wb.setValue(app.sheet, 2, 1, 7))
+  await format('spin', { 'Cell link': 'B3' })
+  assert.equal(await page.evaluate(() => app.sheet.getValue(2, 1)), 7)
 })

@@ -107,9 +107,12 @@ const numberLine =
 
 const valueLine: MakeLine = (_, o, sheet) => {
   const box = num(numberOf(ctlValue(o, sheet)))
+  const before = box.value
   return {
     field: field('Current value', box),
     setValue(app, own) {
+      // A cell that the control is tied to now brings its own value.
+      if (box.value === before) return
       const { min = 0, max = 0 } = own.control
       const value = clamp(Number(box.value) || 0, min, max)
       if (value !== numberOf(ctlValue(own, sheet))) app.ctlSet(own, value)

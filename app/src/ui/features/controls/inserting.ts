@@ -41,7 +41,7 @@ function newControl(app: App, type: string, activeX: boolean, kind: ControlKind)
 }
 
 function entry(app: App, type: string, { label, glyph }: ControlKind, activeX: boolean) {
-  const picture = el('span', { class: 'controlGlyph' }, glyph).outerHTML
+  const picture = el('span', { class: 'controlGlyph', 'aria-hidden': 'true' }, glyph).outerHTML
   return {
     label: activeX ? `${label} (ActiveX)` : label,
     html: `${picture}${label}`,

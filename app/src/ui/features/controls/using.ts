@@ -12,6 +12,7 @@ import {
   isOn,
   linkOf,
   numberOf,
+  optionOn,
   putValue,
 } from '../../../engine/drawing/controls.ts'
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
@@ -63,12 +64,17 @@ interface Press {
 }
 type Presser = (app: App, o: ControlObject, press: Press) => boolean
 
+/** Runs what follows a press that left a control as it was: that is no step to undo. */
+const pressedAgain = (app: App, o: ControlObject, events: readonly string[]): void =>
+  void app.ctlAfter(o, ...events.filter(event => event !== 'Change'))
+
 /** Steps to a number between the limits. */
 function step(app: App, o: ControlObject, events: readonly string[], next: (now: number) => number): void {
   const { min = 0, max = 100 } = o.control
-  change(app, o, events, (own, sheet) => {
-    putValue(own, sheet, Math.min(max, Math.max(min, next(numberOf(ctlValue(own, sheet))))))
-  })
+  const now = ctlValue(o, app.sheetOfObj(o))
+  const value = Math.min(max, Math.max(min, next(numberOf(now))))
+  if (value === now) pressedAgain(app, o, events)
+  else change(app, o, events, (own, sheet) => void putValue(own, sheet, value))
 }
 
 /** Has the thumb of a scroll bar follow the mouse; the value is written once, when the button is let go. */
@@ -101,8 +107,13 @@ export const scrollStep = (app: App, o: ControlObject, steps: number): void =>
 
 /** Chooses an entry of a list, counted from 0, in the place of all others. */
 export function pick(app: App, o: ControlObject, i: number): void {
-  const { activeX } = o.control
-  change(app, o, activeX ? ['Change', 'Click'] : ['Change'], (own, sheet) => {
+  const { activeX, multi } = o.control
+  const events = activeX ? ['Change', 'Click'] : ['Change']
+  if (!multi && chosenAt(o, app.sheetOfObj(o)) === i) {
+    pressedAgain(app, o, events)
+    return
+  }
+  change(app, o, events, (own, sheet) => {
     if (own.control.multi) {
       own.control.selected = [i + 1]
       return
@@ -133,7 +144,9 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
     return true
   },
   option(app, o) {
-    change(app, o, o.control.activeX ? ['Change', 'Click'] : ['Click'], (own, sheet) => void choose(own, sheet))
+    const events = o.control.activeX ? ['Change', 'Click'] : ['Click']
+    if (optionOn(o, app.sheetOfObj(o))) pressedAgain(app, o, events)
+    else change(app, o, events, (own, sheet) => void choose(own, sheet))
     return true
   },
   spin(app, o, { x, y, w, h }) {
@@ -148,12 +161,18 @@ const PRESSES: { readonly [kind in ReturnType<typeof behaves>]: Presser } = {
       scrollStep(app, o, p < b ? -1 : 1)
       return true
     }
+    const way = Math.max(1, length - 3 * b)
     const valueAt = (at: number): number => {
-      const share = (at - 1.5 * b) / Math.max(1, length - 3 * b)
+      const share = (at - 1.5 * b) / way
       return Math.round(min + Math.min(1, Math.max(0, share)) * (max - min))
     }
-    step(app, o, ['Change'], () => valueAt(p))
-    if (event) dragThumb(app, o, event, (dx, dy) => valueAt(p + (isUpright ? dy : dx)))
+    const now = Math.min(max, Math.max(min, numberOf(ctlValue(o, app.sheetOfObj(o)))))
+    const middle = 1.5 * b + (max > min ? (now - min) / (max - min) : 0) * way
+    // The thumb is taken where it was pressed; elsewhere it comes to the mouse.
+    const isThumb = Math.abs(p - middle) <= b / 2
+    if (!isThumb) step(app, o, ['Change'], () => valueAt(p))
+    const from = isThumb ? middle : p
+    if (event) dragThumb(app, o, event, (dx, dy) => valueAt(from + (isUpright ? dy : dx)))
     return true
   },
   list(app, o, { y }) {

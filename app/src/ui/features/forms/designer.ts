@@ -139,7 +139,7 @@ class Designer {
           // A key presses it without the mouse, and the form has no place that is pressed next.
           onClick: ({ detail }: MouseEvent) => (detail === 0 && type !== null ? this.place(type) : this.setTool(type)),
         },
-        el('span', { class: 'controlGlyph' }, glyph),
+        el('span', { class: 'controlGlyph', 'aria-hidden': 'true' }, glyph),
         name,
       )
     this.tools.replaceChildren(
