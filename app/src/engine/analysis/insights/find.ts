@@ -25,6 +25,8 @@ const MOST_COLUMNS = 3
 const MOST_LOOKED_AT = 6
 /** A category with more values groups nothing that people would read. */
 const MOST_VALUES = 40
+/** Steps of a scale by which an average is worth a word. */
+const LEAST_APART = 0.5
 /** Groups in a small chart. */
 const MOST_GROUPS = 8
 
@@ -91,7 +93,8 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
       insert: pivotInsert(spec, 'pie', title),
     })
   }
-  if (!isTied) {
+  // Averages of a scale lie close together.
+  if (!isTied && (!m.isScale || top.value - others >= LEAST_APART)) {
     const isNoticeable =
       groups.length >= 3 && others > 0 && top.value >= 1.5 * others && top.value >= 1.25 * second.value
     found.push({
@@ -121,7 +124,7 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
   return found
 }
 
-/** How often the values of a category come up; nothing when all do alike. */
+/** How often the values of a category or the steps of a scale come up; nothing when all do alike. */
 function findCounts(source: PivotSource, c: ColumnProfile): Insight[] {
   const groups = largestFirst(withoutBlank(groupBy(source, groupingOf(source, c), null, 'count')))
   const [top, second] = groups
@@ -131,18 +134,20 @@ function findCounts(source: PivotSource, c: ColumnProfile): Insight[] {
   const isDominant = share >= 0.4 && groups.length >= 3 && !isTied
   const firsts = groups.filter(({ value }) => value === top.value)
   const each = isTied ? 'rows each' : 'rows'
+  // Steps stand in their order.
+  const shown = c.isScale ? groups.toSorted((a, b) => Number(a.key) - Number(b.key)) : groups.slice(0, MOST_GROUPS)
   return [
     {
       id: `count:${c.i}`,
       kind: 'count',
-      score: isDominant ? 0.62 : 0.45,
+      score: isDominant ? 0.62 : c.isScale ? 0.61 : 0.45,
       title: isDominant ? `${top.label} comes up most often in ${c.name}` : `How often each ${c.name} comes up`,
       sub: `${andOthers(firsts.map(({ label }) => label))}: ${top.value} of ${source.size} ${each} (${pct(share)}).`,
       chart: chartOf(
         'bar',
-        groups.slice(0, MOST_GROUPS),
+        shown,
         'General',
-        firsts.map((_, k) => k),
+        firsts.map(group => shown.indexOf(group)),
       ),
       insert: pivotInsert(specBy(source, c, null), 'bar', `Count of ${c.name}`),
     },
@@ -215,13 +220,14 @@ export function findInsights(source: PivotSource, whole: TableProfile = profile(
   const table = { ...whole, measures: named.slice(0, MOST_LOOKED_AT).filter(isNew), cats }
   const measures = table.measures.slice(0, MOST_COLUMNS)
   const categories = table.cats.filter(({ distinct }) => distinct <= MOST_VALUES).slice(0, MOST_COLUMNS)
+  const scales = named.filter(({ isScale }) => isScale).slice(0, MOST_COLUMNS)
   const [date] = table.dates
   const found = [
     ...measures.flatMap(m => categories.flatMap(c => findGroups(source, m, c))),
     ...(date ? measures.slice(0, 2).flatMap(m => findOverTime(source, m, date)) : []),
     ...findCorrelations(source, table),
     ...measures.flatMap(m => findOutliers(source, table, m)),
-    ...categories.slice(0, 2).flatMap(c => findCounts(source, c)),
+    ...[...categories.slice(0, 2), ...scales].flatMap(c => findCounts(source, c)),
     ...(measures[0] ? findBreakdown(source, measures[0], categories) : []),
   ]
   return found.sort((a, b) => b.score - a.score).slice(0, MOST_INSIGHTS)

@@ -284,6 +284,28 @@ test('numbers that name something are told from those that count something', () 
   for (const name of ['Invoice Amount', 'Number of Visits', '# of Polls']) assert.equal(kindOf(name), 'measure', name)
 })
 
+test('codes of a survey are groups, and answers on a scale are counted and averaged', () => {
+  const rows = Array.from({ length: 120 }, (_, i) => [
+    ['N', 'S', 'E', 'W'][(i * 7) % 4]!,
+    [1, 2, 3, 9][(i * i) % 4]!,
+    [1, 2, 3, 4, 99][(i * 3) % 5]!,
+    1 + ((i * 7 + Math.floor(i / 3)) % 5),
+    (i * 5) % 3,
+    1 + (i % 4),
+  ])
+  const columns = ['Region', 'Gender', 'Education', 'Q1', 'Children', 'Quantity']
+  const { source, table } = read({ columns, rows })
+  const what = table.cols.map(({ kind, adds, isScale }) => `${kind}${adds ? ' adds' : ''}${isScale ? ' scale' : ''}`)
+  const [group, scale] = ['category', 'measure scale']
+  assert.deepEqual(what, [group, group, group, scale, scale, 'measure adds'])
+  const titles = findInsights(source).map(({ title }) => title)
+  assert.ok(
+    titles.some(title => title.endsWith('Q1') || title.includes('each Q1')),
+    titles.join('\n'),
+  )
+  assert.ok(!titles.some(title => /total (Gender|Education|Q1)/i.test(title)), titles.join('\n'))
+})
+
 test('cards say what is so and worth saying', () => {
   const titles = (list: List): string[] => findInsights(read(list).source).map(({ title }) => title)
   const towns = ['Gent', 'Gent', 'Gent', 'Cork', 'Cork', 'Varna', 'Varna', null, null]

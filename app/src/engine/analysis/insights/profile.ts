@@ -1,8 +1,8 @@
 // What the columns of a list hold: numbers to add up or to average, dates, numbers that only name something, and
 // texts by which records can be grouped.
 import { isBlank, serialToDate } from '../../core/index.ts'
-import type { PivotSource } from '../../data/pivot/index.ts'
-import { isDateFormat } from '../../format/index.ts'
+import type { FieldUse, PivotSource } from '../../data/pivot/index.ts'
+import { isDateFormat, showsDays } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { Aggregate } from './shown.ts'
 
@@ -19,6 +19,8 @@ export interface ColumnProfile {
   kind: ColumnKind
   /** Measures: whether a total of them means something. Prices, ages and rates are averaged. */
   adds: boolean
+  /** Measures: whole numbers of a scale, such as answers from 1 to 5. Each can be counted as well. */
+  isScale?: boolean
   /** A category made of years. */
   yearNumbers?: boolean
   /** Categories and texts: their different values as they are first met. */
@@ -45,7 +47,7 @@ const PERIOD = /\b(month|week|quarter)\b/i
 const ID = /#|\b(id|no|num|number|code|zip|postal|phone|account|invoice|order|job|ticket|ref\w*)\b/i
 /** "Invoice Amount" and "Number of Visits" name nothing. */
 const QUANTITY =
-  /\b(amount|total|sum|cost|costs|value|price|sales|revenue|profit|balance|quantity|qty|units|hours|days|minutes|calls|count|fee|fees|paid|due|size|volume|weight|score)$|(#|\b(no|num|number)\b)\.? of\b/i
+  /\b(amount|total|sum|cost|costs|value|price|sales|revenue|profit|balance|quantity|qty|units|items|pieces|pcs|hours|days|nights|minutes|calls|visits|guests|people|persons|tickets|orders|goals|points|count|fee|fees|paid|due|size|volume|weight|score)$|(#|\b(no|num|number)\b)\.? of\b/i
 /** These name something even when they repeat. */
 const NAMING =
   /(#|\b(id|code|key|no|number|zip|postcode|phone|order|plot|rank|room|ward|zone|sku|ean|upc|isbn|ref|nr|badge))$/i
@@ -87,18 +89,48 @@ function isRun(numbers: readonly number[], distinct: number): boolean {
   return most - least === numbers.length - 1
 }
 
-function kindOfNumbers(name: string, fmt: string, numbers: readonly number[], distinct: number): ColumnKind | 'years' {
-  if (isDateFormat(fmt)) return 'date'
+/** A handful of small numbers that come up again and again. */
+const MOST_CODES = 12
+const LARGEST_CODE = 20
+const LEAST_REPEATED = 5
+const LEAST_STEPS = 4
+/** What surveys write for "no answer" and the like. */
+const NO_ANSWER = /^-?(7+|8+|9+|9+[78])$/
+
+/**
+ * What a few whole numbers stand for that repeat all the time: steps of a scale follow each other, as 1 to 5; codes of groups
+ * have gaps or are two or three, such as 1 and 2 with 9 for no answer. Null for amounts.
+ */
+function codedAs(numbers: readonly number[], distinct: number): 'scale' | 'groups' | null {
+  if (distinct < 2 || distinct > MOST_CODES || numbers.length < LEAST_REPEATED * distinct) return null
+  const different = [...new Set(numbers)]
+  if (!different.every(n => (n >= 0 && n <= LARGEST_CODE) || NO_ANSWER.test(String(n)))) return null
+  const least = Math.min(...different)
+  const isRun = Math.max(...different) - least === distinct - 1
+  // From 0 on people count.
+  return isRun && distinct >= (least === 0 ? LEAST_STEPS - 1 : LEAST_STEPS) ? 'scale' : 'groups'
+}
+
+function kindOfNumbers(
+  name: string,
+  fmt: string,
+  numbers: readonly number[],
+  distinct: number,
+): ColumnKind | 'years' | 'scale' {
+  if (showsDays(fmt)) return 'date'
   const words = spaced(name)
   const areWhole = numbers.every(Number.isInteger)
   const within = (from: number, to: number): boolean => areWhole && numbers.every(n => n >= from && n <= to)
   if (YEAR.test(words) && within(1900, 2100)) return 'years'
   if (PERIOD.test(words) && within(1, 53)) return 'category'
-  if (!areWhole || showsMoney(fmt)) return 'measure'
+  if (!areWhole || showsMoney(fmt) || isDateFormat(fmt)) return 'measure'
   if (NAMING.test(words.replace(/\s*[([].*$/, ''))) return 'id'
   const isQuantity = QUANTITY.test(words.replace(/\s*[([].*$/, ''))
   if (ID.test(name) && !isQuantity && distinct >= 0.9 * numbers.length) return 'id'
-  return isRun(numbers, distinct) && !isQuantity ? 'id' : 'measure'
+  if (isQuantity) return 'measure'
+  const coded = codedAs(numbers, distinct)
+  if (coded) return coded === 'scale' ? 'scale' : 'category'
+  return isRun(numbers, distinct) ? 'id' : 'measure'
 }
 
 function profileColumn(source: PivotSource, i: number): ColumnProfile {
@@ -119,11 +151,13 @@ function profileColumn(source: PivotSource, i: number): ColumnProfile {
   if (filled === 0) return column
   if (numbers.length >= 2 && numbers.length >= 0.8 * filled) {
     const kind = kindOfNumbers(name, fmt, numbers, distinct)
-    column.kind = kind === 'years' ? 'category' : kind
+    column.kind = kind === 'years' ? 'category' : kind === 'scale' ? 'measure' : kind
     if (kind === 'years') column.yearNumbers = true
+    if (kind === 'scale') column.isScale = true
     const words = spaced(name)
-    // A discount of 0.2 is a rate, whatever its format.
-    const areParts = !showsMoney(fmt) && numbers.every(n => Math.abs(n) <= 1) && !numbers.every(Number.isInteger)
+    // A discount of 0.2 is a rate, whatever its format. Hours are parts of a day.
+    const areParts =
+      !showsMoney(fmt) && !isDateFormat(fmt) && numbers.every(n => Math.abs(n) <= 1) && !numbers.every(Number.isInteger)
     const isRate = /^\+|%/.test(fmt) || (!TOTAL.test(words) && (areParts || RATE.test(words)))
     column.adds = kind === 'measure' && !isRate
   } else if (filled - numbers.length >= 0.6 * filled) {
@@ -172,6 +206,10 @@ export function comparable({ cols, measures }: TableProfile): ColumnProfile[] {
   const hasUnits = cols.some(({ name, distinct }) => /^units?$/i.test(name) && distinct > 1)
   return hasUnits ? measures.filter(isMoney) : measures
 }
+
+/** What a pivot table can do with a column. */
+export const useOf = ({ kind, adds, isScale }: ColumnProfile): FieldUse =>
+  kind === 'measure' ? (adds ? 'sum' : isScale ? 'answers' : 'average') : kind === 'category' ? 'groups' : null
 
 /** How a column is summed up unless a question says how. */
 export const usualAggregate = ({ adds }: ColumnProfile): Aggregate => (adds ? 'sum' : 'average')

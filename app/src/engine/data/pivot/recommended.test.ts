@@ -2,13 +2,13 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
-import { pivotSource, recommendedPivots, recommendedTitle } from './index.ts'
+import { type FieldUse, pivotSource, recommendedPivots, recommendedTitle } from './index.ts'
 
 /** The titles of what is recommended for a list with these columns, each a function of the record. */
 function titles(
   columns: { [field: string]: (i: number) => CellValue },
   records = 40,
-  adds?: (at: number) => boolean,
+  useOf?: (at: number) => FieldUse,
 ): string[] {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
@@ -18,7 +18,7 @@ function titles(
     if (field === 'Date') wb.setStyle(sheet, 1, c, { numFmt: 'm/d/yyyy' })
   }
   const r = { s: sheet.uid, r1: 0, c1: 0, r2: records, c2: Object.keys(columns).length - 1 }
-  return recommendedPivots(pivotSource(wb, { src: r })!, adds).map(recommendedTitle)
+  return recommendedPivots(pivotSource(wb, { src: r })!, useOf).map(recommendedTitle)
 }
 
 test('summaries suit the fields of a list', () => {
@@ -37,12 +37,26 @@ test('summaries suit the fields of a list', () => {
     'Sum of Qty by Product',
     'Sum of Amount by Date',
     'Sum of Amount by Region and Product',
-    'Count of Region by Region',
-    'Count of Product by Product',
+    'Count of Region, Share by Region',
+    'Count of Product, Share by Product',
   ])
   assert.deepEqual(titles({ A: i => i, B: i => i }), ['Sum of A'])
   // Numbers that only name something have no sum, unless there are no others.
-  const numbers = (adds: (at: number) => boolean) => titles({ Order: i => i, Amount: i => i }, 40, adds)
-  assert.deepEqual([numbers(at => at === 1), numbers(() => false)], [['Sum of Amount'], ['Sum of Order']])
+  const numbers = (...uses: FieldUse[]) => titles({ Order: i => i, Amount: i => i }, 40, at => uses[at]!)
+  assert.deepEqual([numbers(null, 'sum'), numbers(null, null)], [['Sum of Amount'], ['Sum of Order']])
   assert.deepEqual(titles({ Name: i => `n${i}`, Kind: i => (i % 2 ? 'a' : 'A') }, 100), [])
+})
+
+test('answers and codes are counted and averaged, never added up', () => {
+  const answers = { Q1: (i: number) => 1 + ((i * 7) % 5), Q2: (i: number) => 1 + ((i * 3) % 5) }
+  const uses: FieldUse[] = ['groups', 'answers', 'answers', 'average']
+  const all = titles({ Gender: i => (i % 9 ? 1 + (i % 2) : 9), ...answers, Age: i => 18 + i }, 60, at => uses[at]!)
+  assert.deepEqual(all, [
+    'Count of Q1, Share by Q1',
+    'Count of Q2, Share by Q2',
+    'Average of Q1, Average of Q2 by Gender',
+    'Share of Q1 by Q1 and Gender',
+    'Average of Age by Gender',
+    'Count of Gender, Share by Gender',
+  ])
 })

@@ -1,5 +1,5 @@
 // Recommended PivotTables: a few summaries that suit the list around the active cell, each with a preview of its numbers.
-import { profile } from '../../../engine/analysis/insights/index.ts'
+import { profile, useOf } from '../../../engine/analysis/insights/index.ts'
 import {
   computePivot,
   type PivotCell,
@@ -73,7 +73,7 @@ const operations = {
       return
     }
     const { cols } = profile(source)
-    const found = recommendedPivots(source, at => cols[at]!.adds)
+    const found = recommendedPivots(source, at => useOf(cols[at]!))
     if (found.length === 0) {
       await dialogs.alert("Quintabel couldn't find a summary to recommend. Use PivotTable to build one yourself.")
       return
