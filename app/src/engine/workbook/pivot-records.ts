@@ -89,6 +89,8 @@ export interface Pivot extends PivotLayout {
   filters: string[]
   /** Name of a table style. */
   style?: string | null
+  /** Only headings and totals have colours of the style, as other programs show it unless told otherwise. */
+  headsOnly?: boolean
   /** The rectangle around the cells that the last layout wrote; `shownRects` tells which of them are its own. */
   out?: Rect | null
   /** Rows at the top of `out` that only hold report filters; without it there are as many as the filters need. */

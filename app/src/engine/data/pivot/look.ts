@@ -1,12 +1,12 @@
-// How the cells of a pivot table look: headings and totals take their colours from a table style or from the plain look.
+// How the cells of a pivot table look: like a table in its style, with several rows of headings, or plain.
 
 import type { Theme } from '../../styles/themes.ts'
-import type { BorderEdge, Style } from '../../types.ts'
+import type { BorderEdge, Rect, Style } from '../../types.ts'
 import type { PivotDress } from '../../workbook/kept-pivots.ts'
 import type { Pivot } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, internStyle } from '../../workbook/style.ts'
-import { followTheme, styleSpec } from '../../workbook/table-look.ts'
+import { followTheme, styleSpec, type TableLook, tableOverlay } from '../../workbook/table-look.ts'
 import type { PivotCell, PivotCellKind } from './layout.ts'
 
 const thin = (color: string): BorderEdge => ({ style: 'thin', color })
@@ -41,15 +41,32 @@ export const isHeading = (kind: PivotCellKind): boolean => PARTS[kind] === 'head
 /** Whether texts of a cell are wider than plain ones. */
 export const isStrong = (kind: PivotCellKind): boolean => PARTS[kind] !== 'plain'
 
+/** The cells that a style lies over: all below the report filters. */
+export interface PivotFrame extends Rect {
+  /** The first row below the headings. */
+  body: number
+  /** The last row is a total. */
+  hasTotal: boolean
+}
+
 /** The styles of a pivot table's cells on a sheet; few different ones, however many cells there are. */
 export class PivotLook {
   private readonly sheet: Sheet
   private readonly parts: Readonly<Record<Part, Style>>
   private readonly known = new Map<string, Style | undefined>()
+  private readonly frame: PivotFrame | null
+  private readonly table: TableLook
 
-  constructor(sheet: Sheet, { style }: Pick<Pivot, 'style'>) {
+  /** Without a frame only headings and totals have the colours of the style. */
+  constructor(sheet: Sheet, { style }: Pick<Pivot, 'style'>, frame: PivotFrame | null = null) {
     this.sheet = sheet
     followTheme(sheet.wb.theme)
+    this.frame = styleSpec(style) && frame
+    const { r1, c1, r2, c2, body, hasTotal } = frame ?? { r1: 0, c1: 0, r2: 0, c2: 0, body: 1, hasTotal: false }
+    this.table = {
+      ...{ r1: Math.max(r1, body - 1), c1, r2, c2, style: style ?? null },
+      ...{ header: true, totals: hasTotal, bandRows: true, bandCols: false, firstCol: false, lastCol: false },
+    }
     const { header, total } = styleSpec(style) ?? PLAIN
     const { fill, color, bold, b } = { color: undefined, ...header }
     const { fill: totalFill, color: totalColor, t } = { color: undefined, ...total }
@@ -83,18 +100,55 @@ export class PivotLook {
   ): Style | undefined {
     // Years and codes in a column of labels stand in line with its texts. Of headings that are cut people read the beginning.
     const isLeft = (typeof v === 'number' && LABELS.has(kind)) || isCut
-    const name = `${kind} ${indent} ${fmt} ${isLeft}`
-    if (!this.known.has(name)) this.known.set(name, this.make(kind, fmt, indent, isLeft))
-    return this.known.get(name) ?? this.plain(r, c)
+    const name = `${kind} ${indent} ${fmt} ${isLeft} ${this.zoneOf(r, c)}`
+    if (!this.known.has(name)) this.known.set(name, this.make(this.part(r, c, kind), kind, fmt, indent, isLeft))
+    return this.known.get(name) ?? this.hiding(r, c)
   }
   /** The style of a cell that shows nothing. */
   plain(r: number, c: number): Style | undefined {
+    return this.frame && r >= this.frame.r1 ? this.of(r, c, 'value') : this.hiding(r, c)
+  }
+  private hiding(r: number, c: number): Style | undefined {
     return this.sheet.layerStyle(r, c) && EMPTY_STYLE
   }
-  private make(kind: PivotCellKind | 'grandColumn', fmt: string, indent: number, isLeft: boolean): Style | undefined {
+
+  /** Cells of one zone look alike: stripes alternate, and cells at the edges have lines. */
+  private zoneOf(r: number, c: number): string {
+    const { frame } = this
+    if (!frame || r < frame.r1) return ''
+    const { r1, r2, c1, c2, body } = frame
+    const edges = Number(r === r1) + 2 * Number(c === c1) + 4 * Number(c === c2)
+    const row = r < body - 1 ? 'head' : r < body ? 'last head' : r > r2 - 2 ? r2 - r : ''
+    return `${edges} ${row} ${(r - body) % 2}`
+  }
+  /** What the style gives to a cell. */
+  private part(r: number, c: number, kind: PivotCellKind | 'grandColumn'): Style {
+    const part = kind === 'grandColumn' ? 'totalColumn' : PARTS[kind]
+    const { frame, table } = this
+    if (!frame || r < frame.r1) return this.parts[part]
+    const isHead = r < frame.body
+    const { borders, ...look } = tableOverlay(table, isHead ? table.r1 : r, c) ?? {}
+    // All rows of headings are one: a line only stands above the first and below the last, and none cuts texts that run on.
+    const { t, b, l, r: right } = borders ?? {}
+    const edges = {
+      ...(l && { l }),
+      ...(right && (r >= frame.body - 1 || c === frame.c2) && { r: right }),
+      ...(t && (!isHead || r === frame.r1) && { t }),
+      ...(b && (!isHead || r === frame.body - 1) && { b }),
+    }
+    const isBold = part !== 'plain' && part !== 'header'
+    return { ...look, ...(isBold && { bold: true }), ...(Object.keys(edges).length > 0 && { borders: edges }) }
+  }
+  private make(
+    part: Style,
+    kind: PivotCellKind | 'grandColumn',
+    fmt: string,
+    indent: number,
+    isLeft: boolean,
+  ): Style | undefined {
     const isOverValues = kind === 'colHead' || kind === 'grandHead'
     return internStyle({
-      ...this.parts[kind === 'grandColumn' ? 'totalColumn' : PARTS[kind]],
+      ...part,
       ...(indent > 0 && { indent }),
       ...(fmt !== 'General' && { numFmt: fmt }),
       ...(isOverValues && { hAlign: 'right' }),

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { Workbook } from '../../index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
+import { tableOverlay } from '../../workbook/table-look.ts'
 import { allPivots, type Pivot, pivotOf, planPivot, refreshPivots, writePivot } from './index.ts'
 
 const SALES = [
@@ -179,4 +180,18 @@ test('columns get wider for longer texts, and otherwise keep the width that they
   wb.setValue(data, 1, 0, 'The eastern districts, all')
   layOut()
   assert.ok(width() > widened)
+})
+
+test('a style colours the whole table as it does any other, unless a file has only its headings so', () => {
+  const { sheet, pivot, layOut } = report({ rows: ['Region'], cols: ['Year'], style: 'TableStyleMedium10' })
+  const fills = (): unknown[] => [1, 2, 3, 4, 5].map(r => sheet.getStyle(r, 3).fill)
+  layOut()
+  const table = { ...sheet.pivots[0]!.out!, r1: 2, header: true, totals: true, style: pivot.style!, bandRows: true }
+  const like = { ...table, bandCols: false, firstCol: false, lastCol: false }
+  const [header, ...others] = [2, 3, 4, 5].map(r => tableOverlay(like, r, 3)?.fill)
+  assert.deepEqual(fills(), [header, header, ...others])
+  assert.equal(new Set(fills()).size, 3)
+  pivot.headsOnly = true
+  layOut()
+  assert.deepEqual(fills(), [header, header, undefined, undefined, header])
 })

@@ -133,7 +133,11 @@ function writeCells(
 ): void {
   const { r: r0, c: c0 } = pivot.anchor
   widenColumns(sheet, c0, cells, before)
-  const look = new PivotLook(sheet, pivot)
+  const headed = cells.reduce((last, { kind, r }) => (isHeading(kind) ? Math.max(last, r) : last), top - 1)
+  const frame = { ...areaAt({ r: r0 + top, c: c0 }, h - top, w), body: r0 + headed + 1 }
+  const last = cells.findLast(({ kind }) => kind !== 'grand')
+  const hasTotal = last?.kind === 'grandLabel' || (last?.r ?? 0) < h - 1
+  const look = new PivotLook(sheet, pivot, pivot.headsOnly ? null : { ...frame, hasTotal })
   const totalRows = new Set(cells.filter(({ kind }) => kind === 'grandLabel').map(({ r }) => r))
   const isBeside = ({ kind, r }: PivotCell): boolean => kind === 'grand' && labelCols > 0 && !totalRows.has(r)
   const write = (from: number, rows: number, cols: number): void => {

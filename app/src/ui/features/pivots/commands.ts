@@ -27,6 +27,7 @@ function pickPivotStyle(app: App): void {
   const pick = (style: string | null): void =>
     app.updatePivot(pivot, 'PivotTable Style', changed => {
       changed.style = style
+      delete changed.headsOnly
     })
   const gallery = app.tableStyleGallery(pick, pivot.style ?? undefined)
   showMenuBelow(gallery, app.ribbon.lastAnchor, { x: 300 })

@@ -446,6 +446,8 @@ export function readPivotPart(
     items.set(name, names ? modelItemsFrom(element, folded) : itemsFrom(element, pages[onPages.indexOf(x)]))
   }
   const own = ownOf(table, fields)
+  const look = kid(table, 'pivotTableStyleInfo')?.attrs
+  const style = styleFromPivot(look?.get('name'))
   Object.assign(group, own.groups)
   const pivot: Pivot = {
     id: `p${Math.random().toString(36).slice(2, 9)}`,
@@ -465,7 +467,8 @@ export function readPivotPart(
     // The names tell which totals of the rows and columns there are: the last row, and the columns at the right.
     grandRows: !isOff(table.attrs.get('rowGrandTotals')),
     grandCols: !isOff(table.attrs.get('colGrandTotals')),
-    style: styleFromPivot(kid(table, 'pivotTableStyleInfo')?.attrs.get('name')),
+    style,
+    ...(style && !isOn(look?.get('showRowStripes')) && { headsOnly: true }),
     out,
     top: filters.length > 0 ? filters.length + 1 : 0,
   }

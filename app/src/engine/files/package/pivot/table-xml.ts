@@ -226,7 +226,7 @@ export function tableXml(
     name: pivotStyleName(style),
     showRowHeaders: '1',
     showColHeaders: '1',
-    showRowStripes: '0',
+    showRowStripes: style && !pivot.headsOnly ? '1' : '0',
     showColStripes: '0',
     showLastColumn: '1',
   }
