@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { chartAbs } from '../../../engine/drawing/pixel-places.ts'
+import { boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost } from '../../testing/headless.ts'
 import { rect, typeRows } from '../../testing/sheet-fixture.ts'
@@ -76,17 +78,18 @@ test('questions are about the values as they are now, and not about other cells'
   assert.equal(app.sheet.charts.length, 0)
 })
 
-test('charts of the source stand beside it, one below the other, and go with one undo each', () => {
+test('charts of the source cover neither it nor each other, and go with one undo each', () => {
   const app = looking()
   app.analyzeInsert({ as: 'column', value: 2, label: 0 })
   const [chart] = app.sheet.charts
   assert.partialDeepStrictEqual(chart, {
-    anchor: { r: 1, c: 4 },
     title: 'Sales',
     series: [{ cat: { r1: 2, c1: 0, r2: 4, c2: 0 }, val: { r1: 2, c1: 2, r2: 4, c2: 2 } }],
   })
   app.analyzeInsert({ as: 'column', value: 2, label: 0 })
-  assert.ok(app.sheet.charts[1]!.anchor.r > 10)
+  const [first, second] = app.sheet.charts.map(one => chartAbs(app.sheet, one))
+  const source = chartAbs(app.sheet, { anchor: { r: 1, c: 0, dx: 0, dy: 0 }, w: 3 * 64, h: 4 * 20 })
+  assert.deepEqual([boxesOverlap(first!, second!), boxesOverlap(first!, source)], [false, false])
   app.doUndo()
   app.doUndo()
   assert.equal(app.sheet.charts.length, 0)
