@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { KC, KEY } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import { noteRewrites, revertRewrites } from '../../snapshot/rewritten.ts'
 import type { CellValue } from '../../types.ts'
@@ -134,6 +135,13 @@ test('whatever reads the table goes on reading the same columns and all records,
   const [home] = wb.sheets as [Sheet]
   const formulas = ['=SUM(Q!B2:B3)', '=Q!B4', '=Q!B2', '=SUM(Q!A2:B3)', '=SUM(Q!B:B)']
   for (const [r, formula] of formulas.entries()) wb.setInput(home, r, 0, formula)
+  // What belongs to a column goes with it.
+  sheet.comments.set(KEY(1, 1), { text: 'checked', author: 'Ann' })
+  sheet.validations = [{ range: { r1: 1, c1: 1, r2: 2, c2: 1 }, type: 'whole' }]
+  const places = (): unknown[] => [
+    ...[...sheet.comments.keys()].map(KC),
+    ...sheet.validations.map(({ range }) => range.c1),
+  ]
   const read = (): CellValue[] => formulas.map((_, r) => home.getValue(r, 0))
   const last = (): CellValue[] => [1, 2, 3].map(i => sheet.getValue(table.r2, table.c2 - 3 + i))
   const editions: [table: QueryTable, read: CellValue[], last: CellValue[]][] = [
@@ -145,6 +153,8 @@ test('whatever reads the table goes on reading the same columns and all records,
   for (const [edition, expected, totals] of editions) {
     load(wb, own, edition)
     assert.deepEqual([read(), last()], [expected, totals], JSON.stringify(edition.cols))
+    const c = edition.cols.findIndex(({ name }) => name === 'B')
+    assert.deepEqual(places(), [c, c])
   }
 })
 

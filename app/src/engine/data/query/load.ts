@@ -1,10 +1,11 @@
 // Writes results of queries into sheet tables, as `load-plan.ts` has worked out: old cells go, and new ones are written.
 // What people added to the table comes along: columns beside the query's, total row, formats and filters.
 import { without } from '../../core/rects.ts'
+import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
-import type { CellValue, Criteria, Style, Table } from '../../types.ts'
+import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
 import { ColumnsMove } from '../../workbook/columns-move.ts'
 import { followCells } from '../../workbook/following.ts'
 import { BlockMove } from '../../workbook/movement.ts'
@@ -180,19 +181,44 @@ function renameColumns({ wb, cols, names, from }: LoadPlan, table: Table): void 
   for (const { place, name } of renamed) wb.renameTableColumn(table, place, name)
 }
 
+/** Takes notes, links and sparklines of some cells along by some rows and columns. */
+type Carried = readonly [area: Rect, dr: number, dc: number]
+
+function carryBeside(sheet: Sheet, carried: readonly Carried[], cleared: Rect): void {
+  const beside = carried.map(([area, dr, dc]) => [besideIn(sheet, area), dr, dc] as const)
+  clearBeside(sheet, cleared)
+  for (const [what, dr, dc] of beside) putBeside(what, sheet, dr, dc)
+}
+
+/** Has the columns of the old table take along what refers to their cells and belongs to them. */
+function moveColumns(sheet: Sheet, before: Readonly<Rect>, now: readonly (number | null)[], last: number): void {
+  const move = new ColumnsMove(sheet, before, now, last)
+  followCells(move, before)
+  const moved = (range: Rect): Rect[] => (move.takes(range) ? [move.rect(range) ?? []].flat() : [range])
+  for (const rule of sheet.condFormats) rule.ranges = rule.ranges.flatMap(moved)
+  sheet.condFormats = sheet.condFormats.filter(({ ranges }) => ranges.length > 0)
+  sheet.validations = sheet.validations.flatMap(rule => moved(rule.range).map(range => ({ ...rule, range })))
+  const carried = now.flatMap((c, i): Carried[] => {
+    const was = before.c1 + i
+    return c === null ? [] : [[{ ...before, c1: was, c2: was }, 0, c - was]]
+  })
+  carryBeside(sheet, carried, before)
+}
+
 /** Has all that refers to cells of the old table follow them to where they will be. The table takes its new place. */
 function followTable({ area, names, from }: LoadPlan, sheet: Sheet, table: Table): void {
-  const before = { ...table }
+  const { r1, c1, r2, c2 } = table
   const now = table.columns.map((_, i) => (from.includes(i) ? area.c1 + from.indexOf(i) : null))
   const isMoved = now.length !== names.length || now.some((c, i) => c !== area.c1 + i)
-  if (isMoved) followCells(new ColumnsMove(sheet, before, now, area.c2), before)
+  if (isMoved) moveColumns(sheet, { r1, c1, r2, c2 }, now, area.c2)
   table.c2 = area.c2
   const followRows = followTableRows(sheet, table, true)
   table.r2 = area.r2
   followRows()
-  if (!table.totals || area.r2 === before.r2) return
-  const totals = { ...area, r1: before.r2, r2: before.r2 }
+  if (!table.totals || area.r2 === r2) return
+  const totals = { ...area, r1: r2, r2 }
   followCells(new BlockMove(sheet, totals, sheet, { r: area.r2, c: area.c1 }), totals)
+  carryBeside(sheet, [[totals, area.r2 - r2, 0]], totals)
 }
 
 /** Gives the old table its new size and columns, and its cells their contents but for the query's data. */
