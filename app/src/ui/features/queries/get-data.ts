@@ -84,7 +84,7 @@ async function fromText(app: App, path: string): Promise<Picked | null> {
   app.rememberSource({ kind: 'text', path }, baseName(path))
   const preview = new Preview(app)
   const encodings = sel(ENCODINGS, 'auto')
-  const written = writtenFields({})
+  const written = writtenFields()
   const show = (): void => {
     try {
       preview.show(startTable(decodeText(bytes, encodings.value), written.chosen))

@@ -34,7 +34,7 @@ function pathField(editor: QueryEditor, path: string) {
 async function textSource(editor: QueryEditor, source: SourceOf<'text'>): Promise<QuerySource | null> {
   const { box, element } = pathField(editor, source.path)
   const encodings = sel(ENCODINGS, source.encoding ?? 'auto')
-  const written = writtenFields(source)
+  const written = writtenFields(source, source.found?.[0])
   const [delimiter, ...others] = written.fields
   const body = fields(element, delimiter, field('Encoding', encodings), ...others)
   if (!(await editor.app.dialogs.form(TITLE, body, { width: 620 }))) return null
