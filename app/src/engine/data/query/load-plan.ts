@@ -46,10 +46,15 @@ export interface LoadPlan {
 
 const lower = (text: string): string => text.toLowerCase()
 
-/** The place of a name in any letter case, whatever blanks stand around it; -1 without one. */
-function placeOf(names: readonly (string | null)[], name: string): number {
-  const place = names.findIndex(other => other !== null && lower(other) === lower(name))
-  return place >= 0 ? place : names.findIndex(other => other !== null && lower(other).trim() === lower(name).trim())
+/** Finds the places of names in any letter case, whatever blanks stand around them; -1 for one that isn't there. */
+function finderOf(names: readonly (string | null)[]): (name: string) => number {
+  const [exact, trimmed] = [new Map<string, number>(), new Map<string, number>()]
+  for (const [i, name] of names.entries()) {
+    if (name === null) continue
+    exact.set(lower(name), i)
+    trimmed.set(lower(name).trim(), i)
+  }
+  return name => exact.get(lower(name)) ?? trimmed.get(lower(name).trim()) ?? -1
 }
 
 type Columns = Pick<LoadPlan, 'names' | 'from' | 'dropped' | 'renamed' | 'titles'>
@@ -60,8 +65,9 @@ function fitColumns(query: Query, given: readonly string[], old: Table | null, b
   const load: Partial<TableLoad> = query.load?.to === 'table' ? query.load : {}
   const oldNames = old.columns.map(({ name }) => name)
   // Columns beside those of the query are people's own, whatever the data bring.
-  const ownNames = oldNames.map(name => (!load.cols || load.cols.some(own => lower(own) === lower(name)) ? name : null))
-  const added = ownNames.flatMap((name, i) => (name === null ? [i] : []))
+  const loaded = load.cols && new Set(load.cols.map(lower))
+  const isAdded = (name: string): boolean => loaded !== undefined && !loaded.has(lower(name))
+  const added = oldNames.flatMap((name, i) => (isAdded(name) ? [i] : []))
 
   const titles = new Map(Object.entries(load.titles ?? {}))
   const givenBefore = new Map([...titles].map(([name, title]) => [title, name]))
@@ -69,24 +75,26 @@ function fitColumns(query: Query, given: readonly string[], old: Table | null, b
     { steps: before.steps, names: (load.cols ?? []).map(name => givenBefore.get(name) ?? name) },
     { steps: query.steps, names: given },
   )
-  const places = given.map(name => {
+  const placeOf = finderOf(oldNames.map(name => (isAdded(name) ? null : name)))
+  const taken = new Set(added)
+  const own = given.map(name => {
     const was = renamed.get(name) ?? name
-    return placeOf(ownNames, titles.get(was) ?? was)
+    const place = placeOf(titles.get(was) ?? was)
+    if (taken.has(place)) return -1
+    taken.add(place)
+    return place
   })
-  const from = [...places.map((place, i) => (places.indexOf(place) === i ? place : -1)), ...added]
-  const [addedNames, wanted] = [
-    added.map(i => oldNames[i]!),
-    given.map(name => (renamed.has(name) ? name : (titles.get(name) ?? name))),
-  ]
+  const wanted = given.map(name => (renamed.has(name) ? name : (titles.get(name) ?? name)))
+  const addedNames = added.map(i => oldNames[i]!)
   const names = uniqueColumnNames([...addedNames, ...wanted]).slice(added.length)
-  const isOver = (name: string): boolean => given.includes(name) || [...renamed.values()].includes(name)
+  const isOver = new Set([...given, ...renamed.values()])
   return {
     names: [...names, ...addedNames],
-    from,
-    dropped: oldNames.filter((_, i) => !from.includes(i)),
+    from: [...own, ...added],
+    dropped: oldNames.filter((_, i) => !taken.has(i)),
     renamed: [...renamed.values()],
     titles: {
-      ...Object.fromEntries([...titles].filter(([name]) => !isOver(name))),
+      ...Object.fromEntries([...titles].filter(([name]) => !isOver.has(name))),
       ...Object.fromEntries(given.flatMap((name, i) => (name === names[i] ? [] : [[name, names[i]!]]))),
     },
   }
@@ -163,10 +171,10 @@ const listed = (names: readonly string[]): string => names.map(name => `"${name}
  * others. Null when nothing speaks against it. Once the right file is back, all works as before.
  */
 export function refreshProblem({ query, old, cols, from, dropped, missed }: LoadPlan): string | null {
-  const isOther = old !== null && dropped.length > 0 && from.slice(0, cols.length).every(place => place < 0)
+  const hasData = old !== null && query.rows !== 0
+  const isOther = hasData && dropped.length > 0 && from.slice(0, cols.length).every(place => place < 0)
   const keeps = 'so its table keeps the data that it has.'
-  if (isOther)
-    return `The data of "${query.name}" have none of the columns that they had (${listed(dropped)}), ${keeps}`
+  if (isOther) return `The data of "${query.name}" have none of their earlier columns (${listed(dropped)}), ${keeps}`
   if (missed.length === 0) return null
   const [are, them] = missed.length === 1 ? ['column', 'it'] : ['columns', 'them']
   return `The data of "${query.name}" lack the ${are} ${listed(missed)} now, and formulas, charts or the data model read ${them}, ${keeps} If that is meant, load the query again from the Power Query Editor.`

@@ -208,7 +208,8 @@ function moveColumns(sheet: Sheet, before: Readonly<Rect>, now: readonly (number
 /** Has all that refers to cells of the old table follow them to where they will be. The table takes its new place. */
 function followTable({ area, names, from }: LoadPlan, sheet: Sheet, table: Table): void {
   const { r1, c1, r2, c2 } = table
-  const now = table.columns.map((_, i) => (from.includes(i) ? area.c1 + from.indexOf(i) : null))
+  const placeNow = new Map(from.map((was, i) => [was, area.c1 + i]))
+  const now = table.columns.map((_, i) => placeNow.get(i) ?? null)
   const isMoved = now.length !== names.length || now.some((c, i) => c !== area.c1 + i)
   if (isMoved) moveColumns(sheet, { r1, c1, r2, c2 }, now, area.c2)
   table.c2 = area.c2

@@ -45,7 +45,7 @@ const CHANGES: readonly (readonly [change: (edition: Edition) => void, refusal?:
   [edition => void (edition.columns = edition.columns.filter(name => name !== 'Note'))],
   [({ entries }) => Object.assign(entries[2]!, { Hours: 26.25 / 24 })],
   [edition => void (edition.entries = edition.entries.slice(0, 1))],
-  [edition => void (edition.columns = ['Total', 'Sum']), /have none of the columns that they had/],
+  [edition => void (edition.columns = ['Total', 'Sum']), /have none of their earlier columns/],
   [({ entries }) => Object.assign(entries[0]!, { Day: 31 })],
 ]
 

@@ -182,7 +182,7 @@ test('a wrong file is refused while anything reads what it lacks, and the right 
   const right = 'Day,Site,Amount\n1/5/2026,A,5\n1/6/2026,B,8'
   const wrong: [text: string, message: RegExp][] = [
     [right.replace('Amount', 'Total'), /lack the column "Amount" now/],
-    [`Log of January\n${right}`, /have none of the columns that they had/],
+    [`Log of January\n${right}`, /have none of their earlier columns/],
     ['', /is empty now/],
   ]
   const files = { 'log.csv': right }

@@ -13,7 +13,7 @@ import type { StepContext, Work } from '../environment.ts'
 import { type FoundType, TypeFinder } from '../found-types.ts'
 import { isBlank, isMoment, shower } from '../query-values.ts'
 import { checkMemory } from '../sources/size.ts'
-import { RowKeys } from './row-keys.ts'
+import { JoinKeys } from './row-keys.ts'
 import { eachRow, mapColumns, mapRows, placesOf } from './table.ts'
 
 function otherTable({ other }: StepContext, name: string): QueryTable {
@@ -159,7 +159,7 @@ function broughtColumns(
 }
 
 /** Rows by their keys, each key with its rows in order, as chains through plain lists. */
-function* chains(rows: readonly QueryRow[], keys: RowKeys, places: readonly number[]): Work<[number[], Int32Array]> {
+function* chains(rows: readonly QueryRow[], keys: JoinKeys, places: readonly number[]): Work<[number[], Int32Array]> {
   const first: number[] = []
   const last: number[] = []
   const next = new Int32Array(rows.length).fill(-1)
@@ -184,7 +184,7 @@ export function* join(table: QueryTable, step: StepOf<'join'>, context: StepCont
     wanted.length > 0 ? placesOf(other, wanted) : other.cols.flatMap((_, c) => (theirs.includes(c) ? [] : [c]))
   const keeps = Object.hasOwn(KINDS, kind) ? KINDS[kind] : KINDS.inner
 
-  const keys = new RowKeys(ours.length)
+  const keys = new JoinKeys(ours.length)
   const [first, next] = yield* chains(other.rows, keys, theirs)
   const isMatched = new Uint8Array(first.length)
   const nothing: CellValue[] = places.map(() => null)

@@ -2,6 +2,7 @@
 // that steps can keep what they know of it in plain lists.
 import type { CellValue } from '../../../types.ts'
 import type { QueryRow } from '../../../workbook/query-records.ts'
+import { joinKey } from '../../model/model-values.ts'
 
 /** Different values of one column are counted up to this, so that a pair of numbers fits into one. */
 const MOST_VALUES = 2 ** 26
@@ -61,5 +62,30 @@ export class RowKeys {
       if (known === undefined && add) pairs.set(pair, number)
     }
     return number
+  }
+}
+
+const keysOf = (row: QueryRow, places: readonly number[]): QueryRow =>
+  places.map(c => {
+    const value = row[c]!
+    return typeof value === 'string' ? joinKey(value) : value
+  })
+
+/** Keys by which rows of two tables belong together. Codes are often numbers in one and texts in the other. */
+export class JoinKeys {
+  readonly #keys: RowKeys
+  readonly #places: readonly number[]
+
+  constructor(columns: number) {
+    this.#keys = new RowKeys(columns)
+    this.#places = Array.from({ length: columns }, (_, i) => i)
+  }
+  /** The number of a row's values at these places; a new one when they weren't met before. */
+  add(row: QueryRow, places: readonly number[]): number {
+    return this.#keys.add(keysOf(row, places), this.#places)
+  }
+  /** The same, or -1 when they weren't met before. */
+  find(row: QueryRow, places: readonly number[]): number {
+    return this.#keys.find(keysOf(row, places), this.#places)
   }
 }

@@ -24,6 +24,7 @@ const others: { [name: string]: QueryTable } = {
   More: tableOf(['B:text', 'C'], ['x', 1]),
   Due: tableOf(['B:date'], [45342]),
   Codes: tableOf(['A:text'], ['0815']),
+  Stock: tableOf(['Code:text', 'Qty'], ['4711', 5], ['0815', 6]),
   Words: tableOf(['A:text'], ['n/a']),
   Like: tableOf(['b ', 'A', 'B'], [1, 2, 3]),
 }
@@ -280,6 +281,15 @@ test('steps make the table that people expect', () => {
         ['ann', 41, 'Brand'],
         ['', 7, 'Nowhere'],
         ['Zoe', null, 'Corve'],
+      ],
+    ],
+    [
+      tableOf(['Code:whole'], [4711], [815]),
+      { type: 'join', query: 'Stock', left: ['Code'], right: ['Code'], prefix: '' },
+      ['Code:whole', 'Qty'],
+      [
+        [4711, 5],
+        [815, null],
       ],
     ],
     // Who has a town and isn't there has a name, whatever is brought along.

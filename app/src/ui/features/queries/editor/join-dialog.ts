@@ -1,7 +1,7 @@
 // The Merge dialog: columns of another query for the rows that match.
 import { isSameName } from '../../../../engine/core/index.ts'
 import type { JoinKind, QueryTable, StepOf } from '../../../../engine/data/query/index.ts'
-import { RowKeys } from '../../../../engine/data/query/steps/row-keys.ts'
+import { JoinKeys } from '../../../../engine/data/query/steps/row-keys.ts'
 import { chosenIn, complain, field, fields, remark, sel, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
 import { joinKinds, tickList } from './step-dialogs.ts'
@@ -10,7 +10,7 @@ import type { QueryEditor } from './window.ts'
 const placeOf = (table: QueryTable, name: string): number => table.cols.findIndex(col => col.name === name)
 /** How many rows of a table have a match in another one. */
 function matchesIn(table: QueryTable, left: string, other: QueryTable, right: string): number {
-  const keys = new RowKeys(1)
+  const keys = new JoinKeys(1)
   const [ours, theirs] = [[placeOf(table, left)], [placeOf(other, right)]]
   for (const row of other.rows) keys.add(row, theirs)
   return table.rows.reduce((count, row) => count + Number(keys.find(row, ours) >= 0), 0)
