@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { Chart } from '../drawing/records.ts'
 import { formatValue } from '../format/index.ts'
 import { Workbook } from '../index.ts'
+import type { SheetRef } from '../types.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { refilter } from './filter/refilter.ts'
@@ -197,6 +199,21 @@ test('what reads the records goes on reading them alone, and again as before wit
   ])
   wb.batch(() => removeSubtotals(sheet, currentRegion(sheet, 1, 0)!))
   assert.deepEqual([rowsOf(sheet), records()], before)
+})
+
+test('charts of the records show no subtotals', () => {
+  const sheet = sheetOf('City|Amt', 'a|1', 'a|2', 'b|4', 'b|8')
+  const column = (c: number): SheetRef => ({ r1: 1, c1: c, r2: 4, c2: c })
+  const anchor = { r: 0, c: 4, dx: 0, dy: 0 }
+  const shown = Object.assign(Object.create(null) as Chart, { anchor, series: [{ cat: column(0), val: column(1) }] })
+  sheet.charts = [shown]
+  const { wb } = sheet
+  const rows = (): unknown =>
+    sheet.charts[0]!.series.map(({ val }) => val!.cells?.map(([r]) => r) ?? [val!.r1, val!.r2])
+  wb.batch(() => addSubtotals(sheet, currentRegion(sheet, 1, 0)!, { by: 0, fn: 'sum', columns: [1], replace: true }))
+  assert.deepEqual(rows(), [[1, 2, 4, 5]])
+  wb.batch(() => removeSubtotals(sheet, currentRegion(sheet, 1, 0)!))
+  assert.deepEqual(rows(), [[1, 4]])
 })
 
 test('rules stay with the records, counts are plain numbers, and totals of the list count nowhere twice', () => {

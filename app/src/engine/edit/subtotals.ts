@@ -12,6 +12,7 @@ import type { Cell } from '../workbook/cell.ts'
 import { changeLevels, flattenRows, putSummaries, setLevel } from '../workbook/outline.ts'
 import { formatOfCells } from '../workbook/result-format.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { joinInCharts, keepOutOfCharts } from './charts/without-totals.ts'
 import { formatRowsLike } from './inserted.ts'
 import { isSubtotalRow, isTotalRow, listIn, totalsAmong } from './lists.ts'
 import { joinParts, keepReaders } from './record-readers.ts'
@@ -131,6 +132,7 @@ export function removeSubtotals(sheet: Sheet, area: Rect): Rect | null {
   sheet.wb.deleteEachRow(sheet, rows)
   flattenRows(sheet, r1, left.r2 + 1)
   joinParts(sheet, left)
+  joinInCharts(sheet)
   return left
 }
 
@@ -307,6 +309,7 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   const { r1, c1, r2, c2, subtotals, grandTotals, ownTotals } = list
   const made = groups.map((group, i) => group.last + i + 1)
   if (known === undefined) made.push(total)
+  keepOutOfCharts(sheet, made)
   for (const r of made) clearRules(sheet, { r1: r, c1, r2: r, c2 })
   const summed = { sheet, list: { r1: first, c1, r2: last, c2 }, rows: made, columns, labels: by }
   const all = r2 + subtotals.length + grandTotals.length + ownTotals.length + added

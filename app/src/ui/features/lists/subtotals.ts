@@ -26,7 +26,7 @@ import { isOneCell, mayRemove, rowsOf } from './data-area.ts'
 
 const NO_LIST =
   'Click a cell in a list that has a header row, then try again. Sort the list first by the column you want to subtotal by.'
-const HAS_TOTALS = 'Some rows of this list sum up others already. The subtotals will count them, too.'
+const HAS_TOTALS = 'Some rows of this list sum up others already. They stay, and the subtotals leave them out.'
 const NO_COLUMN = 'Pick at least one column to add a subtotal to.'
 const bothText = (heading: string): string =>
   `"${heading}" can't be both the column to group by and one to add a subtotal to. Choose another one.`
