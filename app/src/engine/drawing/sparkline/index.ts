@@ -107,12 +107,13 @@ export function sparkShape(sparkline: Partial<Sparkline>, values: Float64Array, 
   const at = (i: number): number => (values.length === 1 ? w / 2 : (i / (values.length - 1)) * w)
   const value = (v: number): number => (most === least ? h / 2 : h - ((v - least) / (most - least)) * h)
   const dot = (i: number, own: string): SparkDot => ({ x: at(i), y: value(values[i]!), color: own })
-  const marked = markers && values.length <= w ? Array.from(values.keys()) : []
+  const runs = pieces(cornersOf(values, { slots: IN_ORDER, at, value, each: w / values.length }))
+  // Between two gaps there is no line that could show a number.
+  const alone = runs.flatMap(({ places }) => (places.length === 1 ? places : []))
+  const marked = markers && values.length <= w ? Array.from(values.keys()) : alone
   return {
     ...shape,
-    lines: pieces(cornersOf(values, { slots: IN_ORDER, at, value, each: w / values.length })).map(
-      ({ points }) => points,
-    ),
+    lines: runs.filter(({ places }) => places.length > 1).map(({ points }) => points),
     dots: [
       ...marked.filter(i => !Number.isNaN(values[i]!) && i !== low && i !== high).map(i => dot(i, color)),
       dot(high, color),

@@ -17,6 +17,16 @@ test('a line breaks at blanks and marks its highest and lowest point', () => {
   assert.equal(sparkShape({ type: 'line', markers: true }, Float64Array.of(1, 3, 2), 40, 10).dots.length, 3)
 })
 
+test('a number between two gaps is a dot, wherever it stands', () => {
+  const xs = (...values: number[]): number[] =>
+    sparkShape({ type: 'line' }, Float64Array.from(values), 40, 10)
+      .dots.map(({ x }) => x)
+      .sort((a, b) => a - b)
+  assert.deepEqual(xs(2, NOTHING, 1, 3, 2), [0, 20, 30])
+  assert.deepEqual(xs(1, 3, 2, NOTHING, 2), [0, 10, 40])
+  assert.deepEqual(xs(1, NOTHING, 2, NOTHING, 3), [0, 20, 40])
+})
+
 test('columns are as long as their values, wins and losses all alike', () => {
   const values = Float64Array.of(4, -2, 0, NOTHING, 2)
   const barsOf = (type: 'column' | 'winloss'): unknown[] =>

@@ -5,6 +5,7 @@ import type { ConditionalFormat, Validation } from '../../../engine/workbook/rec
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { besideCells, type Scope, settingOf } from '../../window/undo/index.ts'
 
 /**
@@ -38,6 +39,10 @@ const operations = {
     const { sheet } = this
     const apply = (): void => {
       sheet.condFormats = [ruleForSelection(this, rule), ...sheet.condFormats]
+      if (rule.type !== 'iconSet') return
+      // Icons take room from the numbers. Earlier results of the rules don't know them.
+      this.version++
+      for (const range of this.sel.ranges) widenForNumbers(this, sheet, range)
     }
     this.act('Conditional Formatting', rulesOf(sheet, this.sel.ranges), apply, () => this.cfAdd(rule))
   },

@@ -7,6 +7,7 @@ import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { displayOf } from '../grid/display.ts'
+import { ICON_ROOM } from '../grid/icons.ts'
 import { INDENT } from '../grid/text-layout.ts'
 
 /** Free pixels beside a number, and beside the widest text of a column that is fitted to all it holds. */
@@ -23,9 +24,16 @@ function widthFor(app: App, sheet: Sheet, r: number, c: number): number {
   const style = app.cf.styleOf(sheet, r, c)
   if (style.wrap || style.shrink || style.rotate || sheet.mergeAt(r, c)) return 0
   const shown = displayOf(sheet, r, c, style)
+  const icon = roomOfIcon(app, sheet, r, c)
   // Texts run on beside their cell, and numbers without a format lose decimals.
-  if (!shown?.isNum || shown.fmt === 'General') return 0
-  return Math.ceil(app.grid.textWidth(shown.text, app.cssFont(style))) + MARGIN
+  if (!shown?.isNum || (shown.fmt === 'General' && icon === 0)) return 0
+  return Math.ceil(app.grid.textWidth(shown.text, app.cssFont(style))) + MARGIN + icon
+}
+
+/** Pixels that a conditional format's icon takes beside the contents of a cell. */
+function roomOfIcon(app: App, sheet: Sheet, r: number, c: number): number {
+  const icon = sheet.condFormats.length > 0 && app.cf.eval(sheet, r, c)?.icon
+  return icon && !icon.only && icon.idx >= 0 ? ICON_ROOM : 0
 }
 
 /**
@@ -95,6 +103,7 @@ export function measureColumns(
     const font = app.cssFont(hasButton ? app.tableStyled(sheet, r, c, style) : style)
     let width = INDENT * (style.indent ?? 0)
     if (hasButton) width += FILTER_BUTTON
+    width += roomOfIcon(app, sheet, r, c)
     width += Math.max(...shown.text.split('\n').map(line => app.grid.textWidth(line, font)))
     if (width <= (widest.get(c) ?? 0)) return
     // Merged areas have room beside the column. They are looked for last: few cells are wider than all before.

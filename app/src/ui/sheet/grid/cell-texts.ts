@@ -7,13 +7,16 @@ import type { ConditionalResult } from '../../../engine/rules/conditional-format
 import { withResult } from '../../../engine/rules/shown-style.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { groundOf, textColor } from './colors.ts'
+import type { Decoration } from './data-bars.ts'
 import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
+import { cssFont } from './fonts.ts'
+import { boxBeside, iconBeside } from './icons.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
 import { BUTTON } from './marks.ts'
 import { type ColoredText, paintTexts } from './paint-texts.ts'
 import type { Paper } from './paper.ts'
-import { type LaidText, layText, type Neighbours } from './text-layout.ts'
+import { INSET, type LaidText, layText, type Neighbours } from './text-layout.ts'
 import type { CellView } from './view.ts'
 
 /** Colour of links whose cell has none of its own. */
@@ -38,6 +41,8 @@ interface TextEntry {
   /** With what conditional formats add. */
   style: Style
   result: ConditionalResult | null
+  /** What lies under the text; gets the size of its icon. */
+  decoration?: Decoration | null
 }
 
 /** The next columns to the left (-1) or right (1) of a pane that may hold texts which run into it. */
@@ -96,9 +101,16 @@ export class CellTexts {
   }
 
   /** Takes the text of a cell in the n-th column of the pane. */
-  add(r: number, n: number, box: Box, style: Style, result: ConditionalResult | null): void {
+  add(
+    r: number,
+    n: number,
+    box: Box,
+    style: Style,
+    result: ConditionalResult | null,
+    decoration: Decoration | null,
+  ): void {
     const at = this.first + n
-    this.entries.push({ r, c: this.cols[at]!.c, at, box, style, result })
+    this.entries.push({ r, c: this.cols[at]!.c, at, box, style, result, decoration })
   }
   addMerged(r: number, c: number, box: Box, style: Style, result: ConditionalResult | null): void {
     this.entries.push({ r, c, at: -1, box, style, result })
@@ -165,18 +177,27 @@ export class CellTexts {
   private lay(entry: TextEntry): ColoredText | null {
     const { grid } = this
     const { app, sheet, theme, z, painter } = grid
-    const { r, c, at, style, result, box } = entry
+    const { r, c, at, style, result } = entry
     if (result?.icon?.only || this.isEdited(r, c)) return null
     const display = grid.cellDisplay(r, c, style)
     if (!display) return null
     const link = sheet.links.size > 0 && sheet.links.has(KEY(r, c))
     const { showFormulas } = app
+    const box = this.boxOf(entry, display, style)
     const neighbours = this.neighboursOf(entry)
     const whole = layText({ display, style, box, merged: at < 0, showFormulas, link, neighbours }, z, painter)
     if (!whole) return null
     const laid = this.filters.some(target => showsButton(target, r, c)) ? besideButton(whole, box, z) : whole
     const color = letterColor(style, result, display, link)
     return { laid, color: textColor(theme, color, result?.fill ?? groundOf(style)) }
+  }
+
+  /** Where a text stands in its cell: beside the icon, which is smaller where a number needs the room. */
+  private boxOf({ box, decoration }: TextEntry, { text }: CellDisplay, style: Style): Box {
+    if (!decoration?.result.icon || decoration.result.icon.idx < 0) return box
+    const { painter, z } = this.grid
+    decoration.iconSide = iconBeside(box, z, painter.width(text, cssFont(style, z)) + 2 * INSET * z)
+    return boxBeside(box, decoration.iconSide)
   }
 
   /** The editor shows the text of its cell, which may be shorter by now. */

@@ -3,16 +3,15 @@
 // texts may run over their neighbours and borders lie over everything.
 import { KEY } from '../../../engine/core/index.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
-import { iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import { withResult } from '../../../engine/rules/shown-style.ts'
 import type { Borders, Rect, Style } from '../../../engine/types.ts'
 import { paintFill } from '../painting/fills.ts'
-import { drawCfIcon } from '../painting/iconsets.ts'
 import { drawBorders } from './borders.ts'
 import { type CellLooks, CellTexts } from './cell-texts.ts'
-import { groundOf, textColor } from './colors.ts'
+import { groundOf } from './colors.ts'
 import { type Decoration, drawDataBars } from './data-bars.ts'
 import type { Box } from './drag.ts'
+import { drawIcon } from './icons.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
 import { Lines } from './lines.ts'
 import { Paper } from './paper.ts'
@@ -70,27 +69,6 @@ class Fills {
   }
 }
 
-/** Pixels between an icon and the edge of its cell. */
-const ICON_EDGE = 3
-
-/** The left edge of an icon: beside a text at the left, and alone where the cell has its contents. */
-export function iconLeft({ x, w }: Box, size: number, align: Style['hAlign']): number {
-  if (align === 'center' || align === 'centerAcross') return x + (w - size) / 2
-  return align === 'right' ? x + w - size - ICON_EDGE : x + ICON_EDGE
-}
-
-function drawIcon({ painter, z, theme }: CellView, { box, result: { icon }, ground, align }: Decoration): void {
-  if (!icon || icon.idx < 0) return
-  const { y, h } = box
-  const size = Math.min(h - 4, 14 * z)
-  const left = iconLeft(box, size, icon.only ? align : undefined)
-  const { icons } = iconSetOf(icon.set)
-  const { shape, color } = icons[Math.min(icons.length - 1, Math.max(0, icon.idx))]!
-  // Dark icons were chosen for white paper, as dark texts were.
-  const shown = textColor(theme, color, ground)
-  painter.apart(() => drawCfIcon(painter.ctx, shape, shown, left + size / 2, y + h / 2, size))
-}
-
 class CellLayer implements CellLooks {
   private readonly grid: CellView
   private readonly pane: Pane
@@ -145,9 +123,9 @@ class CellLayer implements CellLooks {
     fills.paint(grid)
     for (const area of this.merges) if (overlaps(area, pane.rows, pane.cols)) this.drawMerged(area)
     drawDataBars(grid, this.decorations)
-    for (const decoration of this.decorations) drawIcon(grid, decoration)
     const spilled = sheet.spillCells.size
     this.texts.draw()
+    for (const decoration of this.decorations) drawIcon(grid, decoration)
     // Reading a value may compute a formula whose array then covers cells that were passed over as blank.
     if (sheet.spillCells.size !== spilled) grid.repaint()
     const lines = new Lines(painter)
@@ -175,11 +153,9 @@ class CellLayer implements CellLooks {
       const box = { x, y, w, h }
       if (!isPlain) paintBox(grid, box, style, result?.fill)
       this.addBorders(box, style)
-      if (decorated) {
-        const ground = decorated.fill ?? groundOf(style)
-        this.decorations.push({ box, result: decorated, ground, align: style.hAlign })
-      }
-      if (hasText) texts.add(r, n, box, style, result)
+      const decoration = decorated && { box, result: decorated, ground: decorated.fill ?? groundOf(style), style }
+      if (decoration) this.decorations.push(decoration)
+      if (hasText) texts.add(r, n, box, style, result, decoration)
     }
     texts.addBeside(row)
   }

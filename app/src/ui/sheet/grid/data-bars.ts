@@ -11,8 +11,10 @@ export interface Decoration {
   result: ConditionalResult
   /** Colour of the cell, where it has one. */
   ground: string | undefined
-  /** Where an icon stands that is alone in its cell. */
-  align: Style['hAlign']
+  /** The cell's format. */
+  style: Style
+  /** Pixels that an icon is high and wide which has a text beside it. */
+  iconSide?: number
 }
 
 interface Bars {

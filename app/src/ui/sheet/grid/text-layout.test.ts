@@ -2,8 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../../../engine/index.ts'
 import type { Style } from '../../../engine/types.ts'
-import { iconLeft } from './cells.ts'
 import { displayOf } from './display.ts'
+import { boxBeside, iconBeside, iconLeft } from './icons.ts'
 import { type LaidText, layText, type Neighbours, type TextCell } from './text-layout.ts'
 import { wrapText } from './wrap.ts'
 
@@ -54,6 +54,7 @@ test('numbers that are too wide are shortened, squeezed or replaced', () => {
   assert.equal(narrow.lines[0]!.text, '#')
   assert.ok(narrow.clip)
   assert.equal(lay('123456789', { shrink: true })!.lines[0]!.text, '123456789')
+  assert.equal(lay('1234567890123', { shrink: true })!.lines[0]!.text, '1234567890123')
 })
 
 test('numbers show that just fit between the edges of their cell', () => {
@@ -208,6 +209,19 @@ test('words in a font of their own follow each other on their line', () => {
   )
   assert.ok(lines[1]!.y > lines[0]!.y)
   assert.equal(lay('CO3 up', { words })!.lines.length, 1)
+})
+
+test('an icon leaves a number its room, and gets smaller for it', () => {
+  const box = { x: 0, y: 0, w: 64, h: 20 }
+  const cases: [textWidth: number, side: number, left: number][] = [
+    [30, 14, 47],
+    [51, 10, 51],
+    [60, 8, 53],
+  ]
+  for (const [textWidth, side, left] of cases) {
+    assert.equal(iconBeside(box, 1, textWidth), side)
+    assert.equal(boxBeside(box, side).w, left)
+  }
 })
 
 test('an icon that is alone in its cell stands where the cell has its contents', () => {

@@ -9,7 +9,7 @@ import type { Align } from './painter.ts'
 import { LOWERED, RAISED, SCRIPT, withWords } from './words.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
-const INSET = 3
+export const INSET = 3
 /** The same for a number that would turn into "#" signs otherwise: files have columns that are just wide enough. */
 const LEAST_INSET = 1
 export const INDENT = 9
@@ -17,6 +17,8 @@ export const INDENT = 9
 const SQUEEZED = 1.08
 /** Smallest part of its size that a text shrinks to. */
 const SMALLEST = 0.3
+/** Signs of a number with as many digits as are exact. */
+const MOST_DIGITS = 16
 /** More letters than this, times the font's pixels, no canvas is wide enough for. */
 const WIDEST = 20_000
 /** Parts of the font's size. */
@@ -178,11 +180,18 @@ function visiblePart(text: string, hAlign: string, px: number): string {
   return hAlign === 'right' ? text.slice(-length) : text.slice(0, length)
 }
 
+/** A number that shrinks shows all of its digits, where General would write 1.23E+12. */
+function shrinkingText({ text, value, fmt }: CellDisplay): string {
+  if (typeof value !== 'number' || fmt !== 'General' || !text.includes('E')) return text
+  const digits = generalNumber(value, MOST_DIGITS)
+  return digits.includes('E') ? text : digits
+}
+
 function fitText(setting: Setting): FittedText {
   const { cell, z, ruler, px, room, hAlign, wraps, angle } = setting
   const { display, showFormulas } = cell
   const style = fontStyle(cell.style)
-  const { text } = display
+  const text = style.shrink ? shrinkingText(display) : display.text
   const font = cssFont(style, z)
   const broken = text.includes('\n')
   // Most texts fit, and finding that out is cheaper than measuring them.

@@ -7,6 +7,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { esc } from '../../widgets/index.ts'
 import { LINK, letterColor } from '../grid/cell-texts.ts'
+import { groundOf } from '../grid/colors.ts'
 import { type CellDisplay, displayOf } from '../grid/display.ts'
 import { DEFAULT_FONT, DEFAULT_SIZE, FONT_FALLBACK, standInsFor } from '../grid/index.ts'
 import { webAddressOf } from '../hover/links.ts'
@@ -150,6 +151,7 @@ function declarationsOf(
   // It lies over the fill.
   const end = bar && `${Math.round(bar.pct * 100)}%`
   const barColor = bar && colorText(bar.color)
+  const ground = colorText(result?.fill ?? groundOf(style) ?? '#fff')
   return [
     // A line through a cell would go through all of its words.
     ...lettersCss(words ? { ...style, underline: undefined, strike: undefined } : style, color),
@@ -159,7 +161,7 @@ function declarationsOf(
     ...bordersCss(borders),
     fillCss(style, result?.fill).replace(/;$/, ''),
     bar
-      ? `background-image:linear-gradient(90deg,${barColor},${bar.gradient ? '#fff' : barColor} ${end},transparent ${end})`
+      ? `background-image:linear-gradient(90deg,${barColor},${bar.gradient ? ground : barColor} ${end},transparent ${end})`
       : '',
   ]
     .filter(Boolean)

@@ -8,6 +8,7 @@ import { type FilterTarget, filterBottom, findFilter, nameOf, targetsOf } from '
 import { listAt } from '../../../../engine/edit/lists.ts'
 import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
+import { RowSet } from '../../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
@@ -125,9 +126,18 @@ const operations = {
     if (last !== undefined && last < grid.view.top) grid.setTop(rows[0]!)
     const text = `${rows.length} of ${total} records found`
     this.setMode(text)
-    setTimeout(() => {
+    const { wb, sheet } = this
+    const hidden = RowSet.ofRuns(sheet.filteredRows.runs)
+    const end = (): void => {
+      stopListening()
+      clearTimeout(timer)
       if (this.statusMode === text) this.setMode('Ready')
-    }, FOUND_SHOWN)
+    }
+    // Undoing the filter makes it untrue at once.
+    const stopListening = wb.onChange(() => {
+      if (!wb.sheetByUid(sheet.uid)?.filteredRows.equals(hidden)) end()
+    })
+    const timer = setTimeout(end, FOUND_SHOWN)
   },
   /** Shows every row again: ends the advanced filter, or else clears the criteria of the active one. */
   clearAllFilters(this: App): void {
