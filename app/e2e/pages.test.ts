@@ -466,7 +466,7 @@ test('pages show the rows and columns that are frozen elsewhere', async () => {
   assert.deepEqual(await corner(), [0, 0, 0, 0])
   await page.evaluate(() => {
     app.grid.setTop(50)
-    app.grid.stepRows(-100)
+    app.grid.step('row', -100)
   })
   assert.deepEqual(await corner(), [0, 0, 0, 0])
   await page.evaluate(() => app.setViewMode('normal'))

@@ -5,6 +5,7 @@ import { hidesFormula } from '../../engine/edit/locked.ts'
 import { moveNameAst } from '../../engine/parser/index.ts'
 import { nameSeenFrom, shownNames } from '../../engine/workbook/names.ts'
 import type { App } from '../app.ts'
+import { setDirection } from '../sheet/editor/cell-box.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { $, byId, type MenuItem, showMenuBelow } from '../widgets/index.ts'
 import { dialog, perform } from '../window/calls.ts'
@@ -94,6 +95,7 @@ export function showSelectedText(app: App): void {
   const { fx } = app.editor
   const { text, spilled } = shownText(app)
   if (fx.value !== text) fx.value = text
+  setDirection(fx)
   fx.classList.toggle('muted', spilled)
 }
 

@@ -61,12 +61,12 @@ export const drawingsOf = (grid: Grid): Drawing[] => sceneOf(grid).placed.map(({
 function originOf(grid: Grid, pane: Pane | null): { x: number; y: number; left: number; top: number } {
   const layout = grid.layout ?? grid.computeLayout()
   const { sheet, view } = grid
-  if (pane) return { x: pane.x, y: pane.y, left: widthBefore(sheet, pane.c0), top: heightBefore(sheet, pane.r0) }
+  const { c0, r0 } = pane ?? { c0: view.left, r0: view.top }
   return {
-    x: layout.hdrW + layout.frozenW,
-    y: layout.hdrH + layout.frozenH,
-    left: widthBefore(sheet, view.left),
-    top: heightBefore(sheet, view.top),
+    x: (pane ?? layout).colMap.get(c0)?.x ?? layout.hdrW,
+    y: (pane ?? layout).rowMap.get(r0)?.y ?? layout.hdrH,
+    left: widthBefore(sheet, c0),
+    top: heightBefore(sheet, r0),
   }
 }
 

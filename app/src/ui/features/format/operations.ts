@@ -1,5 +1,6 @@
 // The formatting commands of buttons and keys: number formats, sizes, alignment, indents and turned text.
 // Those that turn something on or off look at the active cell and give every selected cell the same.
+import { isFromRight } from '../../../engine/core/direction.ts'
 import { adjustDecimals } from '../../../engine/format/index.ts'
 import type { Style, StylePatch } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -10,7 +11,7 @@ import type { StyleChange } from './formats.ts'
 const MOST_INDENT = 250
 
 /** A change that depends on a cell's format alone, worked out once for each format. */
-function byStyle(patchOf: (style: Style) => StylePatch): StyleChange {
+function byStyle(patchOf: (style: Style) => StylePatch): Exclude<StyleChange, StylePatch> {
   const known = new Map<Style, StylePatch>()
   return style => {
     let patch = known.get(style)
@@ -28,9 +29,9 @@ function nextSize(size: number, direction: 1 | -1): number {
   return SIZES.findLast(step => step < size) ?? Math.max(1, size - 1)
 }
 
-function indented({ indent = 0, hAlign }: Style, by: 1 | -1): StylePatch {
+function indented({ indent = 0, hAlign }: Style, by: 1 | -1, side: 'left' | 'right'): StylePatch {
   const now = Math.min(MOST_INDENT, Math.max(0, indent + by))
-  const align = hAlign === 'center' ? 'left' : (hAlign ?? (by > 0 ? 'left' : null))
+  const align = hAlign === 'center' ? side : (hAlign ?? (by > 0 ? side : null))
   return { indent: now || null, hAlign: align }
 }
 
@@ -58,10 +59,14 @@ const operations = {
     this.applyStyle({ vAlign: align === 'bottom' ? null : align }, 'Align')
   },
   stepIndent(this: App, by: 1 | -1): void {
-    this.applyStyle(
-      byStyle(style => indented(style, by)),
-      by > 0 ? 'Increase Indent' : 'Decrease Indent',
-    )
+    const { sheet } = this
+    const fromLeft = byStyle(style => indented(style, by, 'left'))
+    const fromRight = byStyle(style => indented(style, by, 'right'))
+    const change: typeof fromLeft = (style, r, c, range) => {
+      const value = r < 0 || c < 0 ? null : sheet.getValue(r, c)
+      return (typeof value === 'string' && isFromRight(value) ? fromRight : fromLeft)(style, r, c, range)
+    }
+    this.applyStyle(change, by > 0 ? 'Increase Indent' : 'Decrease Indent')
   },
   toggleWrap(this: App): void {
     this.applyStyle({ wrap: this.activeStyle().wrap ? null : true }, 'Wrap Text')

@@ -195,7 +195,7 @@ export class Pointer {
     const { grid } = this.app
     await this.glide(centreOf(this.cell('B6')))
     for (let i = 0; i < rows; i++) {
-      grid.stepRows(1)
+      grid.step('row', 1)
       await this.pause(45)
     }
     await this.pause(REST)

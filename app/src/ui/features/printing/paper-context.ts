@@ -51,6 +51,7 @@ interface State {
   globalAlpha: number
   font: string
   textAlign: CanvasTextAlign
+  direction: CanvasDirection
   /** Groups that were opened since the state was saved. */
   groups: number
 }
@@ -72,6 +73,15 @@ const ANCHORS: { [align in CanvasTextAlign]: string } = {
   end: 'end',
 }
 
+/** "start" and "end" are never asked for with a direction. */
+const OTHER_SIDE: { readonly [align in CanvasTextAlign]: CanvasTextAlign } = {
+  left: 'right',
+  right: 'left',
+  center: 'center',
+  start: 'start',
+  end: 'end',
+}
+
 export class PaperContext implements PaintContext {
   inks: Inks = color => color
   textBaseline: CanvasTextBaseline = 'alphabetic'
@@ -86,6 +96,7 @@ export class PaperContext implements PaintContext {
   globalAlpha = 1
   font = '10px sans-serif'
   textAlign: CanvasTextAlign = 'left'
+  direction: CanvasDirection = 'ltr'
   private dash: readonly number[] = []
   private matrix: Matrix = STILL
   private groups = 0
@@ -126,7 +137,7 @@ export class PaperContext implements PaintContext {
 
   private state(): State {
     const { matrix, fillStyle, strokeStyle, lineWidth, lineCap, lineJoin, lineDashOffset } = this
-    const { dash, globalAlpha, font, textAlign, groups } = this
+    const { dash, globalAlpha, font, textAlign, direction, groups } = this
     return {
       matrix,
       fillStyle,
@@ -139,6 +150,7 @@ export class PaperContext implements PaintContext {
       globalAlpha,
       font,
       textAlign,
+      direction,
       groups,
     }
   }
@@ -334,11 +346,14 @@ export class PaperContext implements PaintContext {
   }
   /** The style of texts with the font, colour and side of the current state; null when they are not printed. */
   private textStyle(scale: number): string | null {
-    const { fillStyle, font, textAlign } = this
+    const { fillStyle, font, textAlign, direction } = this
     const color = this.inks(typeof fillStyle === 'string' ? fillStyle : '#000000', 'text')
     if (color === null) return null
     const css = this.cssFont(font, scale)
-    const key = `font:${css};fill:${color};text-anchor:${ANCHORS[textAlign]}`
+    const look = `font:${css};fill:${color};text-anchor:`
+    // Anchors go by the reading direction.
+    const key =
+      direction === 'rtl' ? `${look}${ANCHORS[OTHER_SIDE[textAlign]]};direction:rtl` : `${look}${ANCHORS[textAlign]}`
     let name = this.styles.get(key)
     if (!name) this.styles.set(key, (name = `${this.prefix}t${this.styles.size}`))
     return name

@@ -198,6 +198,7 @@ img.drawn{position:absolute;max-width:none}
 .right,.center{display:flex;justify-content:flex-end}
 .center{justify-content:center}
 .cut{overflow:hidden}
+:is(.right,.center,.cut)>span,.turned{unicode-bidi:plaintext}
 .turned{position:absolute;left:50%;top:50%;transform:translate(-50%,-50%) rotate(var(--turn,0deg))}`
 
 /** A sheet as one complete HTML document without pages. Long ones are made in steps, between which `pause` waits. */

@@ -10,7 +10,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { byId, el } from '../../widgets/index.ts'
 import type { Candidate } from './candidates.ts'
-import { CellBox } from './cell-box.ts'
+import { CellBox, setDirection } from './cell-box.ts'
 import { EditHistory } from './edit-history.ts'
 import { editText } from './edit-text.ts'
 import { cycleAbsolute, isFormula, type TableFragment, type Word, wordAround } from './formula-text.ts'
@@ -398,6 +398,7 @@ export class Editor {
       box.setSelectionRange(selectionEnd, selectionEnd)
     }
     this.sync(box)
+    for (const one of [this.ta, this.fx]) setDirection(one)
     this.remember()
     if (!initial) this.typed()
     if (this.refused) this.typedAfterRefusal()

@@ -1,4 +1,5 @@
 // What a cell shows: its value under its number format, or its formula while formulas are shown.
+import { isFromRight } from '../../../engine/core/direction.ts'
 import { isErr } from '../../../engine/core/index.ts'
 import { type Fill, formatValue } from '../../../engine/format/index.ts'
 import type { CellValue, Style } from '../../../engine/types.ts'
@@ -31,7 +32,7 @@ export function displayOf(sheet: Sheet, r: number, c: number, style: Style, show
   const isNum = typeof value === 'number'
   const fmt = style.numFmt || 'General'
   if (cell?.hasInput) return { text: cell.input!, align: isNum ? 'right' : 'left', isNum, value, fmt }
-  const align = isNum ? 'right' : typeof value === 'boolean' || isErr(value) ? 'center' : 'left'
   const { text, color, fill } = formatValue(value, fmt)
+  const align = isNum || isFromRight(text) ? 'right' : typeof value === 'boolean' || isErr(value) ? 'center' : 'left'
   return { text, color, fill, align, isNum, value, fmt }
 }

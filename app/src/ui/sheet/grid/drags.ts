@@ -8,6 +8,7 @@ import type { FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.t
 import type { Grid } from './grid.ts'
 import { hitLayout } from './hit.ts'
 import { SPLIT_BAR } from './layout.ts'
+import { intoFirst } from './scrolled.ts'
 
 /** A pane smaller than this, in pixels at 100% zoom, closes. */
 const SMALLEST_PANE = 12
@@ -90,12 +91,12 @@ const operations = {
     const top = layout.hdrH + layout.frozenH
     const left = layout.hdrW + layout.frozenW
     // A drag that began beside the main pane is at home there and scrolls nothing back.
-    const canGoUp = view.top > frozen.rows && !(drag?.pane && drag.pane.y < top)
-    const canGoLeft = view.left > frozen.cols && !(drag?.pane && drag.pane.x < left)
+    const canGoUp = (view.top > frozen.rows || intoFirst(this, 'row') > 0) && !(drag?.pane && drag.pane.y < top)
+    const canGoLeft = (view.left > frozen.cols || intoFirst(this, 'col') > 0) && !(drag?.pane && drag.pane.x < left)
     const down = y > layout.H - SCROLL_EDGE ? 1 : y < top && canGoUp ? -1 : 0
     const right = x > layout.W - SCROLL_EDGE ? 1 : x < left && canGoLeft ? -1 : 0
-    if (down !== 0) this.stepRows(down)
-    if (right !== 0) this.setLeft(view.left + right)
+    if (down !== 0) this.step('row', down)
+    if (right !== 0) this.step('col', right)
     return down !== 0 || right !== 0
   },
 

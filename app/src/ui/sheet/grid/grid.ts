@@ -10,6 +10,7 @@ import type { GridDrag } from './drag.ts'
 import { labelFont } from './fonts.ts'
 import { type GridLayout, layOut, type Pane } from './layout.ts'
 import { Painter } from './painter.ts'
+import { scrolledNow } from './scrolled.ts'
 
 /** Milliseconds between two steps of the moving border around copied cells. */
 const MARCH = 120
@@ -141,6 +142,7 @@ export class Grid {
       labelWidth: (text: string) => painter.width(text, font),
       // Groups come level by level.
       deepestLevel: (axis: 'row' | 'col') => this.outline(axis).at(-1)?.level ?? 0,
+      scrolled: scrolledNow(this),
     }
     const pages = this.plBands() && {
       ruler: this.plRuler(),

@@ -44,6 +44,25 @@ export function drawHeaders(grid: Grid, layout: GridLayout): void {
   painter.down(0, H, hdrW - 0.5, 1, theme.hdrLine)
 }
 
+interface Strip {
+  /** Where the cells begin, where the frozen or split-off ones end, and where the canvas does. */
+  from: number
+  middle: number
+  to: number
+}
+
+/** The part of a header that shows, and the middle of its label. */
+function seen(
+  { at, size, isBeside }: { at: number; size: number; isBeside: boolean },
+  { from, middle, to }: Strip,
+): { at: number; size: number; label: number } {
+  const start = Math.max(at, isBeside ? from : middle)
+  // The last one of a split-off pane runs on under the split line.
+  const end = isBeside ? Math.min(at + size, middle) : at + size
+  const isLarger = size > to - middle
+  return { at: start, size: end - start, label: isLarger ? (start + Math.min(end, to)) / 2 : at + size / 2 }
+}
+
 function drawLabels(grid: Grid, layout: GridLayout): void {
   const { app, painter, theme, z } = grid
   const { W, H, hdrW, hdrH, olW, olH, rul } = layout
@@ -62,9 +81,9 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
   painter.fill(0, 0, hdrW, H, theme.hdrBg)
 
   const colMarked = marker(ranges, 'col')
-  for (const { c, x, w: whole, split } of layout.cols) {
-    // The last column of a split-off pane runs on under the split line.
-    const w = split ? Math.min(whole, hdrW + layout.frozenW - x) : whole
+  const across = { from: hdrW, middle: hdrW + layout.frozenW, to: W }
+  for (const { c, x: at, w: whole, frozen: isBeside = false } of layout.cols) {
+    const { at: x, size: w, label: middle } = seen({ at, size: whole, isBeside }, across)
     if (w <= 0) continue
     const marked = colMarked(c)
     if (marked !== 'no') {
@@ -73,15 +92,16 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
     }
     const label = numbered ? String(c + 1) : colToName(c)
     const write = (): void =>
-      painter.text(label, x + whole / 2, (top + hdrH) / 2 + baseline, font, labelColor(marked), 'center')
+      painter.text(label, middle, (top + hdrH) / 2 + baseline, font, labelColor(marked), 'center')
     if (w === whole && painter.width(label, font) <= w) write()
     else painter.within(x, top, w, hdrH - top, write)
     painter.down(top, hdrH, Math.round(x + w) - 0.5, 1, theme.hdrLine)
   }
 
   const rowMarked = marker(ranges, 'row')
-  for (const { r, y, h: whole, split } of layout.rows) {
-    const h = split ? Math.min(whole, hdrH + layout.frozenH - y) : whole
+  const down = { from: hdrH, middle: hdrH + layout.frozenH, to: H }
+  for (const { r, y: at, h: whole, frozen: isBeside = false } of layout.rows) {
+    const { at: y, size: h, label: middle } = seen({ at, size: whole, isBeside }, down)
     if (h <= 0) continue
     const marked = rowMarked(r)
     if (marked !== 'no') {
@@ -89,7 +109,7 @@ function drawLabels(grid: Grid, layout: GridLayout): void {
       painter.fill(hdrW - 2, y, 2, h, theme.selLine)
     }
     const write = (): void =>
-      painter.text(String(r + 1), (left + hdrW) / 2, y + whole / 2 + baseline, font, labelColor(marked), 'center')
+      painter.text(String(r + 1), (left + hdrW) / 2, middle + baseline, font, labelColor(marked), 'center')
     if (h < whole || (whole > 6 && whole < 12 * z)) painter.within(left, y, hdrW - left, h, write)
     else if (whole > 6) write()
     painter.across(left, hdrW, Math.round(y + h) - 0.5, 1, theme.hdrLine)

@@ -1,14 +1,17 @@
 // Where everything lies on the canvas. The layout lists only the rows and columns that reach the
-// canvas, and all frozen ones; positions are in pixels of the page at the sheet's zoom, not rounded.
+// canvas; positions are in pixels of the page at the sheet's zoom, not rounded.
+//
+// A sheet scrolls by whole rows and columns. Two things need more than that: a row that is higher than the window is
+// scrolled by parts, and frozen rows that would fill the window show only some of them.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { nextShownCol, nextShownRow } from '../../../engine/workbook/shown.ts'
+import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Box } from './drag.ts'
 
 export interface LayoutRow {
   r: number
-  /** Top edge. */
+  /** Top edge; above the pane when the first row is scrolled by a part of it. */
   y: number
   /** 0 when hidden. Of a long run of hidden rows only the first ones and the last are listed. */
   h: number
@@ -69,6 +72,8 @@ export interface GridLayout {
   /** Size of the frozen or split-off part beside the headers. */
   frozenH: number
   frozenW: number
+  /** Some frozen rows or columns don't show, because all of them would leave no room to scroll. */
+  hidesFrozen: { row: boolean; col: boolean }
   z: number
   splitR: boolean
   splitC: boolean
@@ -83,6 +88,15 @@ export interface PageGaps {
   beforeCol(c: number): number
 }
 
+/** How one axis of a sheet is scrolled beside its first row or column. */
+export interface Scrolled {
+  /** Pixels of the first line at 100% zoom that are scrolled out; counts only where it is larger than its pane. */
+  into: number
+  /** The first frozen line that shows where not all do; without one, the last of them show. */
+  frozenFrom: number | undefined
+}
+const NOT_SCROLLED: Scrolled = { into: 0, frozenFrom: undefined }
+
 /** What the layout asks of the canvas. */
 export interface Surface {
   W: number
@@ -91,12 +105,13 @@ export interface Surface {
   labelWidth(text: string): number
   /** Deepest outline level of rows or columns, for those who remember it. */
   deepestLevel?(axis: Axis): number
+  scrolled?: { readonly [axis in Axis]: Scrolled }
 }
 
 /** At most this many hidden lines are listed one by one; the rest of their run is skipped. */
 const LISTED = 32
-/** Frozen lines are listed up to this many pixels beyond the canvas; the others can't be seen. */
-const FROZEN_BEYOND = 5000
+/** Part of the window that frozen lines take at most. */
+const MOST_FROZEN = 2 / 3
 
 /** One axis while it is laid out. */
 interface AxisPlan {
@@ -106,14 +121,16 @@ interface AxisPlan {
   count: number
   z: number
   sizeOf(index: number): number
-  /** Skips hidden lines. */
+  /** Skips hidden lines, towards larger and smaller indexes. */
   nextShown(index: number): number
+  previousShown(index: number): number
   /** First line of the main pane, and number of frozen lines before it. */
   first: number
   frozen: number
   /** The split-off pane: its size on the canvas and its first line. */
   split: { size: number; first: number } | null
   gapBefore: ((index: number) => number) | null
+  scrolled: Scrolled
 }
 
 interface Line {
@@ -126,8 +143,40 @@ interface Line {
 /** Pixels of the bar between the panes of a split window. */
 export const SPLIT_BAR = 6
 
-function layAxis(plan: AxisPlan): { lines: Line[]; frozenSize: number } {
-  const { start, z, count } = plan
+/** The first of the frozen lines to show and the one behind the last: all of them, or as many as leave room to scroll. */
+function shownFrozen(plan: AxisPlan): [from: number, to: number] {
+  const { start, end, z, frozen, sizeOf, nextShown, previousShown, scrolled } = plan
+  const most = (end - start) * MOST_FROZEN
+  const endFrom = (from: number): number => {
+    const first = nextShown(from)
+    let room = most
+    let i = first
+    for (; i < frozen; i = nextShown(i + 1)) {
+      room -= sizeOf(i) * z
+      if (room < 0 && i > first) break
+    }
+    return Math.min(i, frozen)
+  }
+  if (endFrom(0) === frozen) return [0, frozen]
+  let last = frozen
+  let room = most
+  for (let i = previousShown(frozen - 1); i >= 0; i = previousShown(i - 1)) {
+    room -= sizeOf(i) * z
+    if (room < 0 && last < frozen) break
+    last = i
+  }
+  const from = Math.min(scrolled.frozenFrom ?? last, last)
+  return [from, endFrom(from)]
+}
+
+interface LaidAxis {
+  lines: Line[]
+  frozenSize: number
+  hidesFrozen: boolean
+}
+
+function layAxis(plan: AxisPlan): LaidAxis {
+  const { start, z, count, scrolled } = plan
   const lines: Line[] = []
 
   const fill = (kind: Line['kind'], first: number, from: number, to: number, last = count): number => {
@@ -145,14 +194,19 @@ function layAxis(plan: AxisPlan): { lines: Line[]; frozenSize: number } {
   }
 
   let at = start
+  let hidesFrozen = false
   if (plan.split) {
     fill('split', plan.split.first, at, at + plan.split.size)
     at += plan.split.size + SPLIT_BAR
-  } else {
-    at = fill('frozen', 0, at, plan.end + FROZEN_BEYOND, plan.frozen)
+  } else if (plan.frozen > 0) {
+    const [from, to] = shownFrozen(plan)
+    hidesFrozen = to - from < plan.frozen
+    // A single one may be larger than the window.
+    at = Math.min(fill('frozen', from, at, plan.end, to), start + (plan.end - start) * MOST_FROZEN)
   }
-  fill('main', plan.first, at, plan.end)
-  return { lines, frozenSize: at - start }
+  const isLarger = plan.sizeOf(plan.first) * z > plan.end - at
+  fill('main', plan.first, at - (isLarger ? scrolled.into * z : 0), plan.end)
+  return { lines, frozenSize: at - start, hidesFrozen }
 }
 
 const marks = (kind: Line['kind']): { frozen?: true; split?: true } =>
@@ -236,10 +290,12 @@ export function layOut(sheet: Sheet, surface: Surface, pages: PageGaps | null = 
     z,
     sizeOf: r => sheet.rowHeight(r),
     nextShown: r => nextShownRow(sheet, r),
+    previousShown: r => previousShownRow(sheet, r),
     first: view.top,
     frozen: fr,
     split: splitR ? { size: split.h * z, first: Math.max(0, split.top) } : null,
     gapBefore: pages && (r => pages.beforeRow(r)),
+    scrolled: surface.scrolled?.row ?? NOT_SCROLLED,
   })
   const colPlan = layAxis({
     start: hdrW,
@@ -248,10 +304,12 @@ export function layOut(sheet: Sheet, surface: Surface, pages: PageGaps | null = 
     z,
     sizeOf: c => sheet.colWidth(c),
     nextShown: c => nextShownCol(sheet, c),
+    previousShown: c => previousShownCol(sheet, c),
     first: view.left,
     frozen: fc,
     split: splitC ? { size: split.w * z, first: Math.max(0, split.left) } : null,
     gapBefore: pages && (c => pages.beforeCol(c)),
+    scrolled: surface.scrolled?.col ?? NOT_SCROLLED,
   })
   const rows: LayoutRow[] = rowPlan.lines.map(({ i, at, size, kind }) => ({ r: i, y: at, h: size, ...marks(kind) }))
   const cols: LayoutCol[] = colPlan.lines.map(({ i, at, size, kind }) => ({ c: i, x: at, w: size, ...marks(kind) }))
@@ -277,6 +335,7 @@ export function layOut(sheet: Sheet, surface: Surface, pages: PageGaps | null = 
     fc,
     frozenH,
     frozenW,
+    hidesFrozen: { row: rowPlan.hidesFrozen, col: colPlan.hidesFrozen },
     z,
     splitR,
     splitC,

@@ -49,10 +49,10 @@ function gridOf(change: Partial<Sheet>): Grid {
 test('scrolling steps over hidden rows and stays on the sheet', () => {
   const hidden = { hiddenRows: new RowSet([12, 13, 14, 15]) }
   const cases: [change: Partial<Sheet>, scroll: (grid: Grid) => void, top: number, left: number][] = [
-    [{ ...hidden, view: { top: 11, left: 0 } }, grid => grid.stepRows(1), 16, 0],
-    [{ ...hidden, view: { top: 16, left: 0 } }, grid => grid.stepRows(-2), 10, 0],
+    [{ ...hidden, view: { top: 11, left: 0 } }, grid => grid.step('row', 1), 16, 0],
+    [{ ...hidden, view: { top: 16, left: 0 } }, grid => grid.step('row', -2), 10, 0],
     [{ ...hidden }, grid => grid.setTop(13), 16, 0],
-    [{ freeze: { rows: 3, cols: 1 } }, grid => grid.stepRows(-5), 3, 1],
+    [{ freeze: { rows: 3, cols: 1 } }, grid => grid.step('row', -5), 3, 1],
     [{}, grid => grid.setTop(2e6), 1_048_575, 0],
     [{}, grid => grid.setLeft(2e6), 0, 16_383],
     // 24 rows and 10 columns fit wholly.
@@ -68,6 +68,63 @@ test('scrolling steps over hidden rows and stays on the sheet', () => {
     scroll(grid)
     assert.deepEqual(grid.view, { top, left }, `case ${i}`)
   }
+})
+
+test('a row that is higher than the window is scrolled through, and read from its end when one comes back', () => {
+  const grid = gridOf({ rowHeights: new Map([[1, 1000]]), view: { top: 0, left: 0 } })
+  const seen = (scroll: () => unknown): unknown[] => {
+    grid.computeLayout()
+    scroll()
+    const { rows } = grid.computeLayout()
+    return [grid.view.top, rows[0]!.y - 20]
+  }
+  assert.deepEqual(
+    seen(() => grid.step('row', 1)),
+    [1, 0],
+  )
+  assert.deepEqual(
+    seen(() => grid.step('row', 3)),
+    [1, -60],
+  )
+  // 480 pixels show: a page leaves a part of the last one, and the last page ends with the row.
+  assert.deepEqual(
+    seen(() => assert.equal(grid.scrollPage('row', 1), 0)),
+    [1, -520],
+  )
+  assert.deepEqual(
+    seen(() => assert.notEqual(grid.scrollPage('row', 1), 0)),
+    [21, 0],
+  )
+  assert.deepEqual(
+    seen(() => {
+      grid.setTop(2)
+      grid.computeLayout()
+      grid.step('row', -1)
+    }),
+    [1, -980],
+  )
+  assert.deepEqual(
+    seen(() => grid.setTop(1)),
+    [1, 0],
+  )
+  assert.equal(grid.yOf(2), 1020)
+})
+
+test('frozen rows leave room to scroll; those that they hide come into view with their cells', () => {
+  const grid = gridOf({ freeze: { rows: 40, cols: 0 } })
+  const frozen = (): (number | undefined)[] => {
+    const rows = grid.computeLayout().rows.filter(row => row.frozen)
+    return [rows[0]?.r, rows.at(-1)?.r]
+  }
+  // 320 of 480 pixels.
+  assert.deepEqual(frozen(), [24, 39])
+  grid.scrollIntoView(3, 0)
+  assert.deepEqual(frozen(), [3, 18])
+  grid.scrollIntoView(20, 0)
+  assert.deepEqual(frozen(), [5, 20])
+  grid.scrollIntoView(900, 0)
+  assert.deepEqual(frozen(), [24, 39])
+  assert.ok(grid.computeLayout().rowMap.has(900))
 })
 
 test('a press on the edge of the selection moves it, unless the painter is to paint there', () => {

@@ -14,8 +14,8 @@ export interface ColoredText {
 }
 
 function drawText(painter: Painter, { laid, color }: ColoredText): void {
-  for (const { text, x, y, align, most, font = laid.font, color: own = color } of laid.lines) {
-    painter.text(text, x, y, font, own, align, most)
+  for (const { text, x, y, align, most, font = laid.font, color: own = color, isFromRight } of laid.lines) {
+    painter.text(text, x, y, font, own, align, most, isFromRight)
   }
   for (const { x, y, w, h } of laid.bars) painter.bar(x, y, w, h, color)
 }

@@ -2,6 +2,7 @@
 // of the page, which fall between those of the display at 125% or on a zoomed sheet; drawn there they
 // would be blurred, and neighbouring fills would leave seams. Also measures texts, which costs as much
 // as drawing them: widths are remembered.
+import { isFromRight } from '../../../engine/core/direction.ts'
 import type { PaintContext } from '../painting/context.ts'
 import type { Box } from './drag.ts'
 import { wrapText } from './wrap.ts'
@@ -30,6 +31,7 @@ export class Painter {
   private font = ''
   private color = ''
   private align: Align = 'left'
+  private isFromRight = false
   private readonly fonts = new Map<string, MeasuredFont>()
 
   constructor(ctx: PaintContext) {
@@ -43,6 +45,8 @@ export class Painter {
     ctx.setTransform(scale, 0, 0, scale, 0, 0)
     ctx.textBaseline = 'alphabetic'
     ctx.textAlign = this.align = 'left'
+    ctx.direction = 'ltr'
+    this.isFromRight = false
     ctx.setLineDash([])
     this.font = ''
     this.color = ''
@@ -211,7 +215,7 @@ export class Painter {
   }
   /** Lets others draw as they like, and puts the canvas back as it was. */
   apart(draw: () => void): void {
-    const { font, color, align } = this
+    const { font, color, align, isFromRight } = this
     this.ctx.save()
     try {
       draw()
@@ -220,6 +224,7 @@ export class Painter {
       this.font = font
       this.color = color
       this.align = align
+      this.isFromRight = isFromRight
     }
   }
 
@@ -230,12 +235,28 @@ export class Painter {
     this.ctx.font = font
     this.font = font
   }
-  /** Draws a text whose left edge, middle or right edge is at x; squeezed when it is wider than `most`. */
-  text(text: string, x: number, y: number, font: string, color: string, align: Align = 'left', most?: number): void {
+  /**
+   * Draws a text whose left edge, middle or right edge is at x; squeezed when it is wider than `most`. `fromRight` is for
+   * parts of a text, which may begin with a word of another language.
+   */
+  text(
+    text: string,
+    x: number,
+    y: number,
+    font: string,
+    color: string,
+    align: Align = 'left',
+    most?: number,
+    fromRight: boolean = isFromRight(text),
+  ): void {
     const { ctx } = this
     this.use(font)
     this.setColor(color)
     if (align !== this.align) ctx.textAlign = this.align = align
+    if (fromRight !== this.isFromRight) {
+      ctx.direction = fromRight ? 'rtl' : 'ltr'
+      this.isFromRight = fromRight
+    }
     if (most === undefined) ctx.fillText(text, x, y)
     else ctx.fillText(text, x, y, most)
   }

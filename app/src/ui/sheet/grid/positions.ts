@@ -67,12 +67,13 @@ const operations = {
     if (known) return known.x
     const axis = { end: layout.W, next: each, previous: each }
     const sizeOf = (col: number): number => sheet.colWidth(col) * z
-    if (pane) return walkTo(c, { ...axis, from: pane.c0, at: pane.x, sizeOf })
-    if (c < layout.fc) return walkTo(c, { ...axis, from: 0, at: layout.hdrW, sizeOf })
+    if (pane) return walkTo(c, { ...axis, from: pane.c0, at: pane.cols[0]?.x ?? pane.x, sizeOf })
+    const frozen = c < layout.fc && layout.cols.find(col => col.frozen)
+    if (frozen) return walkTo(c, { ...axis, from: frozen.c, at: frozen.x, sizeOf })
     const { left } = this.view
-    if (!layout.pl) return walkTo(c, { ...axis, from: left, at: layout.hdrW + layout.frozenW, sizeOf })
-    const withGap = (col: number): number => sizeOf(col) + this.plPreCol(col + 1)
-    return walkTo(c, { ...axis, from: left, at: layout.hdrW + this.plPreCol(left), sizeOf: withGap })
+    const from = { ...axis, from: left, at: layout.colMap.get(left)?.x ?? layout.hdrW + layout.frozenW }
+    if (!layout.pl) return walkTo(c, { ...from, sizeOf })
+    return walkTo(c, { ...from, sizeOf: col => sizeOf(col) + this.plPreCol(col + 1) })
   },
   /** Top edge of a row on the canvas, visible or not. */
   yOf(this: Grid, r: number): number {
@@ -87,13 +88,13 @@ const operations = {
       previous: (row: number) => previousShownRow(sheet, row),
     }
     const sizeOf = (row: number): number => sheet.rowHeight(row) * z
-    if (pane) return walkTo(r, { ...axis, from: pane.r0, at: pane.y, sizeOf })
-    if (r < layout.fr) return walkTo(r, { ...axis, from: 0, at: layout.hdrH, sizeOf })
+    if (pane) return walkTo(r, { ...axis, from: pane.r0, at: pane.rows[0]?.y ?? pane.y, sizeOf })
+    const frozen = r < layout.fr && layout.rows.find(row => row.frozen)
+    if (frozen) return walkTo(r, { ...axis, from: frozen.r, at: frozen.y, sizeOf })
     const { top } = this.view
-    if (!layout.pl) return walkTo(r, { ...axis, from: top, at: layout.hdrH + layout.frozenH, sizeOf })
-    const withGap = (row: number): number => sizeOf(row) + this.plPreRow(row + 1)
-    const start = layout.hdrH + this.plPreRow(top)
-    return walkTo(r, { end: layout.H, next: each, previous: each, from: top, at: start, sizeOf: withGap })
+    const from = { ...axis, from: top, at: layout.rowMap.get(top)?.y ?? layout.hdrH + layout.frozenH }
+    if (!layout.pl) return walkTo(r, { ...from, sizeOf })
+    return walkTo(r, { ...from, next: each, previous: each, sizeOf: row => sizeOf(row) + this.plPreRow(row + 1) })
   },
 
   /** The rectangle of cells on the canvas; its last row and column must lie on the sheet. */

@@ -1,5 +1,6 @@
 // Scrolling: the scroll bars, the mouse wheel, and bringing a cell into view. The scroll position is a
-// row and a column of the sheet; what a wheel turns beyond whole rows waits for the next turn.
+// row and a column of the sheet; what a wheel turns beyond whole rows waits for the next turn. Only rows and columns
+// that are larger than the window are scrolled by parts.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
@@ -7,6 +8,7 @@ import type { Rect } from '../../../engine/types.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Grid } from './grid.ts'
 import { type GridLayout, SPLIT_BAR } from './layout.ts'
+import { intoFirst, linesOf, scrollFrozen, scrollTo } from './scrolled.ts'
 
 /** What the scroll bars span, and what the main pane shows of it. */
 interface ScrollExtent {
@@ -21,6 +23,9 @@ interface ScrollExtent {
 /** Pixels that a wheel turns for one row, and for one column. */
 const ROW_TURN = 33
 const COL_TURN = 50
+
+/** Rows and columns of a page before the grid has measured how many it shows. */
+const USUAL = { row: 20, col: 8 }
 
 /** Shortest thumb of a scroll bar, in pixels. */
 const SHORTEST = 24
@@ -92,11 +97,51 @@ function colIntoView(grid: Grid, layout: GridLayout, left: number, c: number): n
   )
 }
 
+/** The first and the last frozen line that show. */
+function frozenOf({ rows, cols }: GridLayout, axis: Axis): { first: number; last: number } {
+  const shown = axis === 'row' ? rows.filter(row => row.frozen) : cols.filter(col => col.frozen)
+  const lines = shown.map(line => ('r' in line ? line.r : line.c))
+  return { first: lines[0] ?? 0, last: lines.at(-1) ?? 0 }
+}
+
+/** Scrolls the frozen part so that a line shows, where it hides some. For the others, their titles come back. */
+function showFrozenLine(grid: Grid, axis: Axis, line: number): void {
+  const layout = grid.computeLayout()
+  const { frozen, sizeOf } = linesOf(grid, axis)
+  const { first, last } = frozenOf(layout, axis)
+  if (line >= frozen) scrollFrozen(grid, axis)
+  else if (line < first) scrollFrozen(grid, axis, line)
+  else if (line > last) {
+    const room = (axis === 'row' ? layout.frozenH : layout.frozenW) / grid.z
+    scrollFrozen(
+      grid,
+      axis,
+      topFor(line, room, 0, sizeOf, i => i),
+    )
+  }
+}
+
 /** How far and how long a thumb stands on its track. */
 function thumbAt(track: number, visible: number, span: number, first: number): { at: number; length: number } {
   const lines = Math.max(1, span)
   const length = Math.max(SHORTEST, track * Math.min(1, visible / lines))
   return { at: (track - length) * Math.min(1, first / Math.max(1, lines - visible)), length }
+}
+
+/** Scrolls to a place counted in rows or columns. Its fraction is a part of a line that is larger than the window. */
+function scrollToPlace(grid: Grid, axis: Axis, place: number): void {
+  const { room, part, sizeOf, next } = linesOf(grid, axis)
+  const line = Math.floor(place)
+  const size = sizeOf(line)
+  if (size > room) scrollTo(grid, axis, line, Math.round(((place - line) * size) / part) * part)
+  else scrollTo(grid, axis, next(Math.round(place)))
+}
+
+/** Where a sheet stands, counted in the same way. */
+function placeOf(grid: Grid, axis: Axis): number {
+  const { first, sizeOf } = linesOf(grid, axis)
+  const into = intoFirst(grid, axis)
+  return first + (into > 0 ? into / sizeOf(first) : 0)
 }
 
 function bindThumb(grid: Grid, axis: Axis): void {
@@ -116,11 +161,11 @@ function bindThumb(grid: Grid, axis: Axis): void {
     const startAt = offset()
     const free = length(track) - length(thumb)
     const { maxR, maxC, visR, visC } = grid.ext ?? grid.scrollExtent()
+    const span = isRow ? maxR - visR : maxC - visC
     const move = (event: MouseEvent): void => {
       const part = free > 0 ? clamp(startAt + pointer(event) - start, 0, free) / free : 0
-      const { rows, cols } = grid.frozen
-      if (isRow) grid.setTop(rows + Math.round(part * Math.max(0, maxR - rows - visR)))
-      else grid.setLeft(cols + Math.round(part * Math.max(0, maxC - cols - visC)))
+      const { frozen } = linesOf(grid, axis)
+      scrollToPlace(grid, axis, frozen + part * Math.max(0, span - frozen))
     }
     const release = (): void => {
       thumb.classList.remove('dragging')
@@ -135,9 +180,7 @@ function bindThumb(grid: Grid, axis: Axis): void {
     if (press.button !== 0) return
     press.preventDefault()
     const at = pointer(press) - (isRow ? track.getBoundingClientRect().top : track.getBoundingClientRect().left)
-    const direction = at < offset() ? -1 : 1
-    if (isRow) grid.setTop(grid.view.top + direction * (grid.ext?.visR ?? 20))
-    else grid.setLeft(grid.view.left + direction * (grid.ext?.visC ?? 8))
+    grid.scrollPage(axis, at < offset() ? -1 : 1)
   })
 }
 
@@ -163,8 +206,8 @@ const operations = {
     this.ext = this.scrollExtent()
     const { maxR, maxC, visR, visC } = this.ext
     const { rows, cols } = this.frozen
-    const down = thumbAt(this.vs.clientHeight, visR, maxR - rows, this.view.top - rows)
-    const right = thumbAt(this.hs.clientWidth, visC, maxC - cols, this.view.left - cols)
+    const down = thumbAt(this.vs.clientHeight, visR, maxR - rows, placeOf(this, 'row') - rows)
+    const right = thumbAt(this.hs.clientWidth, visC, maxC - cols, placeOf(this, 'col') - cols)
     // In whole pixels of the display: most steps through a long sheet move nothing, and the page keeps its layout.
     const px = (length: number): string => `${this.painter.pixel(length)}px`
     Object.assign(this.vthumb.style, { top: px(down.at), height: px(down.length) })
@@ -179,30 +222,52 @@ const operations = {
 
   /** Scrolls the main pane to a row; from a hidden one to the next that shows. */
   setTop(this: Grid, t: number): void {
-    const { sheet, view } = this
     const frozen = this.frozen.rows
-    let top = clamp(t, frozen, MAX_ROWS - 1)
-    if (top > frozen) top = Math.min(nextShownRow(sheet, top), MAX_ROWS - 1)
-    if (top === view.top) return
-    view.top = top
-    this.invalidate()
+    const top = clamp(t, frozen, MAX_ROWS - 1)
+    scrollTo(this, 'row', top > frozen ? Math.min(nextShownRow(this.sheet, top), MAX_ROWS - 1) : top)
   },
   /** Scrolls the main pane to a column. */
   setLeft(this: Grid, l: number): void {
-    const { view } = this
-    const left = clamp(l, this.frozen.cols, MAX_COLS - 1)
-    if (left === view.left) return
-    view.left = left
-    this.invalidate()
+    scrollTo(this, 'col', clamp(l, this.frozen.cols, MAX_COLS - 1))
   },
-  /** Scrolls by visible rows, upward when negative. */
-  stepRows(this: Grid, n: number): void {
-    const { sheet } = this
-    const frozen = this.frozen.rows
-    let r = this.view.top
-    for (let i = 0; i < n && r < MAX_ROWS - 1; i++) r = Math.min(nextShownRow(sheet, r + 1), MAX_ROWS - 1)
-    for (let i = 0; i > n && r > frozen; i--) r = Math.max(previousShownRow(sheet, r - 1), frozen)
-    this.setTop(r)
+  /** Scrolls by visible rows or columns, back when negative; through one that is larger than the window by parts. */
+  step(this: Grid, axis: Axis, n: number): void {
+    const { first, frozen, last, room, part, sizeOf, next, previous } = linesOf(this, axis)
+    let line = first
+    let into = intoFirst(this, axis)
+    for (let i = 0; i < n && line < last; i++) {
+      into = sizeOf(line) > room ? into + part : 0
+      if (into > 0 && into < sizeOf(line)) continue
+      line = next(line + 1)
+      into = 0
+    }
+    for (let i = 0; i > n && line + into > frozen; i--) {
+      if (into > 0) into = Math.max(0, into - part)
+      else {
+        line = previous(line - 1)
+        into = sizeOf(line) > room ? Math.ceil(sizeOf(line) / part - 1) * part : 0
+      }
+    }
+    scrollTo(this, axis, line, into)
+  },
+  /** Scrolls by about what the window shows. Gives the number of rows or columns: 0 within one that is larger. */
+  scrollPage(this: Grid, axis: Axis, direction: 1 | -1): number {
+    const { first, frozen, last, room, part, sizeOf, next, previous } = linesOf(this, axis)
+    const into = intoFirst(this, axis)
+    const size = sizeOf(first)
+    const rest = size - room
+    if (size > room && (direction > 0 ? into < rest : into > 0)) {
+      const most = Math.ceil(rest / part) * part
+      scrollTo(this, axis, first, clamp(into + direction * Math.max(part, room - part), 0, most))
+      return 0
+    }
+    const lines = Math.max(1, (axis === 'row' ? this.ext?.visR : this.ext?.visC) ?? USUAL[axis])
+    let line = first
+    for (let i = 0; i < lines && (direction > 0 ? line < last : line > frozen); i++) {
+      line = direction > 0 ? next(line + 1) : previous(line - 1)
+    }
+    scrollTo(this, axis, line)
+    return direction * lines
   },
 
   /** Whether some of a rectangle shows. */
@@ -214,15 +279,18 @@ const operations = {
   scrollIntoView(this: Grid, r: number, c: number): void {
     const { view } = this
     const layout = this.computeLayout()
-    view.top = rowIntoView(this, layout, view.top, r)
-    view.left = colIntoView(this, layout, view.left, c)
+    const [top, left] = [rowIntoView(this, layout, view.top, r), colIntoView(this, layout, view.left, c)]
+    if (top !== view.top) scrollTo(this, 'row', top)
+    if (left !== view.left) scrollTo(this, 'col', left)
+    if (layout.hidesFrozen.row) showFrozenLine(this, 'row', r)
+    if (layout.hidesFrozen.col) showFrozenLine(this, 'col', c)
     this.invalidate()
   },
 
   /** Scrolls as the wheel or a touch pad turns, or zooms with Ctrl. */
   onWheel(this: Grid, event: WheelEvent): void {
     event.preventDefault()
-    const { sheet, app, view } = this
+    const { sheet, app } = this
     const { deltaX, deltaY } = event
     const inLines = event.deltaMode === WheelEvent.DOM_DELTA_LINE
     const down = inLines ? deltaY : deltaY / ROW_TURN
@@ -240,19 +308,19 @@ const operations = {
     const right = event.shiftKey && deltaY !== 0 ? down : inLines ? deltaX : deltaX / COL_TURN
     const { split } = sheet
     const layout = this.layout ?? this.computeLayout()
-    if (split && layout.splitR && !sideways && point.y < layout.hdrH + layout.frozenH) {
-      split.top = clamp(split.top + wholeLines(this, 'splitRow', down), 0, MAX_ROWS - 1)
+    const axis = sideways ? 'col' : 'row'
+    // Over the frozen or split-off part.
+    const isBeside = sideways ? point.x < layout.hdrW + layout.frozenW : point.y < layout.hdrH + layout.frozenH
+    if (split && isBeside && (sideways ? layout.splitC : layout.splitR)) {
+      if (sideways) split.left = clamp(split.left + wholeLines(this, 'splitCol', right), 0, MAX_COLS - 1)
+      else split.top = clamp(split.top + wholeLines(this, 'splitRow', down), 0, MAX_ROWS - 1)
       this.invalidate()
-    } else if (split && layout.splitC && sideways && point.x < layout.hdrW + layout.frozenW) {
-      split.left = clamp(split.left + wholeLines(this, 'splitCol', right), 0, MAX_COLS - 1)
-      this.invalidate()
-    } else if (sideways) {
-      const columns = wholeLines(this, 'col', right)
-      if (columns !== 0) this.setLeft(view.left + columns)
-    } else {
-      const rows = wholeLines(this, 'row', down)
-      if (rows !== 0) this.stepRows(rows)
+      return
     }
+    const lines = wholeLines(this, axis, sideways ? right : down)
+    if (lines === 0) return
+    if (isBeside && layout.hidesFrozen[axis]) scrollFrozen(this, axis, frozenOf(layout, axis).first + lines)
+    else this.step(axis, lines)
   },
 }
 export type ScrollOperations = typeof operations

@@ -155,6 +155,14 @@ test('lines break between words, and within those that are too long', () => {
     ['abcdefghij kl', 4, ['abcd', 'efgh', 'ij', 'kl']],
     ['wide', 0, ['w', 'i', 'd', 'e']],
     ['😀😀😀', 3, ['😀', '😀', '😀']],
+    ['Weight-dependent', 15, ['Weight-', 'dependent']],
+    ['up to 5\u00a0kg', 8, ['up to', '5\u00a0kg']],
+    ['10 to -5', 7, ['10 to', '-5']],
+    ['see 2026-2027', 9, ['see 2026-', '2027']],
+    ['東京都、大阪府', 4, ['東京都、', '大阪府']],
+    ['これは「本」です', 4, ['これは', '「本」で', 'す']],
+    ['שלום-עולם', 6, ['שלום-', 'עולם']],
+    ['naïve cafe\u0301s', 10, ['naïve', 'cafe\u0301s']],
   ]
   for (const [text, width, lines] of cases)
     assert.deepEqual(
@@ -209,6 +217,26 @@ test('words in a font of their own follow each other on their line', () => {
   )
   assert.ok(lines[1]!.y > lines[0]!.y)
   assert.equal(lay('CO3 up', { words })!.lines.length, 1)
+})
+
+test('a text stands at the side of its first letter, and each of its paragraphs is read from there', () => {
+  const seen = (text: string, style: Style = {}): unknown[] =>
+    lay(text, style, { box: { x: 0, y: 0, w: 66, h: 80 }, neighbours: BLANK })!.lines.map(line => [
+      line.text,
+      line.align,
+      line.isFromRight,
+    ])
+  assert.deepEqual(seen('שלום!'), [['שלום!', 'right', true]])
+  assert.deepEqual(seen('12 שלום'), [['12 שלום', 'right', true]])
+  assert.deepEqual(seen('Tel Aviv (תל אביב)'), [['Tel Aviv (תל אביב)', 'left', false]])
+  assert.deepEqual(seen('שלום!', { hAlign: 'left' }), [['שלום!', 'left', true]])
+  // The second line begins with a Latin word.
+  assert.deepEqual(seen('שלום ל Müller!\nsecond!', { wrap: true }), [
+    ['שלום ל', 'right', true],
+    ['Müller!', 'right', true],
+    ['second!', 'right', false],
+  ])
+  assert.deepEqual(lay('القاهرة، مصر', {}, { neighbours: BLANK })!.over, { right: 0, left: 1 })
 })
 
 test('an icon leaves a number its room, and gets smaller for it', () => {

@@ -1,5 +1,6 @@
 // Where the text of a cell stands, and what becomes of it when it is too wide: numbers are shortened
 // or replaced by "#" signs, texts shrink, wrap, or run over blank neighbours. Nothing is drawn here.
+import { hasLettersFromRight, isFromRight } from '../../../engine/core/direction.ts'
 import { generalNumber } from '../../../engine/format/index.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { CellDisplay } from './display.ts'
@@ -64,6 +65,8 @@ export interface TextLine {
   align: Align
   /** Squeezed to this width when wider. */
   most?: number
+  /** Whether the text that it is part of is read from the right, where its own letters may not say it. */
+  isFromRight?: boolean
   /** Words with a font or colour of their own. */
   font?: string
   color?: string
@@ -105,6 +108,8 @@ interface Setting {
   hAlign: NonNullable<Style['hAlign']>
   wraps: boolean
   angle: number
+  /** The text is read from the right. */
+  fromRight: boolean
 }
 
 function settingOf(cell: TextCell, z: number, ruler: Ruler): Setting {
@@ -125,6 +130,7 @@ function settingOf(cell: TextCell, z: number, ruler: Ruler): Setting {
     hAlign,
     wraps: style.wrap === true || hAlign === 'justify',
     angle: style.rotate ?? 0,
+    fromRight: !showFormulas && isFromRight(display.text),
   }
 }
 
@@ -174,10 +180,10 @@ const fontStyle = (style: Style): Style =>
   style.sup || style.sub ? { ...style, size: (style.size ?? DEFAULT_SIZE) * SCRIPT } : style
 
 /** The part of a very long text that can show at all; drawing the rest would cost as much. */
-function visiblePart(text: string, hAlign: string, px: number): string {
+function visiblePart(text: string, { hAlign, px, fromRight }: Setting): string {
   const length = Math.ceil(WIDEST / px)
   if (text.length <= length || hAlign === 'center') return text
-  return hAlign === 'right' ? text.slice(-length) : text.slice(0, length)
+  return (hAlign === 'right') === fromRight ? text.slice(0, length) : text.slice(-length)
 }
 
 /** A number that shrinks shows all of its digits, where General would write 1.23E+12. */
@@ -188,7 +194,7 @@ function shrinkingText({ text, value, fmt }: CellDisplay): string {
 }
 
 function fitText(setting: Setting): FittedText {
-  const { cell, z, ruler, px, room, hAlign, wraps, angle } = setting
+  const { cell, z, ruler, room, wraps, angle } = setting
   const { display, showFormulas } = cell
   const style = fontStyle(cell.style)
   const text = style.shrink ? shrinkingText(display) : display.text
@@ -203,7 +209,7 @@ function fitText(setting: Setting): FittedText {
   }
   if (display.isNum && !style.wrap && !showFormulas && angle === 0) return fitNumber(setting, font)
   const whole = wraps || broken || angle !== 0
-  return { text: whole ? text : visiblePart(text, hAlign, px), font, fits: false }
+  return { text: whole ? text : visiblePart(text, setting), font, fits: false }
 }
 
 /** Width of the longest line of a text that is not wrapped. */
@@ -271,15 +277,16 @@ function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, f
 
 const isMiddle = (vAlign: string | undefined): boolean => vAlign === 'middle' || vAlign === 'center'
 
-function firstBaseline({ cell, px, inset, wraps }: Setting, lines: number): number {
+function firstBaseline({ cell, px, inset }: Setting, lines: number): number {
   const { y, h } = cell.box
   const { vAlign } = cell.style
   const top = y + inset + ASCENT * px
   if (vAlign === 'top') return top
-  if (isMiddle(vAlign)) return y + (h - lines * LINE_HEIGHT * px) / 2 + ASCENT * px + ((LINE_HEIGHT - 1) * px) / 2
+  const middle = y + (h - lines * LINE_HEIGHT * px) / 2 + ASCENT * px + ((LINE_HEIGHT - 1) * px) / 2
   const bottom = y + h - inset - DESCENT * px - (lines - 1) * LINE_HEIGHT * px
-  // Rows are seldom high enough for the line breaks of a text that is not wrapped: its beginning shows.
-  return lines > 1 && !wraps ? Math.max(bottom, top) : bottom
+  const first = isMiddle(vAlign) ? middle : bottom
+  // Of a text that is higher than its row, the beginning shows.
+  return lines > 1 ? Math.max(first, top) : first
 }
 
 /** Characters one under the other. */
@@ -328,7 +335,7 @@ function placeApart(setting: Setting, fitted: FittedText, at: number, y: number)
 
 /** One line in its place. */
 function placeLine(setting: Setting, fitted: FittedText, box: Box, text: string, y: number): Placed {
-  const { cell, ruler, indent, room, hAlign } = setting
+  const { cell, ruler, indent, room, hAlign, fromRight } = setting
   const { font, squeezed, inset = setting.inset } = fitted
   if (hAlign === 'fill') {
     const times = Math.floor(room / ruler.width(text, font))
@@ -342,7 +349,7 @@ function placeLine(setting: Setting, fitted: FittedText, box: Box, text: string,
     lines: [{ text, x, y, align, ...most }],
     bars: decorated ? barsOf(setting, start(drawn()), y, drawn()) : [],
   })
-  if (hAlign === 'right') {
+  if (hAlign === 'right' || (hAlign === 'justify' && fromRight)) {
     const x = box.x + box.w - inset - indent
     return line('right', x, width => x - width)
   }
@@ -354,11 +361,28 @@ function placeLine(setting: Setting, fitted: FittedText, box: Box, text: string,
   return line('left', x, () => x)
 }
 
+interface Lines {
+  parts: readonly string[]
+  /** Of each whether its paragraph is read from the right; null where none has such letters. */
+  fromRight: readonly boolean[] | null
+}
+
+function linesOf({ ruler, room, wraps, fromRight }: Setting, { text, font, fits }: FittedText): Lines {
+  const breaks = (part: string): readonly string[] =>
+    wraps && !fits ? ruler.lines(part, font, room) : part.split('\n')
+  if (!hasLettersFromRight(text)) return { parts: breaks(text), fromRight: null }
+  const paragraphs = text.split('\n').map(part => ({ lines: breaks(part), own: isFromRight(part, fromRight) }))
+  return {
+    parts: paragraphs.flatMap(({ lines }) => lines),
+    fromRight: paragraphs.flatMap(({ lines, own }) => lines.map(() => own)),
+  }
+}
+
 /** Lays the text of a cell out at a zoom factor; null when nothing of it shows. */
 export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | null {
   if (cell.display.text === '') return null
   const setting = settingOf(cell, z, ruler)
-  const { px, room, wraps, angle } = setting
+  const { px, angle } = setting
   const fitted = fitText(setting)
   const { text, font, fits } = fitted
   const { box, reach, over } = reachOf(setting, fitted)
@@ -369,7 +393,7 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
     return angle === 255 ? { ...turned, lines: stack(text, setting), angle: 0 } : { ...turned, lines: [middle], angle }
   }
 
-  const parts = wraps && !fits ? ruler.lines(text, font, room) : text.split('\n')
+  const { parts, fromRight } = linesOf(setting, fitted)
   const first = firstBaseline(setting, parts.length)
   const lines: TextLine[] = []
   const bars: TextBar[] = []
@@ -380,7 +404,10 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
     const y = first + i * LINE_HEIGHT * px
     if (i > 0 && (y + px < box.y || y - px > box.y + box.h)) continue
     const placed = apart ? placeApart(setting, fitted, fill.at, y) : placeLine(setting, fitted, box, part, y)
-    for (const line of placed.lines) lines.push(shift === 0 ? line : { ...line, y: line.y + shift })
+    for (const line of placed.lines) {
+      const own = fromRight ? { ...line, isFromRight: fromRight[i]! } : line
+      lines.push(shift === 0 ? own : { ...own, y: line.y + shift })
+    }
     bars.push(...placed.bars)
   }
   const top = lines[0]!.y - ASCENT * px

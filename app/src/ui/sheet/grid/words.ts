@@ -48,14 +48,17 @@ export function withWords(laid: LaidText, words: WordFormats, style: Style, z: n
     from = at + line.text.length
     const pieces = piecesOf(words, at, from, style, z, ruler)
     const width = pieces.reduce((sum, piece) => sum + piece.width, 0)
-    let x = line.align === 'left' ? line.x : line.x - (line.align === 'right' ? width : width / 2)
+    const { isFromRight = false } = line
+    const left = line.align === 'left' ? line.x : line.x - (line.align === 'right' ? width : width / 2)
+    let read = 0
     for (const { text, look, font, width: own } of pieces) {
+      const x = isFromRight ? left + width - read - own : left + read
       const px = fontPixels(look, z)
       const y = line.y - (look.sup ? RAISED * px : look.sub ? -LOWERED * px : 0)
-      lines.push({ text, x, y, align: 'left', font, ...(look.color && { color: look.color }) })
+      lines.push({ text, x, y, align: 'left', font, isFromRight, ...(look.color && { color: look.color }) })
       if (look !== style && look.underline) bars.push({ x, y: line.y + 0.12 * px, w: own, h: Math.max(1, px / 15) })
       if (look !== style && look.strike) bars.push({ x, y: line.y - 0.3 * px, w: own, h: Math.max(1, px / 14) })
-      x += own
+      read += own
     }
   }
   return { ...laid, lines, bars }

@@ -1,47 +1,60 @@
 // Breaking texts into lines.
+import { isInSign, isSpace, mayBreak } from './line-breaks.ts'
 
 /** Whether a text fits a line. */
 export type Fits = (text: string) => boolean
 
-const isBlank = (text: string): boolean => text.trim() === ''
-
-/** Whether cutting a text before a position would halve a character. */
-const halves = (text: string, at: number): boolean =>
-  /[\uD800-\uDBFF]/.test(text[at - 1] ?? '') && /[\uDC00-\uDFFF]/.test(text[at] ?? '')
-
 /**
- * Length of the longest beginning of a text that fits, at least one character. Looks only a little
- * further than that, so that breaking a very long word costs what its lines cost.
+ * Length of the longest beginning of a text that fits, at least one sign. Looks only a little further than that, so that
+ * breaking a long text costs what its lines cost. `usual` is about how much fits a line.
  */
-function longestFitting(text: string, fits: Fits): number {
-  let tooLong = 2
-  while (tooLong <= text.length && fits(text.slice(0, tooLong))) tooLong *= 2
-  let fitting = Math.max(1, tooLong >> 1)
-  tooLong = Math.min(tooLong, text.length + 1)
+function longestFitting(text: string, fits: Fits, usual: number): number {
+  let fitting = 1
+  let tooLong = Math.max(2, usual)
+  while (tooLong <= text.length && fits(text.slice(0, tooLong))) {
+    fitting = tooLong
+    tooLong *= 2
+  }
+  if (tooLong > text.length) {
+    if (fits(text)) return text.length
+    tooLong = text.length
+  }
   while (tooLong - fitting > 1) {
     const middle = (fitting + tooLong) >> 1
     if (fits(text.slice(0, middle))) fitting = middle
     else tooLong = middle
   }
-  if (!halves(text, fitting)) return fitting
-  return fitting > 1 ? fitting - 1 : fitting + 1
+  return fitting
 }
 
+/** Where a line ends of which this much fits: between words if it can, else between signs. */
+function lineEnd(text: string, fitting: number): number {
+  let end = fitting
+  // What would follow are spaces, which are not seen.
+  while (isSpace(text[end])) end++
+  if (end > fitting) return end
+  while (end > 0 && !mayBreak(text, end)) end--
+  if (end > 0) return end
+  end = fitting
+  while (end > 1 && isInSign(text, end)) end--
+  while (isInSign(text, end)) end++
+  return end
+}
+
+const SPACES_AT_END = /[\t \u2000-\u200b\u3000]+$/
+
 function wrapParagraph(paragraph: string, fits: Fits, lines: string[]): void {
-  let line = ''
-  for (const run of paragraph.match(/\s+|\S+/g) ?? []) {
-    if (!isBlank(line) && !fits(line + run)) {
-      lines.push(line.trimEnd())
-      line = run.trimStart()
-    } else line += run
-    while (line.length > 1) {
-      const length = longestFitting(line, fits)
-      if (length >= line.length) break
-      lines.push(line.slice(0, length))
-      line = line.slice(length)
-    }
+  let rest = paragraph
+  let usual = 2
+  while (rest !== '') {
+    const fitting = longestFitting(rest, fits, usual)
+    const end = fitting < rest.length ? lineEnd(rest, fitting) : fitting
+    if (end >= rest.length) break
+    lines.push(rest.slice(0, end).replace(SPACES_AT_END, ''))
+    rest = rest.slice(end)
+    usual = fitting
   }
-  lines.push(line)
+  lines.push(rest)
 }
 
 /** The lines that a text needs; words break only where a line cannot hold them. */

@@ -5,10 +5,6 @@ import { endHint } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
 import { ARROWS, finder, type KeyCommand, type Press, type Shortcuts } from './press.ts'
 
-/** Rows and columns of a page before the grid has measured how many it shows. */
-const PAGE_ROWS = 20
-const PAGE_COLS = 8
-
 function goHome(app: App, { shift }: Press): void {
   const { r } = app.sel.active
   app.selectCell(r, 0, shift)
@@ -31,14 +27,13 @@ function goToEnd(app: App, { shift }: Press): void {
 const page =
   (direction: 1 | -1): KeyCommand =>
   (app, { shift }) => {
-    const rows = direction * Math.max(1, app.grid.ext?.visR ?? PAGE_ROWS)
-    app.grid.stepRows(rows)
-    app.moveActive(rows, 0, shift)
+    const rows = app.grid.scrollPage('row', direction)
+    if (rows !== 0) app.moveActive(rows, 0, shift)
   }
 const pageAside =
   (direction: 1 | -1): KeyCommand =>
   ({ grid }) =>
-    grid.setLeft(grid.view.left + direction * (grid.ext?.visC ?? PAGE_COLS))
+    void grid.scrollPage('col', direction)
 
 /** Goes to the sheet beside the active one; with Shift it is grouped. */
 const pageSheets =

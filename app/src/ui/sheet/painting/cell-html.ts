@@ -1,5 +1,6 @@
 // Cells as HTML, for web pages and for letters that cells are copied into: how a cell looks on its sheet, as far as a
 // style sheet can say it. Where the cells stand, and what becomes of texts that are too wide, is up to the table around them.
+import { hasLettersFromRight } from '../../../engine/core/direction.ts'
 import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
 import { withResult } from '../../../engine/rules/shown-style.ts'
 import type { BorderEdge, Borders, Rect, Style } from '../../../engine/types.ts'
@@ -127,6 +128,18 @@ const known = new Map<Style, Map<string, string>>()
 /** The declarations of a cell. Fonts that its format doesn't name are those of the table around it. */
 export function cellCss({ style, result, display, align, link }: CellLook): string {
   const color = letterColor(style, result, display, link !== null)
+  const declarations = declarationsFor(style, result, align, color)
+  if (!display || !hasLettersFromRight(display.text)) return declarations
+  // Each paragraph is read from the side of its first letter. It would stand there, too.
+  return [declarations, align === 'left' && 'text-align:left', 'unicode-bidi:plaintext'].filter(Boolean).join(';')
+}
+
+function declarationsFor(
+  style: Style,
+  result: ConditionalResult | null,
+  align: CellLook['align'],
+  color: string | undefined,
+): string {
   // Only formats of cells come again and again as the same record.
   if (result || !Object.isFrozen(style)) return declarationsOf(style, result, align, color)
   const key = `${align} ${color ?? ''}`
