@@ -369,6 +369,48 @@ test('the box of a long text stays on the grid, shows its caret, and stands for 
   await page.evaluate(() => app.wb.setInput(app.sheet, 3, 3, ''))
 })
 
+test('the box over a cell that is higher than the window ends with the grid, and shows its caret', async () => {
+  const text = Array.from({ length: 60 }, (_, i) => `Line ${i + 1}`).join('\n')
+  const seen = await page.evaluate(async text => {
+    const { wb, sheet, grid, editor } = app
+    wb.setInput(sheet, 30, 3, text)
+    wb.setStyle(sheet, 30, 3, { wrap: true })
+    sheet.rowHeights.set(30, 1200)
+    app.selectCell(30, 3)
+    grid.scrollIntoView(30, 3)
+    grid.render()
+    editor.begin({ mode: 'edit' })
+    const { ta } = editor
+    const [box, cells] = [ta.getBoundingClientRect(), grid.canvas.getBoundingClientRect()]
+    const isInside = box.bottom <= cells.bottom && box.top >= cells.top
+    const isAtEnd = ta.scrollTop + ta.clientHeight >= ta.scrollHeight - 1
+    editor.cancel()
+    wb.setInput(sheet, 30, 3, null)
+    sheet.rowHeights.delete(30)
+    return { isInside, isAtEnd }
+  }, text)
+  assert.deepEqual(seen, { isInside: true, isAtEnd: true })
+})
+
+test('a text that is read from the right grows to the left of its cell, while formulas stay as they are', async () => {
+  const typed = (text: string): Promise<string[]> =>
+    page.evaluate(text => {
+      const { editor, grid } = app
+      grid.setTop(0)
+      app.selectCell(2, 4)
+      grid.render()
+      const { x, w } = grid.rectOf(2, 4, 2, 4)
+      editor.begin({ initial: text })
+      const { ta, fx } = editor
+      const grows = ta.offsetLeft < x - 2 ? 'left' : ta.offsetLeft + ta.offsetWidth > x + w + 2 ? 'right' : 'no'
+      const found = [getComputedStyle(ta).direction, getComputedStyle(fx).direction, ta.style.textAlign, grows]
+      editor.cancel()
+      return found
+    }, text)
+  assert.deepEqual(await typed('שלום עולם, מה שלומך היום?'), ['rtl', 'rtl', 'right', 'left'])
+  assert.deepEqual(await typed('="שלום עולם, מה שלומך היום?"'), ['ltr', 'ltr', 'left', 'right'])
+})
+
 test('a text with several lines wraps in its cell, a formula does not', async () => {
   for (const [typed, isWider] of [
     ['a text of many words', false],

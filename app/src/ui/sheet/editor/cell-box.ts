@@ -41,11 +41,11 @@ function seenPart(cell: Box, pane: Box): Box {
   const part = { ...cell }
   if (cell.w > pane.w) {
     part.x = Math.max(cell.x, pane.x)
-    part.w = Math.max(0, Math.min(cell.x + cell.w, pane.x + pane.w) - part.x)
+    part.w = Math.max(0, Math.min(cell.x + cell.w, pane.x + pane.w - BEHIND_BOX) - part.x)
   }
   if (cell.h > pane.h) {
     part.y = Math.max(cell.y, pane.y)
-    part.h = Math.max(0, Math.min(cell.y + cell.h, pane.y + pane.h) - part.y)
+    part.h = Math.max(0, Math.min(cell.y + cell.h, pane.y + pane.h - BEHIND_BOX) - part.y)
   }
   return part
 }
