@@ -7,6 +7,7 @@ import { SUBTOTAL_NUMBERS } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { adoptFormat } from '../../../engine/workbook/result-format.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { OCCUPIED } from '../../window/messages.ts'
@@ -109,9 +110,10 @@ const operations = {
       return
     }
     const inBlanks = totalsInBlanks(sheet, range)
-    const totals = inBlanks.length > 0 ? inBlanks : totalsOf(sheet, range)
+    const unseen = unseenRows(sheet)
+    const totals = (inBlanks.length > 0 ? inBlanks : totalsOf(sheet, range)).filter(({ r }) => !unseen.has(r))
     const rects = totals.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))
-    if (rects.some(({ r1, c1 }) => r1 >= MAX_ROWS || c1 >= MAX_COLS)) return
+    if (rects.length === 0 || rects.some(({ r1, c1 }) => r1 >= MAX_ROWS || c1 >= MAX_COLS)) return
     if (!rects.every(cell => isBlank(sheet, cell)) && !(await this.dialogs.confirm(OCCUPIED))) return
     // The workbook may have been replaced while the question stood.
     if (this.wb !== wb || this.sheet !== sheet) return
