@@ -224,6 +224,42 @@ test('sheets are found where a file states wrong places', async () => {
   assert.deepEqual([sheets.map(sheet => sheet.getValue(0, 0)), importWarnings], [[1, 2], []])
 })
 
+test('a chart whose values are no cells shows those that were saved', async () => {
+  const source = (role: number, name?: string): Uint8Array[] => [
+    record(0x1051, [role, 1], u16(0, 0, 0)),
+    ...(name ? [record(0x100d, u16(0), text(name, 1))] : []),
+  ]
+  const chartSheet = (...saved: Uint8Array[]): Uint8Array[] => [
+    record(0x1003, u16(1, 1, 3, 3, 1, 0)),
+    ...source(0, 'Rain'),
+    ...source(1),
+    ...source(2),
+    record(0x1017, u16(0, 150, 0)),
+    ...saved,
+  ]
+  const point = (r: number, value: number): Uint8Array => record(0x203, u16(r, 0, 0), f64(value))
+  const saved = [
+    record(0x1065, u16(2)),
+    record(0x204, u16(0, 0, 0), text('May')),
+    record(0x204, u16(2, 0, 0), text('July')),
+    record(0x1065, u16(1)),
+    point(0, 4),
+    point(2, 7.5),
+    point(60_000, 1),
+  ]
+  const open = (...values: Uint8Array[]): Promise<Workbook> =>
+    readXls(workbookFile({ sheets: { Chart1: chartSheet(...values), S: [number(0, 0, 1)] }, kinds: { Chart1: 2 } }))
+  const wb = await open(...saved)
+  const [series] = wb.sheets[0]!.charts[0]!.series
+  assert.deepEqual(
+    [series!.name, series!.ownCat?.values, series!.ownVal?.values],
+    [{ text: 'Rain' }, ['May', null, 'July'], [4, null, 7.5]],
+  )
+  assert.deepEqual([wb.activeIndex, wb.importWarnings], [0, []])
+  const blank = await open()
+  assert.deepEqual([blank.sheets[0]!.charts.length, blank.activeIndex, blank.importWarnings.length > 0], [0, 1, true])
+})
+
 test('chart sheets show their chart', async () => {
   const area = [0x3b, ...u16(0, 0, 1, 0, 0)]
   const source = (role: number, tokens: number[]): Uint8Array =>

@@ -157,4 +157,12 @@ function finishSheets(wb: Workbook, sheets: readonly SheetReading[], globals: Gl
   }
   wb.recalc()
   for (const [i, reading] of sheets.entries()) finishFilter(wb.sheets[i]!, reading)
+  if (isEmptyChart(wb, sheets, wb.activeIndex)) {
+    const other = wb.sheets.findIndex(({ hidden }, i) => !hidden && !isEmptyChart(wb, sheets, i))
+    if (other >= 0) wb.activeIndex = other
+  }
 }
+
+/** Whether a sheet was that of a chart which can't be shown: nobody should find a blank page first. */
+const isEmptyChart = ({ sheets }: Workbook, read: readonly SheetReading[], i: number): boolean =>
+  read[i]?.globals.sheets[read[i].index]?.kind === 'chart' && sheets[i]?.charts.length === 0

@@ -7,6 +7,7 @@ import type {
   ChartTrend,
   ChartType,
   LegendPlace,
+  OwnValues,
 } from '../../../drawing/records.ts'
 import { textOn } from '../../../styles/readable.ts'
 import type { ReadChart } from '../../package/drawing/chart-read.ts'
@@ -21,8 +22,7 @@ const BUBBLES = 'Bubble charts were opened as scatter charts.'
 const FLAT = 'Some chart types (3-D, surface, pie of pie) were opened as the nearest flat chart.'
 
 const SHAPES = 'Shapes inside charts of this .xls file were left out.'
-const NO_CELLS =
-  'Some series of charts were left out: their values are no cells of this workbook, or those cells are gone.'
+const NO_VALUES = 'Some series of charts were left out: their values are no cells, and the file has not saved them.'
 
 interface Series {
   name: NamedRef | { text: string } | null
@@ -40,6 +40,8 @@ interface Series {
   look: Look
   /** A trend line or error bars of another series, which has this number, from 1. */
   owner: number
+  /** The values and names that it showed when the file was saved, for want of cells. */
+  saved: { val: OwnValues['values']; cat: OwnValues['values'] }
   trend?: ChartTrend
   errorBars?: ChartErrorBars
 }
@@ -80,6 +82,8 @@ class ChartReader {
   point: number | null = null
   /** The look that the format adds to. */
   look: Look | null = null
+  /** What the saved values that are read now belong to; null for something else. */
+  saved: keyof Series['saved'] | null = null
   readonly warn: (sentence: string) => void
   private readonly decode: (tokens: Uint8Array) => string
 
@@ -111,6 +115,18 @@ class ChartReader {
     const isSecondary = this.axes.isSecond ?? this.group > 0
     this.groups.push({ index: this.group, type, sub, isSecondary, mayHaveLines, look: {} })
   }
+}
+
+/** Points that may be missing between two saved ones. */
+const MOST_MISSING = 1000
+
+/** A value that a series showed: its place, its series, and the value behind its cell format. */
+function readSaved(fields: Fields, { saved, series }: ChartReader, value: (fields: Fields) => string | number): void {
+  const at = fields.u16()
+  const values = saved && series[fields.u16()]?.saved[saved]
+  if (!values || at > values.length + MOST_MISSING) return
+  while (values.length < at) values.push(null)
+  values[at] = value(fields.skip(2))
 }
 
 const CELLS = 2
@@ -193,6 +209,8 @@ function readColor(fields: Fields, chart: ChartReader, name: keyof typeof NOTHIN
 const WHOLE = 0xffff
 const MOST_COLORS = 5000
 
+const SAVED: readonly (keyof Series['saved'] | undefined)[] = [undefined, 'val', 'cat']
+
 type Reader = (fields: Fields, chart: ChartReader) => void
 
 /** Each record: what it adds to the chart. */
@@ -201,7 +219,8 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
     0x1003,
     (fields, chart) => {
       const count = fields.left < 8 ? 0 : fields.skip(6).u16()
-      const series: Series = { name: null, cat: null, val: null, count, group: 0, look: {}, owner: 0 }
+      const saved = { val: [], cat: [] }
+      const series: Series = { name: null, cat: null, val: null, count, group: 0, look: {}, owner: 0, saved }
       chart.series.push(series)
       chart.part = series
       chart.point = null
@@ -322,6 +341,15 @@ const RECORDS: ReadonlyMap<number, Reader> = new Map<number, Reader>([
     },
   ],
   [0x103a, (_, chart) => chart.warn(FLAT)],
+  // What the chart showed when it was saved: first whether numbers or names follow, then those of all series.
+  [
+    0x1065,
+    (fields, chart) => {
+      chart.saved = SAVED[fields.u16()] ?? null
+    },
+  ],
+  [0x0203, (fields, chart) => readSaved(fields, chart, own => own.f64())],
+  [0x0204, (fields, chart) => readSaved(fields, chart, own => own.text())],
 ])
 
 const COMBINED: ReadonlyMap<ChartType, ChartSeries['kind']> = new Map([
@@ -335,12 +363,17 @@ const AS_LINES: ReadonlySet<ChartType> = new Set(['line', 'scatter', 'radar'])
 const groupOf = ({ groups }: ChartReader, own: Series): Group =>
   groups.find(({ index }) => index === own.group) ?? groups[0]!
 
+const withSaved = (ref: NamedRef | null, values: OwnValues['values']): NamedRef | null =>
+  ref && (values.length > 0 ? { ...ref, saved: { values } } : ref)
+
 /** `helpers` are the trend lines and error bars of a series. */
 function seriesOf(chart: ChartReader, own: Series, isCombo: boolean, helpers: readonly Series[] = []): ChartSeries {
   const group = groupOf(chart, own)
   const isLine = AS_LINES.has(group.type)
   const color = isLine ? own.lineColor : own.fillColor
-  const { name, cat, val } = own
+  const { name, saved } = own
+  // Cells of other workbooks, and those that are gone, leave what they showed.
+  const [cat, val] = [withSaved(own.cat, saved.cat), withSaved(own.val, saved.val)]
   const trends = helpers.flatMap(({ trend, name }): ChartTrend[] =>
     trend ? [{ ...trend, ...(name && 'text' in name && { name: name.text }) }] : [],
   )
@@ -349,6 +382,8 @@ function seriesOf(chart: ChartReader, own: Series, isCombo: boolean, helpers: re
     name,
     cat,
     val,
+    ...(!cat && saved.cat.length > 0 && { ownCat: { values: saved.cat } }),
+    ...(!val && { ownVal: { values: saved.val } }),
     ...(trends.length > 0 && { trends }),
     ...(errorBars.length > 0 && { errorBars }),
     ...(color && { color }),
@@ -360,8 +395,9 @@ function seriesOf(chart: ChartReader, own: Series, isCombo: boolean, helpers: re
 function built(chart: ChartReader): ReadChart | null {
   const { groups, titles, pointColors } = chart
   const [first] = groups
-  if (chart.series.some(({ val, owner, count }) => !val && owner === 0 && count > 0)) chart.warn(NO_CELLS)
-  const own = chart.series.filter(({ val, owner }) => val && owner === 0)
+  const isShown = ({ val, saved }: Series): boolean => val !== null || saved.val.length > 0
+  if (chart.series.some(one => !isShown(one) && one.owner === 0 && one.count > 0)) chart.warn(NO_VALUES)
+  const own = chart.series.filter(one => isShown(one) && one.owner === 0)
   if (!first || own.length === 0) return null
   const isCombo = groups.length > 1 && groups.every(({ type }) => COMBINED.has(type))
   if (groups.length > 1 && !isCombo) chart.warn(ONE_TYPE)
