@@ -1,8 +1,9 @@
 // Pivot tables, slicers and timelines as they are saved, and the names of what they show.
+import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import type { CellPlacement } from '../drawing/records.ts'
 import type { Anchor, Rect } from '../types.ts'
 import type { KeptTable, PivotDress } from './kept-pivots.ts'
-import { isRecord } from './plain-data.ts'
+import { isRecord, isRect } from './plain-data.ts'
 import type { ObjectRecord } from './records.ts'
 
 export type PivotGroup = 'years' | 'quarters' | 'months'
@@ -242,6 +243,14 @@ function textsFrom(data: unknown): { [name: string]: string } | undefined {
   return Object.fromEntries(Object.entries(data).filter(isText))
 }
 
+/** A source ends with the sheet; one that begins beyond it is gone. */
+function sourceFrom(src: PivotSrc): PivotSrc {
+  const { r1, c1, r2, c2, ...others } = src
+  if (r2 === undefined || c2 === undefined) return src
+  const range = { r1, c1, r2: Math.min(r2, MAX_ROWS - 1), c2: Math.min(c2, MAX_COLS - 1) }
+  return isRect(range) ? { ...others, ...range } : others
+}
+
 /** What a saved pivot table has at least. */
 export type PivotData = { anchor: Pivot['anchor']; src: PivotSrc; [field: string]: unknown }
 
@@ -262,6 +271,8 @@ export function pivotOf(record: PivotData): Pivot {
     names,
     labels,
     captions,
+    src,
+    out,
     ...others
   } = record
   const kept = {
@@ -276,6 +287,8 @@ export function pivotOf(record: PivotData): Pivot {
   }
   return {
     ...others,
+    src: sourceFrom(src),
+    ...(isRect(out) && { out }),
     id: String(id ?? ''),
     name: String(name ?? ''),
     rows: texts(rows),

@@ -18,6 +18,8 @@ export class SheetReading {
   readonly index: number
   /** Columns of which the file has told size and format. */
   readonly knownColumns = new Set<number>()
+  /** Bytes of its records. */
+  size = 0
   /** Rows that the file says show, and whether it hides all others. */
   readonly shownRows = new RowSet()
   hidesOthers = false

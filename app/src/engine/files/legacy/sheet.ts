@@ -86,6 +86,7 @@ export function* readSheet(globals: Globals, { stream, index, names }: SheetSour
     }
   }
   if (!isWhole) globals.warnings.add(DAMAGED)
+  sheet.size = walk.end - start
   finish(sheet)
   if (kind === 'chart') finishChartSheet(sheet, stream, start)
   else finishDrawing(sheet, stream)

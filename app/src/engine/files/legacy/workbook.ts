@@ -51,8 +51,11 @@ export async function readStream(
   }
   const names = new BookNames(globals)
   const read: (SheetReading | null)[] = []
+  /** Bytes that were read for sheets. Each has its own: where several lead to the same ones, the file is damaged. */
+  let size = 0
   for (const [index, { kind }] of globals.sheets.entries()) {
-    if (!kind) {
+    if (!kind || size > stream.length) {
+      if (kind) globals.warnings.add(DAMAGED)
       read.push(null)
       continue
     }
@@ -63,6 +66,7 @@ export async function readStream(
       step = steps.next()
     }
     read.push(step.value)
+    size += step.value.size
   }
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.length === 0) throw new XlsError('The workbook has no worksheets Quintabel can open.')

@@ -68,7 +68,7 @@ async function readSheets(
   progress: ReadingOptions['progress'],
 ): Promise<(ReadSheet | null)[]> {
   const read: (ReadSheet | null)[] = []
-  const taken = new Set<string>()
+  const { taken } = book
   for (const [i, { name, sheetId, state, path, chartPath, isOther }] of entries.entries()) {
     if (isOther) book.warnings.add('Dialog sheets and macro sheets were skipped.')
     const chartSheet = chartPath === null ? null : readChartSheet(book, chartPath, name, sheetId)
@@ -136,6 +136,7 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
     themeMap: drawingColors(theme),
     warnings: new Warnings(),
     remarks: new Set(),
+    taken: new Set(),
     extLinks: [],
   }
 

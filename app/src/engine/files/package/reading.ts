@@ -63,6 +63,8 @@ export interface PackageReading {
   warnings: Warnings
   /** Further sentences, about what is kept in the file though it can't be used here, or reads differently now. */
   remarks: Set<string>
+  /** Sheets and tables that were read. Damaged files name one over and over: it belongs where it was named first. */
+  taken: Set<string>
   /** What is wrong with the file itself, each as the end of "This file is damaged: …". */
   damage: Set<string>
   extLinks: ExternalCell[]

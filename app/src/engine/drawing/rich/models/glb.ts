@@ -14,6 +14,9 @@ const JSON_CHUNK = 0x4e4f534a
 const BINARY_CHUNK = 0x004e4942
 const GRAY: Rgb = [0.75, 0.77, 0.8]
 
+/** Nodes and their parts that a scene may have. */
+const MOST_VISITS = 100_000
+
 type Data = { readonly [field: string]: unknown }
 
 /** Numbers of an element by its type. */
@@ -135,7 +138,14 @@ class Scene {
     return [r, g, b]
   }
 
+  /** Counts what is looked at: a scene that names the same parts over and over would never end, even without a triangle. */
+  private countVisit(): void {
+    if (++this.visited > MOST_VISITS) throw new Error(DAMAGED)
+  }
+  private visited = 0
+
   private primitive(part: Data, place: Matrix): void {
+    this.countVisit()
     if (part.mode !== undefined && part.mode !== 4) return
     const { attributes } = part
     if (!isRecord(attributes)) throw new Error(DAMAGED)
@@ -159,6 +169,7 @@ class Scene {
 
   /** Adds a node with all below it; `above` are the nodes that it stands in. */
   private visit(index: unknown, outer: Matrix, above: readonly unknown[]): void {
+    this.countVisit()
     if (above.includes(index) || above.length > 200) throw new Error(DAMAGED)
     const node = this.entry('nodes', index)
     const own = numbers(node.matrix)
@@ -170,12 +181,8 @@ class Scene {
       const { primitives } = this.entry('meshes', node.mesh)
       for (const part of Array.isArray(primitives) ? primitives : []) if (isRecord(part)) this.primitive(part, place)
     }
-    if (!Array.isArray(node.children)) return
-    // A scene that names the same nodes over and over would never end, even without a single triangle.
-    if (++this.visited > 100_000) throw new Error(DAMAGED)
-    for (const child of node.children) this.visit(child, place, [...above, index])
+    for (const child of Array.isArray(node.children) ? node.children : []) this.visit(child, place, [...above, index])
   }
-  private visited = 0
 
   model(): Model {
     const { scenes, scene, nodes, extensionsRequired } = this.json

@@ -121,11 +121,13 @@ function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Tabl
 }
 
 function read(sheet: SheetReading): void {
-  const { part, rels, get, data, extra, warnings } = sheet
+  const { part, rels, get, data, extra, warnings, taken } = sheet
   const tables: Table[] = []
   for (const { attrs } of kids(kid(part, 'tableParts'), 'tablePart')) {
     try {
       const path = rels.get(attrs.get('id') ?? '')?.target ?? ''
+      if (taken.has(path)) continue
+      taken.add(path)
       const xml = get(path)
       const found = xml === null ? null : tableFrom(parse(xml), tables.length + 1, sheet.st)
       if (!found) continue
