@@ -4,6 +4,7 @@ import { test } from 'node:test'
 import {
   checkProtectionPassword,
   hasProtectionPassword,
+  isProtectionPassword,
   legacyHash,
   newProtectionPassword,
   protectionHash,
@@ -23,7 +24,7 @@ test('digests are those of the standards, whatever the length of the message', (
   }
 })
 
-test('a protection knows its password, in each of the forms that files have', () => {
+test('a protection knows its password, in each of the forms that files have', async () => {
   const made = newProtectionPassword('Grüße')
   assert.notEqual(made.hashValue, newProtectionPassword('Grüße').hashValue)
   const { hashValue } = protectionHash('x', { algorithm: 'SHA1', salt: new Uint8Array(), spinCount: 0 })
@@ -36,13 +37,17 @@ test('a protection knows its password, in each of the forms that files have', ()
   for (const [record, right, wrong] of cases) {
     assert.ok(hasProtectionPassword(record))
     assert.deepEqual([checkProtectionPassword(record, right), checkProtectionPassword(record, wrong)], [true, false])
+    assert.deepEqual(
+      [await isProtectionPassword(record, right), await isProtectionPassword(record, wrong)],
+      [true, false],
+    )
   }
   assert.equal(legacyHash('1234567890123456'), legacyHash('123456789012345'))
 })
 
 test('without a password everybody may; with one that nothing can check nobody may', () => {
   for (const record of [null, {}, newProtectionPassword('')]) assert.ok(checkProtectionPassword(record, 'any'))
-  for (const odd of [{ algorithmName: 'SHA-256' }, { spinCount: 4e9 }, { saltValue: '%' }]) {
+  for (const odd of [{ algorithmName: 'SHA-256' }, { spinCount: 1_000_001 }, { saltValue: '%' }]) {
     assert.equal(checkProtectionPassword({ hashValue: 'AAAA', ...odd }, 'any'), false)
   }
 })

@@ -13,5 +13,5 @@ export const HASHES: ReadonlyMap<string, Hash> = new Map([
 ])
 
 export const USUAL_ROUNDS = 100_000
-/** More rounds than any program may ask for: a file that does would hold the window for hours. */
-export const MOST_ROUNDS = 10_000_000
+/** No file may ask for more rounds: these take some seconds for each try. */
+export const MOST_ROUNDS = 1_000_000

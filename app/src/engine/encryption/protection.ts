@@ -3,6 +3,7 @@
 import type { ForeignRecord } from '../workbook/records.ts'
 import { concat, randomBytes, utf16le } from './bytes.ts'
 import { HASHES, MOST_ROUNDS, USUAL_ROUNDS } from './hashes.ts'
+import { restsBetween } from './long-work.ts'
 
 export interface ProtectionHash {
   algorithmName: string
@@ -11,11 +12,25 @@ export interface ProtectionHash {
   spinCount: number
 }
 
-/** The digest of a password, taken again and again so that guessing takes long. */
-export function protectionHash(
-  password: string,
-  options: { algorithm?: string; salt?: Uint8Array; spinCount?: number } = {},
-): ProtectionHash {
+/** Work that takes long on purpose, with places to pause. */
+type Steps<T> = Generator<undefined, T>
+
+function atOnce<T>(steps: Steps<T>): T {
+  let step = steps.next()
+  while (!step.done) step = steps.next()
+  return step.value
+}
+
+/** Rounds between two pauses. */
+const STEP = 512
+
+interface HashOptions {
+  algorithm?: string
+  salt?: Uint8Array
+  spinCount?: number
+}
+
+function* hashing(password: string, options: HashOptions): Steps<ProtectionHash> {
   const { algorithm = 'SHA-512', salt = randomBytes(16), spinCount = USUAL_ROUNDS } = options
   const hash = HASHES.get(algorithm)
   if (!hash) throw new Error(`Unknown hash ${algorithm}`)
@@ -26,9 +41,14 @@ export function protectionHash(
     next.set(digest)
     round.setUint32(0, i, true)
     digest = hash(next)
+    if (i % STEP === STEP - 1) yield
   }
   return { algorithmName: algorithm, hashValue: digest.toBase64(), saltValue: salt.toBase64(), spinCount }
 }
+
+/** The digest of a password, taken again and again so that guessing takes long. */
+export const protectionHash = (password: string, options: HashOptions = {}): ProtectionHash =>
+  atOnce(hashing(password, options))
 
 /** The 16-bit digest of a password's bytes, of which there are at most 15. */
 export function passwordDigest(bytes: Uint8Array): number {
@@ -62,24 +82,43 @@ function shortHash(password: string): string {
   return (hash >>> 0).toString(16)
 }
 
-function checkHash(record: ForeignRecord, password: string): boolean {
+function* checkingHash(record: ForeignRecord, password: string): Steps<boolean> {
   const algorithm = textOf(record, 'algorithmName') || 'SHA-512'
   const spinCount = Number(record.spinCount) || 0
   if (!HASHES.has(algorithm) || spinCount > MOST_ROUNDS) return false
   try {
     const salt = Uint8Array.fromBase64(textOf(record, 'saltValue'))
-    return protectionHash(password, { algorithm, salt, spinCount }).hashValue === textOf(record, 'hashValue')
+    const { hashValue } = yield* hashing(password, { algorithm, salt, spinCount })
+    return hashValue === textOf(record, 'hashValue')
   } catch {
     return false
   }
 }
 
-/** Whether a password takes a protection off; any does when it has none. */
-export function checkProtectionPassword(record: ForeignRecord | null | undefined, password: string): boolean {
+function* checking(record: ForeignRecord | null | undefined, password: string): Steps<boolean> {
   if (!record) return true
-  if (textOf(record, 'hashValue')) return checkHash(record, password)
+  if (textOf(record, 'hashValue')) return yield* checkingHash(record, password)
   const legacy = textOf(record, 'legacy')
   if (legacy) return legacyHash(password) === legacy.toUpperCase().padStart(4, '0')
   const hash = textOf(record, 'hash')
   return hash === '' || shortHash(password) === hash
+}
+
+/** Whether a password takes a protection off; any does when it has none. The window waits until that is known. */
+export const checkProtectionPassword = (record: ForeignRecord | null | undefined, password: string): boolean =>
+  atOnce(checking(record, password))
+
+/** The same, while the window goes on painting and taking keys. */
+export async function isProtectionPassword(
+  record: ForeignRecord | null | undefined,
+  password: string,
+): Promise<boolean> {
+  const steps = checking(record, password)
+  const rest = restsBetween()
+  let step = steps.next()
+  while (!step.done) {
+    await rest()
+    step = steps.next()
+  }
+  return step.value
 }

@@ -2,8 +2,8 @@
 
 import { isStructureProtected } from '../../../engine/edit/obstacles.ts'
 import {
-  checkProtectionPassword,
   hasProtectionPassword,
+  isProtectionPassword,
   newProtectionPassword,
 } from '../../../engine/encryption/protection.ts'
 import type { ForeignRecord, SheetProtection } from '../../../engine/workbook/records.ts'
@@ -43,7 +43,8 @@ const passwordBox = (): HTMLInputElement => inp('', { type: 'password', autocomp
 /** Asks for the password that a protection has; whether it may be taken off. */
 async function unlock(dialogs: Dialogs, title: string, record: ForeignRecord, wrong: string): Promise<boolean> {
   if (!hasProtectionPassword(record)) return true
-  const check = (password: string): string | null => (checkProtectionPassword(record, password) ? null : wrong)
+  const check = async (password: string): Promise<string | null> =>
+    (await isProtectionPassword(record, password)) ? null : wrong
   return (await dialogs.password(title, 'Password:', { check })) !== null
 }
 

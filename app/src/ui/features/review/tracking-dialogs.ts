@@ -2,8 +2,8 @@
 
 import { addr } from '../../../engine/core/index.ts'
 import {
-  checkProtectionPassword,
   hasProtectionPassword,
+  isProtectionPassword,
   newProtectionPassword,
 } from '../../../engine/encryption/protection.ts'
 import { acceptChange, changesOf, listChanges, rejectChange } from '../../../engine/review/tracked-changes.ts'
@@ -219,7 +219,8 @@ const operations = {
     const { dialogs } = this
     const { protect } = trackOf(this)
     if (protect) {
-      const check = (password: string): string | null => (checkProtectionPassword(protect, password) ? null : WRONG)
+      const check = async (password: string): Promise<string | null> =>
+        (await isProtectionPassword(protect, password)) ? null : WRONG
       const isOpen =
         !hasProtectionPassword(protect) ||
         (await dialogs.password('Unprotect Sharing', 'Password:', { check })) !== null
