@@ -66,3 +66,21 @@ test('what shows and is hard to read is found, errors first', () => {
     )
   }
 })
+
+test('everything is counted, and as much as helps is listed', () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  for (let r = 0; r < 60; r++) {
+    wb.setInput(sheet!, r, 0, 'Title')
+    sheet!.merges.push({ r1: r, c1: 0, r2: r, c2: 1 })
+  }
+  for (let r = 0; r < 1500; r++) {
+    wb.setInput(sheet!, r, 5, 'pale')
+    wb.setStyle(sheet!, r, 5, { color: '#eeeeee' })
+  }
+  const issues = accessibilityIssues(wb)
+  const count = (name: string): number =>
+    issues.reduce((sum, { what, others = 1 }) => sum + (what === name ? others : 0), 0)
+  assert.deepEqual([count('Merged cells'), count('Hard-to-read text contrast'), issues.length], [60, 1500, 1061])
+  assert.equal(issues.at(-1)!.where, 'Sheet1: 500 more')
+})

@@ -23,11 +23,37 @@ export interface AccessibilityIssue {
   uid: number
   at?: { r: number; c: number }
   chart?: string
+  /** It stands for this many places that aren't listed one by one. */
+  others?: number
 }
 
-/** At most this many of one kind a sheet: a list of thousands is no help. */
-const MOST_ALIKE = 20
+/** At most this many of one kind are listed for a sheet; of all others only their number is told. */
+const MOST_LISTED = 1000
 const CELLS_AT_ONCE = 5000
+
+/** Collects findings of one kind on a sheet. */
+class Alike {
+  readonly issues: AccessibilityIssue[] = []
+  private count = 0
+  private readonly enough: number
+
+  constructor(enough: number) {
+    this.enough = enough
+  }
+
+  /** Takes another finding; true when no more are wanted. */
+  add(describe: () => AccessibilityIssue): boolean {
+    if (++this.count <= MOST_LISTED) this.issues.push(describe())
+    return this.count >= this.enough
+  }
+  /** All of them, the last for those that are only counted. */
+  all({ name }: Sheet): AccessibilityIssue[] {
+    const { issues, count } = this
+    const others = count - issues.length
+    const where = `${name}: ${others.toLocaleString('en-US')} more`
+    return others === 0 ? issues : [...issues, { ...issues.at(-1)!, where, others }]
+  }
+}
 
 const rangeText = ({ r1, c1, r2, c2 }: Rect): string => `${addr(r1, c1)}:${addr(r2, c2)}`
 
@@ -63,20 +89,22 @@ const hasValue = (sheet: Sheet, r: number, c: number): boolean => {
   return value !== null && value !== ''
 }
 
-function mergedCells(sheet: Sheet): AccessibilityIssue[] {
-  const found: Rect[] = []
-  for (const area of sheet.merges) {
-    if (found.length === MOST_ALIKE) break
-    if (hasValue(sheet, area.r1, area.c1)) found.push(area)
+function* mergedCells(sheet: Sheet, enough: number): Generator<undefined, AccessibilityIssue[]> {
+  const found = new Alike(enough)
+  for (const [i, area] of sheet.merges.entries()) {
+    if (i % CELLS_AT_ONCE === CELLS_AT_ONCE - 1) yield
+    if (!hasValue(sheet, area.r1, area.c1)) continue
+    const isEnough = found.add(() => ({
+      kind: 'Warning',
+      what: 'Merged cells',
+      where: `${sheet.name}!${rangeText(area)}`,
+      fix: `Screen readers read merged cells poorly. ${area.r1 === area.r2 ? 'Use Center Across Selection instead.' : 'Unmerge them if you can.'}`,
+      uid: sheet.uid,
+      at: { r: area.r1, c: area.c1 },
+    }))
+    if (isEnough) break
   }
-  return found.map(area => ({
-    kind: 'Warning',
-    what: 'Merged cells',
-    where: `${sheet.name}!${rangeText(area)}`,
-    fix: `Screen readers read merged cells poorly. ${area.r1 === area.r2 ? 'Use Center Across Selection instead.' : 'Unmerge them if you can.'}`,
-    uid: sheet.uid,
-    at: { r: area.r1, c: area.c1 },
-  }))
+  return found.all(sheet)
 }
 
 const defaultTableNames = ({ tables, name, uid }: Sheet): AccessibilityIssue[] =>
@@ -126,39 +154,45 @@ function showsText(sheet: Sheet, { r, c, style }: Cell): boolean {
   return formatValue(sheet.getValue(r, c), style?.numFmt ?? 'General').text.trim() !== ''
 }
 
-function* faintText(sheet: Sheet): Generator<undefined, AccessibilityIssue[]> {
+function* faintText(sheet: Sheet, enough: number): Generator<undefined, AccessibilityIssue[]> {
   const known = new Map<Style, Contrast | null>()
-  const found: AccessibilityIssue[] = []
+  const found = new Alike(enough)
   let passed = 0
   for (const cell of sheet.cells.values()) {
     if (++passed % CELLS_AT_ONCE === 0) yield
     const contrast = faintIn(cell.style, known)
     if (!contrast || !showsText(sheet, cell)) continue
     const { r, c } = cell
-    found.push({
+    const isEnough = found.add(() => ({
       kind: 'Warning',
       what: 'Hard-to-read text contrast',
       where: `${sheet.name}!${addr(r, c)}`,
       fix: `The text and fill colors are too close (contrast ${shownRatio(contrast.ratio)}:1; aim for ${contrast.aim}:1).`,
       uid: sheet.uid,
       at: { r, c },
-    })
-    if (found.length === MOST_ALIKE) break
+    }))
+    if (isEnough) break
   }
-  return found
+  return found.all(sheet)
 }
 
-/** Looks through a workbook in short steps, so that others can go on meanwhile; returns errors first, tips last. */
-export function* inspecting({ sheets }: Workbook): Generator<undefined, AccessibilityIssue[]> {
+/**
+ * Looks through a workbook in short steps, so that others can go on meanwhile; returns errors first, tips last. `enough`
+ * is how many findings among the cells of a sheet are wanted of each kind.
+ */
+export function* inspecting(
+  { sheets }: Workbook,
+  enough = Number.POSITIVE_INFINITY,
+): Generator<undefined, AccessibilityIssue[]> {
   const found: AccessibilityIssue[] = []
   for (const sheet of [...sheets]) {
     found.push(
       ...defaultSheetName(sheet, sheet.usedBounds().r2 < 0),
       ...chartsWithoutText(sheet),
-      ...mergedCells(sheet),
+      ...(yield* mergedCells(sheet, enough)),
       ...defaultTableNames(sheet),
+      ...(yield* faintText(sheet, enough)),
     )
-    found.push(...(yield* faintText(sheet)))
   }
   return KINDS.flatMap(kind => found.filter(issue => issue.kind === kind))
 }

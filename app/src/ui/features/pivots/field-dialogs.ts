@@ -168,8 +168,11 @@ const operations = {
       return { label: nameOf(label), checked: label === only, run: () => hideItems(this, pivot, name, others()) }
     })
     const all = { label: '(All)', checked: shown.length === items.length, run: () => hideItems(this, pivot, name, []) }
-    const several = { label: 'Select Multiple Items...', run: () => void this.pivotItemFilter(pivot, name) }
-    showMenu([all, { sep: true }, ...entries, { sep: true }, several], x, y, {
+    const choose = (): void => void this.pivotItemFilter(pivot, name)
+    const left = items.length - entries.length
+    const more = left > 0 ? [{ label: `${left.toLocaleString('en-US')} more items...`, run: choose }] : []
+    const several = { label: 'Select Multiple Items...', run: choose }
+    showMenu([all, { sep: true }, ...entries, ...more, { sep: true }, several], x, y, {
       minWidth: Math.max(150, width),
       label: fieldCaption(pivot.src, name),
     })

@@ -41,7 +41,7 @@ function follow(app: App): void {
   const wait = app.wb === counted.wb ? Math.max(0, counted.at + PAUSE - Date.now()) : 0
   timer = setTimeout(() => {
     counted = { wb: app.wb, version: app.version, at: Date.now() }
-    countOn(app, inspecting(app.wb))
+    countOn(app, inspecting(app.wb, 1))
   }, wait)
 }
 

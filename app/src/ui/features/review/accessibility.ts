@@ -61,7 +61,8 @@ const operations = {
       issue.kind !== issues[i - 1]?.kind && el('h3', null, `${issue.kind}s`),
       issueRow(this, issue),
     ])
-    const result = issues.length > 0 ? `${issues.length} found` : 'all clear'
+    const count = issues.reduce((sum, { others = 1 }) => sum + others, 0)
+    const result = count > 0 ? `${count.toLocaleString('en-US')} found` : 'all clear'
     const list = el('div', { class: 'issues' }, rows.length > 0 ? rows : ALL_CLEAR)
     const body = stack(el('div', null, `Inspection results: ${result}`), list)
     this.dialogs.modal('Accessibility', body, [{ label: 'Close' }], { width: 380, beside: true })

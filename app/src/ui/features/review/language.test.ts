@@ -58,3 +58,30 @@ test('the translator takes what is selected when it is asked', async () => {
   await page.locator('.languagePane').getByText('Insert', { exact: true }).click()
   assert.deepEqual(await values(), ['', 'right'])
 })
+
+test('many texts are translated in parts, and what was left out is told', async () => {
+  const texts = Array.from({ length: 300 }, (_, i) =>
+    i === 7 ? 'x'.repeat(16_000) : i === 9 ? 'odd' : `text ${i % 250}`,
+  )
+  await fill(texts)
+  await page.evaluate(() => {
+    app.api.aiAsk = async ({ prompt }) => {
+      const items: string[] = JSON.parse(prompt.slice(prompt.indexOf('Items:\n') + 7))
+      // It forgets one text, and those that come with it are asked for again.
+      return { text: JSON.stringify({ items: items.filter(item => item !== 'odd').map(item => `${item}!`) }) }
+    }
+    app.selectCell(0, 0)
+    app.extendTo(299, 0)
+    void app.translatePane()
+  })
+  const pane = page.locator('.languagePane')
+  await pane.getByText('Translate', { exact: true }).click()
+  await pane.getByText("1 text wasn't translated: the AI model takes 15,000 characters at once.").waitFor()
+  await pane.getByText("1 text wasn't translated: the AI model gave nothing").waitFor()
+  await pane.getByText('Insert', { exact: true }).click()
+  const now = await page.evaluate(() => Array.from({ length: 300 }, (_, r) => app.sheet.getValue(r, 0)))
+  assert.deepEqual(
+    now,
+    texts.map((text, i) => (i === 7 || i === 9 ? text : `${text}!`)),
+  )
+})

@@ -18,8 +18,6 @@ const LANGS =
     ',',
   )
 const ANY = 'Detect the language'
-const MOST_ROWS = 200
-const MOST_COLUMNS = 26
 const NO_MODEL =
   'Translate uses a local AI program on this PC, so nothing leaves your computer. Install Ollama (ollama.com) and a model such as llama3.2, then try again.'
 const OFFLINE = "Ollama isn't running. Start it and try again."
@@ -39,25 +37,29 @@ interface Source {
   text: string
 }
 
-/** The typed texts of the range that was selected last. */
-function sourcesOf(app: App): Source[] {
+/** The typed texts of the range that was selected last, or the first of them. */
+function sourcesOf(app: App, most = Number.POSITIVE_INFINITY): Source[] {
   const { sheet } = app
-  const { r1, c1, r2, c2 } = app.clipRange(app.range)
-  const area = { r1, c1, r2: Math.min(r2, r1 + MOST_ROWS - 1), c2: Math.min(c2, c1 + MOST_COLUMNS - 1) }
-  return sheet
-    .iterValues(area)
-    .flatMap(([r, c, text]) =>
-      typeof text === 'string' && text.trim() !== '' && !sheet.getCell(r, c)?.formula ? [{ r, c, text }] : [],
-    )
+  const sources: Source[] = []
+  sheet.eachValue(app.clipRange(app.range), (text, r, c) => {
+    if (typeof text === 'string' && text.trim() !== '' && !sheet.getCell(r, c)?.formula) sources.push({ r, c, text })
+    return sources.length >= most
+  })
+  return sources
 }
+
+/** Texts that are looked for when others are selected. */
+const MOST_COUNTED = 1000
+const MOST_SEEN = 8
 
 /** The first texts, one a line. */
 function preview(texts: readonly string[]): HTMLElement {
-  const more = texts.length > 8 ? [`… and ${texts.length - 8} more`] : []
+  const left = texts.length - MOST_SEEN
+  const more = texts.length >= MOST_COUNTED ? ['… and more'] : left > 0 ? [`… and ${left} more`] : []
   return el(
     'div',
     { class: 'texts' },
-    [...texts.slice(0, 8), ...more].map(text => el('div', null, text)),
+    [...texts.slice(0, MOST_SEEN), ...more].map(text => el('div', null, text)),
   )
 }
 
@@ -73,6 +75,71 @@ function itemsIn(text: string, count: number): string[] | null {
   } catch {
     return null
   }
+}
+
+// ---- in parts ----
+
+/** Texts, and their characters, that are asked for at once: models lose count in long lists. */
+const PART = { texts: 40, characters: 4000 }
+/** Longer texts are more than a question may hold. */
+const LONGEST = 15_000
+
+const lengthOf = (text: string): number => JSON.stringify(text).length
+
+function inParts(texts: readonly string[]): string[][] {
+  const parts: string[][] = []
+  let room = 0
+  for (const text of texts) {
+    const part = parts.at(-1)
+    room -= lengthOf(text)
+    if (part && room >= 0 && part.length < PART.texts) part.push(text)
+    else {
+      parts.push([text])
+      room = PART.characters - lengthOf(text)
+    }
+  }
+  return parts
+}
+
+/** Asks a model for the translations of some texts: null for none that can be used. */
+type Ask = (texts: readonly string[]) => Promise<string[] | 'offline' | null>
+
+/** Translates each text once, part by part. Parts that the model can't cope with are asked for in halves. */
+async function translateAll(
+  texts: Iterable<string>,
+  ask: Ask,
+  goesOn: (done: number) => boolean,
+): Promise<{ found: Map<string, string>; isOffline: boolean }> {
+  const found = new Map<string, string>()
+  const parts = inParts([...new Set(texts)].filter(text => lengthOf(text) <= LONGEST))
+  for (let part = parts.shift(); part && goesOn(found.size); part = parts.shift()) {
+    const items = await ask(part)
+    if (items === 'offline') return { found, isOffline: true }
+    if (items) for (const [i, text] of part.entries()) found.set(text, items[i]!)
+    else if (part.length > 1) {
+      const half = Math.ceil(part.length / 2)
+      parts.unshift(part.slice(0, half), part.slice(half))
+    }
+    // A model that can't translate a single text won't do better with the others.
+    else if (found.size === 0) break
+  }
+  return { found, isOffline: false }
+}
+
+/** What is said of texts that have no translation. */
+function leftOut(texts: readonly string[], isOffline: boolean): string[] {
+  const long = texts.filter(text => lengthOf(text) > LONGEST).length
+  const others = texts.length - long
+  const count = (n: number): string =>
+    `${n.toLocaleString('en-US')} ${n === 1 ? "text wasn't" : "texts weren't"} translated`
+  return [
+    ...(long > 0 ? [`${count(long)}: the AI model takes ${LONGEST.toLocaleString('en-US')} characters at once.`] : []),
+    ...(others > 0
+      ? [
+          `${count(others)}: ${isOffline ? "Ollama isn't running any more." : 'the AI model gave nothing that Quintabel could use.'}`,
+        ]
+      : []),
+  ]
 }
 
 /** Writes translations as texts into the cells that still hold what was translated. */
@@ -107,35 +174,54 @@ const operations = {
     const to = sel(LANGS, targetOf(this))
     const answer = el('div', { role: 'status' })
     const chosen = el('div')
-    let sources: readonly Source[] = []
     /** What was translated last, and where it stands. */
     let done: { uid: number; sources: readonly Source[]; items: readonly string[] } | null = null
 
+    /** Changes with every start: what was begun before ends then. */
+    let run = 0
     const translate = async (): Promise<void> => {
-      const asked = sources
-      const texts = asked.map(({ text }) => text)
+      const own = ++run
+      const all = sourcesOf(this)
       const { uid } = this.sheet
       keepTarget(this, to.value)
       answer.textContent = 'Translating on this PC...'
-      const found = await api.aiModels().catch(() => null)
-      const models = found && 'models' in found ? found.models : []
+      const listed = await api.aiModels().catch(() => null)
+      const models = listed && 'models' in listed ? listed.models : []
       if (models.length === 0) {
         answer.textContent = NO_MODEL
         return
       }
       const chosen = this.settings.analyzeAi?.model ?? ''
       const model = models.includes(chosen) ? chosen : (models[1] ?? models[0]!)
-      const reply = await api.aiAsk({ model, prompt: promptFor(texts, from.value, to.value) }).catch(() => null)
-      const items = reply && 'text' in reply ? itemsIn(reply.text, texts.length) : null
-      if (!items) {
-        const isOffline = reply !== null && 'error' in reply && reply.error === 'offline'
-        answer.textContent = isOffline ? OFFLINE : UNUSABLE
+      const ask: Ask = async texts => {
+        const reply = await api.aiAsk({ model, prompt: promptFor(texts, from.value, to.value) }).catch(() => null)
+        if (reply && 'text' in reply) return itemsIn(reply.text, texts.length)
+        return reply?.error === 'offline' ? 'offline' : null
+      }
+      const goesOn = (done: number): boolean => {
+        if (done > 0 && own === run)
+          answer.textContent = `Translating on this PC... ${done.toLocaleString('en-US')} done.`
+        return own === run && isShown(content)
+      }
+      const { found, isOffline } = await translateAll(
+        all.map(({ text }) => text),
+        ask,
+        goesOn,
+      )
+      if (own !== run) return
+      const asked = all.filter(({ text }) => found.has(text))
+      const missing = all.flatMap(({ text }) => (found.has(text) ? [] : [text]))
+      const notes = leftOut(missing, isOffline)
+      if (asked.length === 0) {
+        const isLong = missing.every(text => lengthOf(text) > LONGEST)
+        answer.textContent = isOffline ? OFFLINE : isLong ? notes[0]! : UNUSABLE
         return
       }
+      const items = asked.map(({ text }) => found.get(text)!)
       done = { uid, sources: asked, items }
       insert.disabled = false
       const credit = `Translated with ${model} on this PC. Check important wording.`
-      answer.replaceChildren(preview(items), el('div', { class: 'muted' }, credit))
+      answer.replaceChildren(preview(items), ...[...notes, credit].map(text => el('div', { class: 'muted' }, text)))
     }
     const start = button('Translate', () => void translate(), { class: 'primary' })
     const insert = button('Insert', () => done && insertTranslations(this, done.uid, done.sources, done.items), {
@@ -146,7 +232,7 @@ const operations = {
         follow = null
         return
       }
-      sources = sourcesOf(this)
+      const sources = sourcesOf(this, MOST_COUNTED)
       start.disabled = sources.length === 0
       chosen.replaceChildren(
         sources.length > 0
