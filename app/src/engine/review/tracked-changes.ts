@@ -10,7 +10,6 @@ import type { TrackedChange, TrackRecord } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
 
-const MOST_CHANGES = 5000
 const DAY = 24 * 60 * 60 * 1000
 
 export const changesOf = ({ props }: Workbook): readonly TrackedChange[] => props.track?.changes ?? []
@@ -49,7 +48,7 @@ export function trackEntry(
   const entry: TrackedChange = { sheet: sheet.name, r, c, from, to, fromInput, toInput: now.input, who, at }
   const oldest = record.days === undefined ? -Infinity : at - record.days * DAY
   const kept = record.changes.filter(change => change.at >= oldest)
-  return { ...record, changes: [...kept, entry].slice(-MOST_CHANGES) }
+  return { ...record, changes: [...kept, entry] }
 }
 
 /** Writes back what a cell held before a change; false when the cell holds something else now, or is locked. */

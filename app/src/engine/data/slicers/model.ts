@@ -14,7 +14,7 @@ import {
   timelineDates,
 } from '../pivot/index.ts'
 import { tableItems } from './columns.ts'
-import { type Days, type Period, periodsFor } from './periods.ts'
+import { type Days, type Periods, periodsFor } from './periods.ts'
 
 /** A button of a slicer. */
 export interface SlicerButton {
@@ -40,7 +40,7 @@ export interface SlicerModel {
 }
 
 export interface TimelineModel {
-  periods: readonly Period[]
+  periods: Periods
   /** The days that pass; null for all. */
   sel: Days | null
   error?: string

@@ -19,9 +19,6 @@ export interface Days {
 
 /** Names of months in short. */
 const SHORT = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'] as const
-/** The longest timeline of days. */
-const MOST_DAYS = 20_000
-
 const monthName = (day: number): string => SHORT[serialToDate(day).m - 1]!
 const quarterOf = (day: number): number => Math.ceil(serialToDate(day).m / 3)
 
@@ -46,20 +43,35 @@ const yearAbove = (from: number): string => {
   return m === 1 ? String(y) : ''
 }
 
-function daily(lo: number, hi: number): Period[] {
-  const days = Math.min(MOST_DAYS, hi - lo + 1)
-  return Array.from({ length: days }, (_, i) => {
-    const { y, d } = serialToDate(lo + i)
-    const top = d === 1 || i === 0 ? `${monthName(lo + i)} ${y}` : ''
-    return { from: lo + i, to: lo + i, label: String(d), top }
-  })
+/** The periods of a timeline in their order. Lists have all of them; days are made when they are asked for. */
+export type Periods = Pick<readonly Period[], 'length' | 'at' | 'slice'>
+
+/** Every day from one to another: a single wrong date may make that millions. */
+class EveryDay implements Periods {
+  readonly length: number
+  private readonly first: number
+
+  constructor(first: number, last: number) {
+    this.first = first
+    this.length = Math.max(0, last - first + 1)
+  }
+  at(i: number): Period | undefined {
+    if (i < 0 || i >= this.length) return undefined
+    const day = this.first + i
+    const { y, d } = serialToDate(day)
+    return { from: day, to: day, label: String(d), top: d === 1 || i === 0 ? `${monthName(day)} ${y}` : '' }
+  }
+  slice(from = 0, to = this.length): Period[] {
+    const count = Math.max(0, Math.min(to, this.length) - from)
+    return Array.from({ length: count }, (_, i) => this.at(from + i)!)
+  }
 }
 
 /** The periods from one day to another; none without a first day. */
-export function periodsFor(lo: number | null, hi: number | null, level: TimelineLevel): Period[] {
+export function periodsFor(lo: number | null, hi: number | null, level: TimelineLevel): Periods {
   if (lo === null || hi === null) return []
   const [first, last] = [Math.max(1, lo), Math.min(LAST_DAY, hi)]
-  if (level === 'days') return daily(first, last)
+  if (level === 'days') return new EveryDay(first, last)
   if (level === 'years') return monthly(first, last, 12, from => ({ label: String(serialToDate(from).y), top: '' }))
   if (level === 'quarters') {
     return monthly(first, last, 3, from => ({ label: `Q${quarterOf(from)}`, top: yearAbove(from) }))

@@ -100,17 +100,26 @@ test('clicks and drags select as people expect', () => {
 
 test('timelines count whole years, quarters, months and days', () => {
   const [lo, hi] = [dateToSerial(2023, 11, 15), dateToSerial(2024, 2, 2)]
-  const texts = (level: TimelineLevel) => periodsFor(lo, hi, level).map(({ label, top }) => label + (top && `/${top}`))
+  const texts = (level: TimelineLevel) =>
+    periodsFor(lo, hi, level)
+      .slice()
+      .map(({ label, top }) => label + (top && `/${top}`))
   assert.deepEqual(texts('months'), ['NOV/2023', 'DEC', 'JAN/2024', 'FEB'])
   assert.deepEqual(texts('quarters'), ['Q4/2023', 'Q1/2024'])
   assert.deepEqual(texts('years'), ['2023', '2024'])
   assert.deepEqual(texts('days').slice(15, 17), ['30', '1/Dec 2023'])
   assert.deepEqual(
-    periodsFor(lo, hi, 'quarters').map(({ to }) => to),
+    periodsFor(lo, hi, 'quarters')
+      .slice()
+      .map(({ to }) => to),
     [dateToSerial(2023, 12, 31), dateToSerial(2024, 3, 31)],
   )
   // Numbers that are no dates of the calendar must not make endless lists.
-  assert.equal(periodsFor(1, 1e12, 'days').length, 20_000)
+  const every = periodsFor(1, 1e12, 'days')
+  assert.deepEqual(
+    [every.length, every.at(45_657), every.at(-1)],
+    [2_958_465, { from: 45_658, to: 45_658, label: '1', top: 'Jan 2025' }, undefined],
+  )
   assert.equal(periodsFor(1, 1e12, 'years').length, 8100)
 
   const days = { from: dateToSerial(2023, 11, 1), to: dateToSerial(2024, 2, 29) }

@@ -96,8 +96,8 @@ export function timelineKey(app: App, o: Timeline, event: KeyboardEvent): boolea
 
 function select(app: App, o: Timeline, from: number, to: number): void {
   const { periods } = timelineModelOf(app, o)
-  const [first, last] = [periods[from], periods[to]]
-  if (!first || !last || to < from) return
+  const [first, last] = [periods.at(from), periods.at(to)]
+  if (!first || !last || from < 0 || to < from) return
   // It scrolls to what is selected.
   app._tlScrolled.delete(o.id)
   app._slicerScroll.delete(o.id)

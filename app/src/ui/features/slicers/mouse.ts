@@ -115,7 +115,7 @@ function periodDrag(app: App, o: Timeline, idx: number, event: MouseEvent): Obje
   const from = event.shiftKey && o.sel ? Math.min(periods.length - 1, firstFrom(periods, o.sel.from)) : idx
   let days: Days | null = null
   const preview = (to: number): void => {
-    const [first, last] = [periods[Math.min(from, to)], periods[Math.max(from, to)]]
+    const [first, last] = [periods.at(Math.min(from, to)), periods.at(Math.max(from, to))]
     if (!first || !last) return
     days = { from: first.from, to: last.to }
     app._tlPreview = { id, ...days }

@@ -1,7 +1,7 @@
 // A timeline on the canvas: where its parts are, how they look, and which one lies under a point. Lengths are those of
 // slicers.
 
-import { type Days, daysText, headingAt, type Period, type TimelineModel } from '../../../engine/data/slicers/index.ts'
+import { type Days, daysText, headingAt, type Periods, type TimelineModel } from '../../../engine/data/slicers/index.ts'
 import type { Box } from '../../../engine/drawing/shape/boxes.ts'
 import { shadeHex } from '../../../engine/styles/themes.ts'
 import type { Timeline, TimelineLevel } from '../../../engine/workbook/pivot-records.ts'
@@ -54,7 +54,7 @@ export interface TimelineLayout {
 }
 
 /** The first period that shows: where the user has scrolled to, else one before the selection. */
-function scrollOf(app: App, o: Timeline, periods: readonly Period[], most: number): number {
+function scrollOf(app: App, o: Timeline, periods: Periods, most: number): number {
   let scroll = app._slicerScroll.get(o.id) ?? 0
   const { sel } = o
   if (scroll === 0 && sel && most > 0 && !app._tlScrolled.has(o.id)) {
@@ -64,17 +64,17 @@ function scrollOf(app: App, o: Timeline, periods: readonly Period[], most: numbe
 }
 
 /** The first period that ends on or after a day. */
-export function firstFrom(periods: readonly Period[], day: number): number {
+export function firstFrom(periods: Periods, day: number): number {
   let [low, high] = [0, periods.length]
   while (low < high) {
     const middle = (low + high) >>> 1
-    if (periods[middle]!.to < day) low = middle + 1
+    if (periods.at(middle)!.to < day) low = middle + 1
     else high = middle
   }
   return low
 }
 
-function timelineLayout(app: App, o: Timeline, r: Box, z: number, periods: readonly Period[]): TimelineLayout {
+function timelineLayout(app: App, o: Timeline, r: Box, z: number, periods: Periods): TimelineLayout {
   const n = periods.length
   const margin = MARGIN * z
   const pw = levelOf(o).width * z

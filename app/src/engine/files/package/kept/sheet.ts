@@ -7,6 +7,7 @@ import type { KeptSheet, KeptSheetElement } from '../../../workbook/kept.ts'
 import type { ForeignRecord } from '../../../workbook/records.ts'
 import type { SheetElement, SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { decodeRange, encodeRange } from '../references.ts'
+import { linkedArea } from '../sheet/link-areas.ts'
 import { keptNote } from '../sheet/notes.ts'
 import { isLockedRange } from '../sheet/protection.ts'
 import { exactSizes } from '../sheet/sizes.ts'
@@ -136,17 +137,23 @@ function read(sheet: SheetReading): void {
   const hyperlinks = kid(part, 'hyperlinks')
   const targets = new Map(data.links)
   for (const node of kids(hyperlinks, 'hyperlink')) {
-    const ref = node.attrs.get('ref') ?? ''
-    const first = decodeRange(ref)
+    const range = decodeRange(node.attrs.get('ref') ?? '')
+    if (!range) continue
+    const { r1, c1 } = range
+    const target = targets.get(KEY(r1, c1)) ?? ''
+    const isPlain =
+      !node.attrs.has('tooltip') &&
+      (node.attrs.get('display') ?? '') === (node.attrs.get('location') ?? '') &&
+      r1 === range.r2 &&
+      c1 === range.c2 &&
+      // Two links beside or on each other would become one.
+      ![KEY(r1, c1 - 1), KEY(r1, c1 + 1), KEY(r1 - 1, c1), KEY(r1 + 1, c1)].some(key => targets.get(key) === target)
+    if (isPlain) continue
     // What a link says besides its target: its tip, what it showed, and that several cells are one link.
-    if (
-      first &&
-      (node.attrs.has('tooltip') ||
-        (node.attrs.get('display') ?? '') !== (node.attrs.get('location') ?? '') ||
-        ref.includes(':'))
-    ) {
-      elements.push(keep(node.name, node, [part, hyperlinks!], targets.get(KEY(first.r1, first.c1)) ?? ''))
-    }
+    const kept = keep(node.name, node, [part, hyperlinks!], target)
+    const { r2, c2 } = linkedArea(range, data)
+    const isWhole = targets.get(KEY(r2, c2)) === target
+    elements.push({ ...kept, areas: [...kept.areas, [isWhole ? { r1, c1, r2, c2 } : { r1, c1, r2: r1, c2: c1 }]] })
   }
   const ranges = kid(part, 'protectedRanges')
   for (const node of kids(ranges, 'protectedRange')) {

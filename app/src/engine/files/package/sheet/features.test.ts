@@ -261,6 +261,24 @@ test('rules of several areas mean the same in each, and formulas count from the 
   assert.match(saved, /sqref="B5:B6 C1:C3"><formula1>B1&gt;\$A1</)
 })
 
+test('links keep all their cells, and files their links', async () => {
+  const rows = Array.from({ length: 1500 }, (_, r) => `<row r="${r + 1}"><c r="A${r + 1}"><v>1</v></c></row>`).join('')
+  const link = (ref: string, id = 'h'): string => `<hyperlink ref="${ref}" r:id="${id}"/>`
+  const elements = [link('A1:A1200'), link('B1:B1048576'), link('D1'), link('E1')].join('')
+  const sheet = await read(`<sheetData>${rows}</sheetData><hyperlinks>${elements}</hyperlinks>`, {
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['h', 'hyperlink', 'https://shop.example/', 'external']),
+  })
+  const { wb, links } = sheet
+  assert.deepEqual([links.size, links.has(KEY(1199, 0)), links.has(KEY(1499, 1))], [2702, true, true])
+  const refs = async (): Promise<string[]> =>
+    (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!.match(/(?<=<hyperlink [^>]*ref=")[^"]*/g)!
+  assert.deepEqual(await refs(), ['A1:A1200', 'B1:B1048576', 'D1', 'E1'])
+  wb.insertRows(sheet, 5, 1)
+  assert.deepEqual(await refs(), ['D1', 'E1', 'A1:A5', 'A7:A1201', 'B1:B5', 'B7:B1501'])
+  links.delete(KEY(9, 0))
+  assert.equal((await reopened(wb)).sheets[0]!.links.size, sheet.links.size)
+})
+
 test('rules of other programs look as there, also when they are written anew', async () => {
   const dxfs = [
     '<numFmt numFmtId="170" formatCode="#,##0.00\\ &quot;€&quot;"/>',

@@ -6,6 +6,7 @@ import type { SheetFeature, SheetWriting } from '../features.ts'
 import { elementXml, keptElementsOf } from '../kept/sheet.ts'
 import type { Relationships } from '../reading.ts'
 import { decodeRange, encodeRange } from '../references.ts'
+import { linkedArea } from './link-areas.ts'
 
 function targetOf({ attrs }: XmlNode, rels: Relationships): string | null {
   const outside = rels.get(attrs.get('id') ?? '')?.target
@@ -19,36 +20,43 @@ const LONGEST_ADDRESS = 2079
 const MOST_LINKS = 65_530
 const LOST = 'Some links were left out: files hold addresses of 2,079 characters, and 65,530 links on a sheet.'
 
-/** Cells that one link of a file may cover here. */
-const MOST_CELLS = 1000
+/** Cells of a sheet that links may cover; what comes then stays in its first cell. */
+const MOST_CELLS = 1_000_000
 
-/** The cells of a link; one over whole columns stays in its first cell. */
-function keysOf(area: Rect): number[] {
-  const { r1, c1 } = area
-  const { r2, c2 } = areaOf(area) > MOST_CELLS ? { r2: r1, c2: c1 } : area
+function keysOf({ r1, c1, r2, c2 }: Rect): number[] {
   const keys: number[] = []
   for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) keys.push(KEY(r, c))
   return keys
 }
 
-/** Links of cells side by side to one target are one link. */
+/** Links of cells side by side, or on each other, to one target are one link. */
 function runsOf(links: readonly [key: number, target: string][]): { area: Rect; target: string }[] {
-  const runs: { area: Rect; target: string }[] = []
+  const rows: { area: Rect; target: string }[] = []
   for (const [key, target] of links) {
     const [r, c] = [KR(key), KC(key)]
-    const last = runs.at(-1)
+    const last = rows.at(-1)
     if (last?.target === target && last.area.r1 === r && last.area.c2 === c - 1) last.area.c2 = c
-    else runs.push({ area: { r1: r, c1: c, r2: r, c2: c }, target })
+    else rows.push({ area: { r1: r, c1: c, r2: r, c2: c }, target })
   }
-  return runs
+  const above = new Map<string, Rect>()
+  return rows.filter(({ area, target }) => {
+    const columns = `${area.c1}:${area.c2} ${target}`
+    const before = above.get(columns)
+    if (before && before.r2 === area.r1 - 1) {
+      before.r2 = area.r2
+      return false
+    }
+    above.set(columns, area)
+    return true
+  })
 }
 
 /** Links that are as they were in the file go back with all they said; the other cells with links are left. */
 function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, string][] } {
   const left = new Map(writing.sheet.links)
   const kept = keptElementsOf(writing, 'hyperlink').flatMap(own => {
-    const area = own.areas[0]?.[0]
-    if (!area) return []
+    const area = own.areas.at(-1)?.[0]
+    if (!area || areaOf(area) > MOST_CELLS) return []
     const keys = keysOf(area)
     const target = left.get(keys[0]!)
     if (target === undefined || !keys.every(key => left.get(key) === target)) return []
@@ -67,10 +75,15 @@ function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, stri
 export const links: SheetFeature = {
   read({ part, rels, data }) {
     const found: [number, string][] = []
+    let room = MOST_CELLS
     for (const link of kids(kid(part, 'hyperlinks'), 'hyperlink')) {
       const range = decodeRange(link.attrs.get('ref') ?? '')
       const target = targetOf(link, rels)
-      if (range && target !== null) for (const key of keysOf(range)) found.push([key, target])
+      if (!range || target === null) continue
+      const area = linkedArea(range, data)
+      room -= areaOf(area)
+      const { r1, c1 } = area
+      for (const key of room >= 0 ? keysOf(area) : [KEY(r1, c1)]) found.push([key, target])
     }
     if (found.length > 0) data.links = found
   },
