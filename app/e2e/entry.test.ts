@@ -301,3 +301,35 @@ test('a text that the open list of a cell lacks is typed into the cell', async (
   await enter('4006381')
   assert.deepEqual(await column(0, 3), ['green', '4006381', ''])
 })
+
+test('Bold for marked letters leaves the others as they are, and waits for the text', async () => {
+  const looks = (): Promise<unknown> =>
+    page.evaluate(() => {
+      const { words, ...own } = app.sheet.getStyle(0, 0)
+      return [own, words?.runs.map(({ n, look }) => [n, look ?? null])]
+    })
+  const mark = (from: number, to: number): Promise<void> =>
+    page.evaluate(([from, to]) => app.editor.input.setSelectionRange(from, to), [from, to] as const)
+  await enter('Pay within 14 days')
+  await press('ArrowUp', 'F2')
+  await mark(11, 18)
+  await page.evaluate(() => app.ribbon.exec('bold'))
+  await press('Escape')
+  assert.deepEqual(await looks(), [{}, undefined])
+
+  await press('F2')
+  await mark(11, 18)
+  await press('Control+b')
+  await mark(3, 3)
+  await page.keyboard.type(' us')
+  await press('Enter')
+  const bold = [
+    [14, null],
+    [7, { bold: true }],
+  ]
+  assert.deepEqual(await looks(), [{}, bold])
+  await press('ArrowUp', 'F2', 'Control+a', 'Control+i', 'Control+z', 'Enter', 'Control+z')
+  assert.deepEqual(await looks(), [{}, undefined])
+  await press('F2', 'Control+a', 'Control+i', 'Enter')
+  assert.deepEqual(await looks(), [{ italic: true }, undefined])
+})

@@ -8,8 +8,9 @@ import type { App } from './app.ts'
 export const ORDER = {
   // Text that was typed, on its way into its cell. All others see what AutoCorrect made of it.
   commitEdit: ['autoCorrect', 'recorder', 'sheetGroup', 'tracking', 'r1c1', 'pivots'],
-  // A recording names a command once, also when it runs on several grouped sheets.
-  applyStyle: ['recorder', 'sheetGroup', 'shapes', 'pivots'],
+  // Letters that are marked in an open edit are no command yet. A recording names a command once, also when it runs on
+  // several grouped sheets.
+  applyStyle: ['markedLetters', 'recorder', 'sheetGroup', 'shapes', 'pivots'],
   autofitCols: ['recorder', 'sheetGroup'],
   autofitRows: ['recorder', 'sheetGroup'],
   activateSheet: ['recorder', 'events', 'sheetGroup'],

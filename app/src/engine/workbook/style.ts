@@ -1,6 +1,6 @@
 // Style records: equal formatting is one shared, immutable record, so that a million formatted
 // cells hold a handful of styles and styles compare by identity.
-import type { Style, StylePatch } from '../types.ts'
+import type { Style, StylePatch, WordFormats } from '../types.ts'
 
 /** Formatting with no key set. Stored on a cell only to hide the format of its row or column. */
 export const EMPTY_STYLE: Style = Object.freeze({})
@@ -46,13 +46,38 @@ export function internStyle(style: StylePatch | null | undefined): Style | undef
   return record
 }
 
-/** Formatting of letters: setting it for a cell replaces that of its single words. */
-export const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'underline', 'color'] as const
+/** Formatting of letters, which single words of a cell can have otherwise than the rest. */
+const OF_LETTERS = ['font', 'size', 'bold', 'italic', 'strike', 'sup', 'sub', 'underline', 'color'] as const
+
+/**
+ * The change that gives a cell the letters of a look. The look stands for all of their format: what it doesn't name is not
+ * that of the cell.
+ */
+export const asLetters = (look: Style): StylePatch => ({
+  ...Object.fromEntries(OF_LETTERS.map(key => [key, null])),
+  ...lettersOf(look),
+  words: null,
+})
+
+/** The formatting of letters in a style or a change. */
+export const lettersOf = <T extends StylePatch>(style: T): Pick<T, (typeof OF_LETTERS)[number] & keyof T> =>
+  Object.fromEntries(OF_LETTERS.flatMap(key => (key in style ? [[key, style[key]]] : []))) as T
+
+const hasKeys = (record: object): boolean => Object.keys(record).length > 0
+
+/** The formats of single words after a change of the letters in their cell: of theirs, only what it names changes. */
+export function changeWords(words: WordFormats, change: (look: Style) => StylePatch): WordFormats {
+  const runs = words.runs.map(run =>
+    run.look ? { ...run, look: mergeStyle(run.look, lettersOf(change(run.look))) ?? {} } : run,
+  )
+  return { ...words, runs, xml: '' }
+}
 
 /** The shared record of a style with some formatting changed; undefined when nothing is left. */
 export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | undefined {
   const borders = patch.borders === null ? null : { ...base?.borders, ...patch.borders }
-  const words = base?.words && !('words' in patch) && OF_LETTERS.some(key => key in patch) ? { words: null } : {}
+  const isOfWords = base?.words && !('words' in patch) && hasKeys(lettersOf(patch))
+  const words = isOfWords ? { words: changeWords(base.words, () => patch) } : {}
   // What a file says of a format that looks like others doesn't go with a new look.
   return internStyle({ ...base, ...patch, ...words, borders, xf: null })
 }

@@ -8,7 +8,7 @@ import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
-import { keepWords, wordsAt } from '../../../engine/edit/words.ts'
+import { keepWords } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst, someNode } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
@@ -131,8 +131,7 @@ interface Entry {
 function store(app: App, { sheet, home, text, targets, options }: Entry, plan: TableEditPlan | null): void {
   const { wb } = sheet
   const { r, c } = home
-  // Only who changes a text goes on with its words; who types another one begins again.
-  const words = app.editor.active && app.editor.mode === 'edit' ? wordsAt(sheet, r, c) : undefined
+  const words = app.editor.active ? app.editor.words : null
   const before = sheet.getCell(r, c)?.f
   wb.batch(() => {
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)

@@ -5,9 +5,9 @@ import { Formatter, type Restyle } from '../../../engine/edit/formatter.ts'
 import { cellsBeside, type Side, settleEdges } from '../../../engine/edit/shared-edges.ts'
 import type { Rect, Style, StylePatch } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { EMPTY_STYLE, mergeStyle } from '../../../engine/workbook/style.ts'
+import { EMPTY_STYLE, lettersOf, mergeStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import type { Scope } from '../../window/undo/index.ts'
@@ -97,10 +97,10 @@ const LABELS = {
 } as const
 
 const operations = {
-  /** What shows at the active cell. */
+  /** What shows at the active cell, or of the letters that are marked in it. */
   activeStyle(this: App): Style {
     const { r, c } = this.sel.active
-    return this.sheet.getStyle(r, c)
+    return this.editor.markedStyle() ?? this.sheet.getStyle(r, c)
   },
   /** Changes the formatting of the selection as one step. */
   applyStyle(this: App, change: StyleChange, label = 'Format Cells'): void {
@@ -135,6 +135,30 @@ declare module '../../app.ts' {
   interface App extends Formatting {}
 }
 
+/** Gives the letters that are marked in an open edit a look, if that is what a change is about. */
+function formatMarked({ editor, range, ribbon }: App, change: StyleChange): boolean {
+  const marked = editor.markedStyle()
+  if (!marked) return false
+  const { r, c } = editor.home
+  const patchOf = (letters: Style): StylePatch | null =>
+    typeof change === 'function' ? change(letters, r, c, range) : change
+  const patch = patchOf(marked) ?? {}
+  const keys = Object.keys(patch)
+  if (keys.length === 0 || keys.length > Object.keys(lettersOf(patch)).length) return false
+  const isDone = editor.formatMarked(patchOf)
+  ribbon.update()
+  return isDone
+}
+
 export function installFormatting(app: typeof App): void {
   extend(app, operations)
+  wrap(
+    app,
+    'applyStyle',
+    'markedLetters',
+    previous =>
+      function (change, label) {
+        if (!formatMarked(this, change)) previous.call(this, change, label)
+      },
+  )
 }

@@ -3,6 +3,7 @@
 import { isFromRight } from '../../../engine/core/direction.ts'
 import { adjustDecimals } from '../../../engine/format/index.ts'
 import type { Style, StylePatch } from '../../../engine/types.ts'
+import { changeWords } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { SIZES } from '../../sheet/grid/fonts.ts'
@@ -39,7 +40,11 @@ const operations = {
   /** Makes the selected texts a step larger or smaller, each from its own size. */
   fontSizeStep(this: App, direction: 1 | -1): void {
     const usual = this.options.fontSize || 11
-    const change = byStyle(({ size }) => ({ size: nextSize(size ?? usual, direction) }))
+    const larger = ({ size }: Style): StylePatch => ({ size: nextSize(size ?? usual, direction) })
+    const change = byStyle(style => ({
+      ...larger(style),
+      ...(style.words && { words: changeWords(style.words, larger) }),
+    }))
     this.applyStyle(change, direction > 0 ? 'Increase Font Size' : 'Decrease Font Size')
   },
   applyNumFmt(this: App, code: string): void {

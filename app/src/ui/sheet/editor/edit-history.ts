@@ -1,11 +1,14 @@
 // Undo and redo inside one edit. A browser undoes only what was typed, and forgets even that when the program
 // writes into the text box: references that were pointed at, completions, "$" signs.
 
-/** A text and what is selected in it. */
+import type { WordFormats } from '../../../engine/types.ts'
+
+/** A text and what is selected in it, with the formats of its words where some have their own. */
 export interface EditedText {
   text: string
   start: number
   end: number
+  words?: WordFormats | null
 }
 
 /** Letters typed one after the other are one step, and so are letters erased. */
@@ -35,8 +38,8 @@ export class EditHistory {
   /** Takes note of a changed text. `again`: it only says otherwise what the last change said. */
   add(edited: EditedText, again = false): void {
     const before = this.steps[this.at]
-    if (!before || before.text === edited.text) return
-    const kind = again ? 'other' : kindOf(before, edited)
+    if (!before || (before.text === edited.text && before.words === edited.words)) return
+    const kind = again || before.text === edited.text ? 'other' : kindOf(before, edited)
     const longer = edited.text.length - before.text.length
     const isNext = Math.abs(longer) === 1 && edited.end - before.end === longer
     const goesOn = again || (isNext && kind !== 'other' && kind === this.last)

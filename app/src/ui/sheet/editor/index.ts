@@ -5,7 +5,10 @@
 // While an edit is open the keyboard belongs to its box: code that gives the focus back to the grid, such as
 // a dialog that closes, gives it to the edited text.
 import { shownCell } from '../../../engine/core/rects.ts'
+import { followedWords } from '../../../engine/edit/words.ts'
+import type { Style, WordFormats } from '../../../engine/types.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
+import { EMPTY_STYLE } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { byId, el } from '../../widgets/index.ts'
@@ -16,6 +19,7 @@ import { editText } from './edit-text.ts'
 import { cycleAbsolute, isFormula, type TableFragment, type Word, wordAround } from './formula-text.ts'
 import { composeOnGrid, endComposing, focusText } from './input-method.ts'
 import { keyAction } from './keys.ts'
+import { markedLetters } from './marked-letters.ts'
 import { pointing } from './pointing.ts'
 import { ReferenceColors } from './reference-colors.ts'
 import type { EditedReference } from './references.ts'
@@ -87,6 +91,9 @@ export class Editor {
   home: CellAt = { uid: 0, r: 0, c: 0 }
   /** The cell's own text when the edit began. */
   original = ''
+  /** Formats of single words in the text, and what they were when the edit began; null without any. */
+  words: WordFormats | null = null
+  wordsBefore: WordFormats | null = null
   /** What is edited in the place of the cell, from which references are pointed at all the same. */
   private other: BarText | null = null
   /** References of the formula text in order of appearance; null when it is no formula. */
@@ -196,7 +203,7 @@ export class Editor {
   }
   /** Whether the open edit of a cell ends with the text that it started from, so that nothing is to be stored. */
   isUnchanged(home: CellAt, text: string, { fillSelection = false, array = false }: CommitOptions = {}): boolean {
-    return !fillSelection && !array && text === this.originalOf(home)
+    return !fillSelection && !array && text === this.originalOf(home) && this.words === this.wordsBefore
   }
 
   /** Opens an edit of the active cell; false when the cell may not be changed. An open edit must be closed before. */
@@ -215,6 +222,7 @@ export class Editor {
     this.home = { uid: app.sheet.uid, r, c }
     this.other = other ?? null
     this.original = other ? other.text : this.editText(r, c)
+    this.takeWords(initial === undefined && !other)
     const text = initial ?? this.original
     for (const box of [ta, fx]) if (box.value !== text) box.value = text
     this.cellBox.useStyle(app.sheet.getStyle(r, c))
@@ -222,7 +230,7 @@ export class Editor {
     this.reposition()
     focusText(this.input)
     this.input.setSelectionRange(text.length, text.length)
-    this.history.begin({ text, start: text.length, end: text.length })
+    this.history.begin({ text, start: text.length, end: text.length, words: this.words })
     this.onInput(this.input, true)
     this.showCaret()
     this.showMode()
@@ -399,6 +407,7 @@ export class Editor {
     }
     this.sync(box)
     for (const one of [this.ta, this.fx]) setDirection(one)
+    this.words &&= followedWords(this.words, box.value)
     this.remember()
     if (!initial) this.typed()
     if (this.refused) this.typedAfterRefusal()
@@ -444,7 +453,7 @@ export class Editor {
   /** Notes the text for undoing; `again` when a reference was only moved on to other cells. */
   remember(again = false): void {
     const { value: text, selectionStart: start, selectionEnd: end } = this.input
-    this.history.add({ text, start, end }, again)
+    this.history.add({ text, start, end, words: this.words }, again)
   }
   /** Undoes (-1) or redoes (1) a change of the text. */
   stepHistory(by: 1 | -1): void {
@@ -452,6 +461,7 @@ export class Editor {
     const found = this.history.step(by)
     if (!found) return
     input.value = found.text
+    this.words = found.words ?? null
     input.setSelectionRange(found.start, found.end)
     this.onInput(input)
     this.showCaret()
@@ -460,7 +470,17 @@ export class Editor {
   isFormula(): boolean {
     return isFormula(this.text)
   }
+  /** Whether the text is that of a cell. */
+  isOfCell(): boolean {
+    return this.other === null
+  }
+  /** The format of the edited cell. */
+  ownStyle(): Style {
+    const { uid, r, c } = this.home
+    return this.app.wb.sheetByUid(uid)?.getStyle(r, c) ?? EMPTY_STYLE
+  }
 }
 
 extend(Editor, suggestions)
 extend(Editor, pointing)
+extend(Editor, markedLetters)

@@ -44,6 +44,17 @@ function onArrow(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLT
 const functionBefore = (box: HTMLTextAreaElement): string | undefined =>
   box.value.startsWith('=') ? /([A-Za-z_][\w.]*)\($/.exec(box.value.slice(0, box.selectionStart))?.[1] : undefined
 
+/** With Ctrl, what they do to the marked letters. */
+const LOOKS: ReadonlyMap<string, 'bold' | 'italic' | 'underline' | 'strike'> = new Map([
+  ['b', 'bold'],
+  ['2', 'bold'],
+  ['i', 'italic'],
+  ['3', 'italic'],
+  ['u', 'underline'],
+  ['4', 'underline'],
+  ['5', 'strike'],
+])
+
 /** What a key pressed in a box does; null when it only edits the text. */
 export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAreaElement): Action | null {
   const { app } = editor
@@ -78,6 +89,8 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
   const press = pressOf(event)
   if (press.ctrl && press.key === 'z') return () => editor.stepHistory(shiftKey ? 1 : -1)
   if (press.ctrl && press.key === 'y') return () => editor.stepHistory(1)
+  const look = press.ctrl && !shiftKey && editor.marked() ? LOOKS.get(press.key) : undefined
+  if (look) return () => app.toggleStyle(look)
   const name = press.ctrl && press.key === 'a' ? functionBefore(box) : undefined
   return name === undefined ? null : () => app.dialogs.functionArgs(name.toUpperCase())
 }

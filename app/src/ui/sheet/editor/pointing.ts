@@ -10,6 +10,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { REF_COLORS } from '../grid/index.ts'
 import { expectsReference } from './formula-text.ts'
 import type { Editor } from './index.ts'
+import { inkFor } from './reference-colors.ts'
 import { findReferences } from './references.ts'
 
 /** Whether a rectangle is the whole result of a formula that fills several cells. */
@@ -31,10 +32,10 @@ const operations = {
       const key = [range.sheet.uid, range.r1, range.c1, range.r2, range.c2].join()
       const place = places.get(key) ?? refs.push(range) - 1
       places.set(key, place)
-      return { start, end, color: REF_COLORS[place % REF_COLORS.length]! }
+      return { start, end, css: { color: inkFor(REF_COLORS[place % REF_COLORS.length]!) } }
     })
     this.refs = found ? refs : null
-    for (const colors of this.colored) colors.show(parts)
+    for (const colors of this.colored) colors.show(found ? parts : this.wordParts())
   },
 
   /** The reference that pointing at cells inserts. */

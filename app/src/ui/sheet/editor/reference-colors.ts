@@ -1,14 +1,17 @@
-// Colours in the text of a formula: each reference in the colour of its frame on the grid. A text box has
-// one colour for all of its text, so a copy of the text lies exactly over it and the box's own letters
-// turn invisible; caret, selection and typing stay the box's.
+// Colours in the text of a formula, each reference in that of its frame on the grid, and single words with a look of
+// their own. A text box has one colour for all of its text, so a copy of the text lies exactly over it and the box's own
+// letters turn invisible; caret, selection and typing stay the box's.
 import { el } from '../../widgets/index.ts'
 
-/** A part of the text and its colour. */
+/** A part of the text and its look, which must not make it wider or narrower. */
 export interface ColoredPart {
   start: number
   end: number
-  color: string
+  css: Partial<CSSStyleDeclaration>
 }
+
+/** The colour of letters for a frame's: they are thinner, and in the plain colour some of them could hardly be read. */
+export const inkFor = (color: string): string => `color-mix(in srgb, ${color} 60%, currentcolor)`
 
 /** What makes two texts run alike. */
 const SHARED = [
@@ -42,10 +45,8 @@ export class ReferenceColors {
     const text = box.value
     const pieces: (string | HTMLElement)[] = []
     let at = 0
-    for (const { start, end, color } of parts) {
-      // Letters are thinner than frames: in the plain colour some of them could hardly be read.
-      const ink = `color-mix(in srgb, ${color} 60%, currentcolor)`
-      pieces.push(text.slice(at, start), el('span', { style: { color: ink } }, text.slice(start, end)))
+    for (const { start, end, css } of parts) {
+      pieces.push(text.slice(at, start), el('span', { style: css }, text.slice(start, end)))
       at = end
     }
     copy.replaceChildren(...pieces, text.slice(at))

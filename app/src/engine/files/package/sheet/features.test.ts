@@ -532,7 +532,10 @@ test('words with a format of their own keep it as long as the text stays, wherev
   assert.match(await textsOf(), /<si><t>CO3</)
   wb.setInput(sheet!, 1, 0, 'CO2')
   wb.setStyle(sheet!, 1, 0, { bold: true })
-  assert.match(await textsOf(), /<si><t>CO2</)
+  assert.match(
+    await textsOf(),
+    /<r><t>CO<\/t><\/r><r><rPr><b\/><vertAlign val="subscript"\/>.*<color rgb="FFFF0000"\/>.*<t>2<\/t>/,
+  )
 })
 
 test('notes and conversations go back with their fonts and boxes, beside the cells that they have now', async () => {

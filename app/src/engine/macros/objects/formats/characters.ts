@@ -1,7 +1,6 @@
 // The text of a cell, or a stretch of it, with the font of its letters.
-import { replaceStretch, wordsAt } from '../../../edit/words.ts'
+import { formatStretch, lookAt, replaceStretch, wordsAt } from '../../../edit/words.ts'
 import type { Style, StylePatch, WordFormats } from '../../../types.ts'
-import { mergeStyle, OF_LETTERS } from '../../../workbook/style.ts'
 import { type MacroArgs, type MacroResult, type Runtime, toStr } from '../../language/index.ts'
 import type { PatchOf } from '../cells.ts'
 import { arg, type Members, ModelObject, members, num, str } from '../model-object.ts'
@@ -9,24 +8,6 @@ import type { XRange } from '../range/range.ts'
 import { readRange, writeRange } from '../range/range-values.ts'
 import { XFont } from './font.ts'
 import type { StyleTarget } from './target.ts'
-
-type Run = WordFormats['runs'][number]
-
-const lettersOf = (style: Style): Style =>
-  Object.fromEntries(OF_LETTERS.flatMap(key => (style[key] === undefined ? [] : [[key, style[key]]])))
-
-/** Runs cut where a stretch begins and ends, each with the place of its first letter. */
-function cutRuns(runs: readonly Run[], from: number, to: number): (Run & { at: number })[] {
-  const cut: (Run & { at: number })[] = []
-  let start = 0
-  for (const run of runs) {
-    const end = start + run.n
-    const places = [start, ...[from, to].filter(place => place > start && place < end), end]
-    for (const [i, at] of places.slice(0, -1).entries()) cut.push({ ...run, n: places[i + 1]! - at, at })
-    start = end
-  }
-  return cut
-}
 
 function write(characters: XCharacters, text: string, from: number, to: number, rt: Runtime): MacroResult {
   const { range, text: whole } = characters
@@ -79,24 +60,21 @@ class XCharacters extends ModelObject implements StyleTarget {
     return toStr(readRange(om.cellRange(sheet, first.r1, first.c1), false))
   }
 
-  get #runs(): readonly Run[] {
+  get #words(): WordFormats {
     const { sheet, first } = this.range
-    return wordsAt(sheet, first.r1, first.c1)?.runs ?? [{ n: this.text.length }]
+    const { text } = this
+    return wordsAt(sheet, first.r1, first.c1) ?? { text, runs: [{ n: text.length }], xml: '' }
   }
   /** The font of the first letter. */
   get style(): Style {
-    const run = cutRuns(this.#runs, this.from, this.to).find(({ at }) => at === this.from)
-    return run?.look ?? this.range.style
+    return lookAt(this.#words, this.from, this.to) ?? this.range.style
   }
   format(patch: StylePatch | PatchOf): void {
     const { om, sheet, first, style } = this.range
-    const runs = cutRuns(this.#runs, this.from, this.to).map(({ n, look, at }): Run => {
-      if (at < this.from || at >= this.to) return look ? { n, look } : { n }
-      const letters = look ?? lettersOf(style)
-      const change = typeof patch === 'function' ? patch(letters, first.r1, first.c1) : patch
-      return { n, look: (change && mergeStyle(letters, change)) ?? {} }
-    })
-    sheet.wb.setStyle(sheet, first.r1, first.c1, { words: { text: this.text, runs, xml: '' } })
+    const change = (letters: Style): StylePatch | null | undefined =>
+      typeof patch === 'function' ? patch(letters, first.r1, first.c1) : patch
+    const words = formatStretch(this.#words, this.from, this.to, style, change)
+    sheet.wb.setStyle(sheet, first.r1, first.c1, { words })
     om.changed(sheet, 'style')
   }
   formatEdge(): void {
