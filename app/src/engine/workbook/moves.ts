@@ -251,6 +251,7 @@ export function pivots(list: Pivot[], movement: Movement, own: Sheet): Pivot[] {
     const { id, out, anchor } = pivot
     pivotSource(pivot, movement, own)
     if (own !== movement.sheet || own !== movement.to) return true
+    for (const read of pivot.reads ?? []) Object.assign(read, movement.rect(read))
     if (out && !movement.takes(out)) return true
     Object.assign(anchor, movement.cell(anchor.r, anchor.c))
     if (!out) return true

@@ -81,6 +81,14 @@ export interface PivotLayout {
   captions?: PivotCaptions
 }
 
+/** Cells to which something refers that don't say by themselves what is meant. */
+export interface PivotReading extends Rect {
+  /** What they stand for, in the words of the module that lays pivot tables out again. */
+  means: string
+  /** The pivot table has no place for it any more; otherwise it is only filtered out. */
+  isGone?: boolean
+}
+
 /** A pivot table, kept with the sheet that shows it. */
 export interface Pivot extends PivotLayout {
   id: string
@@ -96,6 +104,10 @@ export interface Pivot extends PivotLayout {
   out?: Rect | null
   /** Rows at the top of `out` that only hold report filters; without it there are as many as the filters need. */
   top?: number
+  /** What was read of it and doesn't show now, or not as a whole. */
+  reads?: PivotReading[]
+  /** Fields that the last layout passed by, because its source lacked them; all when there was nothing to show. */
+  missing?: string[]
   /** Date fields whose months or quarters add up several years, since the last layout. */
   mixedYears?: string[]
   /** How its file defines it, for as long as its cells are those of the file. */
@@ -217,6 +229,17 @@ const texts = (data: unknown): string[] =>
   Array.isArray(data) ? data.filter((text): text is string => typeof text === 'string') : []
 const isValue = (data: unknown): data is PivotValue => isRecord(data) && typeof data.f === 'string'
 
+const isMeaning = (means: string): boolean => {
+  try {
+    return isRecord(JSON.parse(means))
+  } catch {
+    return false
+  }
+}
+/** Whether a record can be what something reads of a pivot table. */
+export const isReading = (data: unknown): data is PivotReading =>
+  isRect(data) && 'means' in data && typeof data.means === 'string' && isMeaning(data.means)
+
 /** The usable entries of something kept by field; undefined when there are none, unless an empty one was there. */
 function byField<T>(data: unknown, read: (entry: unknown) => T | undefined): ByField<T> | undefined {
   if (!isRecord(data)) return undefined
@@ -273,6 +296,7 @@ export function pivotOf(record: PivotData): Pivot {
     captions,
     src,
     out,
+    reads,
     ...others
   } = record
   const kept = {
@@ -284,6 +308,7 @@ export function pivotOf(record: PivotData): Pivot {
     names: textsFrom(names),
     labels: byField(labels, textsFrom),
     captions: textsFrom(captions),
+    reads: Array.isArray(reads) ? reads.filter(isReading) : undefined,
   }
   return {
     ...others,

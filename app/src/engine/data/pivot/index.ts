@@ -13,6 +13,7 @@ export * from './lifecycle.ts'
 export { dressAt } from './look.ts'
 export { placesOf } from './order.ts'
 export { clearPivotCells, type PivotPlan, planPivot, writePivot } from './place.ts'
+export { readingsOf } from './readers.ts'
 export * from './recommended.ts'
 export {
   type Axis,

@@ -1,11 +1,14 @@
 // What pivot tables leave out because their data has changed: columns with another heading, and records below a range.
-import { isBlank } from '../../core/index.ts'
+import { addr, isBlank, quoteSheet } from '../../core/index.ts'
+import { counted } from '../../core/texts.ts'
 import type { Chart } from '../../drawing/records.ts'
 import { listIn } from '../../edit/lists.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
 import { isKeptChart } from '../../workbook/kept.ts'
 import { fieldCaption, type Pivot } from '../../workbook/pivot-records.ts'
 import { isRect } from '../../workbook/plain-data.ts'
 import { currentRegion } from '../../workbook/region.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { PivotOnSheet } from './lifecycle.ts'
 import { type PivotHead, sourceHead } from './source.ts'
@@ -27,6 +30,22 @@ export function recordsBelow(wb: Workbook, { src }: Pivot): number {
   return region && region.r2 > r2 ? listIn(sheet, { r1, c1, r2: region.r2, c2 }).r2 - r2 : 0
 }
 
+/** Formulas that are named one by one. */
+const MOST_NAMED = 3
+
+/** Says which formulas read figures of a pivot table that it has no place for any more; null when none do. */
+export function readInVain(sheet: Sheet, { reads = [] }: Pivot): string | null {
+  const gone = reads.filter(({ isGone }) => isGone)
+  if (gone.length === 0) return null
+  const cells = [...new Set(gone.flatMap(rect => [...formulasReading(sheet, rect)]))]
+  const names = cells.slice(0, MOST_NAMED).map(({ sheet, r, c }) => `${quoteSheet(sheet.name)}!${addr(r, c)}`)
+  const more = cells.length - names.length
+  const readers = [...names, ...(more > 0 ? [counted(more, 'other formula')] : [])]
+  const who =
+    readers.length > 1 ? `${readers.slice(0, -1).join(', ')} and ${readers.at(-1)}` : (readers[0] ?? 'a chart')
+  return `it no longer shows what ${who} ${readers.length > 1 ? 'read' : 'reads'}, which is blank until it does.`
+}
+
 /** A chart that shows what its file keeps of a pivot table which no refresh lays out. */
 const isAsSaved = ({ pivot, kept }: Chart): boolean =>
   pivot === undefined && isKeptChart(kept) && kept.part.text?.includes('pivotSource') === true
@@ -46,7 +65,9 @@ export function leftAsSaved({ sheets }: Workbook): string | null {
 export function leftOutOf(wb: Workbook, pivots: readonly PivotOnSheet[]): string[] {
   const found = new Map<string, string[]>()
   const add = (what: string, { name }: Pivot): void => void found.set(what, [...(found.get(what) ?? []), name])
-  for (const { pv } of pivots) {
+  for (const { sheet, pv } of pivots) {
+    const inVain = readInVain(sheet, pv)
+    if (inVain) add(inVain, pv)
     const head = sourceHead(wb, pv)
     if (!head) continue
     for (const field of lostFields(pv, head))

@@ -7,11 +7,13 @@ import { wipe, writeValues } from '../../edit/blocks/index.ts'
 import { formatValue } from '../../format/index.ts'
 import type { CellValue, Rect, Style } from '../../types.ts'
 import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
+import { copyOf } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { noteChartLooks } from './charts.ts'
-import { computePivot, type PivotCell, type PivotResult } from './compute.ts'
+import { computePivot, fieldsHeld, type PivotCell, type PivotResult } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
+import { readersOf } from './readers.ts'
 import { mixedYears } from './years.ts'
 
 /** What a pivot table would show, and where. */
@@ -19,8 +21,9 @@ export interface PivotPlan {
   readonly sheet: Sheet
   readonly pivot: Pivot
   readonly result: PivotResult | { error: string }
-  /** The cells that it shows so far. */
+  /** The cells that it shows so far, and the record that laid them out. */
   readonly before: readonly Rect[]
+  readonly was: Pivot
   /** Rectangle around all its new cells, and the rows of it that only hold report filters. */
   readonly out: Rect
   readonly top: number
@@ -53,6 +56,7 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
     pivot,
     result,
     before: shownRects(stored),
+    was: stored === pivot ? pivot : copyOf(stored),
     out,
     top,
     problem: fits ? problem : { kind: 'edge', what: 'the edge of the sheet' },
@@ -60,7 +64,8 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 }
 
 /** Writes what was planned in place of what the pivot table showed before. The caller makes it a step and recalculates. */
-export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan): void {
+export function writePivot({ sheet, pivot, result, before, was, out, top }: PivotPlan): void {
+  const readers = readersOf(sheet, was)
   noteChartLooks(sheet, pivot)
   const letters = takeNoticeWidths(sheet, before) ? new Map<number, number>() : lettersIn(sheet, before)
   for (const rect of before) wipe(sheet, rect)
@@ -70,10 +75,24 @@ export function writePivot({ sheet, pivot, result, before, out, top }: PivotPlan
   pivot.out = out
   pivot.top = top
   pivot.mixedYears = mixedYears(sheet.wb, pivot)
+  const missing = missingFields(pivot, result)
+  if (missing.length > 0) pivot.missing = missing
+  else delete pivot.missing
   // From here on its record says all about it.
   delete pivot.stale
   delete pivot.kept
   delete pivot.dress
+  readers?.follow(pivot)
+}
+
+/** The fields of a pivot table that a layout doesn't show. */
+function missingFields(pivot: Pivot, result: PivotPlan['result']): string[] {
+  const fieldsOf = ({ rows, cols, filters, vals }: Pivot): string[] => [
+    ...[...rows, ...cols, ...filters],
+    ...vals.map(({ f }) => f),
+  ]
+  const held = new Set('error' in result || result.empty ? [] : fieldsOf(fieldsHeld(pivot, result.src)))
+  return [...new Set(fieldsOf(pivot))].filter(field => !held.has(field))
 }
 
 /** Empties the cells that a pivot table shows. */

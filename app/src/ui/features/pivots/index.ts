@@ -25,6 +25,7 @@ import {
   parsePivotSource,
   pivotAt,
   planPivot,
+  readInVain,
   refreshPivots,
   removePivot,
   shownRects,
@@ -122,22 +123,28 @@ function tellLeftOut({ wb }: App, pivots: readonly PivotOnSheet[]): void {
   for (const text of leftOutOf(wb, pivots)) toast(text, 8000)
 }
 
-type MixedYears = ReadonlyMap<string, Pivot['mixedYears']>
+/** What users can't see of a pivot table: months that add up several years, and formulas whose figures it no longer shows. */
+function unseenOf({ sheet, pv }: PivotOnSheet): string[] {
+  const months = (pv.mixedYears ?? []).map(field => {
+    const period = groupOf(pv, field) === 'quarters' ? 'quarter' : 'month'
+    return `each ${period} adds up all years of ${nameOf(pv, field)}. For years, right-click a ${period}: PivotTable → Group Dates.`
+  })
+  return [...months, readInVain(sheet, pv) ?? []].flat()
+}
+type Unseen = ReadonlyMap<string, readonly string[]>
 
-/** The date fields of all pivot tables whose months or quarters add up several years; undefined where that isn't known. */
-const mixedIn = (app: App): MixedYears => new Map(app.allPivots().map(({ pv }) => [pv.id, pv.mixedYears]))
+/** The same of all pivot tables that were laid out here before. */
+const unseenIn = (app: App): Unseen => {
+  const known = app.allPivots().filter(({ pv }) => pv.mixedYears)
+  return new Map(known.map(pivot => [pivot.pv.id, unseenOf(pivot)]))
+}
 
-/** Says where months or quarters add up several years that did not before: nothing else shows it. */
-function tellYears(app: App, before: MixedYears): void {
-  for (const { pv } of app.allPivots()) {
-    for (const field of pv.mixedYears ?? []) {
-      if (before.get(pv.id)?.includes(field) ?? true) continue
-      const period = groupOf(pv, field) === 'quarters' ? 'quarter' : 'month'
-      toast(
-        `${pv.name}: each ${period} adds up all years of ${nameOf(pv, field)}. For years, right-click a ${period}: PivotTable → Group Dates.`,
-        8000,
-      )
-    }
+/** Says what a change has brought of that. */
+function tellUnseen(app: App, before: Unseen): void {
+  for (const pivot of app.allPivots()) {
+    const { id, name } = pivot.pv
+    const known = before.get(id)
+    for (const text of known ? unseenOf(pivot) : []) if (!known?.includes(text)) toast(`${name}: ${text}`, 8000)
   }
 }
 
@@ -197,7 +204,7 @@ const operations = {
     this.openPivotPane()
     this.refreshPivotTabs(true)
     showPivot(this, pivot, drawn)
-    tellYears(this, new Map([[pivot.id, []]]))
+    tellUnseen(this, new Map([[pivot.id, []]]))
     if (drawn) this.selectChart(drawn.id)
     return pivot
   },
@@ -213,12 +220,12 @@ const operations = {
   },
   /** The same for several, with one message for all that have no room. */
   layoutPivots(this: App, pivots: readonly PivotOnSheet[]): void {
-    const before = mixedIn(this)
+    const before = unseenIn(this)
     const stay = keepInside(this)
     const left = refreshPivots(pivots, ({ sheet, pivot, result }) => this.updatePivotCharts(sheet, pivot, result))
     stay()
     tellLeft(this, left)
-    tellYears(this, before)
+    tellUnseen(this, before)
   },
 
   /**
@@ -250,8 +257,8 @@ const operations = {
         this.updatePivotCharts(sheet, stored.pv, plan.result)
         return true
       }
-      const before = mixedIn(this)
-      if (this.act(label, scopeOf(plan), write, repeat)) tellYears(this, before)
+      const before = unseenIn(this)
+      if (this.act(label, scopeOf(plan), write, repeat)) tellUnseen(this, before)
       this.renderPivotPane()
     }
     if (!plan.problem) write()

@@ -7,6 +7,7 @@ import type { CacheReader, KeptPivot } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { SlicerAnchor } from '../drawing/index.ts'
+import { applicationOf, PROPERTY_PARTS } from '../properties.ts'
 import { type BookReading, isOn, relationshipOf, type SheetExtras } from '../reading.ts'
 import { savedLabels } from './cache-fields.ts'
 import { EXT, NO_SHEET } from './control-xml.ts'
@@ -103,6 +104,7 @@ class Importer {
 
   private pivotTable(sheet: Sheet, sheetId: string, path: string): void {
     const { get, relsOf, warnings, st } = this.book
+    const isOwn = applicationOf(get(PROPERTY_PARTS.app)) === 'Quintabel'
     const text = get(path)
     if (text === null) return
     let name = 'PivotTable'
@@ -116,7 +118,14 @@ class Importer {
       const cache = cacheText === null ? null : parse(cacheText)
       const sliced = [...this.slicerCaches.values()].filter(({ pivots }) => pivots.some(other => keyOf(other) === key))
       const names = cache && readsModel(this.book, cache) ? this.modelNames() : null
-      const part = { table, cache, sliced: new Set(sliced.map(({ field }) => field)), formats: st.formats, names }
+      const part = {
+        table,
+        cache,
+        sliced: new Set(sliced.map(({ field }) => field)),
+        formats: st.formats,
+        names,
+        isOwn,
+      }
       const read = readPivotPart(sheet.wb, sheet, part)
       finishPivotLabels(sheet, read)
       const { pivot } = read

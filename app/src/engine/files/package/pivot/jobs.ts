@@ -9,6 +9,7 @@ import {
   type Pivot,
   type PivotResult,
   pivotsOf,
+  readingsOf,
   type Slicer,
   shownRects,
   type Timeline,
@@ -194,7 +195,12 @@ function jobOf(out: PackageWriting, n: number, { candidate, cache }: Cached, str
     controls.map(({ o }) => o),
   )
   const dateFilters = dateFiltersOf(controls, fields)
-  const options = { cacheId: cache.n, area, numFmtId: (code: string) => numFmtIdOf(out, code), dateFilters, strangers }
+  const sheet = out.sheets[tabId - 1]!
+  const reads = readingsOf(sheet, sheet.pivots.find(({ id }) => id === pivot.id) ?? pivot)
+  const options = {
+    ...{ cacheId: cache.n, area, dateFilters, strangers, reads },
+    numFmtId: (code: string) => numFmtIdOf(out, code),
+  }
   const table = tableXml(pivot, fields, result, options)
   return { n, pivot, tabId, cache, fields, dateFilters, table, empty: result.empty, area }
 }

@@ -12,7 +12,7 @@ import {
   valueFormat,
 } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
-import type { PivotSrc } from '../../../workbook/pivot-records.ts'
+import { isReading, type PivotReading, type PivotSrc } from '../../../workbook/pivot-records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { isOff, isOn } from '../reading.ts'
@@ -285,6 +285,8 @@ export interface PivotPart {
   formats: ReadonlyMap<number, string>
   /** What the names in the file mean, when it reads the data model. */
   names: ModelNames | null
+  /** No other program has saved the file since. */
+  isOwn: boolean
 }
 
 /** The captions that a table has of its own, and where it shows those that it hasn't. */
@@ -366,11 +368,20 @@ function ownOf(table: XmlNode, fields: readonly CacheField[]) {
   const hidden: ReadPivot['ownHidden'] = []
   const controls: string[] = []
   const groups: { [field: string]: PivotGroup } = {}
+  const reads: PivotReading[] = []
+  let shown: { out: Rect; top: number } | null = null
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
     controls.push(...kids(kid(ext, 'controls'), 'control').map(({ attrs }) => unx(attrs.get('name') ?? '')))
     for (const { attrs } of kids(kid(ext, 'hidden'), 'item')) {
       const [field, label] = ['field', 'label'].map(name => unx(attrs.get(name) ?? '')) as [string, string]
       hidden.push({ field, label, isSliced: isOn(attrs.get('sliced')) })
+    }
+    const area = kid(ext, 'shown')?.attrs
+    const out = decodeRange(area?.get('ref') ?? '')
+    if (out) shown = { out, top: Number(area?.get('top')) || 0 }
+    for (const { attrs } of kids(kid(ext, 'reads'), 'read')) {
+      const rect = decodeRange(attrs.get('ref') ?? '')
+      if (rect) reads.push({ ...rect, means: unx(attrs.get('means') ?? '') })
     }
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
       const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
@@ -378,14 +389,14 @@ function ownOf(table: XmlNode, fields: readonly CacheField[]) {
       if (field && isGroup(by)) groups[field.name] = by
     }
   }
-  return { hidden, controls, groups }
+  return { hidden, controls, groups, shown, reads }
 }
 
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
 export function readPivotPart(
   wb: Workbook,
   sheet: Sheet,
-  { table, cache, sliced, formats, names }: PivotPart,
+  { table, cache, sliced, formats, names, isOwn }: PivotPart,
 ): ReadPivot {
   if (!cache) return refuse('its data is missing')
   const src = names ? { model: true } : sourceOf(wb, sheet, sourcePlace(cache))
@@ -472,6 +483,8 @@ export function readPivotPart(
     out,
     top: filters.length > 0 ? filters.length + 1 : 0,
   }
+  if (isOwn && own.shown) Object.assign(pivot, own.shown)
+  if (isOwn && own.reads.length > 0) pivot.reads = own.reads.filter(isReading)
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
   if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])

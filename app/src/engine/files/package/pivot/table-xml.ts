@@ -12,6 +12,7 @@ import {
   valueFormat,
 } from '../../../data/pivot/index.ts'
 import type { Rect } from '../../../types.ts'
+import type { PivotReading } from '../../../workbook/pivot-records.ts'
 import { MAIN, X15 } from '../namespaces.ts'
 import { encodeRange } from '../references.ts'
 import { isHidden, type PivotField } from './fields.ts'
@@ -35,6 +36,7 @@ export interface TableOptions {
   dateFilters: readonly DateFilter[]
   /** Cache names of slicers and timelines that only filter it in this program. */
   strangers: readonly string[]
+  reads: readonly PivotReading[]
 }
 
 const list = (name: string, entries: readonly string[]): string =>
@@ -165,9 +167,10 @@ function dateFilterXml({ from, to, id, name }: DateFilter, fld: number): string 
 
 /**
  * What the format has no place for: groups of date fields in which something is no date, where other programs see the
- * dates, items that the pivot table hides itself beside a slicer, and slicers that it can't share there.
+ * dates, items that the pivot table hides itself beside a slicer, slicers that it can't share there, the cells that it
+ * shows while its data has changed since, and what formulas read among them.
  */
-function ownXml(pivot: Pivot, fields: readonly PivotField[], strangers: readonly string[]): string {
+function ownXml(pivot: Pivot, fields: readonly PivotField[], { strangers, area, reads }: TableOptions): string {
   const groups = fields.flatMap(({ profile: { name, fileName, group, hasDateFormat } }) => {
     const own = groupOf(pivot, name)
     return own && !group && hasDateFormat ? [tag('own:group', { field: markedText(fileName), by: own })] : []
@@ -178,8 +181,13 @@ function ownXml(pivot: Pivot, fields: readonly PivotField[], strangers: readonly
     ),
   )
   const controls = strangers.map(name => tag('own:control', { name }))
-  if (groups.length + hidden.length + controls.length === 0) return ''
-  const inner = list('own:groups', groups) + list('own:hidden', hidden) + list('own:controls', controls)
+  const { out, top = 0 } = pivot
+  const isOther = out && (out.r1 + top !== area.r1 || out.r2 !== area.r2 || out.c2 !== area.c2)
+  const shown = isOther ? tag('own:shown', { ref: encodeRange(out), top }) : ''
+  const readings = reads.map(read => tag('own:read', { ref: encodeRange(read), means: markedText(read.means) }))
+  if (groups.length + hidden.length + controls.length + readings.length === 0 && !shown) return ''
+  const lists = list('own:groups', groups) + list('own:hidden', hidden) + list('own:controls', controls)
+  const inner = lists + shown + list('own:reads', readings)
   return tag('extLst', {}, tag('ext', { uri: OWN_GROUPS, 'xmlns:own': OWN }, inner))
 }
 
@@ -188,8 +196,9 @@ export function tableXml(
   pivot: Pivot,
   fields: readonly PivotField[],
   result: PivotResult,
-  { cacheId, area, numFmtId, dateFilters, strangers }: TableOptions,
+  options: TableOptions,
 ): string {
+  const { cacheId, area, numFmtId, dateFilters } = options
   const { rows, cols, filters, vals, layout, grandRows, grandCols, style, captions } = pivot
   const at = (name: string): number => fields.findIndex(({ profile }) => profile.name === name)
   const axis = (names: readonly string[]): string[] => names.map(name => tag('field', { x: at(name) }))
@@ -249,6 +258,6 @@ export function tableXml(
       'filters',
       dateFilters.filter(({ field }) => at(field) >= 0).map(own => dateFilterXml(own, at(own.field))),
     ) +
-    ownXml(pivot, fields, strangers)
+    ownXml(pivot, fields, options)
   return HDR + tag('pivotTableDefinition', attributes, inner)
 }

@@ -1,0 +1,225 @@
+// Everything that refers to the cells of a report goes on reading the same items and totals when it is laid out again:
+// formulas, names, charts, rules, watches. Some formulas mean whatever stands at a place, and stay.
+import { contains, holdsCell } from '../../core/rects.ts'
+import { mapRefs } from '../../parser/index.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
+import { followInBook } from '../../workbook/book-fields.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { chartReferences } from '../../workbook/chart-references.ts'
+import { formulasReading } from '../../workbook/indexing.ts'
+import { followReference, type Movement, type Place } from '../../workbook/movement.ts'
+import { namesChanged, rewriteNames } from '../../workbook/names.ts'
+import { ofField, type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-records.ts'
+import { copyOf } from '../../workbook/plain-data.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
+
+/** Rows and columns between a figure and the label that tells what it is. */
+const NEAR = 2
+
+/** How far a formula is from a cell that it reads. Formulas that were filled together are equally far from theirs. */
+const distance = ({ sheet, r, c }: Cell, ref: RefNode): string => `${sheet.uid} ${r - ref.r1} ${c - ref.c1}`
+
+/** The cells and ranges of a sheet that a formula reads. */
+function cellsRead(cell: Cell, sheet: Sheet): RefNode[] {
+  const found: RefNode[] = []
+  mapRefs(cell.f!, ref => {
+    const on = ref.sheet === undefined ? cell.sheet : sheet.wb.getSheet(ref.sheet)
+    if (on === sheet && !ref.deleted) found.push(ref)
+    return ref
+  })
+  return found
+}
+
+const cellAt = ({ r, c }: Cell): Rect => ({ r1: r, c1: c, r2: r, c2: c })
+
+/** What follows a report as it follows cells that move. */
+const FOLLOWING: readonly SheetField[] = [
+  'links',
+  'condFormats',
+  'validations',
+  'solver',
+  'printArea',
+  'objects',
+  'sparklines',
+]
+
+/** Moves nothing, and finds what is referred to among some cells. */
+class Probe implements Movement {
+  readonly wb: Workbook
+  readonly sheet: Sheet
+  readonly to: Sheet
+  readonly found: Rect[] = []
+  private readonly areas: readonly Rect[]
+
+  constructor(sheet: Sheet, areas: readonly Rect[]) {
+    this.wb = sheet.wb
+    this.sheet = sheet
+    this.to = sheet
+    this.areas = areas
+  }
+  takes(rect: Readonly<Rect>): boolean {
+    const { r1, c1, r2, c2 } = rect
+    if (this.areas.some(area => contains(area, rect))) this.found.push({ r1, c1, r2, c2 })
+    return false
+  }
+  cell(r: number, c: number): Place {
+    this.takes({ r1: r, c1: c, r2: r, c2: c })
+    return { r, c }
+  }
+  rect(rect: Readonly<Rect>): Rect {
+    this.takes(rect)
+    return { ...rect }
+  }
+  formula(tree: Node, host: Sheet): Node {
+    return mapRefs(tree, ref => {
+      if ((ref.sheet === undefined ? host : this.wb.getSheet(ref.sheet)) === this.sheet) this.takes(ref)
+      return ref
+    })
+  }
+  name(tree: Node, home: Sheet | null): Node {
+    return this.formula(tree, home ?? this.sheet)
+  }
+}
+
+/** Has names, and what sheets and the workbook keep, follow a report. Its own charts get their series anew. */
+function followInRecords(movement: Movement, { id }: Pivot): void {
+  const { wb, sheet } = movement
+  if (rewriteNames(wb, (tree, { sheet: home }) => movement.name(tree, home))) namesChanged(wb)
+  followInSheets(movement, FOLLOWING)
+  for (const own of wb.sheets) {
+    let isNoted = own === sheet
+    movement.onFollow = () => {
+      if (!isNoted) wb.journal?.push({ uid: own.uid, records: copyOf({ charts: own.charts, pivots: own.pivots }) })
+      isNoted = true
+    }
+    const charts = own.charts.filter(chart => chart.pivot !== id)
+    const refs = [...charts.flatMap(chartReferences), ...own.pivots.map(({ src }) => src)]
+    for (const ref of refs) followReference(ref, movement, own)
+  }
+  movement.onFollow = () => {}
+  followInBook(movement)
+}
+
+/** What names, charts and the like refer to among the cells of a report. */
+function readByRecords(sheet: Sheet, record: Pivot): Rect[] {
+  const { wb } = sheet
+  const probe = new Probe(sheet, [...shownRects(record), ...(record.reads ?? [])])
+  const { journal } = wb
+  wb.journal = null
+  followInRecords(probe, record)
+  wb.journal = journal
+  return probe.found
+}
+
+/** Whether anything refers to the cells of a report. */
+const isRead = (sheet: Sheet, record: Pivot): boolean =>
+  [...shownRects(record), ...(record.reads ?? [])].some(area => formulasReading(sheet, area).size > 0) ||
+  readByRecords(sheet, record).length > 0
+
+/** All that is read of a report, with what it means: for files that keep its cells, but not all that tells them apart. */
+export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
+  if (!record.out || !isRead(sheet, record)) return []
+  const before = new ReportBefore(sheet, record)
+  const formulas = new Set(before.areas.flatMap(area => [...formulasReading(sheet, area)]))
+  const refs = [...formulas].flatMap(cell => cellsRead(cell, sheet))
+  const readings = new Map<string, PivotReading>()
+  const note = ({ r1, c1, r2, c2 }: Rect, isSingle?: boolean): void => {
+    const means = before.meaningOf({ r1, c1, r2, c2 }, isSingle)
+    if (means) readings.set(`${r1},${c1},${r2},${c2},${isSingle}`, { r1, c1, r2, c2, means: JSON.stringify(means) })
+  }
+  for (const ref of refs) if (ref.r1 <= ref.r2 && ref.c1 <= ref.c2) note(ref, ref.kind === 'cell')
+  for (const rect of readByRecords(sheet, record)) note(rect)
+  return [...readings.values()]
+}
+
+/** Notes what reads a report before it is laid out again; null when nothing does. `record` is the one that laid it out. */
+export const readersOf = (sheet: Sheet, record: Pivot): ReportReaders | null =>
+  record.out && isRead(sheet, record) ? new ReportReaders(sheet, record) : null
+
+/** What reads a report. */
+class ReportReaders {
+  private readonly sheet: Sheet
+  private readonly before: ReportBefore
+  /** Formulas that show a report cell by cell, and go on below or beside it to have room for more. */
+  private readonly mirrors = new Set<string>()
+  /** For each row in the order of totals, the formulas that read its label: they show who is first, whoever that is. */
+  private readonly ranks = new Map<number, Cell[]>()
+
+  constructor(sheet: Sheet, record: Pivot) {
+    this.sheet = sheet
+    this.before = new ReportBefore(sheet, record)
+    const { out, rows, sort } = record
+    if (!out) return
+    const below = { ...out, r1: out.r2 + 1, r2: out.r2 + 1 }
+    const beside = { ...out, c1: out.c2 + 1, c2: out.c2 + 1 }
+    for (const strip of [below, beside]) {
+      this.eachRead(strip, (cell, ref) => {
+        const isFilled = strip === below ? !ref.ar1 : !ref.ac1
+        if (isFilled && sheet.getValue(ref.r1, ref.c1) === null) this.mirrors.add(distance(cell, ref))
+      })
+    }
+    const [field, ...inner] = rows
+    if (field === undefined || inner.length > 0 || ofField(sort, field)?.v === undefined) return
+    const { first, last } = this.before.lines.rows
+    if (last < first) return
+    this.eachRead({ r1: first, r2: last, c1: out.c1, c2: out.c1 }, (cell, ref) => {
+      this.ranks.set(ref.r1, [...(this.ranks.get(ref.r1) ?? []), cell])
+    })
+  }
+  private eachRead(area: Rect, tell: (cell: Cell, ref: RefNode) => void): void {
+    for (const cell of formulasReading(this.sheet, area)) {
+      for (const ref of cellsRead(cell, this.sheet)) {
+        if (ref.kind === 'cell' && holdsCell(area, ref.r1, ref.c1)) tell(cell, ref)
+      }
+    }
+  }
+
+  /** Which references of a formula mean a place, and not what stands there. */
+  private placeMeant(cell: Cell, ref: RefNode): PlaceMeant | null {
+    if (ref.kind === 'cell' && this.mirrors.has(distance(cell, ref))) return 'cell'
+    // Formulas filled along a report are about the rows beside which they stand, or the columns.
+    const isHere = cell.sheet === this.sheet
+    if (isHere && ref.r1 === cell.r && ref.r2 === cell.r && !ref.ar1 && this.isFilled(cell, ref, 1, 0)) return 'row'
+    if (isHere && ref.c1 === cell.c && ref.c2 === cell.c && !ref.ac1 && this.isFilled(cell, ref, 0, 1)) return 'column'
+    const isRank = (this.ranks.get(ref.r1) ?? []).some(
+      ({ sheet, r, c }) => sheet === cell.sheet && Math.abs(r - cell.r) <= NEAR && Math.abs(c - cell.c) <= NEAR,
+    )
+    return ref.kind === 'cell' && isRank ? 'rank' : null
+  }
+
+  /** Whether the next formula reads the next row or column, and none has a label of its own. */
+  private isFilled(cell: Cell, ref: RefNode, down: number, right: number): boolean {
+    const { sheet, r, c } = cell
+    const isLike = (way: 1 | -1): boolean => {
+      const next = sheet.getCell(r + way * down, c + way * right)
+      return next?.f ? cellsRead(next, sheet).some(other => distance(next, other) === distance(cell, ref)) : false
+    }
+    const label = sheet.getCell(r - right, c - down)
+    const isLabeled =
+      label !== undefined &&
+      !label.f &&
+      typeof sheet.getValue(label.r, label.c) === 'string' &&
+      !this.before.takes(cellAt(label))
+    return !isLabeled && (isLike(1) || isLike(-1))
+  }
+
+  /** Has all of it follow the report as it stands now. The caller recalculates. */
+  follow(pivot: Pivot): void {
+    const { sheet, before } = this
+    const { wb } = sheet
+    const movement = new Relayout(before, sheet, pivot)
+    if (movement.isStill) return
+    for (const cell of new Set(before.areas.flatMap(area => [...formulasReading(sheet, area)]))) {
+      const tree = movement.formulaIn(cell, ref => this.placeMeant(cell, ref))
+      if (tree === cell.f) continue
+      wb.rewriteFormula(cell, tree)
+      wb.pendingDirty(cell)
+    }
+    followInRecords(movement, pivot)
+    if (movement.reads.length > 0) pivot.reads = movement.reads
+    else delete pivot.reads
+  }
+}

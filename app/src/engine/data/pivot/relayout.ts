@@ -1,0 +1,288 @@
+// A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads it at its new
+// place. For what doesn't show at the moment there is a blank cell far below, from where it comes back when a filter is cleared.
+import { foldCase } from '../../core/index.ts'
+import { contains } from '../../core/rects.ts'
+import { mapRefs } from '../../parser/index.ts'
+import type { Node, Rect, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { Movement, Place } from '../../workbook/movement.ts'
+import { type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
+import { itemsByPlace } from './filter.ts'
+import { type Line, type Lines, type Meaning, type Path, pathOf, ReportLines } from './report-lines.ts'
+
+/** Rows where blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above. */
+const FAR = 1_000_000
+/** Rows between two of them: a formula that is filled from one reads no other. */
+const APART = 50
+
+/** The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so. */
+type Ends = readonly [from: Line, to: Line]
+const firstOf = ({ field = '' }: Lines): Line => JSON.stringify(['first', field])
+const lastOf = ({ field = '' }: Lines): Line => JSON.stringify(['last', field])
+
+/** What a reference means: a single cell, rows and columns, or a place in a list that is sorted by totals. */
+type Means = Meaning | { rows: Ends; cols: Ends } | { rank: number; col: Line }
+
+/** A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on. */
+export type PlaceMeant = 'row' | 'column' | 'cell' | 'rank'
+
+const isSame = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
+  a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
+const isSingle = ({ r1, c1, r2, c2 }: Readonly<Rect>): boolean => r1 === r2 && c1 === c2
+const isRange = (means: Means): means is { rows: Ends; cols: Ends } => 'rows' in means
+const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
+
+/** A report as it stood before it was laid out again. */
+export class ReportBefore {
+  readonly lines: ReportLines
+  readonly pivot: Pivot
+  private readonly shown: readonly Rect[]
+
+  /** `record` is the one that laid it out. */
+  constructor(sheet: Sheet, record: Pivot) {
+    this.lines = new ReportLines(sheet, record)
+    this.pivot = { ...record }
+    this.shown = shownRects(record)
+  }
+
+  /** Everything that others can refer to. */
+  get areas(): Rect[] {
+    return [...this.shown, ...(this.pivot.reads ?? []).map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 }))]
+  }
+  takes(rect: Readonly<Rect>): boolean {
+    return this.areas.some(area => contains(area, rect))
+  }
+  /** Whether cells stand for something else than they show. */
+  isKept(rect: Readonly<Rect>): boolean {
+    return this.pivot.reads?.some(read => isSame(read, rect)) ?? false
+  }
+  /** What some cells stand for; null for blank ones and those that the report shares with others. */
+  meaningOf(rect: Readonly<Rect>, single = isSingle(rect)): Means | null {
+    for (const read of this.pivot.reads ?? []) {
+      const means = JSON.parse(read.means) as Means
+      if (isSame(read, rect) && isRange(means) !== single) return means
+    }
+    if (!this.shown.some(area => contains(area, rect))) return null
+    return single ? this.lines.meaningAt(rect.r1, rect.c1) : rangeMeaning(this.lines, rect)
+  }
+}
+
+function endsOf(lines: Lines, from: number, to: number): Ends | null {
+  const { keys, first, last } = lines
+  const [a, b] = [keys[from], keys[to]]
+  if (a === undefined || b === undefined) return null
+  const isWhole = from < to && from <= first && to >= last && last >= 0
+  return [isWhole && from === first ? firstOf(lines) : a, isWhole && to === last ? lastOf(lines) : b]
+}
+/** The place of an end of a range; undefined when it doesn't show. */
+function placeIn(lines: Lines, end: Line): number | undefined {
+  if (lines.last >= 0 && end === firstOf(lines)) return lines.first
+  return lines.last >= 0 && end === lastOf(lines) ? lines.last : lines.find(end)
+}
+
+function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<Rect>): Means | null {
+  const [down, across] = [endsOf(rows, r1, r2), endsOf(cols, c1, c2)]
+  return down && across && { rows: down, cols: across }
+}
+
+/** Where the cells of a report are after it was laid out again. */
+export class Relayout implements Movement {
+  readonly wb: Workbook
+  readonly sheet: Sheet
+  readonly to: Sheet
+  onFollow: () => void = () => {}
+  /** What the cells don't say by themselves from now on. */
+  readonly reads: PivotReading[] = []
+  private readonly before: ReportBefore
+  private readonly now: ReportLines
+  private readonly pivot: Pivot
+  private readonly known = new Map<string, Rect>()
+  private readonly places = new Map<string, ReadonlyMap<string, number>>()
+
+  constructor(before: ReportBefore, sheet: Sheet, pivot: Pivot) {
+    this.wb = sheet.wb
+    this.sheet = sheet
+    this.to = sheet
+    this.before = before
+    this.pivot = pivot
+    this.now = new ReportLines(sheet, pivot)
+  }
+
+  /** Whether every row and column stands where it stood, so that nothing has to follow. */
+  get isStill(): boolean {
+    const isLike = (a: Lines, b: Lines): boolean =>
+      a.keys.length === b.keys.length && a.keys.every((key, i) => key === b.keys[i])
+    const { lines, pivot } = this.before
+    return !pivot.reads?.length && isLike(lines.rows, this.now.rows) && isLike(lines.cols, this.now.cols)
+  }
+
+  takes(rect: Readonly<Rect>): boolean {
+    return this.before.takes(rect)
+  }
+  cell(r: number, c: number): Place {
+    const { r1, c1 } = this.whereIs(at({ r, c }))
+    return { r: r1, c: c1 }
+  }
+  rect(rect: Readonly<Rect>): Rect {
+    return this.whereIs(rect)
+  }
+  formula(tree: Node, host: Sheet, ranges?: readonly Readonly<Rect>[]): Node {
+    return mapRefs(tree, ref => (ranges && !isFixed(ref) ? ref : this.reference(ref, host)))
+  }
+  name(tree: Node, home: Sheet | null): Node {
+    return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet) : ref))
+  }
+  /** The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. */
+  formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null): Node {
+    const { rows, cols } = this.before.lines
+    return mapRefs(cell.f!, ref => {
+      const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
+      if (place === 'cell') return ref
+      if (place === null) return this.reference(ref, cell.sheet)
+      const col = cols.keys[ref.c1]
+      if (place === 'rank')
+        return col === undefined ? ref : this.moved(ref, this.findRank(ref, ref.r1 - rows.first, col))
+      const [down, across] = [endsOf(rows, ref.r1, ref.r2), endsOf(cols, ref.c1, ref.c2)]
+      const [r1, r2] = (place === 'row' ? null : down && this.span(this.now.rows, down, rows)) ?? [ref.r1, ref.r2]
+      const [c1, c2] = (place === 'column' ? null : across && this.span(this.now.cols, across, cols)) ?? [
+        ref.c1,
+        ref.c2,
+      ]
+      return this.moved(ref, { r1, c1, r2, c2 })
+    })
+  }
+
+  private isHere({ deleted, kind, sheet }: RefNode, host: Sheet): boolean {
+    const on = sheet === undefined ? host : this.wb.getSheet(sheet)
+    return !deleted && on === this.sheet && (kind === 'cell' || kind === 'range')
+  }
+  private reference(ref: RefNode, host: Sheet): RefNode {
+    const { r1, c1, r2, c2 } = ref
+    if (!this.isHere(ref, host) || r1 > r2 || c1 > c2) return ref
+    return this.moved(ref, this.whereIs({ r1, c1, r2, c2 }, ref.kind === 'cell'))
+  }
+  private moved(ref: RefNode, now: Rect): RefNode {
+    return isSame(ref, now) ? ref : { ...ref, ...now }
+  }
+
+  /** The place of a row that is known by how many stand above it. */
+  private findRank(rect: Readonly<Rect>, rank: number, col: Line): Rect {
+    const name = `${rect.r1},${rect.c1} rank`
+    const now = this.known.get(name) ?? this.find({ rank, col }, rect)
+    this.known.set(name, now)
+    return now
+  }
+  /** Where some cells are now. */
+  private whereIs(rect: Readonly<Rect>, single = isSingle(rect)): Rect {
+    const { r1, c1, r2, c2 } = rect
+    const name = `${r1},${c1},${r2},${c2},${single}`
+    let now = this.known.get(name)
+    if (!now) {
+      const means = this.before.meaningOf(rect, single)
+      now = means ? this.find(means, rect) : { r1, c1, r2, c2 }
+      this.known.set(name, now)
+    }
+    if (!isSame(now, rect)) this.onFollow()
+    return now
+  }
+  private find(means: Means, rect: Readonly<Rect>): Rect {
+    // What was filtered out stood among nothing.
+    const found = this.placeOf(means, this.before.isKept(rect) ? null : this.before.lines)
+    const now = found ?? this.blankFor(rect)
+    const says = found && isRange(means) ? rangeMeaning(this.now, found) : means
+    if (found && JSON.stringify(says) === JSON.stringify(means)) return found
+    const isGone = !found && !this.isFiltered(means)
+    this.reads.push({ ...now, means: JSON.stringify(means), ...(isGone && { isGone }) })
+    return now
+  }
+  private placeOf(means: Means, was: ReportLines | null): Rect | null {
+    const { rows, cols } = this.now
+    if ('rank' in means) {
+      const c = cols.find(means.col)
+      const r = rows.first + means.rank
+      return c === undefined || r > rows.last ? null : at({ r, c })
+    }
+    if (!isRange(means)) {
+      const place = this.now.placeOf(means)
+      return place && at(place)
+    }
+    const [down, across] = [this.span(rows, means.rows, was?.rows), this.span(cols, means.cols, was?.cols)]
+    return down && across && { r1: down[0], c1: across[0], r2: down[1], c2: across[1] }
+  }
+
+  /** The rows or columns between two ends; null when none of them shows, or others came between them. */
+  private span(now: Lines, [from, to]: Ends, before: Lines | undefined): readonly [number, number] | null {
+    const a = placeIn(now, from) ?? this.nearest(now, from, 1)
+    const b = placeIn(now, to) ?? this.nearest(now, to, -1)
+    if (a === null || b === null || !(a <= b) || b < 0) return null
+    const [first, last] = before ? [placeIn(before, from), placeIn(before, to)] : []
+    const isStranger = (key: Line | undefined): boolean => {
+      const place = key === undefined ? undefined : before?.find(key)
+      return place !== undefined && first !== undefined && last !== undefined && (place < first || place > last)
+    }
+    return now.keys.slice(a, b + 1).some(isStranger) ? null : [a, b]
+  }
+  /** The first item after one that doesn't show, or the last one before it. */
+  private nearest(now: Lines, line: Line, way: 1 | -1): number | null {
+    const path = pathOf(line)
+    if (!path) return null
+    // A total that doesn't show has nothing after it.
+    if (path.length === 0) return way < 0 ? now.last : null
+    const shown = now.keys.flatMap((key, i) => {
+      const own = key === undefined || i < now.first || i > now.last ? null : pathOf(key)
+      const order = own && this.compare(own, path)
+      return order !== null && order * way > 0 ? [i] : []
+    })
+    return (way > 0 ? shown[0] : shown.at(-1)) ?? null
+  }
+  /** Negative when items come before others; null when the data lacks one of them. */
+  private compare(a: Path, b: Path): number | null {
+    for (let i = 0; i < Math.min(a.length, b.length); i++) {
+      const [x, y] = [a[i]!, b[i]!].map(([field, label]) => this.placesOf(field).get(foldCase(label)))
+      if (x === undefined || y === undefined) return null
+      if (x !== y) return x - y
+    }
+    return a.length - b.length
+  }
+  private placesOf(field: string): ReadonlyMap<string, number> {
+    let places = this.places.get(field)
+    if (!places) {
+      const labels = itemsByPlace(this.wb, this.pivot, field)
+      this.places.set(field, (places = new Map(labels.map((label, i) => [foldCase(label), i]))))
+    }
+    return places
+  }
+
+  /** Whether something would show but for filters, or because no record has it at the moment. */
+  private isFiltered(means: Means): boolean {
+    if ('rank' in means) return true
+    const isKnown = (path: Path | null): boolean =>
+      !path || path.every(([field, label]) => this.placesOf(field).has(foldCase(label)))
+    if (isRange(means)) {
+      const { rows, cols } = this.now
+      // With both ends in sight, others came between them.
+      const hasField = (lines: Lines, ends: Ends): boolean =>
+        ends.every(end => !/^\["(first|last)"/.test(end) || end === firstOf(lines) || end === lastOf(lines))
+      const areShown = [...means.rows.map(end => placeIn(rows, end)), ...means.cols.map(end => placeIn(cols, end))]
+      const isPossible = hasField(rows, means.rows) && hasField(cols, means.cols)
+      return (
+        isPossible && [...means.rows, ...means.cols].every(end => isKnown(pathOf(end))) && areShown.includes(undefined)
+      )
+    }
+    return this.now.hasFieldsOf(means) && isKnown('item' in means ? means.item : 'of' in means ? means.of : [])
+  }
+  /** Blank cells in the place of some that don't show. Those that stand for them already go on doing so. */
+  private blankFor(rect: Readonly<Rect>): Rect {
+    const { r1, c1, c2 } = rect
+    if (r1 >= FAR) return { r1, c1, r2: r1, c2 }
+    const others = this.sheet.pivots.flatMap(({ id, reads = [] }) => (id === this.pivot.id ? [] : reads))
+    const taken = [...others, ...this.reads, ...(this.before.pivot.reads ?? [])].map(read => read.r1)
+    let r = FAR
+    while (taken.includes(r)) r += APART
+    return { r1: r, c1, r2: r, c2 }
+  }
+}
+
+const isFixed = ({ ar1, ac1, ar2, ac2 }: RefNode): boolean => ar1 && ac1 && ar2 && ac2

@@ -1,0 +1,284 @@
+// What the rows and columns of a report stand for, read from the headings and labels on its sheet. People who refer to its
+// cells go by these, and the data may say something else by now.
+import { foldCase } from '../../core/index.ts'
+import { formatValue } from '../../format/index.ts'
+import type { CellValue } from '../../types.ts'
+import { itemNameOf, ofField, type Pivot, type PivotValue, valCaption } from '../../workbook/pivot-records.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** Items by their fields, the outermost first. A grand total has none. */
+export type Path = readonly (readonly [field: string, label: string])[]
+
+/** What a cell of a report says, wherever it stands. */
+export type Meaning =
+  | { value: string; of: Path }
+  /** The name of the last item. */
+  | { item: Path }
+  | { total: Path; on: 'rows' | 'cols' }
+  | { heading: string; of: Path }
+  | { filter: string; c: number }
+  /** Any other heading: rows above the first one of items, and columns from the left. */
+  | { up: number; c: number }
+
+/** A value field, whatever its caption: the same field summed up in the same way. */
+const valueKey = ({ f, fn = 'sum', show = 'normal', measure = false }: PivotValue): string =>
+  JSON.stringify([f, measure, fn, show])
+const keyOf = (path: Path): string => JSON.stringify(path.map(([field, label]) => [field, foldCase(label)]))
+
+/** A row or column as a text that is the same wherever it stands: a heading, labels, or items with their value field. */
+export type Line = string
+const itemLine = (path: Path, value?: string): Line =>
+  JSON.stringify([keyOf(path), ...(value === undefined ? [] : [value])])
+/** The items of a row or column; null for headings and labels. */
+export function pathOf(line: Line): Path | null {
+  const [key] = JSON.parse(line) as unknown[]
+  return typeof key === 'string' && key.startsWith('[') ? (JSON.parse(key) as Path) : null
+}
+
+/** The rows or the columns of a report. */
+export class Lines {
+  /** The outermost field; none where there are only values. */
+  readonly field: string | undefined
+  readonly keys: (Line | undefined)[] = []
+  /** The first and the last one that belong to items. */
+  first = Infinity
+  last = -1
+  private readonly places = new Map<Line, number>()
+
+  constructor(field: string | undefined) {
+    this.field = field
+  }
+  add(at: number, key: Line, isItem: boolean): void {
+    this.keys[at] = key
+    if (!this.places.has(key)) this.places.set(key, at)
+    if (!isItem) return
+    this.first = Math.min(this.first, at)
+    this.last = Math.max(this.last, at)
+  }
+  find(key: Line): number | undefined {
+    return this.places.get(key)
+  }
+}
+
+export class ReportLines {
+  readonly rows: Lines
+  readonly cols: Lines
+  private readonly sheet: Sheet
+  private readonly pivot: Pivot
+  private readonly vals: readonly string[]
+  /** What each row sums up, and each column; undefined for headings and labels. */
+  private readonly rowPaths: (Path | undefined)[] = []
+  private readonly colPaths: ({ path: Path; v: number } | undefined)[] = []
+  private readonly numbers = { rows: new Map<string, number>(), cols: new Map<string, number>() }
+  private readonly said = new Map<string, { r: number; c: number }>()
+  private readonly meanings = new Map<string, Meaning>()
+  private readonly labelCols: number
+  /** The first rows of headings and of items. */
+  private readonly head: number
+  private readonly body: number
+
+  /** Reads a report as it stands on its sheet. The record is the one that laid it out. */
+  constructor(sheet: Sheet, record: Pivot) {
+    const missing = new Set(record.missing)
+    const held = (fields: readonly string[]): string[] => fields.filter(field => !missing.has(field))
+    const vals = record.vals.filter(({ f }) => !missing.has(f))
+    this.pivot = { ...record, rows: held(record.rows), cols: held(record.cols), vals }
+    this.sheet = sheet
+    this.vals = vals.map((value, i) => {
+      const key = valueKey(value)
+      const before = vals.slice(0, i).filter(other => valueKey(other) === key).length
+      return before > 0 ? `${key}${before}` : key
+    })
+    const { rows, cols, anchor, top = 0 } = this.pivot
+    this.rows = new Lines(rows[0])
+    this.cols = new Lines(cols[0])
+    const isTabular = this.pivot.layout === 'tabular'
+    this.labelCols = rows.length > 0 ? (isTabular ? rows.length : 1) : cols.length > 0 ? 1 : 0
+    this.head = anchor.r + top
+    this.body = this.head + (cols.length > 0 ? 1 + cols.length + (vals.length > 1 ? 1 : 0) : 1)
+    if (rows.length + cols.length + vals.length === 0 || !record.out) return
+    for (const [i, field] of held(record.filters).entries()) this.readFilter(anchor.r + i, field)
+    this.readColumns()
+    if (isTabular) this.readTabular()
+    else this.readCompact()
+  }
+
+  private text(r: number, c: number): string | null {
+    const value: CellValue = this.sheet.getValue(r, c)
+    return value === null || value === '' || typeof value === 'object' ? null : String(value)
+  }
+  /** What the total of an item is called that a cell names. */
+  private totalName(r: number, c: number): string {
+    const { numFmt } = this.sheet.getStyle(r, c)
+    const value = this.sheet.getValue(r, c)
+    return `${typeof value === 'number' && numFmt ? formatValue(value, numFmt).text : this.text(r, c)} Total`
+  }
+  /** An item by the text that stands for it. */
+  private item(field: string, text: string): readonly [string, string] {
+    const own = ofField(this.pivot.labels, field)
+    const label = own && Object.keys(own).find(label => itemNameOf(this.pivot, field, label) === text)
+    return [field, label ?? text]
+  }
+  private say(r: number, c: number, meaning: Meaning): void {
+    this.meanings.set(`${r},${c}`, meaning)
+    const key = textOf(meaning)
+    if (!this.said.has(key)) this.said.set(key, { r, c })
+  }
+
+  private readFilter(r: number, field: string): void {
+    const { c } = this.pivot.anchor
+    this.rows.add(r, JSON.stringify(['filter', field]), false)
+    for (const i of [0, 1]) this.say(r, c + i, { filter: field, c: i })
+  }
+
+  private readColumns(): void {
+    const { anchor, out, cols, vals, subtotals, grandCols } = this.pivot
+    for (let r = this.head; r < this.body; r++) this.rows.add(r, JSON.stringify(['head', this.body - r]), false)
+    for (let i = 0; i < this.labelCols; i++) this.cols.add(anchor.c + i, JSON.stringify(['labels', i]), false)
+    const each = Math.max(1, vals.length)
+    const first = anchor.c + this.labelCols
+    const caption = vals.length > 1 ? valCaption(this.pivot, vals[0]!) : null
+    let open: Path = []
+    /** What the totals of the open items are called. */
+    const totals: string[] = []
+    for (let c = first; c <= out!.c2; c += each) {
+      const isGrand = cols.length === 0 || (grandCols !== false && c + each > out!.c2)
+      const texts = cols.map((_, level) => this.text(this.head + 1 + level, c))
+      const from = isGrand ? 0 : texts.findIndex(text => text !== null)
+      const own: (readonly [string, string])[] = isGrand || from < 0 ? [] : open.slice(0, from)
+      let isTotal = isGrand
+      for (let level = from; !isGrand && level >= 0 && level < cols.length; level++) {
+        const text = texts[level]!
+        if (text === null || (text === caption && level > from)) break
+        const outer = open[level]
+        const r = this.head + 1 + level
+        isTotal = subtotals !== false && level < cols.length - 1 && outer !== undefined && text === totals[level]
+        own.push(isTotal ? outer! : this.item(cols[level]!, text))
+        if (!isTotal) totals[level] = this.totalName(r, c)
+        this.say(r, c, isTotal ? { total: own, on: 'cols' } : { item: own.slice() })
+      }
+      if (isGrand && cols.length > 0) this.say(this.head + 1, c, { total: [], on: 'cols' })
+      if (!isTotal) open = own
+      for (const [v, key] of this.vals.entries()) {
+        this.colPaths[c + v] = { path: own, v }
+        this.numbers.cols.set(`${keyOf(own)} ${key}`, c + v)
+        this.cols.add(c + v, itemLine(own, key), !isGrand || cols.length === 0)
+        if (cols.length === 0 || vals.length > 1) this.say(this.body - 1, c + v, { heading: key, of: own })
+      }
+    }
+  }
+
+  /** Notes what a row sums up; `hasNumbers` is false where only its label shows. */
+  private addRow(r: number, path: Path, hasNumbers = true): void {
+    const isItem = path.length > 0 || this.pivot.rows.length === 0
+    this.rows.add(r, itemLine(path), isItem)
+    if (!hasNumbers) return
+    this.rowPaths[r] = path
+    this.numbers.rows.set(keyOf(path), r)
+  }
+  /** The row of the grand total, if there is one. */
+  private get grandRow(): number | null {
+    const { rows, vals, cols, grandRows, anchor, out } = this.pivot
+    if (rows.length === 0 ? vals.length === 0 : grandRows === false) return null
+    this.addRow(out!.r2, [])
+    if (rows.length > 0 || cols.length > 0) this.say(out!.r2, anchor.c, { total: [], on: 'rows' })
+    return out!.r2
+  }
+
+  private readCompact(): void {
+    const { rows, anchor, out, subtotals } = this.pivot
+    const end = this.grandRow ?? out!.r2 + 1
+    const depthAt = (r: number): number => (r < end ? (this.sheet.getStyle(r, anchor.c).indent ?? 0) : 0)
+    let open: Path = []
+    for (let r = this.body; r < end; r++) {
+      const text = this.text(r, anchor.c)
+      const depth = Math.min(depthAt(r), open.length, rows.length - 1)
+      if (text === null || depth < 0) continue
+      open = [...open.slice(0, depth), this.item(rows[depth]!, text)]
+      this.say(r, anchor.c, { item: open })
+      this.addRow(r, open, subtotals !== false || depthAt(r + 1) <= depth)
+    }
+  }
+  private readTabular(): void {
+    const { rows, anchor, out, subtotals } = this.pivot
+    const end = this.grandRow ?? out!.r2 + 1
+    let open: Path = []
+    /** What the totals of the open items are called. */
+    const totals: string[] = []
+    for (let r = this.body; r < end; r++) {
+      const texts = rows.map((_, level) => this.text(r, anchor.c + level))
+      const from = texts.findIndex(text => text !== null)
+      if (from < 0) continue
+      const isTotal = subtotals !== false && from < rows.length - 1 && texts[from] === totals[from]
+      if (isTotal && texts[from + 1] === null) {
+        const path = open.slice(0, from + 1)
+        this.say(r, anchor.c + from, { total: path, on: 'rows' })
+        this.addRow(r, path)
+        continue
+      }
+      const own = open.slice(0, from)
+      for (let level = from; level < rows.length && texts[level] !== null; level++) {
+        own.push(this.item(rows[level]!, texts[level]!))
+        totals[level] = this.totalName(r, anchor.c + level)
+        this.say(r, anchor.c + level, { item: own.slice() })
+      }
+      open = own
+      this.addRow(r, own)
+    }
+  }
+
+  /** What a cell says; null for blank ones and those outside. */
+  meaningAt(r: number, c: number): Meaning | null {
+    const said = this.meanings.get(`${r},${c}`)
+    if (said) return said
+    const col = this.colPaths[c]
+    const row = this.rowPaths[r]
+    if (row && col) return { value: this.vals[col.v]!, of: [...row, ...col.path] }
+    const isHeading = r >= this.head && r < this.body && this.text(r, c) !== null
+    return isHeading ? { up: this.body - r, c: c - this.pivot.anchor.c } : null
+  }
+
+  /** Where a cell stands that says this; null when none does. Fields may have gone from rows to columns. */
+  placeOf(meaning: Meaning): { r: number; c: number } | null {
+    if ('up' in meaning) {
+      const r = this.body - meaning.up
+      return r >= this.head && this.body > this.head ? { r, c: this.pivot.anchor.c + meaning.c } : null
+    }
+    if (!('value' in meaning)) return this.said.get(textOf(meaning)) ?? null
+    const value = this.vals.includes(meaning.value) ? meaning.value : this.likeValue(meaning.value)
+    const rows = this.pathOn(this.pivot.rows, meaning.of)
+    const cols = this.pathOn(this.pivot.cols, meaning.of)
+    if (value === undefined || !rows || !cols || rows.length + cols.length < meaning.of.length) return null
+    const r = this.numbers.rows.get(keyOf(rows))
+    const c = this.numbers.cols.get(`${keyOf(cols)} ${value}`)
+    return r === undefined || c === undefined ? null : { r, c }
+  }
+  /** Whether there would be a place for it, if its items showed. */
+  hasFieldsOf(meaning: Meaning): boolean {
+    const items =
+      'item' in meaning ? meaning.item : 'total' in meaning ? meaning.total : 'of' in meaning ? meaning.of : []
+    const [rows, cols] = [this.pathOn(this.pivot.rows, items), this.pathOn(this.pivot.cols, items)]
+    const hasValue = !('value' in meaning) || this.likeValue(meaning.value) !== undefined
+    return hasValue && !!rows && !!cols && rows.length + cols.length === items.length && items.length > 0
+  }
+  /** Another way to sum up the same field. */
+  private likeValue(key: string): string | undefined {
+    const fieldOf = (key: string): string => JSON.stringify(JSON.parse(key.replace(/\d+$/, '')).slice(0, 2))
+    return this.vals.find(other => fieldOf(other) === fieldOf(key))
+  }
+  /** The items of some fields in the order of these; null when one is missing between them. */
+  private pathOn(fields: readonly string[], items: Path): Path | null {
+    const own = fields.map(field => items.find(([name]) => name === field))
+    const count = own.filter(item => item !== undefined).length
+    return own.slice(0, count).some(item => item === undefined) ? null : own.slice(0, count).map(item => item!)
+  }
+}
+
+/** A meaning as a text that only the same one has. */
+function textOf(meaning: Meaning): string {
+  const folded = (path: Path): string => keyOf(path)
+  if ('item' in meaning) return `item ${folded(meaning.item)}`
+  if ('total' in meaning) return `total ${meaning.on} ${folded(meaning.total)}`
+  if ('heading' in meaning) return `heading ${meaning.heading} ${folded(meaning.of)}`
+  return JSON.stringify(meaning)
+}
