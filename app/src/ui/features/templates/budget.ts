@@ -1,6 +1,6 @@
 // A month's budget: what was planned, what it came to, and what is left.
 import type { Workbook } from '../../../engine/index.ts'
-import { Draft, LOOKS, MUTED, WHOLE_MONEY } from './draft.ts'
+import { Draft, daysFromNow, LOOKS, MUTED, WHOLE_MONEY } from './draft.ts'
 
 const INCOME = [
   ['Salary', 3800, 3800],
@@ -25,7 +25,7 @@ export function budget(): Workbook {
   const draft = new Draft('Budget')
   draft.widths(20, 190, 100, 100, 100, 24, 110, 110, 110, 110).height(1, 1, 40).height(4, 4, 32)
   draft.put('B1', [['Household budget']]).style('B1', LOOKS.title)
-  draft.put('B2', [['=TEXT(TODAY(),"mmmm yyyy")']]).style('B2', LOOKS.subtitle)
+  draft.put('B2', [[daysFromNow(0)]]).style('B2', LOOKS.subtitle, { numFmt: 'mmmm yyyy', hAlign: 'left' })
 
   draft
     .put('B3', [['Income', 'Expenses', null, 'Left over']])
@@ -46,10 +46,11 @@ export function budget(): Workbook {
     for (const [i, [name, planned, actual]] of lines.entries()) {
       draft.put(`B${from + i}`, [[name, planned, actual, difference(from + i)]])
     }
-    const sum = (column: string): string => `=SUM(${column}${from}:${column}${to})`
     // Not the sum of the column: a line that people add may have no difference of its own.
-    draft.put(`B${total}`, [[`Total ${title.toLowerCase()}`, sum('C'), sum('D'), difference(total)]])
+    draft.put(`B${total}`, [[`Total ${title.toLowerCase()}`, null, null, difference(total)]])
     draft
+      .list(`B${first}:E${total}`, title, { hasTotals: true })
+      .put(`C${total}`, [[`=SUM(${title}[Planned])`, `=SUM(${title}[Actual])`]])
       .style(`B${first}:E${first}`, LOOKS.head)
       .style(`C${first}:E${first}`, { hAlign: 'right' })
       .style(`B${from}:E${to}`, LOOKS.rows)

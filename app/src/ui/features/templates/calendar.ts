@@ -1,20 +1,24 @@
 // A month on a page, for any month and year.
-import { DAY_NAMES } from '../../../engine/core/index.ts'
+import { DAY_NAMES, serialToDate } from '../../../engine/core/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import { area, color, Draft, LOOKS } from './draft.ts'
+import { area, color, Draft, daysFromNow, LOOKS } from './draft.ts'
 
 const WEEKS = 6
 const COLUMNS = 'BCDEFGH'
 
+/** The first day of the month. A year of two digits is one of this century. */
+const MONTH = 'DATE(K5+IF(K5<100,2000,0),K3,1)'
+
 export function calendar(): Workbook {
+  const today = serialToDate(daysFromNow(0))
   const draft = new Draft('Calendar', { landscape: true, fitTall: 1, footer: '' })
   draft.widths(20, ...COLUMNS.split('').map(() => 118), 24, 100, 80).height(1, 1, 48)
   draft
     // A text, unlike a date, reaches over the next cells by itself.
-    .put('B1', [['=TEXT(DATE(K5,K3,1),"mmmm yyyy")']])
+    .put('B1', [[`=TEXT(${MONTH},"mmmm yyyy")`]])
     .style('B1', LOOKS.title, { size: 28, hAlign: 'left' })
-    .put('J3', [['Month', '=MONTH(TODAY())']])
-    .put('J5', [['Year', '=YEAR(TODAY())']])
+    .put('J3', [['Month', today.m]])
+    .put('J5', [['Year', today.y]])
     .put('J7', [['Week starts', 'Sunday']])
     .choose('K7', ['Sunday', 'Monday'])
     .choose(
@@ -26,7 +30,7 @@ export function calendar(): Workbook {
     .height(2, 2, 8)
     .height(3, 3, 26)
     // The first day shown, which the rest counts from.
-    .put('B5', [['=DATE(K5,K3,1)-MOD(WEEKDAY(DATE(K5,K3,1))-IF(K7="Monday",2,1),7)']])
+    .put('B5', [[`=${MONTH}-MOD(WEEKDAY(${MONTH})-IF(K7="Monday",2,1),7)`]])
     .height(4, 4, 6)
   for (const cell of ['K3', 'K5', 'K7']) draft.style(cell, LOOKS.input, { hAlign: 'left', vAlign: 'middle' })
   for (const cell of ['J3', 'J5', 'J7']) draft.style(cell, LOOKS.caption, { vAlign: 'middle' })

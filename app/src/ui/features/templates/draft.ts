@@ -3,8 +3,9 @@ import { dateToSerial, parseArea } from '../../../engine/core/index.ts'
 import { newChart } from '../../../engine/drawing/chart/new-chart.ts'
 import type { Chart, ChartType } from '../../../engine/drawing/records.ts'
 import { seriesFromRange } from '../../../engine/edit/charts/index.ts'
+import { isSameDown } from '../../../engine/parser/index.ts'
 import { type ColorRole, DEFAULT_THEME, roleHex, THEMES, type Theme } from '../../../engine/styles/themes.ts'
-import type { BorderEdge, Rect, StylePatch } from '../../../engine/types.ts'
+import type { BorderEdge, Node, Rect, StylePatch } from '../../../engine/types.ts'
 import { PAGE_DEFAULTS, type PageSetupChange } from '../../../engine/workbook/page-setup.ts'
 import type { ConditionalFormat, Validation } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -56,7 +57,7 @@ export function area(address: string): Rect {
   return rect
 }
 
-/** The day some days from today, as cells hold it. */
+/** The day some days from today, as cells hold it: a sheet that is filled in keeps the day on which it was made. */
 export function daysFromNow(days: number): number {
   const now = new Date()
   return dateToSerial(now.getFullYear(), now.getMonth() + 1, now.getDate()) + days
@@ -110,6 +111,29 @@ export class Draft {
   }
   rule(address: string, rule: Omit<ConditionalFormat, 'ranges'>): this {
     this.sheet.condFormats.push({ ...rule, ranges: [area(address)] })
+    return this
+  }
+  /**
+   * Makes a block, its headings first, a list that inserted lines belong to: they take over formulas and rules, and what
+   * sums the list up by its name counts them. With `hasTotals` the last row sums it up.
+   */
+  list(address: string, name: string, { hasButtons = false, hasTotals = false } = {}): this {
+    const table = this.wb.addTable(this.sheet, area(address), { name, style: null })
+    table.showFilter = hasButtons
+    table.totals = hasTotals
+    const formula = (r: number, c: number): Node | null | undefined => this.sheet.getCell(r, c)?.f
+    // The first record may begin what the others go on with.
+    const second = table.r1 + 2
+    for (const [i, column] of table.columns.entries()) {
+      const own = formula(second, table.c1 + i)
+      const next = formula(second + 1, table.c1 + i)
+      if (own && next && isSameDown(own, next, 1)) column.calc = true
+    }
+    return this
+  }
+  /** Says what may be typed into cells; the message tells how. */
+  accept(address: string, rule: Pick<Validation, 'type' | 'v1' | 'v2'>, errorMessage: string): this {
+    this.sheet.validations.push({ range: area(address), op: 'between', showError: true, errorMessage, ...rule })
     return this
   }
   /** Lets people choose from a list in cells. */

@@ -18,7 +18,7 @@ const LAST = 30
 
 export function expenses(): Workbook {
   const draft = new Draft('Expenses')
-  draft.widths(20, 110, 250, 100, 110, 24, 110, 110, 110).height(1, 1, 40)
+  draft.widths(20, 110, 250, 100, 150, 24, 110, 110, 110).height(1, 1, 40)
   draft
     .put('B1', [['Expense report']])
     .style('B1', LOOKS.title)
@@ -34,7 +34,7 @@ export function expenses(): Workbook {
     .style('E3', LOOKS.caption, { hAlign: 'right' })
     .put('E4', [[`=E${LAST + 1}-C5`]])
     .style('E4', LOOKS.figure, { numFmt: `${MONEY};-${MONEY}`, hAlign: 'right' })
-    .height(3, 5, 28)
+    .height(3, 2 + KINDS.length, 26)
     .style('B3:E5', { vAlign: 'middle' })
 
   draft
@@ -43,7 +43,9 @@ export function expenses(): Workbook {
       `B${FIRST}`,
       LINES.map(([days, ...others]) => [daysFromNow(days), ...others]),
     )
-    .put(`B${LAST + 1}`, [['Total', null, null, `=SUM(E${FIRST}:E${LAST})`]])
+    .put(`B${LAST + 1}`, [['Total']])
+    .list(`B${FIRST - 1}:E${LAST + 1}`, 'Expenses', { hasTotals: true })
+    .put(`E${LAST + 1}`, [['=SUM(Expenses[Amount])']])
     .style(`B${FIRST - 1}:E${FIRST - 1}`, LOOKS.head)
     .style(`E${FIRST - 1}`, { hAlign: 'right' })
     .style(`B${FIRST}:E${LAST}`, LOOKS.rows, LOOKS.input)
@@ -53,24 +55,33 @@ export function expenses(): Workbook {
     .choose(`D${FIRST}:D${LAST}`, KINDS)
     .height(FIRST - 1, LAST + 1, 23)
 
-  const end = FIRST + KINDS.length
+  // Above the list, so that lines inserted in it leave this whole.
+  const [first, last] = [3, 2 + KINDS.length]
   draft
-    .put(`G${FIRST - 1}`, [['By kind', 'Amount', 'Share']])
+    .put(`G${first - 1}`, [['By kind', 'Amount', 'Share']])
     .put(
-      `G${FIRST}`,
+      `G${first}`,
       KINDS.map((kind, i) => [
         kind,
-        `=SUMIFS($E$${FIRST}:$E$${LAST},$D$${FIRST}:$D$${LAST},G${FIRST + i})`,
-        `=IF($E$${LAST + 1}=0,0,H${FIRST + i}/$E$${LAST + 1})`,
+        `=SUMIFS(Expenses[Amount],Expenses[Kind],G${first + i})`,
+        `=IF($E$${LAST + 1}=0,0,H${first + i}/$E$${LAST + 1})`,
       ]),
     )
-    .style(`G${FIRST - 1}:I${FIRST - 1}`, LOOKS.head)
-    .style(`H${FIRST - 1}:I${FIRST - 1}`, { hAlign: 'right' })
-    .style(`G${FIRST}:I${end - 1}`, LOOKS.rows)
-    .style(`H${FIRST}:H${end - 1}`, { numFmt: MONEY })
-    .style(`I${FIRST}:I${end - 1}`, { numFmt: '0%' })
-    .rule(`I${FIRST}:I${end - 1}`, { type: 'dataBar', color: color('accent1', 0.4), gradient: false })
-    .chart('doughnut', 'plain', `G${FIRST - 1}:H${end - 1}`, `G${end + 1}`, 330, 300, {
+    .style(`G${first - 1}:I${first - 1}`, LOOKS.head)
+    .style(`H${first - 1}:I${first - 1}`, { hAlign: 'right' })
+    .style(`G${first}:I${last}`, LOOKS.rows)
+    .style(`H${first}:H${last}`, { numFmt: MONEY })
+    .style(`I${first}:I${last}`, { numFmt: '0%' })
+    .rule(`I${first}:I${last}`, {
+      type: 'dataBar',
+      color: color('accent1', 0.4),
+      gradient: false,
+      limits: [
+        { type: 'num', val: 0 },
+        { type: 'num', val: 1 },
+      ],
+    })
+    .chart('doughnut', 'plain', `G${first - 1}:H${last}`, `G${last + 2}`, 330, 300, {
       title: null,
       alt: 'Share of each kind of expense in the total',
     })

@@ -1,6 +1,6 @@
 // What is in stock, what it is worth, and what must be ordered.
 import type { Workbook } from '../../../engine/index.ts'
-import { area, color, Draft, LOOKS, MONEY } from './draft.ts'
+import { color, Draft, LOOKS, MONEY } from './draft.ts'
 
 const ITEMS = [
   ['A-100', 'Coffee beans, 1 kg', 'Drinks', 42, 20, 14.5],
@@ -20,18 +20,14 @@ const LAST = FIRST + 39
 
 export function inventory(): Workbook {
   const draft = new Draft('Inventory', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
-  const column = (letter: string): string => `$${letter}$${FIRST}:$${letter}$${LAST}`
   draft.widths(20, 80, 220, 100, 90, 90, 100, 110, 100).height(1, 1, 40)
   draft
     .put('B1', [['Inventory']])
     .style('B1', LOOKS.title)
-    .put('B3', [['Items', null, 'Value in stock', null, null, 'To order']])
-    .put('B4', [
-      [`=COUNTA(${column('B')})`, null, `=SUM(${column('H')})`, null, null, `=COUNTIF(${column('I')},"Order")`],
-    ])
-    .style('B3:G3', LOOKS.caption)
-    .style('B4:G4', LOOKS.figure)
-    .style('D4', { numFmt: MONEY })
+    .put('B3', [['Items', 'Value in stock', 'To order']])
+    .style('B3:D3', LOOKS.caption)
+    .style('B4:D4', LOOKS.figure)
+    .style('C4', { numFmt: MONEY })
     .height(4, 4, 32)
     .put(`B${FIRST - 1}`, [['No.', 'Item', 'Group', 'In stock', 'At least', 'Unit price', 'Value', 'Status']])
     .put(`B${FIRST}`, ITEMS)
@@ -50,7 +46,9 @@ export function inventory(): Workbook {
   for (let r = FIRST; r <= LAST; r++) {
     draft.put(`H${r}`, [[`=IF(B${r}="","",E${r}*G${r})`, `=IF(B${r}="","",IF(E${r}<F${r},"Order","OK"))`]])
   }
-  draft.sheet.filter = { ...area(`B${FIRST - 1}:I${LAST}`), criteria: {} }
+  draft
+    .list(`B${FIRST - 1}:I${LAST}`, 'Stock', { hasButtons: true })
+    .put('B4', [['=COUNTA(Stock[No.])', '=SUM(Stock[Value])', '=COUNTIF(Stock[Status],"Order")']])
   draft.sheet.freeze = { rows: FIRST - 1, cols: 0 }
   return draft.done()
 }

@@ -1,6 +1,6 @@
 // An invoice that adds itself up.
 import type { Workbook } from '../../../engine/index.ts'
-import { color, DAY, Draft, LOOKS, MONEY, MUTED } from './draft.ts'
+import { color, DAY, Draft, daysFromNow, LOOKS, MONEY, MUTED } from './draft.ts'
 
 const LINES = [
   ['Website design, home page', 1, 850],
@@ -12,7 +12,7 @@ const FIRST = 15
 const LAST = 26
 
 export function invoice(): Workbook {
-  const draft = new Draft('Invoice', { footer: '' })
+  const draft = new Draft('Invoice', { footer: '', blackWhite: true })
   draft.widths(20, 300, 80, 110, 120).height(1, 1, 44)
   draft
     .put('B1', [['Your Company']])
@@ -29,7 +29,7 @@ export function invoice(): Workbook {
     .style('B7', { bold: true })
     .put('D6', [
       ['Invoice no.', 'INV-1001'],
-      ['Date', '=TODAY()'],
+      ['Date', daysFromNow(0)],
       ['Days to pay', 30],
       ['Due', '=E7+E8'],
     ])
@@ -37,7 +37,7 @@ export function invoice(): Workbook {
     .style('E6:E9', { hAlign: 'right' })
     .style('E6', LOOKS.input)
     .style('E8', LOOKS.input)
-    .style('E7', { numFmt: DAY })
+    .style('E7', LOOKS.input, { numFmt: DAY })
     .style('E9', { numFmt: DAY, bold: true })
 
   draft
@@ -54,11 +54,13 @@ export function invoice(): Workbook {
     .style(`B${FIRST}:D${LAST}`, LOOKS.input)
     .style(`D${FIRST}:E${LAST}`, { numFmt: MONEY })
     .height(FIRST - 1, LAST, 24)
-  for (let r = FIRST; r <= LAST; r++) draft.put(`E${r}`, [[`=IF(C${r}*D${r}=0,"",C${r}*D${r})`]])
+  for (let r = FIRST; r <= LAST; r++) draft.put(`E${r}`, [[`=IF(C${r}*D${r}=0,"",ROUND(C${r}*D${r},2))`]])
 
   draft
-    .put('D27', [
-      ['Subtotal', `=SUM(E${FIRST}:E${LAST})`],
+    .put('D27', [['Subtotal']])
+    .list(`B${FIRST - 1}:E27`, 'Lines', { hasTotals: true })
+    .put('E27', [['=SUM(Lines[Amount])']])
+    .put('D28', [
       ['Tax rate', 0.08],
       ['Tax', '=ROUND(E27*E28,2)'],
       ['Total', '=E27+E29'],

@@ -1,6 +1,7 @@
 // What a loan costs, and how it is paid back month by month.
+import { dateToSerial, serialToDate } from '../../../engine/core/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import { area, Draft, LOOKS, MONEY } from './draft.ts'
+import { area, Draft, daysFromNow, LOOKS, MONEY } from './draft.ts'
 
 /** Months of the longest loan: thirty years. */
 const MONTHS = 360
@@ -10,6 +11,7 @@ const LAST = FIRST + MONTHS - 1
 const POINTS = 12
 
 export function loan(): Workbook {
+  const { y, m } = serialToDate(daysFromNow(0))
   const draft = new Draft('Loan', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
   draft.widths(20, 130, 120, 120, 120, 120, 130, 24, 110, 130).height(1, 1, 40)
   draft
@@ -19,7 +21,7 @@ export function loan(): Workbook {
       ['Loan amount', 24_000],
       ['Interest per year', 0.054],
       ['Years', 5],
-      ['First payment', '=EDATE(TODAY(),1)'],
+      ['First payment', dateToSerial(y, m + 1, 1)],
     ])
     .style('B3:B6', { color: LOOKS.caption.color })
     .style('C3:C6', LOOKS.input)
@@ -33,15 +35,9 @@ export function loan(): Workbook {
     .style('B8:F8', LOOKS.caption)
     .style('B9:F9', LOOKS.figure, { numFmt: MONEY })
     .height(9, 9, 32)
-  draft.sheet.validations.push({
-    range: { r1: 4, c1: 2, r2: 4, c2: 2 },
-    type: 'whole',
-    op: 'between',
-    v1: 1,
-    v2: MONTHS / 12,
-    errorMessage: 'Enter whole years from 1 to 30.',
-    showError: true,
-  })
+  draft
+    .accept('C4', { type: 'decimal', v1: 0, v2: 1 }, 'Enter the interest with a percent sign, such as 5.4%.')
+    .accept('C5', { type: 'whole', v1: 1, v2: MONTHS / 12 }, 'Enter whole years from 1 to 30.')
 
   // Each row goes on from the one above it, and stays blank once the loan is paid.
   draft.put(`B${FIRST - 1}`, [['Month', 'Date', 'Payment', 'Interest', 'Paid back', 'Still owed']])
@@ -71,6 +67,7 @@ export function loan(): Workbook {
       style: { fill: '#f7f4f1' },
     })
     .height(FIRST - 1, FIRST - 1, 24)
+    .list(`B${FIRST - 1}:G${LAST}`, 'Payments')
 
   const end = FIRST + POINTS
   draft
@@ -79,9 +76,11 @@ export function loan(): Workbook {
     .style(`J${FIRST - 1}`, { hAlign: 'right' })
     .style(`I${FIRST}:I${end}`, { numFmt: 'mmm yyyy', hAlign: 'left' })
     .style(`J${FIRST}:J${end}`, { numFmt: MONEY })
-  for (let i = 0; i <= POINTS; i++) {
-    const months = `ROUND($C$5*12*${i}/${POINTS},0)`
-    draft.put(`I${FIRST + i}`, [[`=EDATE($C$6,${months}-1)`, `=MAX(0,ROUND(-FV($C$4/12,${months},-$B$9,$C$3),2))`]])
+    .list(`I${FIRST - 1}:J${end}`, 'Points')
+  // Lines that are inserted beside it make more points of it.
+  const months = `ROUND($C$5*12*(ROW()-ROW($I$${FIRST - 1})-1)/(ROWS(Points)-1),0)`
+  for (let r = FIRST; r <= end; r++) {
+    draft.put(`I${r}`, [[`=EDATE($C$6,${months}-1)`, `=MAX(0,ROUND(-FV($C$4/12,${months},-$B$9,$C$3),2))`]])
   }
   draft.chart('line', 'plain', `I${FIRST - 1}:J${end}`, 'E2', 366, 150, {
     title: 'Still owed',

@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { isErr } from '../../../engine/core/index.ts'
+import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { layOutPages } from '../../../engine/pages/layout.ts'
 import { accessibilityIssues } from '../../../engine/review/accessibility.ts'
+import { dataR2 } from '../../../engine/tables/index.ts'
+import type { Rect } from '../../../engine/types.ts'
+import { headlessApp } from '../../testing/headless.ts'
 import { area } from './draft.ts'
 import { buildTemplate, TEMPLATES } from './index.ts'
 
@@ -23,10 +27,10 @@ const USES: {
     shows: 'B3',
     value: 'Monday',
   },
-  expenses: { type: [['E9', '100']], shows: 'H9', value: 211.5 },
+  expenses: { type: [['E9', '100']], shows: 'H3', value: 211.5 },
   timesheet: { type: [['E13', '6:00 PM']], shows: 'G16', value: 43.25 },
   loan: { type: [['C5', '1']], shows: 'B24', value: '' },
-  inventory: { type: [['E8', '40']], shows: 'G4', value: 3 },
+  inventory: { type: [['E8', '40']], shows: 'D4', value: 3 },
 }
 
 for (const { id } of TEMPLATES) {
@@ -54,10 +58,42 @@ for (const { id } of TEMPLATES) {
 
 test('an unknown template is none', () => assert.equal(buildTemplate('none'), null))
 
-test('the budget counts an expense that somebody adds in a line of its own', () => {
-  const wb = buildTemplate('budget')!
-  const sheet = wb.sheets[0]!
-  wb.insertRows(sheet, 15, 1)
-  wb.setInput(sheet, 15, 3, '20')
-  assert.deepEqual([sheet.getValue(25, 1), sheet.getValue(25, 4)], ['Total expenses', -76])
-})
+/** A record that is typed into the list of a template, by the list's name, and the sum that counts it then. */
+const LISTS = [
+  ['budget', 'Expenses', ['Zoo', '10', '20'], 'C4', 3546],
+  ['budget', 'Income', ['Bonus', '10', '20'], 'B4', 4364],
+  ['invoice', 'Lines', ['Material', '2', '100'], 'B12', 2434.32],
+  ['invoice', 'Lines', ['Material', '1.5', '33.33'], 'B12', 2272.32],
+  ['todo', 'Tasks', ['Call', 'High', 'Ben', '3/1/2026', 'Not started'], 'E4', 2],
+  ['expenses', 'Expenses', ['3/1/2026', 'Pens', 'Other', '50'], 'H7', 195],
+  ['timesheet', 'Days', ['', '3/9/2026', '18:00', '20:00', '0'], 'H4', 1005],
+  ['inventory', 'Stock', ['Z', 'Tea', 'Drinks', '10', '20', '100'], 'C4', 3193.7],
+] as const
+const DAY_OF_MAKING = new Date(2026, 2, 12, 10).getTime()
+
+for (const [id, name, record, shows, sum] of LISTS) {
+  test(`the list "${name}" of the template "${id}" counts lines wherever they are inserted, and keeps its days`, async t => {
+    t.mock.timers.enable({ apis: ['Date'], now: DAY_OF_MAKING })
+    for (const place of ['above the first', 'between', 'below the last']) {
+      const app = headlessApp()
+      t.mock.timers.setTime(DAY_OF_MAKING)
+      await app.newFromTemplate(id)
+      const { sheet } = app
+      const list = sheet.tables.find(table => table.name === name)!
+      const r = { 'above the first': list.r1 + 1, between: list.r1 + 3 }[place] ?? dataR2(list) + 1
+      app.selectCell(r, list.c1)
+      app.insertRows()
+      for (const [i, text] of record.entries()) {
+        if (text) app.commitEdit({ uid: sheet.uid, r, c: list.c1 + i }, text)
+      }
+      const valueAt = ({ r1, c1 }: Rect, of = sheet): unknown => of.getValue(r1, c1)
+      assert.equal(Math.round(Number(valueAt(area(shows))) * 100) / 100, sum, place)
+      t.mock.timers.setTime(new Date(2026, 5, 20).getTime())
+      const later = (await reopened(app.wb)).sheets[0]!
+      later.wb.recalc()
+      for (const cell of ['B2', 'C4', 'E7', 'E9', 'C12']) {
+        if (id !== 'todo') assert.equal(valueAt(area(cell), later), valueAt(area(cell)), `${place}: ${cell}`)
+      }
+    }
+  })
+}

@@ -1,6 +1,7 @@
 // A week of working hours, with breaks and overtime.
+import { serialToDate } from '../../../engine/core/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import { color, Draft, LOOKS, MONEY } from './draft.ts'
+import { color, Draft, daysFromNow, LOOKS, MONEY } from './draft.ts'
 
 const DAYS = [
   ['8:00 AM', '4:45 PM', 0.75],
@@ -14,8 +15,12 @@ const DAYS = [
 const FIRST = 9
 const LAST = FIRST + DAYS.length - 1
 const TOTAL = LAST + 1
+/** Times are parts of a day. */
+const LAST_MINUTE = 0.99999
 
 export function timesheet(): Workbook {
+  const today = daysFromNow(0)
+  const monday = today - ((serialToDate(today).wd + 6) % 7)
   const draft = new Draft('Timesheet', { landscape: true })
   draft.widths(20, 130, 110, 100, 100, 100, 100, 100).height(1, 1, 40)
   draft
@@ -23,7 +28,7 @@ export function timesheet(): Workbook {
     .style('B1', LOOKS.title)
     .put('B3', [
       ['Name', 'Your name'],
-      ['Week starting', '=TODAY()-WEEKDAY(TODAY(),3)'],
+      ['Week starting', monday],
       ['Hours per week', 40],
       ['Hourly rate', 24],
     ])
@@ -46,21 +51,25 @@ export function timesheet(): Workbook {
     const r = FIRST + i
     draft.put(`B${r}`, [
       [
-        `=TEXT(C${r},"dddd")`,
+        `=IF(C${r}="","",TEXT(C${r},"dddd"))`,
         `=$C$4+${i}`,
         start,
         end,
         pause,
         `=IF(COUNT(D${r}:E${r})=2,MOD(E${r}-D${r},1)*24-F${r},0)`,
       ],
-      [],
     ])
-    draft.put(`H${r}`, [[`=IF(G${r}=0,"",G${r}-$C$5/5)`]])
   }
   draft
-    .put(`B${TOTAL}`, [
-      ['Total', null, null, null, `=SUM(F${FIRST}:F${LAST})`, `=SUM(G${FIRST}:G${LAST})`, `=G${TOTAL}-C5`],
-    ])
+    .put(`B${TOTAL}`, [['Total', null, null, null, null, null, `=G${TOTAL}-C5`]])
+    .list(`B${FIRST - 1}:H${TOTAL}`, 'Days', { hasTotals: true })
+    .put(`F${TOTAL}`, [['=SUM(Days[Break (hours)])', '=SUM(Days[Hours])']])
+    .accept(`D${FIRST}:E${LAST}`, { type: 'time', v1: 0, v2: LAST_MINUTE }, 'Enter a time, such as 8:30 or 5 PM.')
+  // A day may have several lines: its balance counts all of them.
+  for (let r = FIRST; r <= LAST; r++) {
+    draft.put(`H${r}`, [[`=IF(OR(C${r}="",G${r}=0),"",SUMIFS(Days[Hours],Days[Date],C${r})-$C$5/5)`]])
+  }
+  draft
     .style(`B${FIRST - 1}:H${FIRST - 1}`, LOOKS.head)
     .style(`D${FIRST - 1}:H${FIRST - 1}`, { hAlign: 'right' })
     .style(`B${FIRST}:H${LAST}`, LOOKS.rows)

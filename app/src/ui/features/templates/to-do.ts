@@ -1,6 +1,6 @@
 // Things to do, with what is due and how far they are.
 import type { Workbook } from '../../../engine/index.ts'
-import { area, color, DAY, Draft, daysFromNow, LOOKS } from './draft.ts'
+import { color, DAY, Draft, daysFromNow, LOOKS } from './draft.ts'
 
 const TASKS = [
   ['Send the offer to Miller & Sons', 'High', 'Anna', -2, 'In progress'],
@@ -16,21 +16,11 @@ const LAST = 45
 
 export function toDo(): Workbook {
   const draft = new Draft('To do', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
-  const tasks = `$B$${FIRST}:$B$${LAST}`
-  const states = `$F$${FIRST}:$F$${LAST}`
   draft.widths(20, 300, 90, 90, 110, 110, 110).height(1, 1, 40)
   draft
     .put('B1', [['To-do list']])
     .style('B1', LOOKS.title)
     .put('B3', [['Done', 'Open', null, 'Overdue']])
-    .put('B4', [
-      [
-        `=IF(COUNTA(${tasks})=0,0,COUNTIF(${states},"Done")/COUNTA(${tasks}))`,
-        `=COUNTA(${tasks})-COUNTIF(${states},"Done")`,
-        null,
-        `=COUNTIF($G$${FIRST}:$G$${LAST},"Overdue")`,
-      ],
-    ])
     .style('B3:E3', LOOKS.caption)
     .style('B4:E4', LOOKS.figure)
     .style('B4', { numFmt: '0%' })
@@ -67,7 +57,16 @@ export function toDo(): Workbook {
       ],
     ])
   }
-  draft.sheet.filter = { ...area(`B${FIRST - 1}:G${LAST}`), criteria: {} }
+  draft
+    .list(`B${FIRST - 1}:G${LAST}`, 'Tasks', { hasButtons: true })
+    .put('B4', [
+      [
+        '=IF(COUNTA(Tasks[Task])=0,0,COUNTIF(Tasks[Status],"Done")/COUNTA(Tasks[Task]))',
+        '=COUNTA(Tasks[Task])-COUNTIF(Tasks[Status],"Done")',
+        null,
+        '=COUNTIF(Tasks[Time left],"Overdue")',
+      ],
+    ])
   draft.sheet.freeze = { rows: FIRST - 1, cols: 0 }
   return draft.done()
 }
