@@ -372,6 +372,17 @@ export function recalcSheets(wb: Workbook, sheets: readonly Sheet[]): void {
   calculated(wb)
 }
 
+/** Computes some formulas again, and all that depends on them. */
+export function computeAgain(wb: Workbook, formulas: readonly Cell[]): void {
+  finishResults(wb, false)
+  for (const cell of formulas) {
+    cell.dirty = true
+    cell.sheet.dropValueCache(cell)
+  }
+  computeAll(wb, [...formulas, ...markDirtyFrom(formulas.map(shownIn))])
+  calculated(wb)
+}
+
 /**
  * Indexes every formula again and computes everything. Right after loading, formulas that aren't dirty have the
  * results of their file: those stay wherever they still hold.

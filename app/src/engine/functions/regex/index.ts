@@ -1,10 +1,10 @@
-// Regular expressions for worksheet functions, in the platform's syntax and with its results, but
+// Regular expressions for worksheet functions and macros, in the platform's syntax and with its results, but
 // without its weakness: an expression such as (a+)+$ never freezes the program on a long text.
 import { quickLength } from './cost.ts'
 import { type Find, type Match, platformFind, steadyFind } from './find.ts'
 import { TooMuchWork } from './matcher.ts'
 import { compile, type Program, TooLarge } from './program.ts'
-import { readRegex } from './syntax.ts'
+import { type Flags, readRegex } from './syntax.ts'
 
 export type { Match } from './find.ts'
 
@@ -19,9 +19,10 @@ export interface Regex {
 export const isTooHard = (error: unknown): boolean => error instanceof TooMuchWork || error instanceof TooLarge
 
 /** Compiles an expression; throws a SyntaxError when it is none. */
-function compileAs(pattern: string, ignoreCase: boolean, unicode: boolean): Regex {
-  const platform = new RegExp(pattern, `g${unicode ? 'u' : ''}${ignoreCase ? 'i' : ''}`)
-  const tree = readRegex(pattern, { unicode, ignoreCase, multiline: false, dotAll: false })
+function compileAs(pattern: string, flags: Flags): Regex {
+  const { unicode, ignoreCase, multiline } = flags
+  const platform = new RegExp(pattern, `g${unicode ? 'u' : ''}${ignoreCase ? 'i' : ''}${multiline ? 'm' : ''}`)
+  const tree = readRegex(pattern, flags)
   const quick = quickLength(tree.root, pattern.length)
   let program: Program | undefined
   const searchIn = (text: string): Find => {
@@ -48,10 +49,11 @@ function compileAs(pattern: string, ignoreCase: boolean, unicode: boolean): Rege
   }
 }
 
-function compileEither(pattern: string, ignoreCase: boolean): Regex | null {
-  for (const unicode of [true, false]) {
+/** The first way of reading an expression in which it is one. */
+function compileEither(pattern: string, ways: readonly Flags[]): Regex | null {
+  for (const flags of ways) {
     try {
-      return compileAs(pattern, ignoreCase, unicode)
+      return compileAs(pattern, flags)
     } catch (error) {
       if (!(error instanceof SyntaxError)) throw error
     }
@@ -63,14 +65,26 @@ function compileEither(pattern: string, ignoreCase: boolean): Regex | null {
 const compiled = new Map<string, Regex | null>()
 const MAX_COMPILED = 200
 
-/** A regular expression, with its characters taken as Unicode where its syntax allows; null when it is none. */
-export function regexOf(pattern: string, ignoreCase: boolean): Regex | null {
-  const key = (ignoreCase ? 'i' : ' ') + pattern
+function remembered(pattern: string, ways: readonly Flags[]): Regex | null {
+  const key = `${JSON.stringify(ways)}${pattern}`
   let regex = compiled.get(key)
   if (regex === undefined) {
     if (compiled.size >= MAX_COMPILED) compiled.clear()
-    regex = compileEither(pattern, ignoreCase)
+    regex = compileEither(pattern, ways)
     compiled.set(key, regex)
   }
   return regex
 }
+
+/** A regular expression, with its characters taken as Unicode where its syntax allows; null when it is none. */
+export const regexOf = (pattern: string, ignoreCase: boolean): Regex | null =>
+  remembered(pattern, ignoreCase ? IGNORING_CASE : EXACT)
+
+const waysOf = (ignoreCase: boolean): readonly Flags[] =>
+  [true, false].map(unicode => ({ unicode, ignoreCase, multiline: false, dotAll: false }))
+const EXACT = waysOf(false)
+const IGNORING_CASE = waysOf(true)
+
+/** The same as macros write them: characters are 16-bit units, and ^ and $ may stand for the ends of lines. */
+export const macroRegexOf = (pattern: string, ignoreCase: boolean, multiline: boolean): Regex | null =>
+  remembered(pattern, [{ unicode: false, ignoreCase, multiline, dotAll: false }])

@@ -4,9 +4,11 @@
 import { foldCase } from '../../core/index.ts'
 import type { Program } from './program.ts'
 
-/** Thrown when an expression takes more steps than a formula may. */
+/** Thrown when an expression takes more steps than it may. */
 export class TooMuchWork extends Error {}
 const MAX_WORK = 50_000_000
+/** Steps that each character of a long text may take. */
+const WORK_EACH = 100
 
 /** A way not tried yet, and how much was remembered when it came up. */
 interface Way {
@@ -29,6 +31,7 @@ export function matcher(program: Program, text: string, unicode: boolean): (from
   const failed: (Uint32Array | undefined)[] = new Array(program.hasBackReferences ? 0 : program.splitIds)
   /** Splits on the way being tried, in pairs of id and place; they count as failed until a match says otherwise. */
   const trail: number[] = []
+  const most = Math.max(MAX_WORK, text.length * WORK_EACH)
   let work = 0
 
   function set(slot: number, value: number): void {
@@ -86,7 +89,7 @@ export function matcher(program: Program, text: string, unicode: boolean): (from
     const ways: Way[] = []
     const trailStart = trail.length
     for (;;) {
-      if (++work > MAX_WORK) throw new TooMuchWork()
+      if (++work > most) throw new TooMuchWork()
       const s = steps[step]!
       let ok = true
       step++

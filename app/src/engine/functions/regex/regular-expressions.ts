@@ -3,6 +3,7 @@ import { ERR, Matrix } from '../../core/index.ts'
 import { def, numberIfGiven, str, takes } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { isTooHard, type Match, type Regex, regexOf } from './index.ts'
+import { expand, replaceAll } from './replacing.ts'
 
 const IGNORE_CASE = '(?i)'
 
@@ -59,30 +60,6 @@ def(
   }),
   { min: 2, max: 4, lift: [0] },
 )
-
-/** The replacement of a match: $& is the matched text, $1 and $<name> are groups, $` and $' the text around. */
-function expand(replacement: string, { groups, names }: Match, before: string, after: string): string {
-  return replacement.replace(/\$(?:([$&`'])|(\d\d?)|<([^>]*)>)/g, (whole, sign, digits, name) => {
-    if (sign !== undefined) return sign === '$' ? '$' : sign === '&' ? groups[0]! : sign === '`' ? before : after
-    if (name !== undefined) return names ? (names.get(name) ?? '') : whole
-    // $12 is the twelfth group or, where there are fewer, the first group and a 2.
-    const two = Number(digits)
-    if (two >= 1 && two < groups.length) return groups[two] ?? ''
-    const one = Number(digits[0])
-    return digits.length === 2 && one >= 1 && one < groups.length ? (groups[one] ?? '') + digits[1] : whole
-  })
-}
-
-function replaceAll(s: string, matches: readonly Match[], replacement: string): string {
-  let out = ''
-  let done = 0
-  for (const match of matches) {
-    const end = match.at + match.groups[0]!.length
-    out += s.slice(done, match.at) + expand(replacement, match, s.slice(0, match.at), s.slice(end))
-    done = end
-  }
-  return out + s.slice(done)
-}
 
 /** Replaces one match; positive numbers count from the first, negative ones from the last. */
 function replaceOne(s: string, matches: readonly Match[], replacement: string, occurrence: number): string {

@@ -1,13 +1,16 @@
 // Functions of a macro project in formulas: =TidyName(A2) calls TidyName with a Range over A2. They run during a
-// recalculation, to their end and at once, and may read the workbook but not change it.
-import { ERR, isErr, Matrix, RangeRef } from '../../core/index.ts'
+// recalculation, to their end and at once, and may read the workbook but not change it. A window stands still meanwhile:
+// calls that take too long end with #VALUE!, and where many take their time, the window has the rest computed later.
+import { ERR, isErr, Matrix, RangeRef, XLError } from '../../core/index.ts'
 import type { CellValue, EvalContext, UserFunctionHook, Value } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { EndSignal } from '../language/errors.ts'
 import {
   EMPTY,
   type FoundProcedure,
   type MacroValue,
   MISSING,
+  MOST_AT_ONCE,
   NULLV,
   type Runtime,
   runSync,
@@ -100,6 +103,42 @@ function prepare(args: readonly Value[]): void {
   }
 }
 
+/** How many milliseconds the next call of a function may take, for functions that once took too long. */
+const patience = new WeakMap<object, number>()
+/** A function that took too long gets this part of the time the next time, and it back once it comes to its end. */
+const PART = 4
+const LEAST = 5
+
+/** Runs a function within its time. */
+function runInTime(program: VbaProgram, { mod, proc }: FoundProcedure, args: readonly MacroValue[]): MacroValue {
+  const most = patience.get(proc) ?? MOST_AT_ONCE
+  const started = Date.now()
+  const values = args.map(v => ({ v }))
+  try {
+    const result = runSync(program.callProc(mod, proc, values), most)
+    if (most < MOST_AT_ONCE) patience.set(proc, most * PART)
+    return result
+  } catch (failure) {
+    if (failure instanceof VbaError && Date.now() - started > most) patience.set(proc, Math.max(LEAST, most / PART))
+    throw failure
+  }
+}
+
+/** Who has formulas computed later when functions in cells have worked for long enough. */
+export interface FunctionTurns {
+  /** There is no time left now. */
+  readonly isOver: boolean
+  /** Rises with each formula that is to be computed later. */
+  readonly count: number
+  /** Has a formula computed again later. */
+  later(cell: Cell): void
+  /** Functions have worked for some milliseconds. */
+  worked(milliseconds: number): void
+}
+
+/** What a formula shows until its function has had its turn. */
+const WAITING = new XLError('#GETTING_DATA')
+
 function callForCell(om: ExcelOM, program: VbaProgram, fn: FoundProcedure, args: Value[], ctx: EvalContext): Value {
   prepare(args)
   const { sheet, row = 0, col = 0 } = ctx
@@ -109,8 +148,8 @@ function callForCell(om: ExcelOM, program: VbaProgram, fn: FoundProcedure, args:
   om.caller = om.cellRange(sheet, row, col)
   om.callerCell = sheet.getCell(row, col) ?? null
   try {
-    const values = args.map(arg => ({ v: toArgument(om, arg) }))
-    return fromVba(runSync(program.callProc(fn.mod, fn.proc, values)), program)
+    const values = args.map(arg => toArgument(om, arg))
+    return fromVba(runInTime(program, fn, values), program)
   } catch (failure) {
     if (failure instanceof VbaError || failure instanceof EndSignal) return ERR.VALUE
     throw failure
@@ -122,11 +161,31 @@ function callForCell(om: ExcelOM, program: VbaProgram, fn: FoundProcedure, args:
   }
 }
 
+/** The formula that is being computed, where it can be computed again later: not while other values are tried. */
+function formulaIn({ sheet, row = 0, col = 0, wb }: EvalContext): Cell | null {
+  const cell = wb.computed === null ? sheet.getCell(row, col) : undefined
+  return cell?.computing ? cell : null
+}
+
 /** Answers the calls of formulas with the functions of a program, which may be another one each time. */
 export const functionHook =
-  (om: ExcelOM, programNow: () => VbaProgram | null): UserFunctionHook =>
+  (om: ExcelOM, programNow: () => VbaProgram | null, turns?: FunctionTurns): UserFunctionHook =>
   (name, args, ctx) => {
     const program = programNow()
     const fn = program && functionNamed(program, name)
-    return fn ? callForCell(om, program, fn, args, ctx) : undefined
+    if (!fn) return undefined
+    const formula = turns ? formulaIn(ctx) : null
+    if (!turns || !formula) return callForCell(om, program, fn, args, ctx)
+    if (turns.isOver) {
+      turns.later(formula)
+      return WAITING
+    }
+    const { count } = turns
+    const isInside = om.udfMode
+    const started = Date.now()
+    const value = callForCell(om, program, fn, args, ctx)
+    if (!isInside) turns.worked(Date.now() - started)
+    // It has read a cell that is to be computed later.
+    if (turns.count > count) turns.later(formula)
+    return value
   }

@@ -135,6 +135,7 @@ export function installVba(app: typeof App): void {
       'assignMacroDialog',
       'connectMacros',
       'enableMacros',
+      'finishFunctions',
       'insertButtonMode',
       'macroOptionsDialog',
       'macroSecurityDialog',
@@ -200,6 +201,8 @@ export function installVba(app: typeof App): void {
     'macros',
     previous =>
       async function (path) {
+        // Files hold the results of formulas, too.
+        if (this.macrosEnabled && this.hasMacroCode() && !(await this.finishFunctions())) return null
         const target = await previous.call(this, path)
         const isMacroFree = target !== null && /\.xlsx$/i.test(target)
         return isMacroFree && this.hasMacroCode() ? askAboutMacros(this, target) : target

@@ -215,6 +215,37 @@ Sub Go(): End Sub`,
   }
 })
 
+test('functions that take their time are computed bit by bit, and the file gets their results', async () => {
+  const code = `Function Slow(x)
+  t = Timer
+  Do While Timer < t + 0.05: Loop
+  Slow = x * 2
+End Function
+Function CountTo(n)
+  For i = 1 To n: CountTo = i: Next
+End Function`
+  const app = await open({ Module1: code }, '/home/ann/Book.quinta')
+  Object.assign(app.api, {
+    stat: async () => null,
+    writeFile: async () => ({ mtime: 1 }),
+    recoverDelete: async () => true,
+  })
+  app.act('Fill', WORKBOOK, () => {
+    for (let r = 0; r < 60; r++) app.wb.setInput(app.sheet, r, 0, `=SLOW(${r})+1`)
+  })
+  const values = (): unknown[] => Array.from({ length: 60 }, (_, r) => at(app, r))
+  assert.ok(values().filter(value => typeof value === 'number').length < 60)
+  assert.equal(await app.save({ quiet: true }), false)
+  assert.equal(await app.save(), true)
+  assert.deepEqual(
+    values(),
+    Array.from({ length: 60 }, (_, r) => 2 * r + 1),
+  )
+  // The time counts, not the number of steps.
+  type(app, 70, '=COUNTTO(5000000)')
+  assert.equal(at(app, 70), 5_000_000)
+})
+
 test('macros of a workbook from elsewhere wait for their user, who is asked once for each file', async () => {
   const code = {
     ThisWorkbook: 'Private Sub Workbook_Open()\n  Range("B1") = "opened"\nEnd Sub',

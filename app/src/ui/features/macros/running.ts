@@ -399,14 +399,15 @@ declare module '../../app.ts' {
 
 export function installRunning(app: typeof App): void {
   extend(app, operations)
-  // What is kept by itself waits until a macro has done all it does.
+  // What is kept by itself waits until macros and functions in cells have done all they do.
   wrap(
     app,
     'save',
     'runningMacro',
     previous =>
       async function (request = {}) {
-        return request.quiet && this.macroRunning ? false : previous.call(this, request)
+        if (request.quiet && (this.macroRunning || this.areFunctionsWaiting())) return false
+        return previous.call(this, request)
       },
   )
   wrap(

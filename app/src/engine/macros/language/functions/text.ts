@@ -9,6 +9,14 @@ import { type Arguments, def } from './registry.ts'
 export const intOr = (v: MacroValue | undefined, absent: number, rt: Runtime): number =>
   given(v) ? toInt(v, rt) : absent
 
+/** Longer texts are refused where each letter of them costs: they would take the window's memory, or its time. */
+const MOST_LETTERS = 100_000_000
+
+function workable(text: string): string {
+  if (text.length > MOST_LETTERS) throw fail.text()
+  return text
+}
+
 /** Whether the comparison that a caller asked for ignores case. */
 function isText(v: MacroValue | undefined, absent: boolean, rt: Runtime): boolean {
   const asked = intOr(v, absent ? 1 : 0, rt)
@@ -70,27 +78,33 @@ def('instrrev', 'stringcheck stringmatch start compare', ([a, b, start, compare]
   return text.lastIndexOf(sought, end - sought.length) + 1
 })
 
+/** Pieces that are joined at once. */
+const MOST_PIECES = 10_000
+
 def('replace', 'expression find replace start count compare', ([s, find, by, start, count, compare], rt) => {
   const from = intOr(start, 1, rt)
   if (from < 1) throw fail.badCall()
-  const text = toStr(s, rt).slice(from - 1)
+  const text = workable(toStr(s, rt).slice(from - 1))
   const sought = toStr(find, rt)
   const put = toStr(by, rt)
   const most = intOr(count, -1, rt)
   if (sought === '') return text
   const ignoresCase = isText(compare, false, rt)
-  if (!ignoresCase && most < 0) return text.replaceAll(sought, () => put)
   const where = ignoresCase ? text.toLowerCase() : text
   const what = ignoresCase ? sought.toLowerCase() : sought
-  const parts: string[] = []
+  let replaced = ''
+  let pieces: string[] = []
   let at = 0
   for (let n = 0; most < 0 || n < most; n++) {
     const found = where.indexOf(what, at)
     if (found < 0) break
-    parts.push(text.slice(at, found), put)
+    pieces.push(text.slice(at, found), put)
     at = found + what.length
+    if (pieces.length < MOST_PIECES) continue
+    replaced += pieces.join('')
+    pieces = []
   }
-  return parts.join('') + text.slice(at)
+  return replaced + pieces.join('') + text.slice(at)
 })
 
 /** Without the blanks at the end; a pattern would try each blank of the text again. */
@@ -113,13 +127,22 @@ def('strconv', 'string conversion localeid', ([s, mode], rt) => {
   if (how !== 3) return text
   return text.toLowerCase().replace(/(^|[^\p{L}\p{N}'])(\p{L})/gu, (_, before, letter) => before + letter.toUpperCase())
 })
-def('space', 'number', ([n], rt) => ' '.repeat(lengthIn(n, rt)))
+function repeated(character: string, n: MacroValue | undefined, rt: Runtime): string {
+  const length = lengthIn(n, rt)
+  if (length > MOST_LETTERS) throw fail.text()
+  return character.repeat(length)
+}
+def('space', 'number', ([n], rt) => repeated(' ', n, rt))
 def('string', 'number character', ([n, c], rt) => {
   const v = scalar(c, rt)
   const character = typeof v === 'number' ? String.fromCharCode(toInt(v)) : toStr(v).slice(0, 1)
-  return character.repeat(lengthIn(n, rt))
+  return repeated(character, n, rt)
 })
-def('strreverse', 'expression', ([s], rt) => Array.from(toStr(s, rt)).reverse().join(''))
+def('strreverse', 'expression', ([s], rt) =>
+  Array.from(workable(toStr(s, rt)))
+    .reverse()
+    .join(''),
+)
 def('strcomp', 'string1 string2 compare', ([a, b, compare], rt) =>
   compareTexts(toStr(a, rt), toStr(b, rt), isText(compare, rt.textCompare, rt)),
 )
@@ -170,7 +193,7 @@ export function arrayIn(v: MacroValue | undefined): VArray {
 }
 
 def('split', 'expression delimiter limit compare', ([s, delimiter, limit], rt) => {
-  const text = toStr(s, rt)
+  const text = workable(toStr(s, rt))
   const by = given(delimiter) ? toStr(delimiter, rt) : ' '
   const most = intOr(limit, -1, rt)
   let parts = text === '' ? [] : by === '' ? [text] : text.split(by)

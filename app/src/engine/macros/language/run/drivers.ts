@@ -19,9 +19,6 @@ export interface RunControl {
 
 /** Milliseconds of work between two turns of the window. */
 const SLICE = 40
-/** Steps between two places where code hands over. */
-export const STEPS_A_TICK = 512
-
 /** Runs code to its end and lets the window live meanwhile. Fails with what the code raised, or with `StopSignal`. */
 export async function runAsync<T>(code: Coroutine<T>, control: RunControl = {}): Promise<T> {
   let started = Date.now()
@@ -52,16 +49,19 @@ export async function runAsync<T>(code: Coroutine<T>, control: RunControl = {}):
   }
 }
 
+/** Milliseconds that code which can't be stopped may run. */
+export const MOST_AT_ONCE = 5000
+
 /**
  * Runs code to its end at once, as a function in a cell must. It can't wait for anything, and ends after about `most`
- * steps with an error that the code itself can't take.
+ * milliseconds with an error that the code itself can't take.
  */
-export function runSync<T>(code: Coroutine<T>, most = 2_000_000): T {
-  let ticks = 0
+export function runSync<T>(code: Coroutine<T>, most = MOST_AT_ONCE): T {
+  const started = Date.now()
   let step = code.next()
   while (!step.done) {
     if (step.value === TICK) {
-      if (++ticks * STEPS_A_TICK > most) {
+      if (Date.now() - started > most) {
         code.return(undefined as T)
         throw new VbaError(0, 'The function ran too long.')
       }

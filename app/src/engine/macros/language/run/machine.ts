@@ -12,11 +12,15 @@ import {
   TICK,
   type VObject,
 } from '../macro-values.ts'
-import { STEPS_A_TICK } from './drivers.ts'
 import { Frame, LEAVE, type Place, type Procedure, Run, type Variable } from './frame.ts'
 import type { ModuleState } from './module.ts'
 
 const DEEPEST = 400
+
+/** Steps between two places where code hands over. */
+const MOST_STEPS = 512
+/** Where these take more milliseconds, code hands over sooner: whoever stops it can't wait for hundreds of slow steps. */
+const SLOW = 5
 
 /** What the platform raises when it runs out of room, as the error a macro can take. */
 function macroError(reason: unknown): unknown {
@@ -31,7 +35,10 @@ export abstract class Machine {
   /** The run whose steps are running now. */
   active: Run | null = null
   /** Steps until the next time to hand over. Loops and calls count it down. */
-  left: number = STEPS_A_TICK
+  left = 1
+  /** That many are counted down from now on. */
+  #steps = 1
+  #handedOver = 0
   /** What Debug.Print has written of a line that goes on: it ended with a semicolon or comma. */
   #line = ''
 
@@ -64,7 +71,11 @@ export abstract class Machine {
 
   /** Hands over to the driver; the frame goes on at `pc`. */
   tick(f: Frame, pc: number): number {
-    this.left = STEPS_A_TICK
+    const now = Date.now()
+    const isSlow = now - this.#handedOver > SLOW
+    this.#steps = isSlow ? Math.ceil(this.#steps / 8) : Math.min(MOST_STEPS, this.#steps * 2)
+    this.#handedOver = now
+    this.left = this.#steps
     f.pc = pc
     f.run.out = TICK
     return LEAVE

@@ -292,7 +292,7 @@ test('an endless loop can be stopped, whatever it does about errors', async () =
   const control = { stopped: false, turn: () => new Promise<void>(done => setTimeout(done)) }
   setTimeout(() => (control.stopped = true), 50)
   await assert.rejects(runAsync(p.run('Main'), control), StopSignal)
-  assert.throws(() => runSync(p.run('Main')), /The function ran too long/)
+  assert.throws(() => runSync(p.run('Main'), 20), /The function ran too long/)
   assert.equal(
     await runAsync(program('Function F(): End: F = 1: End Function').run('F')),
     (await import('../macro-values.ts')).EMPTY,

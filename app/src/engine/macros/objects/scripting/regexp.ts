@@ -1,4 +1,6 @@
 // The RegExp object, and the matches that it finds.
+import { isTooHard, type Match, macroRegexOf, type Regex } from '../../../functions/regex/index.ts'
+import { replaceAll } from '../../../functions/regex/replacing.ts'
 import {
   EMPTY,
   type MacroArgs,
@@ -25,14 +27,14 @@ class XMatch extends VObject {
   readonly #text: string
   readonly #index: number
   readonly #groups: Found
-  constructor([text, ...groups]: RegExpExecArray, index: number) {
+  constructor({ at, groups: [text = '', ...groups] }: Match) {
     super()
     this.#text = text
-    this.#index = index
+    this.#index = at
     this.#groups = new Found(
       'SubMatches',
       // Groups that took no part are there, but undefined.
-      groups.map((group: string | undefined) => group ?? EMPTY),
+      groups.map(group => group ?? EMPTY),
     )
   }
   override get typeName(): string {
@@ -73,23 +75,21 @@ export class XRegExp extends VObject {
     return true
   }
 
-  #compile(isGlobal: boolean): RegExp {
+  /** What a search with the expression gives. */
+  #search<T>(search: (regex: Regex) => T): T {
     const { ignorecase, multiline } = this.#flags
     try {
-      return new RegExp(this.#pattern, `${isGlobal ? 'g' : ''}${ignorecase ? 'i' : ''}${multiline ? 'm' : ''}`)
-    } catch {
-      throw new VbaError(5017, 'Syntax error in regular expression')
+      const regex = macroRegexOf(this.#pattern, ignorecase, multiline)
+      if (regex) return search(regex)
+    } catch (error) {
+      if (isTooHard(error)) throw new VbaError(5017, 'This regular expression takes too long on this text')
+      throw error
     }
+    throw new VbaError(5017, 'Syntax error in regular expression')
   }
-  #execute(text: string): Found {
-    const pattern = this.#compile(true)
-    const matches: XMatch[] = []
-    for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
-      matches.push(new XMatch(match, match.index))
-      if (!this.#flags.global) break
-      if (match[0] === '') pattern.lastIndex++
-    }
-    return new Found('MatchCollection', matches)
+  /** The first match, or all of them if the expression is global. */
+  #matches(text: string): readonly Match[] {
+    return this.#search(regex => (this.#flags.global ? regex.all(text) : [regex.first(text) ?? []].flat()))
   }
 
   override get(name: string, args: MacroArgs, rt: Runtime): MacroResult {
@@ -101,11 +101,16 @@ export class XRegExp extends VObject {
       case 'multiline':
         return this.#flags[name]
       case 'test':
-        return this.#compile(false).test(str(args[0], rt))
-      case 'replace':
-        return str(args[0], rt).replace(this.#compile(this.#flags.global), str(args[1], rt))
+        return this.#search(regex => regex.first(str(args[0], rt)) !== null)
+      case 'replace': {
+        const text = str(args[0], rt)
+        return replaceAll(text, this.#matches(text), str(args[1], rt))
+      }
       case 'execute':
-        return this.#execute(str(args[0], rt))
+        return new Found(
+          'MatchCollection',
+          this.#matches(str(args[0], rt)).map(match => new XMatch(match)),
+        )
       default:
         throw noSuch('RegExp', name)
     }

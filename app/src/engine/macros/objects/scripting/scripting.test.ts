@@ -54,6 +54,9 @@ test('regular expressions find, test and replace', () => {
       'On Error Resume Next: re.Pattern = "(": ? re.Test("a"): ? Err.Number, Err.Description',
       '5017 Syntax error in regular expression',
     ],
+    // Trying every way to match would take years.
+    ['re.Pattern = "^(a+)+$": ? re.Test(String(5000, "a") & "!")', 'False'],
+    ['re.MultiLine = True: re.Global = True: re.Pattern = "^b": ? Len(re.Replace("b" & vbLf & "b", "$$$&"))', '5'],
   ] as const) {
     assert.equal(line(re + code), expected, code)
   }
