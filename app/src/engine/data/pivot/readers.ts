@@ -1,7 +1,7 @@
 // Everything that refers to the cells of a report goes on reading the same items and totals when it is laid out again:
 // formulas, names, charts, rules, watches. Some formulas mean whatever stands at a place, and stay.
 import { contains, holdsCell } from '../../core/rects.ts'
-import { mapRefs } from '../../parser/index.ts'
+import { mapRefs, moveNameAst } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import { followInBook } from '../../workbook/book-fields.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -11,6 +11,7 @@ import { followReference, type Movement, type Place } from '../../workbook/movem
 import { namesChanged, rewriteNames } from '../../workbook/names.ts'
 import { ofField, type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-records.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
+import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -114,9 +115,22 @@ function readByRecords(sheet: Sheet, record: Pivot): Rect[] {
   return probe.found
 }
 
+/** Has the rules of a sheet that colour cells of a report go along with these. */
+function followAreas(movement: Relayout): void {
+  for (const rule of movement.sheet.condFormats) {
+    const [first] = rule.ranges
+    const now = rule.ranges.map(range => movement.area(range))
+    if (!first) continue
+    const [dr, dc] = [now[0]!.r1 - first.r1, now[0]!.c1 - first.c1]
+    if (dr !== 0 || dc !== 0) mapConditionFormulas(rule, tree => moveNameAst(tree, dr, dc))
+    rule.ranges = now
+  }
+}
+
 /** Whether anything refers to the cells of a report. */
 const isRead = (sheet: Sheet, record: Pivot): boolean =>
   [...shownRects(record), ...(record.reads ?? [])].some(area => formulasReading(sheet, area).size > 0) ||
+  sheet.condFormats.length > 0 ||
   readByRecords(sheet, record).length > 0
 
 /** All that is read of a report, with what it means: for files that keep its cells, but not all that tells them apart. */
@@ -219,6 +233,7 @@ class ReportReaders {
       wb.pendingDirty(cell)
     }
     followInRecords(movement, pivot)
+    followAreas(movement)
     if (movement.reads.length > 0) pivot.reads = movement.reads
     else delete pivot.reads
   }

@@ -10,7 +10,16 @@ import { type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { itemsByPlace } from './filter.ts'
-import { type Line, type Lines, type Meaning, type Path, pathOf, ReportLines } from './report-lines.ts'
+import {
+  type Line,
+  type Lines,
+  type Meaning,
+  type Path,
+  pathOf,
+  ReportLines,
+  sumUpOne,
+  withValue,
+} from './report-lines.ts'
 
 /** Rows where blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above. */
 const FAR = 1_000_000
@@ -128,6 +137,10 @@ export class Relayout implements Movement {
   rect(rect: Readonly<Rect>): Rect {
     return this.whereIs(rect)
   }
+  /** Where an area is now that lies over cells of the report: over all items it stays so, also while only one shows. */
+  area(rect: Readonly<Rect>): Rect {
+    return this.whereIs(rect, false)
+  }
   formula(tree: Node, host: Sheet, ranges?: readonly Readonly<Rect>[]): Node {
     return mapRefs(tree, ref => (ranges && !isFixed(ref) ? ref : this.reference(ref, host)))
   }
@@ -205,13 +218,27 @@ export class Relayout implements Movement {
       return c === undefined || r > rows.last ? null : at({ r, c })
     }
     if (!isRange(means)) {
-      const place = this.now.placeOf(means)
+      const place = this.now.placeOf(
+        'value' in means
+          ? { ...means, value: this.valueNow(means.value) }
+          : 'heading' in means
+            ? { ...means, heading: this.valueNow(means.heading) }
+            : means,
+      )
       return place && at(place)
     }
-    const [down, across] = [this.span(rows, means.rows, was?.rows), this.span(cols, means.cols, was?.cols)]
+    const ends = means.cols.map(line => withValue(line, value => this.valueNow(value))) as [Line, Line]
+    const [down, across] = [this.span(rows, means.rows, was?.rows), this.span(cols, ends, was?.cols)]
     return down && across && { r1: down[0], c1: across[0], r2: down[1], c2: across[1] }
   }
 
+  /** A value field as it is now: one that is summed up in another way is the same. */
+  private valueNow(value: string): string {
+    const { vals } = this.now
+    const { vals: before } = this.before.lines
+    if (vals.includes(value)) return value
+    return vals.find(other => !before.includes(other) && sumUpOne(other, value)) ?? value
+  }
   /** The rows or columns between two ends; null when none of them shows, or others came between them. */
   private span(now: Lines, [from, to]: Ends, before: Lines | undefined): readonly [number, number] | null {
     const a = placeIn(now, from) ?? this.nearest(now, from, 1)
@@ -233,7 +260,7 @@ export class Relayout implements Movement {
     const shown = now.keys.flatMap((key, i) => {
       const own = key === undefined || i < now.first || i > now.last ? null : pathOf(key)
       const order = own && this.compare(own, path)
-      return order !== null && order * way > 0 ? [i] : []
+      return order !== null && order * way >= 0 ? [i] : []
     })
     return (way > 0 ? shown[0] : shown.at(-1)) ?? null
   }

@@ -23,6 +23,11 @@ export type Meaning =
 /** A value field, whatever its caption: the same field summed up in the same way. */
 const valueKey = ({ f, fn = 'sum', show = 'normal', measure = false }: PivotValue): string =>
   JSON.stringify([f, measure, fn, show])
+/** Whether two value fields sum up the same field, in different ways. */
+export function sumUpOne(a: string, b: string): boolean {
+  const fieldOf = (key: string): string => JSON.stringify(JSON.parse(key.replace(/\d+$/, '')).slice(0, 2))
+  return fieldOf(a) === fieldOf(b)
+}
 const keyOf = (path: Path): string => JSON.stringify(path.map(([field, label]) => [field, foldCase(label)]))
 
 /** A row or column as a text that is the same wherever it stands: a heading, labels, or items with their value field. */
@@ -30,6 +35,12 @@ export type Line = string
 const itemLine = (path: Path, value?: string): Line =>
   JSON.stringify([keyOf(path), ...(value === undefined ? [] : [value])])
 /** The items of a row or column; null for headings and labels. */
+export function withValue(line: Line, change: (value: string) => string): Line {
+  const [key, value] = JSON.parse(line) as unknown[]
+  return typeof key === 'string' && key.startsWith('[') && typeof value === 'string'
+    ? JSON.stringify([key, change(value)])
+    : line
+}
 export function pathOf(line: Line): Path | null {
   const [key] = JSON.parse(line) as unknown[]
   return typeof key === 'string' && key.startsWith('[') ? (JSON.parse(key) as Path) : null
@@ -65,7 +76,8 @@ export class ReportLines {
   readonly cols: Lines
   private readonly sheet: Sheet
   private readonly pivot: Pivot
-  private readonly vals: readonly string[]
+  /** The value fields, each as a text that says how it is summed up. */
+  readonly vals: readonly string[]
   /** What each row sums up, and each column; undefined for headings and labels. */
   private readonly rowPaths: (Path | undefined)[] = []
   private readonly colPaths: ({ path: Path; v: number } | undefined)[] = []
@@ -152,7 +164,9 @@ export class ReportLines {
         if (text === null || (text === caption && level > from)) break
         const outer = open[level]
         const r = this.head + 1 + level
-        isTotal = subtotals !== false && level < cols.length - 1 && outer !== undefined && text === totals[level]
+        // An item may be called like the total of another one, but has others inside.
+        const isLast = level < cols.length - 1 && (texts[level + 1] === null || texts[level + 1] === caption)
+        isTotal = subtotals !== false && isLast && outer !== undefined && text === totals[level]
         own.push(isTotal ? outer! : this.item(cols[level]!, text))
         if (!isTotal) totals[level] = this.totalName(r, c)
         this.say(r, c, isTotal ? { total: own, on: 'cols' } : { item: own.slice() })
@@ -171,7 +185,7 @@ export class ReportLines {
   /** Notes what a row sums up; `hasNumbers` is false where only its label shows. */
   private addRow(r: number, path: Path, hasNumbers = true): void {
     const isItem = path.length > 0 || this.pivot.rows.length === 0
-    this.rows.add(r, itemLine(path), isItem)
+    this.rows.add(r, itemLine(path, hasNumbers ? undefined : 'name'), isItem)
     if (!hasNumbers) return
     this.rowPaths[r] = path
     this.numbers.rows.set(keyOf(path), r)
@@ -245,12 +259,11 @@ export class ReportLines {
       return r >= this.head && this.body > this.head ? { r, c: this.pivot.anchor.c + meaning.c } : null
     }
     if (!('value' in meaning)) return this.said.get(textOf(meaning)) ?? null
-    const value = this.vals.includes(meaning.value) ? meaning.value : this.likeValue(meaning.value)
     const rows = this.pathOn(this.pivot.rows, meaning.of)
     const cols = this.pathOn(this.pivot.cols, meaning.of)
-    if (value === undefined || !rows || !cols || rows.length + cols.length < meaning.of.length) return null
+    if (!rows || !cols || rows.length + cols.length < meaning.of.length) return null
     const r = this.numbers.rows.get(keyOf(rows))
-    const c = this.numbers.cols.get(`${keyOf(cols)} ${value}`)
+    const c = this.numbers.cols.get(`${keyOf(cols)} ${meaning.value}`)
     return r === undefined || c === undefined ? null : { r, c }
   }
   /** Whether there would be a place for it, if its items showed. */
@@ -258,13 +271,8 @@ export class ReportLines {
     const items =
       'item' in meaning ? meaning.item : 'total' in meaning ? meaning.total : 'of' in meaning ? meaning.of : []
     const [rows, cols] = [this.pathOn(this.pivot.rows, items), this.pathOn(this.pivot.cols, items)]
-    const hasValue = !('value' in meaning) || this.likeValue(meaning.value) !== undefined
+    const hasValue = !('value' in meaning) || this.vals.includes(meaning.value)
     return hasValue && !!rows && !!cols && rows.length + cols.length === items.length && items.length > 0
-  }
-  /** Another way to sum up the same field. */
-  private likeValue(key: string): string | undefined {
-    const fieldOf = (key: string): string => JSON.stringify(JSON.parse(key.replace(/\d+$/, '')).slice(0, 2))
-    return this.vals.find(other => fieldOf(other) === fieldOf(key))
   }
   /** The items of some fields in the order of these; null when one is missing between them. */
   private pathOn(fields: readonly string[], items: Path): Path | null {

@@ -1,0 +1,141 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { parseAddr } from '../../core/index.ts'
+import { Workbook } from '../../index.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { newPivot, type Pivot, planPivot, readInVain, writePivot } from './index.ts'
+
+const SALES = [
+  ['Region', 'Year', 'Sales'],
+  ['East', 2025, 10],
+  ['North', 2025, 5],
+  ['West', 2026, 20],
+]
+
+/** A report at A3 of the sheet "Report": three regions in rows 4 to 6, and their total. */
+function report(fields: Partial<Pivot> = {}) {
+  const wb = new Workbook()
+  const data = wb.sheets[0]!
+  const add = (r: number, row: (string | number)[]): void => {
+    for (const [c, value] of row.entries()) wb.setValue(data, r, c, value)
+  }
+  for (const [r, row] of SALES.entries()) add(r, row)
+  const sheet = wb.addSheet('Report')
+  const src = { s: data.uid, r1: 0, c1: 0, r2: 20, c2: 2 }
+  const pivot = newPivot(wb, src, { r: 2, c: 0 }, { rows: ['Region'], vals: [{ f: 'Sales' }], ...fields })
+  sheet.pivots.push(pivot)
+  const layOut = (change: Partial<Pivot> = {}): void => {
+    const next = { ...pivot, ...change }
+    const plan = planPivot(sheet, next, pivot)
+    wb.batch(() => {
+      Object.assign(pivot, next)
+      writePivot({ ...plan, pivot })
+    })
+  }
+  layOut()
+  const board = wb.addSheet('Board')
+  const type = (on: Sheet, address: string, input: string): void => {
+    const { r, c } = parseAddr(address)!
+    wb.setInput(on, r, c, input)
+  }
+  const inputAt = (on: Sheet, address: string): string => {
+    const { r, c } = parseAddr(address)!
+    return on.getCell(r, c)?.input ?? ''
+  }
+  return { wb, sheet, board, pivot, layOut, add, type, inputAt }
+}
+
+test('formulas go on reading the same item, total or list; some mean whatever stands at a place', () => {
+  const cases: { [name: string]: [inputs: { [address: string]: string }, now: { [address: string]: string }] } = {
+    'an item, a total and what they are called': [
+      { A1: '=Report!B5', A2: '=Report!$B$7', A3: '=Report!A6&": "&Report!B6' },
+      { A1: '=Report!B7', A2: '=Report!$B$9', A3: '=Report!A8&": "&Report!B8' },
+    ],
+    'all items, some of them, and the whole table': [
+      { A1: '=SUM(Report!B4:B6)', A2: '=SUM(Report!B5:B6)', A3: '=MATCH("West",Report!A3:A7,0)' },
+      { A1: '=SUM(Report!B4:B8)', A2: '=SUM(Report!B7:B8)', A3: '=MATCH("West",Report!A3:A9,0)' },
+    ],
+    'a copy of the report with room for more rows': [
+      { C4: '=Report!B4', C5: '=Report!B5', C6: '=Report!B6', C7: '=Report!B7', C8: '=Report!B8', A1: '=Report!B7' },
+      { C4: '=Report!B4', C5: '=Report!B5', C6: '=Report!B6', C7: '=Report!B7', C8: '=Report!B8', A1: '=Report!B9' },
+    ],
+    'cells outside, and whole columns': [
+      { A1: '=Report!B2', A2: '=SUM(Report!B:B)', A3: '=SUM(Report!B4:B60)' },
+      { A1: '=Report!B2', A2: '=SUM(Report!B:B)', A3: '=SUM(Report!B4:B60)' },
+    ],
+  }
+  for (const [name, [inputs, now]] of Object.entries(cases)) {
+    const { board, layOut, add, type, inputAt } = report()
+    for (const [address, input] of Object.entries(inputs)) type(board, address, input)
+    add(4, ['Alps', 2026, 7])
+    add(5, ['Far away', 2026, 8])
+    layOut()
+    for (const [address, input] of Object.entries(now)) assert.equal(inputAt(board, address), input, name)
+  }
+})
+
+test('formulas filled beside a report are about their own rows, unless they have labels of their own', () => {
+  const { sheet, layOut, add, type, inputAt } = report()
+  for (const r of [4, 5, 6]) {
+    type(sheet, `D${r}`, `=B${r}/$B$7`)
+    type(sheet, `H${r}`, `=B${r}`)
+  }
+  for (const [i, name] of ['East', 'North', 'West'].entries()) type(sheet, `G${4 + i}`, name)
+  type(sheet, 'F7', '=B7')
+  add(4, ['Alps', 2026, 7])
+  layOut()
+  const inputs = ['D4', 'D6', 'H4', 'H6', 'F7'].map(address => inputAt(sheet, address))
+  assert.deepEqual(inputs, ['=B4/$B$8', '=B6/$B$8', '=B5', '=B7', '=B8'])
+})
+
+test('who is first stays first in a report that is sorted by totals', () => {
+  const { board, layOut, add, type, inputAt } = report({ sort: { Region: { v: 0, desc: true } } })
+  type(board, 'A1', '=Report!A4')
+  type(board, 'A2', '=Report!B4')
+  type(board, 'F1', '=Report!B5')
+  add(4, ['Alps', 2026, 700])
+  layOut()
+  assert.deepEqual(
+    ['A1', 'A2', 'F1'].map(address => inputAt(board, address)),
+    ['=Report!A4', '=Report!B4', '=Report!B6'],
+  )
+})
+
+test('what is filtered out is blank until it comes back, also when rows came above meanwhile', () => {
+  const { wb, sheet, board, pivot, layOut, type, inputAt } = report()
+  type(board, 'A1', '=Report!B5+1')
+  type(board, 'A2', '=SUM(Report!B4:B6)')
+  layOut({ hidden: { Region: ['North', 'East'] } })
+  assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0), readInVain(sheet, pivot)], [1, 20, null])
+  wb.insertRows(sheet, 0, 2)
+  layOut({ hidden: {} })
+  assert.deepEqual(
+    [inputAt(board, 'A1'), inputAt(board, 'A2'), pivot.reads],
+    ['=Report!B7+1', '=SUM(Report!B6:B8)', undefined],
+  )
+  layOut({ rows: ['Year'] })
+  assert.equal(
+    readInVain(sheet, pivot),
+    'it no longer shows what Board!A1 and Board!A2 read, which is blank until it does.',
+  )
+  layOut({ rows: ['Region'] })
+  assert.equal(inputAt(board, 'A1'), '=Report!B7+1')
+})
+
+test('names, rules, charts and other pivot tables follow a report, too', () => {
+  const { wb, sheet, board, layOut, add } = report()
+  wb.defineName('Total', 'Report!$B$7')
+  const range = { r1: 0, c1: 0, r2: 0, c2: 0 }
+  board.validations.push({ range, type: 'list', source: '=Report!$A$4:$A$6' } as (typeof board.validations)[0])
+  const val = { s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 }
+  board.charts.push({ id: 'c', type: 'column', anchor: { r: 0, c: 0, dx: 0, dy: 0 }, w: 9, h: 9, series: [{ val }] })
+  board.pivots.push(newPivot(wb, { s: sheet.uid, r1: 2, c1: 0, r2: 5, c2: 1 }, { r: 0, c: 5 }))
+  const bars = { type: 'dataBar', ranges: [{ r1: 3, c1: 1, r2: 5, c2: 1 }] } as (typeof sheet.condFormats)[0]
+  sheet.condFormats.push(bars)
+  add(4, ['Alps', 2026, 7])
+  layOut()
+  assert.deepEqual(bars.ranges, [{ r1: 3, c1: 1, r2: 6, c2: 1 }])
+  assert.equal(wb.getName('Total', null)?.formula, 'Report!$B$8')
+  assert.match(JSON.stringify(board.validations[0]), /Report!\$A\$4:\$A\$7/)
+  assert.deepEqual([board.charts[0]!.series[0]!.val?.r2, board.pivots[0]!.src.r2], [6, 6])
+})
