@@ -10,7 +10,7 @@ import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
-import { noteChartLooks } from './charts.ts'
+import { noteChartLooks, stepAside } from './charts.ts'
 import { computePivot, fieldsHeld, type PivotCell, type PivotResult } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
 import { readersOf } from './readers.ts'
@@ -83,6 +83,7 @@ export function writePivot({ sheet, pivot, result, before, was, out, top }: Pivo
   delete pivot.kept
   delete pivot.dress
   readers?.follow(pivot)
+  if (before.length > 0) stepAside(sheet, pivot, before)
 }
 
 /** The fields of a pivot table that a layout doesn't show. */

@@ -76,7 +76,10 @@ function keepInside(app: App): () => void {
 
 /** Adds a chart that follows a pivot table beside it, inside the caller's step. */
 function drawPivotChart(app: App, sheet: Sheet, pivot: Pivot, { type = 'column', ...options }: Partial<Chart>): Chart {
-  const anchor = app.placeBeside(pivot.out ?? null, CHART_WIDTH, CHART_HEIGHT, sheet)
+  // Below the box of a report without fields the chart would be out of sight, and far from the report later.
+  const hasFields = [pivot.rows, pivot.cols, pivot.vals, pivot.filters].some(({ length }) => length > 0)
+  const page = hasFields ? undefined : { w: Infinity, h: Infinity }
+  const anchor = app.placeBeside(pivot.out ?? null, CHART_WIDTH, CHART_HEIGHT, sheet, page)
   const chart = newPivotChart(sheet, pivot, type, { anchor, ...options })
   sheet.charts.push(chart)
   followPivot(sheet, pivot, computePivot(sheet.wb, pivot))

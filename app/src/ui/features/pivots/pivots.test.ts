@@ -199,6 +199,17 @@ test('a new chart of a pivot table covers no filled cells, and the window goes t
   const covered = { r1: chart!.anchor.r, c1: chart!.anchor.c, r2: end.r, c2: end.c }
   assert.ok(app.sheet.pivots.every(({ out }) => out && !overlaps(out, covered)))
   assert.equal(seen.at(-1), addr(covered.r1, covered.c1))
+  // It makes room for a report that grows.
+  const report = app.createPivot(pivot.src, null, { chart: {} })!
+  const place = (): number => app.sheet.charts[0]!.anchor.c
+  app.updatePivot(report, 'Add Field', changed => void (changed.vals = [{ f: 'Sales' }]))
+  const before = place()
+  app.updatePivot(report, 'Add Field', changed => {
+    Object.assign(changed, { rows: ['Region'], cols: ['Product', 'Sales'] })
+  })
+  assert.ok(place() > app.sheet.pivots[0]!.out!.c2)
+  app.undo.undo()
+  assert.equal(place(), before)
 })
 
 test('a chart on another sheet follows as well and keeps its colours; undo takes both back', () => {
