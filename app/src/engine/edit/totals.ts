@@ -131,17 +131,39 @@ export function isSum(tree: Node): boolean {
   return tree.t === 'ref' || (tree.t === 'fn' && SUMS.has(tree.name))
 }
 
-/** The formulas among some cells that only sum up others, and are not those of each record. */
-function sumsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Cell[] {
+/** What stands in some cells, of which most are no formulas. */
+interface Formulas {
+  /** The columns that have any. */
+  readonly columns: ReadonlySet<number>
+  /** Those that only sum up others, and are not those of each record. */
+  readonly sums: readonly Cell[]
+}
+
+/** What was found last: commands ask several times about a list of a million cells. */
+const known = new WeakMap<Sheet, { asked: string; found: Formulas }>()
+
+function formulasIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Formulas {
+  const asked = [sheet.stamp, r1, c1, r2, c2].join()
+  const last = known.get(sheet)
+  if (last?.asked === asked) return last.found
+  const columns = new Set<number>()
   const sums: Cell[] = []
-  for (const c of sheet.filled().filledColumns()) {
-    if (c < c1 || c > c2) continue
+  for (const c of sheet.filled().columnsIn({ r1, c1, r2, c2 })) {
     sheet.cells.eachDown(c, r1, r2, cell => {
-      if (cell.formula && isSum(cell.formula.tree) && !repeats(cell, 1) && !repeats(cell, -1)) sums.push(cell)
+      const { formula } = cell
+      if (!formula) return
+      columns.add(c)
+      if (isSum(formula.tree) && !repeats(cell, 1) && !repeats(cell, -1)) sums.push(cell)
     })
   }
-  return sums
+  const found = { columns, sums }
+  known.set(sheet, { asked, found })
+  return found
 }
+const sumsIn = (sheet: Sheet, area: Rect): readonly Cell[] => formulasIn(sheet, area).sums
+
+/** The columns of some cells that have formulas, ascending. */
+export const formulaColumns = (sheet: Sheet, area: Rect): number[] => [...formulasIn(sheet, area).columns]
 
 /** The rows among some records that add up others of them, ascending: counted like records, these would count twice. */
 export function totalsAmong(sheet: Sheet, records: Rect): number[] {

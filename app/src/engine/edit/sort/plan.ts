@@ -8,7 +8,7 @@ import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { repeats, summaryRows } from '../totals.ts'
+import { formulaColumns, repeats, summaryRows } from '../totals.ts'
 
 export interface SortPlan {
   /** Rows that change places among each other, list by list. */
@@ -97,11 +97,10 @@ export function planSort(sheet: Sheet, records: Rect, inGroups: boolean): SortPl
   const arrays = arraysIn(sheet, records)
   const kept = new Set<number>()
   let start: SortPlan['start'] = null
-  for (const c of sheet.filled().columnsIn(records)) {
-    if (arrays.some(area => area.c1 <= c && c <= area.c2)) {
-      kept.add(c)
-      continue
-    }
+  for (const { c1: first, c2: last } of arrays)
+    for (let c = Math.max(c1, first); c <= Math.min(c2, last); c++) kept.add(c)
+  for (const c of formulaColumns(sheet, records)) {
+    if (kept.has(c)) continue
     const running = runningIn(sheet, c, r1, r2)
     if (!running) continue
     kept.add(c)

@@ -3,7 +3,7 @@
 import { KC, KEY, KR } from '../../core/index.ts'
 import { movedBy } from '../../core/rects.ts'
 import { shiftAst } from '../../parser/index.ts'
-import { cellsIn, countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
+import { countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
 import { bindImplicit } from '../../tables/index.ts'
 import type { CellValue, Rect, Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -198,7 +198,15 @@ type Borders = Style['borders']
  */
 function keepBorders(sheet: Sheet, block: Rect, isMoved: (cell: Cell) => boolean): () => void {
   const kept = new Map<number, Borders>()
-  const bordered = (): Cell[] => cellsIn(sheet, block).filter(cell => cell.style?.borders && isMoved(cell))
+  const bordered = (): Cell[] => {
+    const cells: Cell[] = []
+    for (let c = block.c1; c <= Math.min(block.c2, sheet.usedBounds().c2); c++) {
+      sheet.cells.eachDown(c, block.r1, block.r2, cell => {
+        if (cell.style?.borders && isMoved(cell)) cells.push(cell)
+      })
+    }
+    return cells
+  }
   for (const { key, style } of bordered()) kept.set(key, style?.borders)
   if (kept.size === 0) return () => {}
   // Most cells of a list look alike.

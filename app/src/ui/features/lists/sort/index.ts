@@ -131,10 +131,11 @@ const operations = {
       void this.dialogs.alert(problem)
       return
     }
+    const hasSummaries = byRows && summaryRows(sheet, records).length > 0
     const sort = (scope: Scope, withoutSubtotals: boolean): void => {
       const change = (): SortPlan['start'] => {
         const area = (withoutSubtotals && removeSubtotals(sheet, block)) || block
-        const inGroups = byRows && summaryRows(sheet, recordsOf(sheet, area, header)).length > 0
+        const inGroups = hasSummaries && summaryRows(sheet, recordsOf(sheet, area, header)).length > 0
         return sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
       }
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
@@ -144,7 +145,7 @@ const operations = {
       else if (byRows) tellGap(this, block, 'sorted')
     }
     const own: Scope = { type: 'cells', sheet, rects: [block] }
-    if (!byRows || summaryRows(sheet, records).length === 0) {
+    if (!hasSummaries) {
       sort(own, false)
       return
     }
