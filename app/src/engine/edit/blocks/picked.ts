@@ -54,9 +54,11 @@ export function pickedOf(ranges: readonly Rect[]): { rect: Rect; picked: Picked 
   return rows && cols && cells === rows.length * cols.length ? { rect, picked: { rows, cols, areMarked: true } } : null
 }
 
-/** The rows of a rectangle that a filter or a folded group doesn't hide; null when nothing is hidden there, or everything. */
-export function shownIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Picked | null {
-  const unseen = unseenRows(sheet)
+/**
+ * The rows of a rectangle without those that nobody sees because of a filter or a folded group, or without others; null when
+ * these are none, or all.
+ */
+export function shownIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, unseen = unseenRows(sheet)): Picked | null {
   const shown = new ShownRows(unseen, r1)
   const count = shown.count(r1, r2)
   if (count === 0 || count === r2 - r1 + 1) return null

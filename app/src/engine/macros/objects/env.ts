@@ -58,7 +58,7 @@ export interface Env {
   copied(sheet: Sheet, rect: Readonly<Rect>, cut: boolean): void
   clearClip(): void
   /** What the person copied before the macro ran, while it can be pasted. */
-  pasteSource(): { readonly sheet: Sheet; readonly g: Readonly<Rect>; readonly cut: boolean } | null
+  pasteSource(): { readonly sheet: Sheet; readonly areas: readonly Readonly<Rect>[]; readonly cut: boolean } | null
 
   /** Name of the file, such as "Budget.quinta", or "Book1" for a new workbook. */
   workbookName(): string

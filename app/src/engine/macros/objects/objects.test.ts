@@ -231,6 +231,16 @@ test('lists are sorted, filtered and searched', () => {
     ],
     [
       list,
+      'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), xlFilterValues: Range("A1:A4").Copy Range("D1"): ? [D2] & [D3] & [D4]',
+      'figplum',
+    ],
+    [
+      list,
+      'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), xlFilterValues: Range("A2:A4").Cut Range("D1"): ? [D1] & [D2] & [D3] & [A3]',
+      'figplum',
+    ],
+    [
+      list,
       'With Range("A1:B4"): .AutoFilter 1, "p*": .Offset(1).SpecialCells(xlCellTypeVisible).EntireRow.Delete: End With: ActiveSheet.AutoFilterMode = False: ? [A2], IsEmpty([A3])',
       'fig True',
     ],

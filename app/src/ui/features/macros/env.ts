@@ -37,6 +37,18 @@ function fileStep(app: App, step: string, args: readonly (string | number | null
   return send(step, args)
 }
 
+/** The cells that a person copied, run by run where rows between them were left out. */
+function areasOf({ range, picked }: NonNullable<App['clip']>): Rect[] {
+  const areas: Rect[] = []
+  for (const row of picked?.rows ?? []) {
+    const r = range.r1 + row
+    const last = areas.at(-1)
+    if (last?.r2 === r - 1) last.r2 = r
+    else areas.push({ ...range, r1: r, r2: r })
+  }
+  return areas.length > 0 ? areas : [range]
+}
+
 /** Remembers copied cells as the window does. The system's clipboard gets only what was copied last, after the run. */
 function noteCopied(app: App, sheet: Sheet, range: Readonly<Rect>, cut: boolean): void {
   const state = runStateOf(app)
@@ -166,7 +178,7 @@ function envOf(app: App): Env {
     pasteSource() {
       const { clip } = app
       const sheet = clip?.active ? app.wb.sheetByUid(clip.uid) : null
-      return clip && sheet && { sheet, g: clip.range, cut: clip.cut }
+      return clip && sheet && { sheet, areas: clip.cut ? [clip.range] : areasOf(clip), cut: clip.cut }
     },
 
     workbookName: () => app.fileName,

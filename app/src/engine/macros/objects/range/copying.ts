@@ -4,12 +4,15 @@ import { areaAt, contains } from '../../../core/rects.ts'
 import {
   type Block,
   moveBlock,
+  movePicked,
   type PasteMode,
   type PasteOptions,
   pasteInto,
   putLines,
   readBlock,
   readLines,
+  shownIn,
+  shownParts,
   sizeOf,
   tableInWay,
 } from '../../../edit/blocks/index.ts'
@@ -17,8 +20,10 @@ import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
 import { endsInTotals, tableTaking, takeIn } from '../../../edit/tables/growing.ts'
 import type { Rect } from '../../../types.ts'
+import { RowSet } from '../../../workbook/row-set.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { ShownRows } from '../../../workbook/shown.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
 import { arg, bool, err1004, type Member, type Members, members, num, refusing } from '../model-object.ts'
@@ -30,11 +35,13 @@ import { XRange } from './range.ts'
 const NOT_TOGETHER = "This action won't work on multiple selections."
 
 /**
- * The used parts of what a range copies. Several areas are copied as one where they have the same columns or the same
- * rows, as the cells do that a filter shows.
+ * The used parts of what a range copies, without rows that a filter hides. Several areas are copied as one where they have
+ * the same columns or the same rows.
  */
 function copiedAreas({ sheet, areas }: XRange): Rect[] {
-  const [first, ...others] = areas.map(area => clipToUsed(sheet, area))
+  const used = areas.map(area => clipToUsed(sheet, area))
+  const shown = used.length === 1 ? shownParts(sheet.filteredRows, used[0]!) : []
+  const [first, ...others] = shown.length > 0 ? shown : used
   const haveSameCols = others.every(({ c1, c2 }) => c1 === first!.c1 && c2 === first!.c2)
   const haveSameRows = others.every(({ r1, r2 }) => r1 === first!.r1 && r2 === first!.r2)
   if (!haveSameCols && !haveSameRows) throw err1004(NOT_TOGETHER)
@@ -136,16 +143,25 @@ function freely(sheets: readonly Sheet[], change: () => void): void {
   }
 }
 
+const OVERLAPS = 'The cells would come to lie on each other, because some rows are hidden.'
+
+/** Moves cells, but for rows that a filter hides. */
 function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, target: XRange): Rect {
   const { om, sheet, first } = target
   const at = { r: first.r1, c: first.c1 }
   const area = whole && fitsWhole(whole, at) ? whole : used
   if (tableInWay(from, area, sheet, at))
     throw err1004("Cells can't be moved where their table would lie on another one.")
-  freely([from, sheet], () => moveBlock(from, area, sheet, at))
+  const picked = isWholeCol(area) ? null : shownIn(from, used, from.filteredRows)
+  const move = (): void => {
+    if (!picked) moveBlock(from, area, sheet, at)
+    else if (!movePicked(from, area, picked.rows, sheet, new ShownRows(new RowSet(), at.r), at.c))
+      throw err1004(OVERLAPS)
+  }
+  freely([from, sheet], move)
   if (from !== sheet) om.env.changed(from, used)
   const { rows, cols } = sizeOf(used, false)
-  return areaAt(at, rows, cols)
+  return areaAt(at, picked?.rows.length ?? rows, cols)
 }
 
 const copyOrCut = (cut: boolean): Member<XRange> => ({
@@ -154,15 +170,15 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
     const destination = arg(args, 0, 'destination')
     if (cut && range.areas.length > 1) throw err1004(NOT_TOGETHER)
     om.fresh()
-    const areas = copiedAreas(range)
+    const areas = cut ? [clipToUsed(sheet, range.first)] : copiedAreas(range)
     if (destination instanceof XRange) {
       if (cut) return pastedRange(destination, cutTo(sheet, areas[0]!, range.first, destination)).entered()
       const { rows, cols } = sizeTogether(areas, false)
       const place = pasteAreas(sheet, areas, destination, targetOf(destination, rows, cols), 'all', {})
-      copyLines(range, destination)
+      if (areas.length === 1) copyLines(range, destination)
       return pastedRange(destination, place).entered()
     }
-    om.clip = { sheet, areas, whole: range.areas.length === 1 ? range.first : null, cut }
+    om.clip = { sheet, areas, whole: areas.length === 1 ? range.first : null, cut }
     om.insertsCopy = true
     om.env.copied(sheet, areas[0]!, cut)
     return undefined
@@ -184,7 +200,8 @@ function pasteSource({ om }: XRange): MacroClip {
   if (om.clip) return om.clip
   const copied = om.env.pasteSource()
   if (!copied) throw err1004('There is nothing to paste. Copy cells first (Range.Copy).')
-  return { sheet: copied.sheet, areas: [copied.g], whole: copied.g, cut: copied.cut }
+  const { sheet, areas, cut } = copied
+  return { sheet, areas, whole: areas.length === 1 ? areas[0]! : null, cut }
 }
 
 /** Pastes what was copied into a range, and selects it there. */
