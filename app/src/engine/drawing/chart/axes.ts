@@ -26,6 +26,8 @@ export interface ValueRange {
   readonly rules?: AxisRules
   /** The smallest value above zero, for logarithmic scales. */
   readonly least?: () => number
+  /** Pixels kept free beyond the values, for their labels. */
+  readonly beyond?: number
 }
 
 export interface AxesPlan {
@@ -37,8 +39,6 @@ export interface AxesPlan {
   readonly values: ValueRange
   /** Values of a second axis at the right. */
   readonly second?: ValueRange | null
-  /** Pixels kept free beyond the values, for their labels. */
-  readonly beyond?: number
   /** Without numbers and gridlines. */
   readonly bare?: boolean
   /** Without the names of the places. */
@@ -68,21 +68,31 @@ const OFF_AXIS = 7
 const CLOSEST = 30
 const CLOSEST_ACROSS = 64
 const MOST_STEPS = 8
+/** Short axes have this many even closer together: with fewer steps they would go far beyond their values. */
+const USUAL_LEAST = 4
+const CLOSER = 0.6
 /** Part of the width that slanted names may take at the left. */
 const MOST_BEFORE = 0.2
 /** Areas beside the plot that are smaller hold no texts. */
 const LEAST_AREA = 8
 
-function scaleOf(range: ValueRange, length: number, closest: number, beyond: number): Scale {
-  const most = Math.max(2, Math.min(MOST_STEPS, Math.floor(length / closest)))
-  const { fromZero, whole = false, narrow, rules = FREE_AXIS, least } = range
+/** By which part of itself an axis must be longer to leave some pixels free; at most half of it is for them. */
+const moreFor = (beyond: number, length: number): number =>
+  length > 0 ? beyond / Math.max(length - beyond, length / 2) : 0
+
+function scaleOf(range: ValueRange, length: number, closest: number): Scale {
+  const closer = Math.min(USUAL_LEAST, Math.floor(length / closest / CLOSER))
+  const most = Math.max(2, closer, Math.min(MOST_STEPS, Math.floor(length / closest)))
+  const { fromZero, whole = false, narrow, rules = FREE_AXIS, least, beyond = 0 } = range
   if (range.isPercent && !isFixed(rules)) return directed(percentScale(most, range.low, range.high), rules)
   const isTime = isDateFormat(range.format)
   const size = Math.max(0, range.high, -range.low) - Math.min(0, ...(fromZero ? [] : [range.low]))
-  const spare = length > 0 ? (size * beyond) / length : 0
+  // Where there are values on both sides of zero, the larger ones rarely have long labels on both.
+  const more = range.low < 0 ? beyond / Math.max(1, length) : moreFor(beyond, length)
+  const spare = size * more
   const lowest = rules.logBase === null ? 0 : range.low > 0 ? range.low : (least?.() ?? 0)
   const isLog = lowest > 0 && lowest < range.high && length > 0
-  const higher = isLog ? range.high * (range.high / lowest) ** (beyond / length) : range.high + spare
+  const higher = isLog ? range.high * (range.high / lowest) ** more : range.high + spare
   const high = range.high > 0 ? higher : range.high
   const low = range.low < 0 ? range.low - spare : range.low
   const options = { most, fromZero, isTime, whole, ...(narrow !== undefined && { narrow }) }
@@ -96,12 +106,10 @@ const textsOf = (scale: Scale, { format, isPercent, rules }: ValueRange): readon
 const NO_NAMES: CategoryLabels = { labels: [], size: TEXT, turn: 0, depth: LINE / 2, before: 0 }
 
 /** The scale of the second axis; its lines stand on those of the first unless something is fixed about either. */
-function secondScaleOf(first: Scale, values: ValueRange, second: ValueRange, height: number, beyond: number): Scale {
-  const { rules = FREE_AXIS, low, high } = second
-  if (isFixed(rules) || isFixed(values.rules ?? FREE_AXIS)) return scaleOf(second, height, CLOSEST, beyond)
-  const aligned = second.isPercent
-    ? alignedPercent(first)
-    : alignedTo(first, low, high + (high * beyond) / Math.max(1, height))
+function secondScaleOf(first: Scale, values: ValueRange, second: ValueRange, height: number): Scale {
+  const { rules = FREE_AXIS, low, high, beyond = 0 } = second
+  if (isFixed(rules) || isFixed(values.rules ?? FREE_AXIS)) return scaleOf(second, height, CLOSEST)
+  const aligned = second.isPercent ? alignedPercent(first) : alignedTo(first, low, high * (1 + moreFor(beyond, height)))
   return directed(aligned, rules)
 }
 
@@ -111,7 +119,7 @@ export function addAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
 }
 
 function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
-  const { slots, values, second, onEdges = false, beyond = 0, bare = false, unnamed = false } = plan
+  const { slots, values, second, onEdges = false, bare = false, unnamed = false } = plan
   const { marks, look } = sketch
   const top = room.y + LINE / 2
   const outer = unnamed ? 0 : outerDepth(slots, room.w)
@@ -123,7 +131,7 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
       : namesBelow(sketch, slots, length, mostDepth, length / Math.max(1, slots.count - Number(onEdges)))
   let width = Math.max(1, room.w - 40)
   let names = namesIn(width)
-  let scale = scaleOf(values, room.h - names.depth - outer - LINE / 2, CLOSEST, beyond)
+  let scale = scaleOf(values, room.h - names.depth - outer - LINE / 2, CLOSEST)
   let texts = textsOf(scale, values)
   let secondScale: Scale | null = null
   let secondTexts: readonly string[] = []
@@ -134,10 +142,10 @@ function standingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
   // The names' room depends on the numbers' width, and the numbers on the height that the names leave.
   for (let pass = 0; pass < 2; pass++) {
     const height = room.h - names.depth - outer - LINE / 2
-    scale = scaleOf(values, height, CLOSEST, beyond)
+    scale = scaleOf(values, height, CLOSEST)
     texts = bare ? [] : spaced(scale, textsOf(scale, values), height, LINE)
     if (second) {
-      secondScale = secondScaleOf(scale, values, second, height, beyond)
+      secondScale = secondScaleOf(scale, values, second, height)
       secondTexts = spaced(secondScale, textsOf(secondScale, second), height, LINE)
     }
     if (onEdges && names.turn === 0) {
@@ -208,19 +216,19 @@ function alignedPercent({ ticks }: Scale): Scale {
 }
 
 function lyingAxes(sketch: Sketch, room: Box, plan: AxesPlan): Axes {
-  const { slots, values, beyond = 0, bare = false, unnamed = false } = plan
+  const { slots, values, bare = false, unnamed = false } = plan
   const { marks, look } = sketch
   const bottom = bare || values.rules?.hidden ? 0 : LINE + OFF_AXIS
   const height = Math.max(1, room.h - bottom)
   const names = unnamed ? NO_NAMES : namesBeside(sketch, slots, height, room.w * 0.4)
   const outer = unnamed ? 0 : outerDepth(slots, height)
   const rough = room.w - names.depth - outer
-  let scale = scaleOf(values, rough, CLOSEST_ACROSS, beyond)
+  let scale = scaleOf(values, rough, CLOSEST_ACROSS)
   let texts = textsOf(scale, values)
   // Long numbers need more room than usual between two lines.
   const wide = widest(texts, sketch) + 16
   if (wide > CLOSEST_ACROSS) {
-    scale = scaleOf(values, rough, wide, beyond)
+    scale = scaleOf(values, rough, wide)
     texts = textsOf(scale, values)
   }
   const last = bare ? 0 : sketch.measure((scale.reversed ? texts[0] : texts.at(-1)) ?? '', TEXT) / 2

@@ -269,8 +269,14 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
   // A period is one place, whatever its date counts as.
   const trends = trendLines(data.series, xOf, () => slots.order, Math.abs(slots.x(1) - slots.x(0)))
   const errors = errorsIn(layers)
-  const first = rangeOf(layers, false, errors, trends, rules.value)
-  const second = rangeOf(layers, true, errors, trends, rules.second)
+  const rangeFor = (isSecond: boolean): ValueRange | null => {
+    const range = rangeOf(layers, isSecond, errors, trends, isSecond ? rules.second : rules.value)
+    if (!range || chart.labels === 'none') return range
+    const own = layers.filter(({ stacked }) => stacked.some(({ series }) => series.secondary === isSecond))
+    return { ...range, beyond: labelRoom(sketch, own, room.w / slots.count, chart.type === 'bar') }
+  }
+  const first = rangeFor(false)
+  const second = rangeFor(true)
   const axes = addAxes(sketch, room, {
     slots,
     lying: chart.type === 'bar',
@@ -278,7 +284,6 @@ export function layBarsAndLines(sketch: Sketch, data: ChartData, room: Box): Box
     onEdges: layers.every(({ kind }) => kind === 'area') && count > 1,
     values: first ?? second ?? NOTHING,
     second: first ? second : null,
-    beyond: chart.labels === 'none' ? 0 : labelRoom(sketch, layers, room.w / slots.count, chart.type === 'bar'),
   })
   for (const layer of layers) {
     if (layer.kind === 'column') addColumns(sketch, layer, slots, axes)

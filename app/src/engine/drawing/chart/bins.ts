@@ -2,10 +2,13 @@
 
 import type { ChartBins } from '../records.ts'
 import { axisNumbers } from './axis-numbers.ts'
+import { shortText } from './label-text.ts'
 import { niceStep } from './ticks.ts'
 
 export interface Bin {
   readonly name: string
+  /** The same with rounded numbers, where these still tell it from its neighbours. */
+  readonly short?: string
   readonly count: number
 }
 
@@ -54,8 +57,15 @@ export function binned(all: Float64Array, { count, width, underflow, overflow }:
     fineness,
     format,
   )
-  const named = counts.map((inBin, i) => ({ name: `${texts[i]}–${texts[i + 1]}`, count: inBin }))
-  if (underflow !== undefined) named.unshift({ name: `≤ ${texts[0]}`, count: below })
-  if (overflow !== undefined) named.push({ name: `> ${texts.at(-1)}`, count: above })
+  const rounded = edges.map(edge => shortText(edge, format))
+  const isExact = edges.every((edge, i) => i === 0 || rounded[i] !== rounded[i - 1])
+  const bin = (say: (texts: readonly string[]) => string, count: number): Bin => ({
+    name: say(texts),
+    ...(isExact && { short: say(rounded) }),
+    count,
+  })
+  const named = counts.map((inBin, i) => bin(all => `${all[i]}–${all[i + 1]}`, inBin))
+  if (underflow !== undefined) named.unshift(bin(all => `≤ ${all[0]}`, below))
+  if (overflow !== undefined) named.push(bin(all => `> ${all.at(-1)}`, above))
   return named
 }

@@ -12,6 +12,8 @@ const SMALLEST = 9.5
 const SIZES = [TEXT, SMALL] as const
 /** Pixels between two names, and between a name and the axis. */
 const APART = 8
+/** Between the smallest names, before these are turned. */
+const LEAST_APART = 4
 const OFF_AXIS = 6
 /** Pixels that a name may reach beyond the end of the axis, and before its beginning, under the numbers. */
 const BEYOND = 12
@@ -56,7 +58,8 @@ export const widest = (texts: readonly string[], { measure }: Sketch, size = TEX
 /** Whether names can stand beside each other: a long one may reach over the places of short neighbours. */
 function areApart(names: readonly (readonly string[])[], each: number, sketch: Sketch, size: number): boolean {
   const widths = names.map(lines => widest(lines, sketch, size))
-  return widths.every((width, i) => width <= each + BEYOND && ((widths[i - 1] ?? 0) + width + APART) / 2 <= each)
+  const apart = size > SMALLEST ? APART : LEAST_APART
+  return widths.every((width, i) => width <= each + BEYOND && ((widths[i - 1] ?? 0) + width + apart) / 2 <= each)
 }
 
 /** Level names at every n-th place, or where a calendar has them. */

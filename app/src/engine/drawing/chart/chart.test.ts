@@ -420,6 +420,29 @@ test('each series has all of its labels or none, and smaller or shorter ones bef
   }
 })
 
+test('small charts use their room, and cut no number', () => {
+  const names = Array.from({ length: 12 }, (_, i) => `M${i + 1}|$${(80 + i) * 1000 + 317}`)
+  const { sheet, rect } = sheetWith('Month|Sales', ...names)
+  const shown = (type: ChartType, fields: Partial<Chart> = {}): string[] =>
+    textsOf(sceneOf(sheet, chartOf(sheet, rect, type, 'plain', { title: null, legend: 'none', ...fields }), 260, 170))
+  assert.ok(shown('column').includes('$100,000') && !shown('column').includes('$200,000'))
+  for (const type of ['treemap', 'sunburst', 'radar', 'histogram'] as const) {
+    const cut = shown(type, { dataLabels: true }).filter(text => /\d…$/.test(text))
+    assert.deepEqual(cut, [], type)
+  }
+  assert.ok(shown('sunburst', { dataLabels: true }).includes('M12 $91K'))
+})
+
+test('numbers of bars keep clear of a line over them', () => {
+  const { sheet, rect } = sheetWith('Q|A|B', 'Q1|100|108', 'Q2|100|108', 'Q3|100|108')
+  const chart = chartOf(sheet, rect, 'combo', 'colLine', { dataLabels: true, legend: 'none', title: null })
+  const scene = sceneOf(sheet, chart)
+  const labels = scene.marks.filter((mark): mark is TextMark => mark.t === 'text' && mark.of?.kind === 'labels')
+  const y = linesOf(scene)[0]!.points[1]!
+  for (const label of labels)
+    assert.ok(Math.abs(label.y - y) > label.size * 0.4, `${label.text} at ${label.y}, not ${y}`)
+})
+
 test('rounded labels keep what their format writes around the number', () => {
   const cases: [value: number, format: string | undefined, short: string][] = [
     [128_400, '$#,##0', '$128K'],

@@ -160,7 +160,9 @@ export function spaced(scale: Scale, texts: readonly string[], length: number, n
   if (scale.logBase) return spacedUnevenly(scale, texts, length, needed)
   const each = length / Math.max(1, texts.length - 1)
   const stride = Math.ceil(needed / each)
-  return stride > 1 ? texts.map((text, i) => (i % stride === 0 ? text : '')) : texts
+  // Zero is the last to lose its text.
+  const first = Math.max(0, scale.ticks.indexOf(0)) % stride
+  return stride > 1 ? texts.map((text, i) => (i % stride === first ? text : '')) : texts
 }
 
 /** The same where lines stand closer and closer: powers of the base have their texts first. */

@@ -7,12 +7,14 @@ import type { Categories, ChartData } from './data.ts'
 import type { Sketch } from './frame.ts'
 import { shortText } from './label-text.ts'
 import { placeLabels } from './point-labels.ts'
-import type { Box } from './scene.ts'
+import { type Box, TEXT } from './scene.ts'
 import { slotsOf } from './slots.ts'
 import { OTHER } from './tree.ts'
 
 /** Height of a histogram's axis, in heights of its bars. */
 const ABOVE = 1.02
+/** Part of the width that is left for names at least. */
+const NAMED = 0.85
 /** More bars can't be told apart: the rest is one. */
 const MOST_CATEGORIES = 2000
 
@@ -31,10 +33,10 @@ function byCategory({ categories, series }: ChartData): Bin[] {
   return [...all.slice(0, MOST_CATEGORIES), { name: OTHER, count }]
 }
 
-const namesOf = (bins: readonly Bin[]): Categories => ({
+const namesOf = (bins: readonly Bin[], areShort: boolean): Categories => ({
   count: bins.length,
   levels: 1,
-  text: i => bins[i]?.name ?? '',
+  text: i => (areShort && bins[i]?.short) || (bins[i]?.name ?? ''),
   numbers: () => null,
   format: undefined,
 })
@@ -52,11 +54,12 @@ export function layHistogram(sketch: Sketch, data: ChartData, room: Box): Box {
   const most = Math.max(0, ...bins.map(({ count }) => count))
   // How many values there are is counted in whole ones. Bars that fill their plot show no shape: the axis goes beyond them.
   const high = hasNames ? most || 1 : Math.max(1, most) * (isPareto ? 1 : ABOVE)
+  const each = (room.w * NAMED) / Math.max(1, bins.length)
+  const areShort = bins.some(({ name }) => sketch.measure(name, TEXT) > each)
   const axes = addAxes(sketch, room, {
-    slots: slotsOf(namesOf(bins), bins.length, true),
-    values: { low: 0, high, fromZero: true, whole: !hasNames, format },
+    slots: slotsOf(namesOf(bins, areShort), bins.length, true),
+    values: { low: 0, high, fromZero: true, whole: !hasNames, format, beyond: chart.labels === 'none' ? 0 : 20 },
     second: isPareto ? { low: 0, high: 1, fromZero: true, isPercent: true } : null,
-    beyond: chart.labels === 'none' ? 0 : 20,
   })
   // Bars of neighbouring values almost touch.
   const width = hasNames ? axes.each * 0.8 : Math.max(axes.each - 1, axes.each * 0.9)

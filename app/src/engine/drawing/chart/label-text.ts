@@ -56,6 +56,25 @@ export function shortText(value: number, format: string | undefined): string {
   return short.length < text.length ? short : text
 }
 
+/** Part of a whole whose areas must have room for their amounts, or none has one. */
+const MOSTLY = 0.5
+
+/** The amounts of areas, empty where they have no room. All are rounded if that gives more of them room. */
+export function amountsIn<T extends { readonly value: number }>(
+  areas: readonly T[],
+  format: string | undefined,
+  fits: (area: T, amount: string) => boolean,
+): (area: T) => string {
+  const [full, short] = [valueText, shortText].map(write => (area: T) => write(area.value, format)) as [Say<T>, Say<T>]
+  const say = areas.some(area => !fits(area, full(area)) && fits(area, short(area))) ? short : full
+  const sum = (some: readonly T[]): number => some.reduce((total, { value }) => total + value, 0)
+  const withRoom = areas.filter(area => fits(area, say(area)))
+  if (sum(withRoom) < sum(areas) * MOSTLY) return () => ''
+  const shown = new Set(withRoom)
+  return area => (shown.has(area) ? say(area) : '')
+}
+type Say<T> = (area: T) => string
+
 /** What the label of a point says, and the same with its number in a few digits. */
 export interface LabelTexts {
   readonly text: string

@@ -24,6 +24,9 @@ const USUAL_HOLE = 0.5
 const SMALL_HOLE = 0.25
 /** Room at both sides that is enough for numbers. */
 const BESIDE = 34
+/** Pies with a smaller radius have small letters in their slices; smaller than the least they have no labels around them. */
+const SMALL = 60
+const LEAST = 30
 
 const colorOf = ({ chart, categories, series }: ChartData, i: number): string =>
   i === OTHERS ? GREY : chart.sliceColor(categories.text(i), series[0]!.placeOf(i))
@@ -104,10 +107,11 @@ const pointOn = ({ x, y }: Ring, radius: number, angle: number): [number, number
 ]
 
 /** Whether a label fits into its slice, standing at a radius: its corners stay off the edges. */
-function fits({ from, to }: Slice, { inner, outer }: Ring, radius: number, width: number): boolean {
-  const needed = Math.max(TEXT / 2, width * 0.55 + 1)
+function fits({ from, to }: Slice, outer: number, width: number, size: number): boolean {
+  const radius = outer * LABELS_AT
+  const needed = Math.max(size / 2, width * 0.55 + 1)
   const toSides = to - from >= Math.PI ? radius : radius * Math.sin((to - from) / 2)
-  return toSides >= needed && outer - radius >= needed && (inner === 0 || radius - inner >= needed)
+  return toSides >= needed && outer - radius >= needed
 }
 
 interface Outer {
@@ -160,15 +164,35 @@ function numberIn(data: ChartData, series: SeriesData, slice: Slice): string {
 /** Where labels within a pie have their middle, in parts of the radius. */
 const LABELS_AT = 0.68
 
-/** Room that a pie needs at both sides for the labels that don't fit into their slices. */
-function roomBeside(sketch: Sketch, data: ChartData, series: SeriesData, outer: number, most: number): number {
-  let widest = 0
-  for (const slice of slicesOf(data, series)) {
-    const width = sketch.measure(textIn(data, series, slice), TEXT)
-    const isInside = fits(slice, { x: 0, y: 0, inner: 0, outer }, outer * LABELS_AT, width)
-    if (!isInside) widest = Math.max(widest, width)
-  }
-  return Math.min(most, widest + OUTSIDE + 5)
+/** The width of the widest label that doesn't fit into its slice; 0 when all do. */
+function widestBeside({ measure }: Sketch, data: ChartData, series: SeriesData, outer: number, size: number): number {
+  const widths = slicesOf(data, series).map(slice => {
+    const width = measure(textIn(data, series, slice), size)
+    return fits(slice, outer, width, size) ? 0 : width
+  })
+  return Math.max(0, ...widths)
+}
+
+interface PieSize {
+  readonly radius: number
+  /** Of the labels in the slices; null when there is no room for labels. */
+  readonly size: number | null
+}
+
+/** A pie as large as its labels allow. */
+function sizeOf(sketch: Sketch, data: ChartData, { w, h }: Box): PieSize {
+  const [series] = data.series
+  const largest = Math.max(4, Math.min(w, h) / 2 - 2)
+  if (data.chart.labels === 'none' || !series) return { radius: largest, size: null }
+  // Small letters within a small pie are better than a still smaller one with lines around it.
+  const inside = (largest < SMALL ? SIZES : [TEXT]).find(
+    size => widestBeside(sketch, data, series, largest, size) === 0,
+  )
+  if (inside) return { radius: largest, size: inside }
+  const radiusBeside = (room: number): number => Math.max(4, Math.min(w / 2 - room, h / 2 - 14))
+  const widest = widestBeside(sketch, data, series, radiusBeside(BESIDE), TEXT)
+  const radius = radiusBeside(Math.max(BESIDE, Math.min(w / 4, widest + OUTSIDE + 5)))
+  return radius < Math.min(LEAST, largest * 0.75) ? { radius: largest, size: null } : { radius, size: TEXT }
 }
 
 /** The labels of a ring: beside it there is no room, so that names are left to the legend before a number is. */
@@ -202,6 +226,7 @@ function addLabels(
   slices: readonly Slice[],
   ring: Ring,
   room: Box,
+  inside: number,
 ): void {
   const { marks, measure, look } = sketch
   const outer: Outer[] = []
@@ -214,8 +239,8 @@ function addLabels(
     const radius = ring.outer * LABELS_AT
     const own = ringOf(series, slice, ring)
     const [x, y] = pointOn(own, radius, middle)
-    if (fits(slice, ring, radius, measure(text, TEXT))) {
-      marks.push({ t: 'text', text, x, y, size: TEXT, color: textOver(colorOf(data, i)), align: 'center', of })
+    if (fits(slice, ring.outer, measure(text, inside), inside)) {
+      marks.push({ t: 'text', text, x, y, size: inside, color: textOver(colorOf(data, i)), align: 'center', of })
     } else {
       const [, end] = pointOn(own, ring.outer + OUTSIDE, middle)
       outer.push({ text, slice, y: end, isRight: middle % TURN < Math.PI })
@@ -243,12 +268,9 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
   const isPie = chart.type === 'pie'
   const rings = ringsOf(data)
   const room = tellLeftOut(sketch, data, rings, whole)
-  const hasOuter = isPie && chart.labels !== 'none'
-  const radiusBeside = (outside: number): number =>
-    Math.max(4, Math.min(room.w / 2 - outside, room.h / 2 - (hasOuter ? 14 : 2)))
-  const usual = radiusBeside(hasOuter ? BESIDE : 2)
-  const beside = hasOuter && rings[0] ? roomBeside(sketch, data, rings[0], usual, room.w / 4) : 0
-  const reach = beside > BESIDE ? radiusBeside(beside) : usual
+  const { radius: reach, size } = isPie
+    ? sizeOf(sketch, data, room)
+    : { radius: Math.max(4, Math.min(room.w, room.h) / 2 - 2), size: null }
   // What stands off the middle needs its room, too.
   const outmost = rings.at(-1)
   const farthest = outmost ? Math.max(0, ...slicesOf(data, outmost).map(({ i }) => outmost.explosionOf(i))) : 0
@@ -272,8 +294,8 @@ export function layPie(sketch: Sketch, data: ChartData, whole: Box): Box {
       marks.push({ t: 'slice', ...own, from, to, fill: colorOf(data, i), line, of })
     }
     if (chart.labels === 'none') continue
-    if (isPie) addLabels(sketch, data, series, slices, ring, room)
-    else labels.push(...ringLabels(data, series, slices, ring))
+    if (size) addLabels(sketch, data, series, slices, ring, room, size)
+    else if (!isPie) labels.push(...ringLabels(data, series, slices, ring))
   }
   placeLabels(sketch, labels, { room })
   return { x: x - reach, y: y - reach, w: 2 * reach, h: 2 * reach }

@@ -11,10 +11,14 @@ const HEIGHT = 0.76
 const DIGITS = 0.66
 /** Pixels around the room of labels in which they may end, too. */
 const BEYOND = 6
+/** The same at the left, where the numbers of the axis stand. */
+const BEFORE = 1
 /** Labels may touch the edge of a bar beside their own by so much, and each other where they stand upright. */
 const TOUCH = 1
 /** Pixels between two level labels. */
 const APART = 3
+/** Part of their room that labels may fill: more of them hide what they stand for. */
+const FULLEST = 0.45
 /** Labels that may stand in places of last resort, and the part of all that may where there are more. */
 const FEW_LAST = 4
 const MOST_LAST = 0.25
@@ -37,11 +41,14 @@ export interface Spot {
   readonly isLast?: boolean
 }
 
-/** Size of a label's text when it is written level, and whether bars have theirs upright this time. */
+/** Size of a label's text when it is written level, and how all are written this time. */
 export interface LabelSize {
   readonly w: number
   readonly h: number
+  /** Bars have theirs upright. */
   readonly isUpright: boolean
+  /** Some series go without, so that a label must be nearest to its own point. */
+  readonly isPartial: boolean
 }
 
 export interface WantedLabel {
@@ -62,6 +69,7 @@ interface Style {
   readonly isUpright?: boolean
   /** Takes the last places, too. */
   readonly isAnywhere?: boolean
+  readonly isPartial?: boolean
 }
 const STYLES: readonly Style[] = [
   { size: TEXT },
@@ -69,6 +77,7 @@ const STYLES: readonly Style[] = [
   { size: TEXT, isUpright: true },
   { size: 10.5, isUpright: true },
   { size: TEXT, isShort: true },
+  { size: TEXT, isShort: true, isUpright: true },
   { size: 10.5, isShort: true },
   { size: 9, isShort: true },
   { size: 10.5, isShort: true, isUpright: true },
@@ -78,12 +87,16 @@ const STYLES: readonly Style[] = [
 export interface LabelRoom {
   /** Where labels may stand. */
   readonly room: Box
+  /** Square pixels of what they belong to, where that is smaller. */
+  readonly area?: number
   /** Bars that they don't cover. */
   readonly bars?: readonly Box[]
   /** Other texts, which no label covers. */
   readonly texts?: readonly Box[]
-  /** Points that they keep clear of where they can. */
+  /** Points that labels over bars and lines keep clear of where they can. */
   readonly signs?: readonly Box[]
+  /** Pieces of lines that the other labels do. */
+  readonly lines?: readonly Box[]
   /** Whether labels can be written upwards. */
   readonly canTurn?: boolean
 }
@@ -92,6 +105,8 @@ interface Placed {
   readonly marks: readonly TextMark[]
   /** How many labels stand in their last places. */
   readonly last: number
+  /** How many stand on points or lines. */
+  readonly crossed: number
   /** How many labels of each series had no place. */
   readonly missing: ReadonlyMap<number, number>
 }
@@ -110,28 +125,30 @@ class Placer {
   private readonly room: Box
   private readonly bars: readonly Box[]
   private readonly signs: readonly Box[]
+  private readonly lines: readonly Box[]
   private readonly taken: Box[]
 
-  constructor(sketch: Sketch, style: Style, { room, bars = [], texts = [], signs = [] }: LabelRoom) {
+  constructor(sketch: Sketch, style: Style, { room, bars = [], texts = [], signs = [], lines = [] }: LabelRoom) {
     this.sketch = sketch
     this.style = style
     this.room = room
     this.bars = bars.slice(0, MOST).map(shrunk)
     this.signs = signs
+    this.lines = lines
     this.taken = [...texts]
   }
 
   /** The text at a place, moved inside the room when it would leave it sideways; null when that is not free. */
   private at(spot: Spot, w: number, h: number, isClear: boolean): { box: Box; x: number } | null {
-    const { room, taken, bars, signs } = this
+    const { room, taken, bars, signs, lines } = this
     const { y, within, isOver } = spot
     const [width, height] = spot.isUpright ? [h, w] : [w, h]
     if (within) {
       const digits = (h * DIGITS) / HEIGHT
       const [across, up] = spot.isUpright ? [digits, w] : [w, digits]
-      if (across > within.w - 1 || up > within.h) return null
+      if (across > within.w - 1 || up > within.h - 1) return null
     }
-    const [left, right] = [room.x - BEYOND + width / 2, room.x + room.w + BEYOND - width / 2]
+    const [left, right] = [room.x - BEFORE + width / 2, room.x + room.w + BEYOND - width / 2]
     const x = isOver ? Math.max(left, Math.min(right, spot.x)) : spot.x
     const box = { x: x - width / 2, y: y - height / 2, w: width, h: height }
     const around = spot.isUpright
@@ -139,28 +156,30 @@ class Placer {
       : { ...box, x: box.x - APART / 2, w: width + APART }
     if (x < left - 0.5 || x > right + 0.5 || box.y < room.y - 2 || box.y + height > room.y + room.h + BEYOND)
       return null
-    const blocked = [...(within || isOver ? [] : [bars]), ...(isClear && isOver ? [signs] : [])]
+    const blocked = [...(within || isOver ? [] : [bars]), ...(isClear ? [isOver ? signs : lines] : [])]
     const isFree =
       !taken.some(other => boxesOverlap(around, other)) &&
       !blocked.some(boxes => boxes.some(other => boxesOverlap(box, other)))
     return isFree ? { box: around, x } : null
   }
 
-  /** How many labels stand in their last places. */
+  /** How many labels stand in their last places, and how many on points or lines. */
   last = 0
+  crossed = 0
 
   add(label: WantedLabel): TextMark | null {
     const { look, measure } = this.sketch
-    const { size, isShort = false, isUpright = false, isAnywhere = false } = this.style
+    const { size, isShort = false, isUpright = false, isAnywhere = false, isPartial = false } = this.style
     const text = isShort ? label.short : label.text
     const [w, h] = [measure(text, size), size * HEIGHT]
-    const spots = label.spots({ w, h, isUpright }).filter(({ isLast }) => isAnywhere || !isLast)
-    for (const isClear of this.signs.length > 0 ? [true, false] : [false]) {
+    const spots = label.spots({ w, h, isUpright, isPartial }).filter(({ isLast }) => isAnywhere || !isLast)
+    for (const isClear of this.signs.length + this.lines.length > 0 ? [true, false] : [false]) {
       for (const spot of spots) {
         const free = this.at(spot, w, h, isClear)
         if (!free) continue
         this.taken.push(free.box)
         if (spot.isLast) this.last++
+        if (!isClear) this.crossed++
         return {
           t: 'text',
           text,
@@ -188,7 +207,7 @@ function placed(sketch: Sketch, labels: readonly WantedLabel[], style: Style, wh
     if (mark) marks.push(mark)
     else if (!label.isSpare) missing.set(label.series, (missing.get(label.series) ?? 0) + 1)
   }
-  return { marks, missing, last: placer.last }
+  return { marks, missing, last: placer.last, crossed: where.lines ? placer.crossed : 0 }
 }
 
 /** Without the series that lacks most labels, or without all that lack some where there are many. */
@@ -198,20 +217,39 @@ function withoutWorst(labels: readonly WantedLabel[], missing: ReadonlyMap<numbe
   return labels.filter(({ series }) => (count > FEW_SERIES ? !missing.has(series) : series !== worst))
 }
 
+/** The area that labels cover. */
+const inkOf = ({ measure }: Sketch, labels: readonly WantedLabel[], { size, isShort }: Style): number =>
+  labels.reduce((sum, { text, short }) => sum + measure(isShort ? short : text, size) * size * HEIGHT, 0)
+
 /** How hard labels are to read: small, upright or rounded ones, and those in places of last resort. */
-function effortOf({ size, isShort, isUpright }: Style, { last, marks }: Placed): number {
+function effortOf({ size, isShort, isUpright }: Style, { last, crossed, marks }: Placed): number {
   const small = (TEXT - size) ** 2 / 2
-  return small + (isShort ? 1.5 : 0) + (isUpright ? 1 : 0) + (20 * last) / Math.max(1, marks.length)
+  const moved = last > 0 ? 2 + (30 * last) / marks.length : 0
+  const onLines = (10 * crossed) / Math.max(1, marks.length)
+  return small + (isShort ? 1.5 : 0) + (isUpright ? 1 : 0) + moved + onLines
 }
 
-/** Writes the labels of a chart: for each series all of them, or none when there is no room. */
-export function placeLabels(sketch: Sketch, wanted: readonly WantedLabel[], where: LabelRoom): void {
-  let labels = wanted.filter(({ text }) => text !== '')
-  while (labels.length > MOST) labels = labels.filter(({ series }) => series !== labels.at(-1)!.series)
+interface Written {
+  readonly style: Style
+  readonly result: Placed
+  readonly effort: number
+}
+
+/** The way to write labels in which most have a place and are easy to read; null when there are too many of them. */
+function bestWritten(
+  sketch: Sketch,
+  labels: readonly WantedLabel[],
+  where: LabelRoom,
+  isPartial: boolean,
+): Written | null {
   const usual = STYLES.filter(({ isUpright }) => where.canTurn || !isUpright)
-  const styles = [...usual, ...usual.map(style => ({ ...style, isAnywhere: true }))]
-  let best: { style: Style; result: Placed; effort: number } | null = null
-  for (const style of labels.length > 0 ? styles : []) {
+  const styles = [...usual, ...usual.map(style => ({ ...style, isAnywhere: true }))].map(style => ({
+    ...style,
+    isPartial,
+  }))
+  let best: Written | null = null
+  for (const style of styles) {
+    if (inkOf(sketch, labels, style) > (where.area ?? where.room.w * where.room.h) * FULLEST) continue
     const result = placed(sketch, labels, style, where)
     const effort = effortOf(style, result)
     // Where many numbers stand over others' bars, none can be read.
@@ -222,11 +260,29 @@ export function placeLabels(sketch: Sketch, wanted: readonly WantedLabel[], wher
     }
     if (result.missing.size === 0 && effort === 0) break
   }
+  return best
+}
+
+const withoutLast = (labels: readonly WantedLabel[]): WantedLabel[] =>
+  labels.filter(({ series }) => series !== labels.at(-1)!.series)
+
+/** Writes the labels of a chart: for each series all of them, or none when there is no room. */
+export function placeLabels(sketch: Sketch, wanted: readonly WantedLabel[], where: LabelRoom): void {
+  let labels = wanted.filter(({ text }) => text !== '')
+  while (labels.length > MOST) labels = withoutLast(labels)
+  const all = labels.length
+  let best: Written | null = null
+  while (labels.length > 0) {
+    best = bestWritten(sketch, labels, where, labels.length < all)
+    if (best) break
+    labels = withoutLast(labels)
+  }
   if (!best) return
+  const style = { ...best.style, isPartial: true }
   let { result } = best
   while (result.missing.size > 0) {
     labels = withoutWorst(labels, result.missing)
-    result = placed(sketch, labels, best.style, where)
+    result = placed(sketch, labels, style, where)
   }
   sketch.marks.push(...result.marks)
 }
@@ -280,7 +336,11 @@ export function sidesOf<P extends PlacedPoint>(points: readonly P[]): Map<P, Sid
 const SIGN = 5.5
 
 /** Places around a point: over or under it, farther away where others are in the way, or beside it. */
-export function spotsAround({ x, y }: PlacedPoint, { way, isAlone, gap }: Side, { w, h }: LabelSize): Spot[] {
+export function spotsAround(
+  { x, y }: PlacedPoint,
+  { way, isAlone, gap }: Side,
+  { w, h, isPartial }: LabelSize,
+): Spot[] {
   const off = (steps: number): number => -way * (SIGN + h / 2 + steps * (h + 1))
   const spots: Spot[] = [
     { x, y: y + off(0) },
@@ -296,5 +356,6 @@ export function spotsAround({ x, y }: PlacedPoint, { way, isAlone, gap }: Side, 
     { x: x - w / 2 - SIGN, y, isLast: true },
     { x, y: y - off(0), isLast: true },
   ]
-  return spots.map(spot => ({ ...spot, isOver: true }))
+  const isOwn = (spot: Spot): boolean => way * (y - spot.y) <= gap / 2
+  return spots.filter(spot => !isPartial || isOwn(spot)).map(spot => ({ ...spot, isOver: true }))
 }

@@ -5,7 +5,7 @@ import { axisTexts } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import { onScale, scaleWith, shareOf, spaced } from './fixed-scale.ts'
 import type { Sketch } from './frame.ts'
-import { labelTexts } from './label-text.ts'
+import { labelTexts, shortText } from './label-text.ts'
 import { placeLabels } from './point-labels.ts'
 import { type Box, LINE_HEIGHT, type Measure, TEXT, type TextMark } from './scene.ts'
 import { extentOf, formatOf, leastAboveZero } from './stacks.ts'
@@ -13,6 +13,7 @@ import { toldApart } from './texts.ts'
 
 const TURN = 2 * Math.PI
 const LINE = TEXT * LINE_HEIGHT
+const USUAL_LEAST = 4
 const LINE_WIDTH = 3
 const MARKER = 7
 /** Names stand at every n-th axis when there are more. */
@@ -52,7 +53,7 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
   const x = room.x + room.w / 2
   const y = room.y + room.h / 2
   const rules = chart.axes.value
-  const most = Math.max(1, Math.min(5, Math.floor(radius / 16)))
+  const most = Math.max(USUAL_LEAST, Math.min(5, Math.floor(radius / 16)))
   const scale = scaleWith(rules, low, high, { most, fromZero: true }, () =>
     leastAboveZero(series.map(own => own.values)),
   )
@@ -102,20 +103,21 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
       marks.push({ t: 'dots', points, places, size: MARKER, fill: color, of })
     }
   }
-  const numbers = spaced(scale, axisTexts(scale, rules, formatOf(series)), radius, TEXT)
-  for (const [i, tick] of scale.ticks.entries()) {
-    // The points' own numbers would stand among those of the axis.
-    if (i === 0 || chart.labels !== 'none' || !numbers[i]) continue
-    marks.push({
-      t: 'text',
-      text: numbers[i],
-      x: x - 5,
-      y: y - distance(tick),
-      size: TEXT - 1.5,
-      color: look.text,
-      align: 'right',
-      halo: look.area,
-    })
+  // The points' own numbers would stand among those of the axis.
+  if (chart.labels === 'none') {
+    const taken = shownNames.map(name => boxOf(name, measure))
+    const format = formatOf(series)
+    const numbers = spaced(scale, axisTexts(scale, rules, format), radius, TEXT)
+    const written = (say: (i: number) => string): TextMark[] =>
+      scale.ticks.flatMap((tick, i) => {
+        const at = { x: x - 5, y: y - distance(tick), size: TEXT - 1.5 }
+        if (i === 0 || !numbers[i]) return []
+        return { t: 'text', text: say(i), ...at, color: look.text, align: 'right', halo: look.area }
+      })
+    const isFree = (number: TextMark): boolean => !taken.some(name => boxesOverlap(name, boxOf(number, measure)))
+    const full = written(i => numbers[i]!)
+    const isTight = rules.format === null && !full.every(isFree)
+    marks.push(...(isTight ? written(i => shortText(scale.ticks[i]!, format)) : full).filter(isFree))
   }
   if (chart.labels !== 'none') {
     const wanted = series.flatMap(one =>
@@ -132,7 +134,11 @@ export function layRadar(sketch: Sketch, data: ChartData, room: Box): Box {
             }),
         })),
     )
-    placeLabels(sketch, wanted, { room, texts: shownNames.map(name => boxOf(name, measure)) })
+    placeLabels(sketch, wanted, {
+      room,
+      area: Math.PI * radius ** 2,
+      texts: shownNames.map(name => boxOf(name, measure)),
+    })
   }
   return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius }
 }

@@ -20,8 +20,13 @@ const SAMPLE = 200
 /** Size of a line's point, and how many are kept free of numbers. */
 const POINT = 7
 const MOST_POINTS = 400
+/** Distance of the pieces of a line, and how many are looked at. */
+const PIECE = 5
+const MOST_PIECES = 1000
 /** Places closer than this have no labels. */
 const CLOSEST = 3
+/** Of thinner bars side by side it can't be seen whose a label is. */
+const THINNEST = 5
 
 function widest({ stacked }: Layer, { measure }: Sketch): number {
   let most = 0
@@ -40,10 +45,17 @@ function isUpright(sketch: Sketch, layer: Layer, each: number): boolean {
   return widest(layer, sketch) > (isAlone ? each : barWidth(layer, each)) - 2
 }
 
+/** Whether the bars of several series with labels are too thin for these. */
+const isCrowded = (layer: Layer, each: number): boolean =>
+  layer.kind === 'column' &&
+  layer.stacking === 'none' &&
+  layer.stacked.filter(({ series }) => series.labels.areShown).length > 1 &&
+  barWidth(layer, each) < THINNEST
+
 /** Pixels beyond the longest bar that its label needs. */
 export function labelRoom(sketch: Sketch, layers: readonly Layer[], each: number, lying: boolean): number {
   const beyond = layers
-    .filter(({ kind, stacking }) => kind !== 'column' || stacking === 'none')
+    .filter(layer => (layer.kind !== 'column' || layer.stacking === 'none') && !isCrowded(layer, each))
     .map(layer => (lying || isUpright(sketch, layer, each) ? widest(layer, sketch) + 2 * OFF : 2 * HALF_LINE + OFF))
   return Math.max(0, ...beyond)
 }
@@ -89,6 +101,24 @@ const signsOf = (points: readonly Point[], axes: Axes): Box[] =>
       const y = axes.value(layer.stacked[k]!.tops[i]!, series.secondary)
       return { x: at - POINT / 2, y: y - POINT / 2, w: POINT, h: POINT }
     })
+
+/** The lines over bars, in small pieces. */
+function piecesOf(points: readonly Point[], axes: Axes): Box[] {
+  const pieces: Box[] = []
+  const lines = points.filter(({ layer }) => layer.kind === 'line')
+  for (const [n, { layer, k, i, series, at, value }] of lines.entries()) {
+    const next = lines[n + 1]
+    if (pieces.length > MOST_PIECES || !next || next.series !== series || Number.isNaN(value + next.value)) continue
+    const y = axes.value(layer.stacked[k]!.tops[i]!, series.secondary)
+    const toY = axes.value(layer.stacked[k]!.tops[next.i]!, series.secondary)
+    const count = Math.max(1, Math.ceil(Math.hypot(next.at - at, toY - y) / PIECE))
+    for (let piece = 0; piece <= count; piece++) {
+      const part = piece / count
+      pieces.push({ x: at + (next.at - at) * part - 1, y: y + (toY - y) * part - 1, w: 2, h: 2 })
+    }
+  }
+  return pieces
+}
 
 /** Finds the places where the number of a point may stand. */
 class Places {
@@ -210,7 +240,9 @@ export function addSeriesLabels(
   if (axes.each < CLOSEST) return
   const points = pointsOf(layers, slots, axes)
   const places = new Places(sketch, axes, errors, layers.length > 1)
-  const shown = points.filter(point => !Number.isNaN(point.value) && !places.isHidden(point))
+  const shown = points.filter(
+    point => !Number.isNaN(point.value) && !places.isHidden(point) && !isCrowded(point.layer, axes.each),
+  )
   const sides = sidesOf(
     shown.filter(point => places.isByItself(point)).map(point => ({ x: point.at, y: places.endOf(point), point })),
   )
@@ -228,6 +260,7 @@ export function addSeriesLabels(
     room: axes.plot,
     bars: points.flatMap(({ bar }) => bar ?? []),
     signs: signsOf(points, axes),
+    ...(layers.some(({ kind }) => kind === 'column') && { lines: piecesOf(points, axes) }),
     canTurn: !axes.lying && layers.some(({ kind }) => kind === 'column'),
   })
 }

@@ -3,8 +3,9 @@ import { mix } from '../../core/colors.ts'
 import { valueText } from './axis-numbers.ts'
 import type { ChartData } from './data.ts'
 import type { LegendEntry, Sketch } from './frame.ts'
+import { amountsIn } from './label-text.ts'
 import { textOver } from './palettes.ts'
-import { type Box, LINE_HEIGHT, TEXT } from './scene.ts'
+import { type Box, LINE_HEIGHT, type Measure, TEXT } from './scene.ts'
 import { tellLeftOut } from './shares.ts'
 import { broken, fitted } from './texts.ts'
 import { type Branch, treeOf } from './tree.ts'
@@ -74,51 +75,67 @@ export function layTreemap(sketch: Sketch, data: ChartData, all: Box): Box {
   const [series] = data.series
   const place = series?.place ?? 0
   const text = { t: 'text', size: TEXT, align: 'left' } as const
-  const fill = (branches: readonly Branch[], within: Box, isInner: boolean): void => {
-    for (const { branch, box } of divided(branches, within)) {
-      const { name, value, point, top, branches: inner } = branch
-      const color = chart.colors[top % chart.colors.length]!
-      if (inner.length > 0) {
-        fill(inner, box, true)
-        // Borders within a category are thin, those between categories wide.
-        marks.push({ t: 'path', points: around(box), line: look.area, width: 4 })
-        const label = fitted(name, TEXT + 1, box.w - 2 * INSET, measure)
-        if (label && box.h > LINE + 4) {
-          const width = measure(label, TEXT + 1) + 2 * INSET
-          marks.push({
-            t: 'box',
-            x: box.x + 2,
-            y: box.y + 2,
-            w: width,
-            h: LINE + 3,
-            fill: mix(color, '#000000', 0.3),
-          })
-          const at = { x: box.x + 2 + INSET, y: box.y + 2 + (LINE + 3) / 2 }
-          marks.push({ ...text, ...at, size: TEXT + 1, text: label, color: '#ffffff' })
-        }
-        continue
-      }
-      const amount = valueText(value, series?.format)
-      const of = { kind: 'series', series: place, point, says: `${name}: ${amount}` } as const
-      // Borders would cover the smallest areas.
-      const line = Math.min(box.w, box.h) > SMALLEST_FRAMED ? { line: look.area } : {}
-      marks.push({ t: 'box', ...box, fill: color, ...line, of })
-      // The name of the category around may stand in the first corner: leaves write into the last one.
-      let lines = broken(name, TEXT, box.w - 2 * INSET, Math.max(1, Math.floor(box.h / LINE) - 1), measure)
-      // Words that are cut in several lines say nothing.
-      if (lines.length > 1 && lines.some(line => line.endsWith('…')))
-        lines = [fitted(name, TEXT, box.w - 2 * INSET, measure)]
-      const shown = chart.labels === 'none' ? lines : [...lines, fitted(amount, TEXT, box.w - 2 * INSET, measure)]
-      if (box.h < shown.length * LINE + 4 || shown.some(line => line === '')) continue
-      const first = isInner ? box.y + box.h - shown.length * LINE - 2 : box.y + 4
-      for (const [i, line] of shown.entries()) {
-        marks.push({ ...text, x: box.x + INSET, y: first + (i + 0.5) * LINE, text: line, color: textOver(color), of })
-      }
+  const room = tellLeftOut(sketch, data, data.series.slice(0, 1), all)
+  const areas = areasOf(treeOf(data), room)
+  const amountOf = amountsIn(
+    areas.filter(({ isLeaf }) => isLeaf),
+    series?.format,
+    ({ box }, amount) => measure(amount, TEXT) <= box.w - 2 * INSET && box.h >= 2 * LINE + 4,
+  )
+  for (const area of areas) {
+    const { name, value, point, top, box, isLeaf, isInner } = area
+    const color = chart.colors[top % chart.colors.length]!
+    const width = box.w - 2 * INSET
+    if (!isLeaf) {
+      // Borders within a category are thin, those between categories wide.
+      marks.push({ t: 'path', points: around(box), line: look.area, width: 4 })
+      const label = fitted(name, TEXT + 1, width, measure)
+      if (!label || box.h <= LINE + 4) continue
+      const behind = { x: box.x + 2, y: box.y + 2, w: measure(label, TEXT + 1) + 2 * INSET, h: LINE + 3 }
+      marks.push({ t: 'box', ...behind, fill: mix(color, '#000000', 0.3) })
+      const at = { x: behind.x + INSET, y: behind.y + behind.h / 2 }
+      marks.push({ ...text, ...at, size: TEXT + 1, text: label, color: '#ffffff' })
+      continue
+    }
+    const of = { kind: 'series', series: place, point, says: `${name}: ${valueText(value, series?.format)}` } as const
+    // Borders would cover the smallest areas.
+    const line = Math.min(box.w, box.h) > SMALLEST_FRAMED ? { line: look.area } : {}
+    marks.push({ t: 'box', ...box, fill: color, ...line, of })
+    const amount = chart.labels === 'none' ? '' : amountOf(area)
+    const most = Math.floor((box.h - 4) / LINE) - Number(amount !== '')
+    if (most < 1) continue
+    const lines = nameIn(name, width, most, measure)
+    const shown = amount ? [...lines, amount] : lines
+    // The name of the category around may stand in the first corner: leaves write into the last one.
+    const first = isInner ? box.y + box.h - shown.length * LINE - 2 : box.y + 4
+    for (const [i, line] of shown.entries()) {
+      marks.push({ ...text, x: box.x + INSET, y: first + (i + 0.5) * LINE, text: line, color: textOver(color), of })
     }
   }
-  const room = tellLeftOut(sketch, data, data.series.slice(0, 1), all)
-  fill(treeOf(data), room, false)
   return room
 }
+
+/** A name in the lines that it needs, none where hardly a letter has room. */
+function nameIn(name: string, width: number, most: number, measure: Measure): readonly string[] {
+  const lines = broken(name, TEXT, width, most, measure)
+  // Words that are cut in several lines say nothing.
+  if (lines.length > 1 && !lines.some(line => line.endsWith('…'))) return lines
+  const line = fitted(name, TEXT, width, measure)
+  return line.length < Math.min(name.length, 3) ? [] : [line]
+}
+
+interface Area extends Branch {
+  readonly box: Box
+  readonly isLeaf: boolean
+  /** Within the area of another branch. */
+  readonly isInner: boolean
+}
+
+/** The areas of branches, each after those within it. */
+const areasOf = (branches: readonly Branch[], within: Box, isInner = false): Area[] =>
+  divided(branches, within).flatMap(({ branch, box }) => [
+    ...areasOf(branch.branches, box, true),
+    { ...branch, box, isInner, isLeaf: branch.branches.length === 0 },
+  ])
 
 const around = ({ x, y, w, h }: Box): number[] => [x, y, x + w, y, x + w, y + h, x, y + h, x, y]

@@ -83,8 +83,8 @@ export function layWaterfall(sketch: Sketch, data: ChartData, room: Box): Box {
       high: ends.reduce((a, b) => Math.max(a, b), 0),
       fromZero: true,
       format: series.format,
+      beyond: chart.labels === 'none' ? 0 : 20,
     },
-    beyond: chart.labels === 'none' ? 0 : 20,
   })
   const width = axes.each / (1 + GAP)
   const colors = { up: chart.up, down: chart.down, total: chart.total }
