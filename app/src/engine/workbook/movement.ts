@@ -1,6 +1,7 @@
 // Where cells are after something moved them. Whatever refers to cells, or is kept for some of them, asks a `Movement`
 // and knows no command: rows and columns that come or go (`Shift`), a block that is dragged or cut to another place or
-// sheet (`BlockMove`), a duplicated sheet (`SheetCopy`) and new records of a list (`Growth`) are kinds of it. The rows of `sheet-fields.ts` and
+// sheet (`BlockMove`), a duplicated sheet (`SheetCopy`), new records of a list (`Growth`) and a pivot table that is laid out
+// again (`Relayout`) are kinds of it. The rows of `sheet-fields.ts` and
 // `book-fields.ts` say how each thing follows one; `following.ts` has formulas and names follow, too.
 import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../core/rects.ts'
 import { mapAst, mapRefs, renameSheetInAst } from '../parser/index.ts'

@@ -9,13 +9,13 @@ import { chartReferences } from '../../workbook/chart-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { followReference, type Movement, type Place } from '../../workbook/movement.ts'
 import { namesChanged, rewriteNames } from '../../workbook/names.ts'
-import { ofField, type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-records.ts'
+import { ofField, type Pivot, type PivotReading } from '../../workbook/pivot-records.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
+import { areasOf, type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
 
 /** Rows and columns between a figure and the label that tells what it is. */
 const NEAR = 2
@@ -107,11 +107,15 @@ function followInRecords(movement: Movement, { id }: Pivot): void {
 /** What names, charts and the like refer to among the cells of a report. */
 function readByRecords(sheet: Sheet, record: Pivot): Rect[] {
   const { wb } = sheet
-  const probe = new Probe(sheet, [...shownRects(record), ...(record.reads ?? [])])
+  const probe = new Probe(sheet, areasOf(record))
   const { journal } = wb
+  // Nothing changes, so there is nothing to undo.
   wb.journal = null
-  followInRecords(probe, record)
-  wb.journal = journal
+  try {
+    followInRecords(probe, record)
+  } finally {
+    wb.journal = journal
+  }
   return probe.found
 }
 
@@ -128,10 +132,15 @@ function followAreas(movement: Relayout): void {
 }
 
 /** Whether anything refers to the cells of a report. */
-const isRead = (sheet: Sheet, record: Pivot): boolean =>
-  [...shownRects(record), ...(record.reads ?? [])].some(area => formulasReading(sheet, area).size > 0) ||
-  sheet.condFormats.length > 0 ||
-  readByRecords(sheet, record).length > 0
+function isRead(sheet: Sheet, record: Pivot): boolean {
+  const areas = areasOf(record)
+  const isInside = (rect: Readonly<Rect>): boolean => areas.some(area => contains(area, rect))
+  return (
+    areas.some(area => formulasReading(sheet, area).size > 0) ||
+    sheet.condFormats.some(({ ranges }) => ranges.some(isInside)) ||
+    readByRecords(sheet, record).length > 0
+  )
+}
 
 /** All that is read of a report, with what it means: for files that keep its cells, but not all that tells them apart. */
 export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {

@@ -21,15 +21,17 @@ import {
   withValue,
 } from './report-lines.ts'
 
-/** Rows where blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above. */
+/** From this row on blank cells stand for what doesn't show: nobody comes there, and there is room for more rows above. */
 const FAR = 1_000_000
-/** Rows between two of them: a formula that is filled from one reads no other. */
-const APART = 50
+const ROOM = 40_000
+/** Rows between two of them, while there is room: a formula that is filled from one reads no other. */
+const APART = 40
 
 /** The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so. */
 type Ends = readonly [from: Line, to: Line]
 const firstOf = ({ field = '' }: Lines): Line => JSON.stringify(['first', field])
 const lastOf = ({ field = '' }: Lines): Line => JSON.stringify(['last', field])
+const isOfAll = (end: Line): boolean => /^\["(first|last)"/.test(end)
 
 /** What a reference means: a single cell, rows and columns, or a place in a list that is sorted by totals. */
 type Means = Meaning | { rows: Ends; cols: Ends } | { rank: number; col: Line }
@@ -43,36 +45,50 @@ const isSingle = ({ r1, c1, r2, c2 }: Readonly<Rect>): boolean => r1 === r2 && c
 const isRange = (means: Means): means is { rows: Ends; cols: Ends } => 'rows' in means
 const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
 
+/** A reference as a text. A range may be a single cell, too. */
+const nameOf = ({ r1, c1, r2, c2 }: Readonly<Rect>, single: boolean): string => `${r1},${c1},${r2},${c2},${single}`
+
+/** The cells of a report, and those that stand for what it doesn't show. */
+export function areasOf(record: Pivot): Rect[] {
+  const shown = shownRects(record)
+  const others = (record.reads ?? []).filter(read => !shown.some(area => contains(area, read)))
+  return [...shown, ...others.map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 }))]
+}
+
 /** A report as it stood before it was laid out again. */
 export class ReportBefore {
   readonly lines: ReportLines
-  readonly pivot: Pivot
+  /** Everything that others can refer to. */
+  readonly areas: readonly Rect[]
   private readonly shown: readonly Rect[]
+  /** What cells stand for that don't say it themselves. */
+  private readonly kept = new Map<string, Means>()
 
   /** `record` is the one that laid it out. */
   constructor(sheet: Sheet, record: Pivot) {
     this.lines = new ReportLines(sheet, record)
-    this.pivot = { ...record }
     this.shown = shownRects(record)
+    this.areas = areasOf(record)
+    for (const { means: text, ...rect } of record.reads ?? []) {
+      const means = JSON.parse(text) as Means
+      this.kept.set(nameOf(rect, !isRange(means)), means)
+    }
   }
 
-  /** Everything that others can refer to. */
-  get areas(): Rect[] {
-    return [...this.shown, ...(this.pivot.reads ?? []).map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2 }))]
+  get hasKept(): boolean {
+    return this.kept.size > 0
   }
   takes(rect: Readonly<Rect>): boolean {
-    return this.areas.some(area => contains(area, rect))
+    return this.shown.some(area => contains(area, rect)) || this.isKept(rect)
   }
   /** Whether cells stand for something else than they show. */
   isKept(rect: Readonly<Rect>): boolean {
-    return this.pivot.reads?.some(read => isSame(read, rect)) ?? false
+    return this.kept.has(nameOf(rect, true)) || this.kept.has(nameOf(rect, false))
   }
   /** What some cells stand for; null for blank ones and those that the report shares with others. */
   meaningOf(rect: Readonly<Rect>, single = isSingle(rect)): Means | null {
-    for (const read of this.pivot.reads ?? []) {
-      const means = JSON.parse(read.means) as Means
-      if (isSame(read, rect) && isRange(means) !== single) return means
-    }
+    const kept = this.kept.get(nameOf(rect, single))
+    if (kept) return kept
     if (!this.shown.some(area => contains(area, rect))) return null
     return single ? this.lines.meaningAt(rect.r1, rect.c1) : rangeMeaning(this.lines, rect)
   }
@@ -109,6 +125,9 @@ export class Relayout implements Movement {
   private readonly pivot: Pivot
   private readonly known = new Map<string, Rect>()
   private readonly places = new Map<string, ReadonlyMap<string, number>>()
+  /** Far cells that are in use, and how many were given out in each column. */
+  private taken: Set<string> | null = null
+  private readonly blanks = new Map<number, number>()
 
   constructor(before: ReportBefore, sheet: Sheet, pivot: Pivot) {
     this.wb = sheet.wb
@@ -123,8 +142,8 @@ export class Relayout implements Movement {
   get isStill(): boolean {
     const isLike = (a: Lines, b: Lines): boolean =>
       a.keys.length === b.keys.length && a.keys.every((key, i) => key === b.keys[i])
-    const { lines, pivot } = this.before
-    return !pivot.reads?.length && isLike(lines.rows, this.now.rows) && isLike(lines.cols, this.now.cols)
+    const { lines, hasKept } = this.before
+    return !hasKept && isLike(lines.rows, this.now.rows) && isLike(lines.cols, this.now.cols)
   }
 
   takes(rect: Readonly<Rect>): boolean {
@@ -190,7 +209,7 @@ export class Relayout implements Movement {
   /** Where some cells are now. */
   private whereIs(rect: Readonly<Rect>, single = isSingle(rect)): Rect {
     const { r1, c1, r2, c2 } = rect
-    const name = `${r1},${c1},${r2},${c2},${single}`
+    const name = nameOf(rect, single)
     let now = this.known.get(name)
     if (!now) {
       const means = this.before.meaningOf(rect, single)
@@ -291,7 +310,7 @@ export class Relayout implements Movement {
       const { rows, cols } = this.now
       // With both ends in sight, others came between them.
       const hasField = (lines: Lines, ends: Ends): boolean =>
-        ends.every(end => !/^\["(first|last)"/.test(end) || end === firstOf(lines) || end === lastOf(lines))
+        ends.every(end => !isOfAll(end) || end === firstOf(lines) || end === lastOf(lines))
       const areShown = [...means.rows.map(end => placeIn(rows, end)), ...means.cols.map(end => placeIn(cols, end))]
       const isPossible = hasField(rows, means.rows) && hasField(cols, means.cols)
       return (
@@ -304,11 +323,15 @@ export class Relayout implements Movement {
   private blankFor(rect: Readonly<Rect>): Rect {
     const { r1, c1, c2 } = rect
     if (r1 >= FAR) return { r1, c1, r2: r1, c2 }
-    const others = this.sheet.pivots.flatMap(({ id, reads = [] }) => (id === this.pivot.id ? [] : reads))
-    const taken = [...others, ...this.reads, ...(this.before.pivot.reads ?? [])].map(read => read.r1)
-    let r = FAR
-    while (taken.includes(r)) r += APART
-    return { r1: r, c1, r2: r, c2 }
+    const others = this.sheet.pivots.flatMap(({ reads = [] }) => reads)
+    this.taken ??= new Set(others.map(read => `${read.r1} ${read.c1}`))
+    for (let n = this.blanks.get(c1) ?? 0; ; n++) {
+      // When all of them are taken, those between follow.
+      const r = FAR + ((n * APART) % ROOM) + Math.floor((n * APART) / ROOM)
+      if (this.taken.has(`${r} ${c1}`)) continue
+      this.blanks.set(c1, n + 1)
+      return { r1: r, c1, r2: r, c2 }
+    }
   }
 }
 

@@ -35,15 +35,14 @@ export type Line = string
 const itemLine = (path: Path, value?: string): Line =>
   JSON.stringify([keyOf(path), ...(value === undefined ? [] : [value])])
 /** The items of a row or column; null for headings and labels. */
-export function withValue(line: Line, change: (value: string) => string): Line {
-  const [key, value] = JSON.parse(line) as unknown[]
-  return typeof key === 'string' && key.startsWith('[') && typeof value === 'string'
-    ? JSON.stringify([key, change(value)])
-    : line
-}
 export function pathOf(line: Line): Path | null {
   const [key] = JSON.parse(line) as unknown[]
   return typeof key === 'string' && key.startsWith('[') ? (JSON.parse(key) as Path) : null
+}
+/** A column of the same items with another value field. */
+export function withValue(line: Line, change: (value: string) => string): Line {
+  const [key, value] = JSON.parse(line) as unknown[]
+  return pathOf(line) && typeof value === 'string' ? JSON.stringify([key, change(value)]) : line
 }
 
 /** The rows or the columns of a report. */
@@ -71,13 +70,14 @@ export class Lines {
   }
 }
 
+/** A report as its cells tell of it. */
 export class ReportLines {
   readonly rows: Lines
   readonly cols: Lines
-  private readonly sheet: Sheet
-  private readonly pivot: Pivot
   /** The value fields, each as a text that says how it is summed up. */
   readonly vals: readonly string[]
+  private readonly sheet: Sheet
+  private readonly pivot: Pivot
   /** What each row sums up, and each column; undefined for headings and labels. */
   private readonly rowPaths: (Path | undefined)[] = []
   private readonly colPaths: ({ path: Path; v: number } | undefined)[] = []
