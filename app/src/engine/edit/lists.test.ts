@@ -97,6 +97,11 @@ test('a list is the same from the blank cells beside it', () => {
   }
 })
 
+test('a total that stands apart leads to its list', () => {
+  const sheet = sheetOf(['Item|Price', 'Pen|2', 'Ink|3', '', '|=SUM(B2:B3)', ''])
+  for (const r of [1, 4, 5]) assert.deepEqual(listAt(sheet, r, 1), { r1: 0, c1: 0, r2: 2, c2: 1, hasHeader: true })
+})
+
 test('cells that are merged in each record belong to the list', () => {
   const sheet = sheetOf(['Item|Description||Price', 'Pen|Blue||2', 'Ink|Black||3', 'Cup|||4'])
   sheet.merges = [0, 1, 2, 3].map(r => ({ r1: r, c1: 1, r2: r, c2: 2 }))

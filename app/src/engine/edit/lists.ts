@@ -40,9 +40,24 @@ export function listIn(sheet: Sheet, area: Rect): List {
   return { r1: first - Number(hasHeader), c1, r2: lastRecord(sheet, rows, first), c2, hasHeader }
 }
 
+/** Blank rows at most between two parts of a list, and above its total. */
+const MOST_BLANK = 3
+
+/** The filled cells around a position; around a total that stands apart, those that it sums up. */
+function regionOf(sheet: Sheet, r: number, c: number): Rect | null {
+  const region = currentRegion(sheet, r, c)
+  const rows = region && filledRows(sheet, region)
+  if (!rows || rows.r1 < 2 || rows.r1 !== rows.r2 || !isTotalRow(sheet, rows.r1, rows)) return region
+  const { c1, c2 } = rows
+  const above = sheet.filled().span({ r1: Math.max(0, rows.r1 - 1 - MOST_BLANK), c1, r2: rows.r1 - 1, c2 })
+  return above
+    ? currentRegion(sheet, above.r2, sheet.filled().columnsIn({ r1: above.r2, c1, r2: above.r2, c2 })[0]!)
+    : region
+}
+
 /** The list around a position, which may stand right beside it; null when there is nothing. */
 export function listAt(sheet: Sheet, r: number, c: number): List | null {
-  const region = currentRegion(sheet, r, c)
+  const region = regionOf(sheet, r, c)
   if (!region) return null
   const columns = sheet.filled().columnsIn(region)
   return listIn(sheet, { ...region, c1: columns[0] ?? region.c1, c2: columns.at(-1) ?? region.c2 })
@@ -51,9 +66,6 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
 /** The last row of a list with the records that were added below it since. */
 export const listBottom = (sheet: Sheet, list: Rect): number =>
   lastRecord(sheet, { ...list, r2: dataBottom(sheet, list) }, list.r2)
-
-/** Blank rows at most between two parts of a list. */
-const MOST_BLANK = 3
 
 /** The blank row that ends a list though records follow; null when none do. Another list has headers of its own. */
 export function gapBelow(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number | null {

@@ -1,15 +1,30 @@
-// Changes that would replace what stands in hidden columns: the user would not see it go, so they ask first.
-import { hidesData } from '../../engine/edit/room.ts'
+// Changes that would replace what the user doesn't think of, because rows or columns are hidden: they ask first.
+import { filterBottom } from '../../engine/edit/filter/rows.ts'
+import { hidesData, showsData } from '../../engine/edit/room.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
+import { OCCUPIED } from './messages.ts'
 
 const QUESTION = 'There is data in hidden columns here. Do you want to replace it, too?'
 
-/** Makes a change that writes into all cells of an area but its `own`; where hidden columns hold data, only if the user agrees. */
+/** The cells below a filtered list that an area reaches because it passes over hidden records; null when it doesn't. */
+function belowFilter(sheet: Sheet, area: Rect): Rect | null {
+  const { filter, filteredRows } = sheet
+  const bottom = filter && area.r1 > filter.r1 ? filterBottom(sheet, filter) : area.r2
+  const isPassing = filteredRows.countBefore(bottom + 1) > filteredRows.countBefore(area.r1)
+  return area.r1 <= bottom && area.r2 > bottom && isPassing ? { ...area, r1: bottom + 1 } : null
+}
+
+/**
+ * Makes a change that writes into all cells of an area but its `own`. Where hidden columns hold data, or new data goes on
+ * below a filtered list over what stands there, only if the user agrees.
+ */
 export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefined, change: () => void): unknown {
-  if (!hidesData(sheet, area, own)) return change()
-  return app.dialogs.confirm(QUESTION).then(agrees => {
+  const below = own ? null : belowFilter(sheet, area)
+  const question = hidesData(sheet, area, own) ? QUESTION : below && showsData(sheet, below) ? OCCUPIED : null
+  if (question === null) return change()
+  return app.dialogs.confirm(question).then(agrees => {
     if (agrees && app.sheet === sheet) change()
   })
 }

@@ -485,6 +485,20 @@ test('what another program has copied goes into the rows that show', async () =>
   assert.equal(inputs(app, 'A2:A7'), '1/b/2/d/3/4')
 })
 
+test('more values than records that show go over what stands below the list only if the user agrees', async () => {
+  for (const agrees of [false, true]) {
+    const { app, clipboard } = listWith('filtered', [2, 4])
+    app.wb.setInput(app.sheet, 6, 0, '=COUNTA(A2:A6)')
+    app.sheet.filter = { ...rect('A1:C6'), criteria: {} }
+    app.dialogs.confirm = async () => agrees
+    clipboard.text = '1\r\n2\r\n3\r\n4\r\n'
+    app.setSelection(rect('A2'))
+    await app.paste()
+    await null
+    assert.equal(inputs(app, 'A2:A7'), agrees ? '1/b/2/d/3/4' : 'a/b/c/d/e/=COUNTA(A2:A6)')
+  }
+})
+
 test('what was copied stays what showed then, also in the list of copies', async () => {
   const { app, clipboard } = listWith('filtered', [2, 4])
   app.setSelection(rect('A2:C6'))
