@@ -2,6 +2,7 @@
 // them costs one.
 import { ERR, isErr, isWholeCol, isWholeRow, parseInput } from '../../core/index.ts'
 import { writeValues } from '../../edit/blocks/index.ts'
+import { wrapLines } from '../../edit/entries/lines.ts'
 import { Formatter } from '../../edit/formatter.ts'
 import { isDateFormat, TEXT_FORMAT } from '../../format/index.ts'
 import { ParseError, parse, shiftAst } from '../../parser/index.ts'
@@ -111,6 +112,7 @@ export function fillFormula(sheet: Sheet, rect: Readonly<Rect>, text: string, ho
         const own = shiftAst(tree, r - home.r1, c - home.c1)
         finishFormula(wb.setFormulaAst(sheet, r, c, own, WITHOUT_RECALC), numFmt)
       }
+      wrapLines(sheet, r, c, text)
     }
   }
 }
@@ -124,7 +126,7 @@ export function writeCell(sheet: Sheet, r: number, c: number, given: MacroValue,
   else if (typeof value === 'string') {
     const text = value
     const cell = parsing(() => wb.setInput(sheet, r, c, text, WITHOUT_RECALC))
-    if (text.includes('\n') && !cell.formula) wb.setStyle(sheet, r, c, { wrap: true })
+    wrapLines(sheet, r, c, text)
     if (cell.formula) finishFormula(cell, resultFormat(sheet, cell.f, { r, c }))
   } else if (value === EMPTY || value === NULLV || value === MISSING || value === null) {
     if (sheet.getCell(r, c)?.hasInput) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)

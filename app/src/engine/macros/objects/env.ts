@@ -41,7 +41,7 @@ export interface Env {
   /** The text of the status bar; null gives it back to the window. */
   status(text: string | null): void
 
-  /** Cells, formats or records of a sheet changed. */
+  /** Cells, formats or records of a sheet changed; of a new table, `rect` is the row of its headings. */
   changed(sheet: Sheet, rect?: Readonly<Rect> | null, kind?: ChangeKind): void
   /** Sheets came, went, moved, or were hidden or renamed. */
   structureChanged(sheet?: Sheet): void

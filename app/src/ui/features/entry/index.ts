@@ -5,12 +5,13 @@ import { addr, KEY } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { continueFormats } from '../../../engine/edit/continuing.ts'
 import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
+import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
-import { parse, print, shiftAst, someNode } from '../../../engine/parser/index.ts'
+import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
@@ -38,7 +39,6 @@ const NO_FORMULA =
 const NOT_VALID = "This value doesn't match the data validation restrictions defined for this cell."
 
 const WITHOUT_RECALC = { recalc: false }
-const WRAPPED = { wrap: true }
 
 /** Whether a cell of a sheet takes every text as it is. */
 const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyle(r, c).numFmt === TEXT_FORMAT
@@ -51,14 +51,6 @@ const ruleAt = ({ validations }: Sheet, r: number, c: number): EntryRule | undef
 function isCovered(sheet: Sheet, r: number, c: number): boolean {
   const merged = sheet.mergeAt(r, c)
   return merged !== null && (merged.r1 !== r || merged.c1 !== c)
-}
-
-/** Has a cell show the lines of a typed text. Those of a formula only lay it out, but for those in its texts. */
-function wrapLines(sheet: Sheet, r: number, c: number, text: string): void {
-  if (!text.includes('\n')) return
-  const formula = sheet.getCell(r, c)?.f
-  const hasLines = !formula || someNode(formula, node => node.t === 'str' && node.v.includes('\n'))
-  if (hasLines) sheet.wb.setStyle(sheet, r, c, WRAPPED)
 }
 
 /** Writes an entry into every cell of some rectangles; a formula's references move with it. */

@@ -93,6 +93,10 @@ function waitFor(app: App, ms: number): Promise<void> {
   })
 }
 
+/** Whether a macro wrote headings of a table. */
+const isHeading = ({ tables }: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): boolean =>
+  tables.some(table => table.header && r1 === table.r1 && r2 === r1 && c1 >= table.c1 && c2 <= table.c2)
+
 /** Closes the window once the macro has ended; unsaved work is asked about unless the macro decides. */
 function closeAfterwards(app: App, saveChanges?: boolean): void {
   app.afterMacro(async () => {
@@ -158,6 +162,9 @@ function envOf(app: App): Env {
       state.paint = true
       // Larger letters and longer numbers need room, too.
       if (rect && (kind === undefined || kind === 'style')) state.noteWritten(sheet, rect)
+      if (rect && (kind === 'table' || (kind === undefined && isHeading(sheet, rect)))) {
+        state.headings.push([sheet, rect])
+      }
     },
     structureChanged() {
       noteChange()

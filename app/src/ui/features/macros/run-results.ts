@@ -2,7 +2,7 @@
 import type { Shift } from '../../../engine/workbook/shift.ts'
 import { followers } from '../../../engine/workbook/structure.ts'
 import type { App } from '../../app.ts'
-import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { widenForNumbers, widenForTexts } from '../../sheet/fitting/columns.ts'
 import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Snapshot, WORKBOOK } from '../../window/undo/index.ts'
 import { runStateOf } from './state.ts'
@@ -12,9 +12,12 @@ const MOST_FITTED_CELLS = 200_000
 /** Workbooks with more cells are not remembered each time that another cell is selected. */
 const MANY_CELLS = 150_000
 
-/** Gives the numbers and wrapped texts that were written room, as typing them does. */
+/** Gives what was written room, as typing it does: numbers, wrapped texts, and headings of tables. */
 export function fitWritten(app: App): void {
-  const { written } = runStateOf(app)
+  const { written, headings } = runStateOf(app)
+  for (const [sheet, rect] of headings.splice(0)) {
+    if (app.wb.sheets.includes(sheet)) widenForTexts(app, sheet, rect)
+  }
   for (const [sheet, area] of written) {
     if (!app.wb.sheets.includes(sheet)) continue
     const used = sheet.usedBounds()

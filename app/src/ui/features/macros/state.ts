@@ -12,6 +12,8 @@ export class RunState {
   tabs = false
   /** The area around the cells that were written or formatted, by sheet: columns and rows are fitted to it afterwards. */
   readonly written = new Map<Sheet, Rect>()
+  /** The headings of new tables. */
+  readonly headings: [Sheet, Readonly<Rect>][] = []
   /** Puts the cells that were copied last on the system's clipboard. */
   copied: (() => Promise<void>) | null = null
   /** Called when someone asks the macro to stop: what it waits for ends. */
@@ -26,6 +28,7 @@ export class RunState {
     this.tabs = false
     this.copied = null
     this.written.clear()
+    this.headings.length = 0
   }
   noteWritten(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): void {
     const area = this.written.get(sheet)

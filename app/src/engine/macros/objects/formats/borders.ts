@@ -1,5 +1,6 @@
 // The borders of cells: one edge at a time, or all of a range.
 import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
+import type { Side } from '../../../edit/shared-edges.ts'
 import type { BorderEdge, BorderSide, Rect } from '../../../types.ts'
 import type { MacroArgs, MacroResult, MacroValue, Runtime } from '../../language/index.ts'
 import { bgr, colorIndexHex, hexOf, nearestIndex, themeHex } from '../colors.ts'
@@ -11,6 +12,14 @@ import type { StyleTarget } from './target.ts'
 type Look = BorderEdge['style'] | null
 
 const CONTINUOUS = 1
+
+/** The outer edges of a range. */
+const OUTER: ReadonlyMap<number, Side> = new Map([
+  [7, 'l'],
+  [8, 't'],
+  [9, 'b'],
+  [10, 'r'],
+])
 
 /**
  * Of each edge: its side of the cells, and which cells of an area show it there. Whole rows and columns have no ends that
@@ -48,6 +57,8 @@ export function putBorder(target: StyleTarget, index: number, look?: Look, color
       return { borders: { [side]: { style: look ?? before?.style ?? 'thin', ...(shown && { color: shown }) } } }
     })
   }
+  const outer = OUTER.get(index)
+  if (outer) target.settleEdge?.(outer)
 }
 
 const MEMBERS = members<XBorder>({

@@ -1,5 +1,6 @@
 // What Font, Interior and Borders format: cells of a range, or a record that holds a format of its own, such as a
 // conditional format.
+import type { Side } from '../../../edit/shared-edges.ts'
 import type { Rect, Style, StylePatch } from '../../../types.ts'
 import type { PatchOf } from '../cells.ts'
 import type { ModelObject } from '../model-object.ts'
@@ -13,4 +14,6 @@ export interface StyleTarget extends ModelObject {
   format(patch: StylePatch | PatchOf): void
   /** Changes the formats of those cells of each area that show an edge. */
   formatEdge(cellsOf: (area: Readonly<Rect>) => Rect, patch: PatchOf): void
+  /** Takes away what the neighbours of cells say of an edge that was changed. */
+  settleEdge?(side: Side): void
 }

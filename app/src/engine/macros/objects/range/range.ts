@@ -2,6 +2,7 @@
 // here is what it is: which cells it holds, and how a macro walks and indexes them.
 import { isWholeCol, isWholeRow, KC, KR, MAX_COLS, MAX_ROWS, nameToCol } from '../../../core/index.ts'
 import { WHOLE_SHEET } from '../../../core/rects.ts'
+import { type Side, settleEdges } from '../../../edit/shared-edges.ts'
 import { takeWritten } from '../../../edit/tables/growing.ts'
 import type { Rect, Style, StylePatch } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -217,6 +218,9 @@ export class XRange extends ModelObject {
       if (cells.r1 <= cells.r2 && cells.c1 <= cells.c2) formatCells(this.sheet, cells, patch)
     }
     this.om.changed(this.sheet, 'style')
+  }
+  settleEdge(side: Side): void {
+    for (const area of this.areas) settleEdges(this.sheet, area, [side])
   }
   /** Whether the cell of a key is one of its own. */
   holds(key: number): boolean {

@@ -206,6 +206,9 @@ function add({ om, sheet }: XListObjects, args: MacroArgs, rt: Runtime): MacroRe
   om.refilter(sheet)
   const list = new XListObject(om, sheet, table)
   list.told()
+  const { r1, c1, c2 } = table
+  // The window makes room for the buttons in the headings.
+  om.env.changed(sheet, { r1, c1, r2: r1, c2 }, 'table')
   return list
 }
 
