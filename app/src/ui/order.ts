@@ -14,6 +14,7 @@ export const ORDER = {
   autofitCols: ['recorder', 'sheetGroup'],
   autofitRows: ['recorder', 'sheetGroup'],
   activateSheet: ['recorder', 'events', 'sheetGroup'],
+  moveActive: ['recorder', 'tables'],
   afterSelect: ['events', 'translator', 'referenceBoxes'],
   setMode: ['macroStatus', 'autoCorrect'],
 

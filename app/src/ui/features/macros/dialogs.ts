@@ -33,6 +33,7 @@ import {
   withButtons,
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { keyRemark } from './keys.ts'
 import type { ListedMacro } from './running.ts'
 
 const PLACES = [
@@ -216,6 +217,7 @@ const operations = {
     const body = stack(
       el('div', null, `Macro name: ${macro.label}`),
       sentence('Shortcut key:  Ctrl+', key),
+      keyRemark(this, key, macro.name),
       remark('Type a capital letter for Ctrl+Shift.'),
       stack(labelOf(text, 'Description:'), text),
     )

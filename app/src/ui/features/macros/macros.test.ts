@@ -570,3 +570,35 @@ test('the code of an event is added once', async () => {
   assert.equal(app.fireControlEvent(app.sheet, 'Other_Click'), false)
   await settled(app)
 })
+
+test('a new table has room for its headings, and formulas show the lines of their texts', async () => {
+  const code = `Sub Make()
+  Range("A1") = "A long heading of a column": Range("A2") = 1
+  ActiveSheet.ListObjects.Add xlSrcRange, Range("A1:A2"), , xlYes
+  Range("C1") = "=""a""&""" & vbLf & """&""b""": Range("D1") = "=1+" & vbLf & "1"
+End Sub`
+  const app = await open({ Module1: code })
+  await app.runMacro('Make')
+  const { sheet } = app
+  assert.ok(sheet.colWidth(0) > sheet.defaultColW)
+  assert.deepEqual([sheet.getStyle(0, 2).wrap, sheet.getStyle(0, 3).wrap], [true, undefined])
+})
+
+test('who gives a macro a key is told what the key does', async () => {
+  const app = await open({ Module1: 'Sub Tidy()\nEnd Sub' })
+  const module = app.vbaModules()[0]!
+  module.procAttrs['tidy'] = ['Attribute Tidy.VB_ProcData.VB_Invoke_Func = "q\\n14"']
+  app.vbaChanged()
+  const { keyUse } = await import('./keys.ts')
+  assert.deepEqual(
+    ['c', 'L', 'j', 'C', 'q'].map(letter => keyUse(app, letter)),
+    [
+      'Ctrl+C is the key of Copy. The macro takes its place.',
+      'Ctrl+Shift+L is the key of Filter. The macro takes its place.',
+      '',
+      '',
+      'Ctrl+Q runs the macro "Tidy" now.',
+    ],
+  )
+  assert.equal(keyUse(app, 'q', 'Tidy'), '')
+})

@@ -129,6 +129,7 @@ export function installTableRecords(app: typeof App): void {
   wrap(
     app,
     'moveActive',
+    'tables',
     previous =>
       function (dr, dc, extending = false, tabMode = false) {
         if (tabMode && dc > 0 && !extending && beginsRecord(this)) return

@@ -10,6 +10,7 @@ const NAMES = [
   'autofitCols',
   'autofitRows',
   'doCreateTable',
+  'duplicateSheet',
   'fillDir',
   'fillDrag',
   'freeze',
@@ -34,6 +35,10 @@ export class Asked {
   /** Those of commands that ended since the last step began: some are parts of others. */
   private readonly ended = new Map<AskedName, readonly unknown[]>()
 
+  /** Whether one of the commands runs. What is selected meanwhile, it selects. */
+  get isRunning(): boolean {
+    return this.running.size > 0
+  }
   /** Call it when a step begins. */
   forget(): void {
     this.ended.clear()

@@ -2,14 +2,16 @@
 // someone wants to record for the first time.
 import { isIdent, proceduresOf } from '../../../../engine/macros/code/index.ts'
 import type { App } from '../../../app.ts'
-import { extend, wrap } from '../../../compose.ts'
+import { extend, wrap, wrapEach } from '../../../compose.ts'
 import { complain, field, fields, inp, sel, textIn } from '../../../widgets/dialogs.ts'
 import { el, endHint, showHint, toast } from '../../../widgets/index.ts'
 import { UndoStack } from '../../../window/undo/index.ts'
 import { hearOfWorkbooks } from '../../files/listeners.ts'
+import { keyRemark } from '../keys.ts'
 import { noteArguments } from './asked.ts'
 import { unsaidText } from './commands.ts'
 import { Recorder, type RecordingOptions } from './recorder.ts'
+import { SELECTING } from './trail.ts'
 import { textLiteral } from './writing.ts'
 
 const BAD_NAME = "The macro name must start with a letter and can't have spaces or symbols (an underscore is fine)."
@@ -31,7 +33,9 @@ function freeName(used: ReadonlySet<string>): string {
   return `Macro${n}`
 }
 
-const GAPS = "It can't repeat everything that you did: comments in its code say what is missing."
+/** What the user of a recording did that its macro can't do. */
+const gapsText = (names: readonly string[]): string =>
+  `It can't repeat all of this: ${names.join(', ')}. Comments in its code say what is missing.`
 
 const operations = {
   /** Asks how a new recording is called and where it goes, and begins it. */
@@ -57,6 +61,7 @@ const operations = {
     const body = fields(
       field('Macro name:', name),
       field('Shortcut key:  Ctrl+', key),
+      keyRemark(this, key),
       field('Store macro in:', place),
       field('Description:', description),
     )
@@ -108,7 +113,8 @@ const operations = {
     const { name, key } = recorder
     const shift = key === key.toLowerCase() ? '' : 'Shift+'
     const told = `Recorded "${name}". Run it with Alt+F8${key && ` or Ctrl+${shift}${key.toUpperCase()}`}.`
-    if (recorder.hasGaps) toast(`${told} ${GAPS}`, 8000)
+    const { gaps } = recorder
+    if (gaps.length > 0) toast(`${told} ${gapsText(gaps)}`, 12_000)
     else toast(told, 4000)
   },
   /** Has recordings count cells from the active one, or name them again. */
@@ -129,6 +135,21 @@ const recorderIn = ({ recorder, macroRunning }: App): Recorder | null => (macroR
 /** Has a recording hear what steps alone don't tell. */
 function installListening(app: typeof App): void {
   noteArguments(app, window => recorderIn(window)?.asked ?? null)
+  wrapEach(app, SELECTING, 'recorder', (window, name, run, args) => {
+    const recorder = recorderIn(window)
+    return recorder && !recorder.asked.isRunning ? recorder.trail.follow(name, args, run) : run()
+  })
+  wrap(
+    app,
+    'onGridKey',
+    previous =>
+      function (event) {
+        const press = (): void => previous.call(this, event)
+        const recorder = event.ctrlKey || event.metaKey ? null : recorderIn(this)
+        if (recorder) recorder.trail.duringKey(press)
+        else press()
+      },
+  )
   wrap(
     app,
     'commitEdit',
@@ -169,6 +190,7 @@ function installListening(app: typeof App): void {
       function (sheet, keepEditing) {
         const recorder = this.inGroup ? null : recorderIn(this)
         if (sheet !== this.sheet) recorder?.leaves()
+        else if (recorder && !recorder.asked.isRunning) recorder.trail.choose()
         previous.call(this, sheet, keepEditing)
         recorder?.arrived()
       },

@@ -1,11 +1,40 @@
 // Sorting, filtering and tables as macro lines.
-import { contains } from '../../../../engine/core/rects.ts'
+import { areaOf, contains, overlaps, sameRect } from '../../../../engine/core/rects.ts'
 import { type FilterTarget, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { dataR1 } from '../../../../engine/tables/index.ts'
 import type { CustomCriterion, FilterCriterion, Rect } from '../../../../engine/types.ts'
+import { currentRegion } from '../../../../engine/workbook/region.ts'
+import { isFixed } from './script.ts'
 import type { RecordedStep } from './step.ts'
 import { addressOf, textLiteral, trueOrFalse } from './writing.ts'
+
+// ---- lists ----
+
+/** Rows or columns that a list has less than the block of cells around it, such as a title and totals. */
+const lessThan = (block: string, lines: 'Rows' | 'Columns', before: number, behind: number): string =>
+  before + behind === 0 ? '' : `${block}.${lines}.Count - ${before + behind}`
+
+/**
+ * The cells of a list. One that the program found by itself is found again by the macro, however long it is then; cells
+ * that were selected are named.
+ */
+function listText(step: RecordedStep, area: Rect): string {
+  const { sheet, at, relative } = step
+  const chosen = at.ranges.at(-1)!
+  if (!isFixed(at) && sameRect(chosen, area)) return 'Selection'
+  const isChosen = areaOf(chosen) > 1 && overlaps(chosen, area) && !sheet.merges.some(merge => sameRect(merge, chosen))
+  const around = isChosen ? null : currentRegion(sheet, area.r1, area.c1)
+  if (!around || !contains(around, { ...area, r2: Math.min(area.r2, around.r2) })) return step.cells(area)
+  const { r1, c1 } = around
+  const block = `${relative ? 'ActiveCell' : step.cells({ r1, c1, r2: r1, c2: c1 })}.CurrentRegion`
+  const [above, left] = [area.r1 - r1, area.c1 - c1]
+  const rows = lessThan(block, 'Rows', above, Math.max(0, around.r2 - area.r2))
+  const columns = lessThan(block, 'Columns', left, around.c2 - area.c2)
+  if (!rows && !columns) return block
+  const start = above + left > 0 ? `${block}.Offset(${above}, ${left})` : block
+  return `${start}.Resize(${[rows, columns].join(', ').replace(/, $/, '')})`
+}
 
 // ---- sorting ----
 
@@ -15,11 +44,14 @@ const NOT_SORTED = "' Sort (Quintabel couldn't record its settings)"
 /** A sort by at most three columns. */
 function sortLine(step: RecordedStep, range: Rect, keys: readonly SortKey[], more: string): string {
   const { r1: r } = range
+  const list = listText(step, range)
   const parts = keys.map(({ col: c = 0, dir = 1 }, i) => {
-    const key = step.cells({ r1: r, c1: c, r2: r, c2: c })
+    // Counted from the active cell, the first row is another one each time.
+    const isCounted = step.relative && list.startsWith('ActiveCell.CurrentRegion')
+    const key = isCounted ? `${list}.Cells(1, ${c - range.c1 + 1})` : step.cells({ r1: r, c1: c, r2: r, c2: c })
     return `Key${i + 1}:=${key}, Order${i + 1}:=${dir < 0 ? 'xlDescending' : 'xlAscending'}`
   })
-  return `${step.cells(range)}.Sort ${parts.join(', ')}, ${more}`
+  return `${list}.Sort ${parts.join(', ')}, ${more}`
 }
 
 export function sortLines(step: RecordedStep): string[] {
@@ -44,8 +76,9 @@ export function duplicateLines(step: RecordedStep): string[] | null {
   const [{ r1, c1, r2, c2 }, cols, header] = asked
   const [only, ...others] = cols.map(c => c - c1 + 1)
   const columns = others.length > 0 ? `Array(${[only, ...others].join(', ')})` : only
-  const cells = step.cells({ r1, c1, r2, c2 })
-  return [`${cells}.RemoveDuplicates Columns:=${columns}, Header:=${header ? 'xlYes' : 'xlNo'}`]
+  return [
+    `${listText(step, { r1, c1, r2, c2 })}.RemoveDuplicates Columns:=${columns}, Header:=${header ? 'xlYes' : 'xlNo'}`,
+  ]
 }
 
 // ---- filtering ----
@@ -159,7 +192,7 @@ export function newTableLines(step: RecordedStep): string[] | null {
   if (!table) return null
   const { name, style } = table
   // Without headers of their own, the cells are the records.
-  const source = step.fixed(area && !hasHeaders ? area : table)
+  const source = area && !hasHeaders ? step.fixed(area) : listText(step, table)
   const line = `ActiveSheet.ListObjects.Add(xlSrcRange, ${source}, , ${hasHeaders ? 'xlYes' : 'xlNo'}).Name = ${textLiteral(name)}`
   return style === USUAL_STYLE ? [line] : [line, `${tableNamed(name)}.TableStyle = ${textLiteral(style ?? '')}`]
 }

@@ -269,6 +269,84 @@ test('counted from the active cell, a macro works elsewhere', async () => {
   assert.deepEqual([sheet.getValue(3, 4), sheet.getStyle(3, 5).bold, sheet.getValue(1, 4)], [40, true, null])
 })
 
+const down = (app: App): void => app.moveActive(1, 0)
+const enter = (app: App, text: string): void => void app.commitEdit({ ...app.sel.active, uid: app.sheet.uid }, text)
+
+/** What the user does with the list, lines of the macro, and what it leaves where the list is longer and another sheet shows. */
+const NEXT_WEEK: readonly (readonly [
+  title: string,
+  steps: readonly ((app: App) => unknown)[],
+  lines: readonly string[],
+  cells: { readonly [address: string]: string | number | null },
+])[] = [
+  [
+    'Ctrl with an arrow key leads to the end of the data, and keys go on from there',
+    [app => app.selectCell(0, 0), app => app.jumpEdge(1, 0), down, app => enter(app, 'Jam')],
+    ['Selection.End(xlDown).Select'],
+    { A6: 'Ink', A7: 'Pen', A8: 'Jam' },
+  ],
+  [
+    'with Shift it selects the data',
+    [
+      app => app.selectCell(0, 0),
+      app => app.jumpEdge(1, 0, true),
+      app => app.jumpEdge(0, 1, true),
+      app => app.moveActive(-1, 0, true),
+      app => app.copy(),
+      app => select(app, 'E1'),
+      app => app.paste(),
+      app => app.clearFormats(),
+    ],
+    ['Range(Selection, Selection.End(xlDown)).Select', 'Range(Selection, Selection.End(xlToRight)).Select'],
+    { G6: 5, E7: null },
+  ],
+  [
+    'the list that a sort found by itself',
+    [app => select(app, 'C3'), app => app.sortQuick(1)],
+    ['Range("A1").CurrentRegion.Sort Key1:=Range("C1"), Order1:=xlAscending, Header:=xlYes'],
+    { A2: 'Pen', A3: 'Ink', A7: 'Oil' },
+  ],
+  [
+    'a cell that was selected before and clicked again is the one that is meant',
+    [app => app.selectCell(0, 0), app => app.clearContents()],
+    ['Sheets("Sheet1").Select', 'Range("A1").Select', 'Selection.ClearContents'],
+    { A1: null, 'Notes!B2': 'keep' },
+  ],
+  [
+    'where nothing was chosen, it is what is selected then',
+    [app => app.clearContents()],
+    ['Selection.ClearContents'],
+    { A1: 'Item', 'Notes!B2': null },
+  ],
+]
+for (const [title, steps, lines, cells] of NEXT_WEEK) {
+  test(title, async () => {
+    const code = await recorded(await open(), steps)
+    assert.deepEqual(
+      linesIn(code).filter(line => lines.includes(line)),
+      lines,
+      code,
+    )
+    const app = await open()
+    for (const [i, value] of ['Ink', 'West', 5, 'Pen', 'West', 1].entries()) {
+      app.wb.setValue(app.sheet, 5 + Math.floor(i / 3), i % 3, value)
+    }
+    const notes = app.wb.sheets[1]!
+    app.wb.setValue(notes, 1, 1, 'keep')
+    await recorded(app, [])
+    app.vbaModules().at(-1)!.code = code
+    app.vbaChanged()
+    app.activateSheet(notes)
+    select(app, 'B2')
+    await app.runMacro('Macro1')
+    for (const [address, expected] of Object.entries(cells)) {
+      const [cell, name = 'Sheet1'] = address.split('!').toReversed()
+      const { r, c } = parseAddr(cell!)!
+      assert.equal(app.wb.getSheet(name)!.getValue(r, c), expected, `${address}\n${code}`)
+    }
+  })
+}
+
 test('code that was typed into the module meanwhile stays', async () => {
   const app = await open()
   await app.startRecording({ name: 'First', key: 'Q', description: 'Two\nlines' })
@@ -310,5 +388,12 @@ test('who did something that no macro can repeat hears of it', async t => {
     return String(said.mock.calls.at(-1)!.arguments[0])
   }
   assert.doesNotMatch(await lastWords(app => type(app, 'E1', 'x')), /can't repeat/)
-  assert.match(await lastWords(app => app.act('Subtotal', WORKBOOK, () => true)), /can't repeat everything/)
+  const charted = (app: App): void => {
+    select(app, 'A1:C5')
+    app.insertChart('column')
+  }
+  assert.match(
+    await lastWords(app => app.act('Subtotal', WORKBOOK, () => true), charted),
+    /can't repeat all of this: Subtotal, Insert Chart\./,
+  )
 })

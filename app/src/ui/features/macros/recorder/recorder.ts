@@ -10,8 +10,9 @@ import { editorOf } from '../code-editor/index.ts'
 import { Asked } from './asked.ts'
 import { commandLines } from './commands.ts'
 import { entryLines, type TypedEntry } from './entries.ts'
-import { type Entry, onSheet, type Place, placeOf, Script, samePlace, sheetNamed } from './script.ts'
+import { type Entry, onSheet, type Place, placeOf, Script, sheetNamed } from './script.ts'
 import { RecordedStep } from './step.ts'
+import { Trail } from './trail.ts'
 import { addressesOf, addressOf, trueOrFalse } from './writing.ts'
 
 /** What a recording is begun with. */
@@ -65,6 +66,7 @@ export class Recorder {
   readonly module: string
   relative: boolean
   readonly asked = new Asked()
+  readonly trail: Trail
   private readonly script: Script
   private readonly views: Map<number, View>
   private readonly entries: Entry[] = []
@@ -89,8 +91,9 @@ export class Recorder {
     this.description = options.description ?? ''
     this.module = module.name
     this.relative = relative
-    this.known = this.place()
-    this.script = new Script(this.known)
+    this.trail = new Trail(app)
+    this.known = this.trail.at()
+    this.script = new Script(this.known, this.personal)
     this.views = new Map(app.wb.sheets.map(sheet => [sheet.uid, viewOf(sheet)]))
   }
 
@@ -98,14 +101,10 @@ export class Recorder {
   private get newest(): UndoStep | null {
     return this.app.undo.undos.at(-1) ?? null
   }
-  private place(sheet: Sheet = this.app.sheet): Place {
-    const { app } = this
-    return placeOf(sheet, app.selections.get(sheet.uid) ?? app.sel)
-  }
   private add(entry: Omit<Entry, 'relative' | 'others'>): Entry {
     const whole = { ...entry, relative: this.relative }
     this.entries.push(whole)
-    this.known = entry.after ?? this.place()
+    this.known = entry.after ?? this.trail.at()
     this.write()
     return whole
   }
@@ -117,7 +116,7 @@ export class Recorder {
     if (this.app.macroRunning) return null
     this.asked.forget()
     this.followView()
-    const at = this.place()
+    const at = this.trail.at()
     const others = this.othersIn(at, label)
     return step => {
       if (label === 'Typing') {
@@ -133,7 +132,9 @@ export class Recorder {
     const named = label ? { ...step, label } : step
     const recorded = new RecordedStep(app, scope, named, at, relative, asked)
     const lines = [...commandLines(recorded)]
-    const first = lines[0]?.includes('Paste') ? this.copyingFirst() : INSERTS.has(step.label) ? this.lettingGo() : []
+    const isPaste = lines[0]?.includes('Paste') === true
+    this.trail.afterCommand(isPaste)
+    const first = isPaste ? this.copyingFirst() : INSERTS.has(step.label) ? this.lettingGo() : []
     const entry: Entry = { step, at, lines: [...first, ...lines], relative, others }
     if (step.label === 'Insert Sheet' || step.label === 'Copy Sheet') this.arriveOnNew(step, entry)
     else if (step.label === 'Delete Sheet') entry.after = null
@@ -161,18 +162,19 @@ export class Recorder {
     const { app } = this
     if (label !== 'Typing' && !ON_GROUPS.has(label)) return []
     const sheets = app.groupSheets() ?? []
-    return sheets.filter(({ uid }) => uid !== at.uid).map(({ uid, name }) => ({ ...at, uid, sheet: name }))
+    const { ranges, active } = at
+    return sheets.filter(({ uid }) => uid !== at.uid).map(({ uid, name }) => ({ uid, sheet: name, ranges, active }))
   }
 
   /** Runs the storing of a typed entry, and records it when it was stored. */
   typed(home: CellAt, entry: TypedEntry, store: () => boolean): boolean {
     const { app } = this
     const sheet = app.wb.sheetByUid(home.uid) ?? app.sheet
-    const selected = this.place(sheet)
+    const selected = this.trail.at(sheet)
     const { r, c } = home
     const isActive = selected.active.r === r && selected.active.c === c
     const cell = { r1: r, c1: c, r2: r, c2: c }
-    const at = isActive ? selected : { ...selected, ranges: [cell], active: { r, c } }
+    const at = isActive ? selected : { uid: sheet.uid, sheet: sheet.name, ranges: [cell], active: { r, c } }
     const others = this.othersIn(at, 'Typing')
     this.typing = null
     if (!store()) return false
@@ -211,14 +213,14 @@ export class Recorder {
     if (!clip || clip === this.copiedClip) return
     this.copiedClip = clip
     this.holdsCopy = true
-    this.add({ step: null, at: this.place(), lines: [clip.cut ? 'Selection.Cut' : 'Selection.Copy'] })
+    this.add({ step: null, at: this.trail.at(), lines: [clip.cut ? 'Selection.Cut' : 'Selection.Copy'] })
   }
   /** The format painter took up what is selected. */
   tookFormats(): void {
     // Whatever was copied before must be copied again.
     this.copiedClip = null
     this.holdsCopy = true
-    this.add({ step: null, at: this.place(), lines: ['Selection.Copy'] })
+    this.add({ step: null, at: this.trail.at(), lines: ['Selection.Copy'] })
   }
   /** The line that copies what was copied before the recording began. */
   private copyingFirst(): string[] {
@@ -240,13 +242,13 @@ export class Recorder {
   /** The window is about to show another sheet: what was selected here since the last command is kept. */
   leaves(): void {
     this.followView()
-    const now = this.place()
-    if (now.uid !== this.known.uid || samePlace(now, this.known)) return
+    const now = this.trail.at()
+    if (now.uid !== this.known.uid || now === this.known) return
     this.add({ step: this.newest, at: now, lines: [] })
   }
   /** The window shows another sheet. */
   arrived(): void {
-    const now = this.place()
+    const now = this.trail.at()
     if (now.uid === this.known.uid) return
     const last = this.entries.at(-1)
     // Sheets that were only passed on the way don't belong into the macro.
@@ -265,7 +267,7 @@ export class Recorder {
     const lines = VIEW.flatMap(([field, member]) =>
       known && known[field] !== now[field] ? [`ActiveWindow.${member} = ${trueOrFalse(now[field])}`] : [],
     )
-    if (lines.length > 0) this.add({ step: null, at: this.place(), lines })
+    if (lines.length > 0) this.add({ step: null, at: this.trail.at(), lines })
   }
   /** Steps were undone or redone: their lines go, or come back. */
   followUndo(): void {
@@ -285,9 +287,9 @@ export class Recorder {
   }
   /** Waits for something that no step tells of; its line is written when it is done. */
   async during<T>(line: string, work: () => Promise<T>): Promise<T> {
-    const at = this.place()
+    const at = this.trail.at()
     const result = await work()
-    this.add({ step: this.newest, at, lines: [line], after: this.place() })
+    this.add({ step: this.newest, at, lines: [line], after: this.trail.at() })
     return result
   }
 
@@ -302,9 +304,13 @@ export class Recorder {
     this.settle()
   }
 
-  /** Whether comments stand for commands that no macro can repeat. */
-  get hasGaps(): boolean {
-    return this.entries.some(({ isUndone, lines }) => !isUndone && lines.some(line => line.startsWith("'")))
+  /** What the commands are called for which comments stand, because no macro can repeat all of them. */
+  get gaps(): string[] {
+    const names = this.entries.flatMap(({ isUndone, lines, step }) => {
+      const comment = isUndone ? undefined : lines.find(line => line.startsWith("'"))
+      return comment === undefined ? [] : (/^' ([^(;]+) \(/.exec(comment)?.[1] ?? step?.label ?? [])
+    })
+    return [...new Set(names)]
   }
 
   // ---- the macro ----

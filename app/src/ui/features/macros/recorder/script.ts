@@ -13,6 +13,15 @@ export interface Place {
   readonly sheet: string
   readonly ranges: readonly Readonly<Rect>[]
   readonly active: Readonly<CellPos>
+  /** How a macro finds it from another place, where it isn't the same cells every time. */
+  readonly way?: Way
+  /** It was selected before the recording: the macro takes what is selected when it begins. */
+  readonly isGiven?: true
+}
+export interface Way {
+  readonly from: Place
+  /** The lines that lead there; null where it is so many cells away. */
+  readonly lines: readonly string[] | null
 }
 
 export interface Entry {
@@ -49,6 +58,15 @@ const sameRanges = (a: Place, b: Place): boolean =>
 const sameActive = (a: Place, b: Place): boolean => a.active.r === b.active.r && a.active.c === b.active.c
 export const samePlace = (a: Place, b: Place): boolean => sameRanges(a, b) && sameActive(a, b)
 
+/** The place from which the way to another one begins. */
+function startOf(place: Place): Place {
+  let start = place
+  while (start.way) start = start.way.from
+  return start
+}
+/** Whether a place is the same cells every time. */
+export const isFixed = (place: Place): boolean => !place.way && !place.isGiven
+
 export const sheetNamed = (name: string): string => `Sheets(${textLiteral(name)})`
 
 /**
@@ -64,7 +82,8 @@ export const onSheet = (lines: readonly string[], sheet: string, cells?: string)
 
 // ---- selecting ----
 
-const isCorner = ({ ranges: [first], active }: Place): boolean => first?.r1 === active.r && first.c1 === active.c
+/** Whether the active cell is the first one that is selected. */
+export const isCorner = ({ ranges: [first], active }: Place): boolean => first?.r1 === active.r && first.c1 === active.c
 
 function absoluteSelection({ ranges, active }: Place): string[] {
   const rows = ranges.every(isWholeRow)
@@ -102,6 +121,19 @@ function relativeSelection(to: Place, from: Readonly<CellPos>): string[] {
   return [select, `ActiveCell.Offset(${active.r - first.r1}, ${active.c - first.c1}).Activate`]
 }
 
+/** The lines for a selection that was made larger or smaller at its end; null for any other. */
+function resizing(from: Place, to: Place): string[] | null {
+  const [before, ...others] = from.ranges
+  const [after, ...more] = to.ranges
+  if (!before || !after || others.length > 0 || more.length > 0 || !isCorner(from) || !isCorner(to)) return null
+  const isLarger = before.r2 > before.r1 || before.c2 > before.c1
+  if (!isLarger || before.r1 !== after.r1 || before.c1 !== after.c1 || isWholeRow(after) || isWholeCol(after))
+    return null
+  const count = (lines: string, by: number): string =>
+    `Selection.${lines}.Count${by === 0 ? '' : by > 0 ? ` + ${by}` : ` - ${-by}`}`
+  return [`Selection.Resize(${count('Rows', after.r2 - before.r2)}, ${count('Columns', after.c2 - before.c2)}).Select`]
+}
+
 /** The lines that lead from one selection to another on the same sheet; from null, whatever was selected before. */
 function selecting(from: Place | null, to: Place, relative: boolean): string[] {
   if (from && samePlace(from, to)) return []
@@ -129,10 +161,13 @@ class Writer {
   private readonly added = new Map<number, Added>()
   private uid: number
   private place: Place | null
+  /** The macro has said which sheet it means, or may not: it can be another one each time. */
+  private hasSheet: boolean
 
-  constructor(start: Place) {
+  constructor(start: Place, isForAll: boolean) {
     this.uid = start.uid
     this.place = start
+    this.hasSheet = isForAll
   }
 
   add(entry: Entry): void {
@@ -152,19 +187,42 @@ class Writer {
       this.added.set(added.uid, { uid: added.uid, name: added.sheet, variable, line: this.lines.length, isUsed: false })
     }
     if (after === undefined) return
+    this.hasSheet ||= after?.uid !== at.uid
     this.place = after
     this.uid = after?.uid ?? -1
   }
 
   private goTo(to: Place, relative: boolean, isArrival: boolean): void {
-    if (this.uid !== to.uid) {
+    const start = startOf(to)
+    const namesSheet = !this.hasSheet && !relative && isFixed(start)
+    if (this.uid !== to.uid || namesSheet) {
       this.write([`${sheetNamed(to.sheet)}.Select`])
       this.uid = to.uid
+      this.hasSheet = true
       // Cells counted from the active one need no more: wherever it is.
-      this.place = relative ? to : null
+      this.place = relative ? start : null
     }
-    if (isArrival) return
-    this.lines.push(...selecting(this.place, to, relative))
+    if (!isArrival) this.leadTo(to, relative)
+  }
+
+  private isHere(place: Place): boolean {
+    const here = this.place
+    return here === place || (here !== null && isFixed(here) && isFixed(place) && samePlace(here, place))
+  }
+  /** Selects a place, on the way that leads there. */
+  private leadTo(to: Place, relative: boolean): void {
+    const steps: Place[] = []
+    let start = to
+    for (; start.way && !this.isHere(start); start = start.way.from) steps.unshift(start)
+    if (!this.isHere(start)) this.lines.push(...selecting(this.place, start, relative))
+    let from = start
+    for (const [i, step] of steps.entries()) {
+      const lines = step.way!.lines
+      // Steps that are counted from each other are one.
+      if (!lines && steps[i + 1]?.way?.lines === null) continue
+      this.lines.push(...(lines ?? resizing(from, step) ?? selecting(from, step, true)))
+      from = step
+    }
     this.place = to
   }
 
@@ -194,16 +252,19 @@ class Writer {
 /** The lines of a growing list of entries: each is written once. */
 export class Script {
   private readonly start: Place
+  private readonly isForAll: boolean
   private writer: Writer
   private written = 0
 
-  constructor(start: Place) {
+  /** A macro for all workbooks names no sheet before someone goes there. */
+  constructor(start: Place, isForAll: boolean) {
     this.start = start
-    this.writer = new Writer(start)
+    this.isForAll = isForAll
+    this.writer = new Writer(start, isForAll)
   }
   /** Call it after entries went, or changed. */
   restart(): void {
-    this.writer = new Writer(this.start)
+    this.writer = new Writer(this.start, this.isForAll)
     this.written = 0
   }
   /** The lines of a macro that does what the entries say, beginning at the first selection. */

@@ -40,8 +40,18 @@ function besideText({ wb }: RecordedStep['app'], sheet: Sheet, name: (other: She
   return at > 0 ? `After:=${name(wb.sheets[at - 1]!)}` : `Before:=${name(wb.sheets[1] ?? sheet)}`
 }
 
+/** Copies of a sheet, or of all that are grouped with it, behind the last of them. The first copy shows at the end. */
+function copyLines(app: RecordedStep['app'], sheet: Sheet): string[] {
+  const group = app.groupSheets() ?? []
+  const sheets = group.includes(sheet) ? group : [sheet]
+  const last = sheetNamed(sheets.at(-1)!.name)
+  return sheets.toReversed().map(({ name }) => `${sheetNamed(name)}.Copy After:=${last}`)
+}
+
 /** A sheet that moved, or that was copied. */
 export function placedSheetLines({ app, asked }: RecordedStep): string[] | null {
+  const [original] = asked.get('duplicateSheet') ?? []
+  if (original) return copyLines(app, original)
   const [moved, index = 0, copy = false] = asked.get('moveSheet') ?? []
   if (!moved) return null
   const placed = app.wb.sheets[Math.min(index, app.wb.sheets.length - 1)]

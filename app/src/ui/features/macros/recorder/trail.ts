@@ -1,0 +1,143 @@
+// How the user of a recording gets from cell to cell. Cells that were clicked or named stay what they are. Where the data
+// decided, as with Ctrl and an arrow key, the macro asks the data again, and goes on from there: next week's list is
+// longer.
+import { addr } from '../../../../engine/core/index.ts'
+import { sameRect } from '../../../../engine/core/rects.ts'
+import type { Rect } from '../../../../engine/types.ts'
+import { currentRegion, filledEdge } from '../../../../engine/workbook/region.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import type { App } from '../../../app.ts'
+import { isCorner, isFixed, type Place, placeOf, samePlace } from './script.ts'
+
+/** The operations by which people select cells. */
+export const SELECTING = [
+  'jumpEdge',
+  'moveActive',
+  'selectAll',
+  'selectCell',
+  'selectCols',
+  'selectRows',
+  'setSelection',
+] as const
+type SelectingName = (typeof SELECTING)[number]
+
+const directionOf = (dr: number, dc: number): string =>
+  dr === 0 ? (dc > 0 ? 'xlToRight' : 'xlToLeft') : dr > 0 ? 'xlDown' : 'xlUp'
+
+const around = ({ r1, c1, r2, c2 }: Readonly<Rect>, { r, c }: { r: number; c: number }): Rect => ({
+  r1: Math.min(r1, r),
+  c1: Math.min(c1, c),
+  r2: Math.max(r2, r),
+  c2: Math.max(c2, c),
+})
+
+/** The lines for a jump to the edge of the data; null where macros find another cell, as with hidden rows. */
+function jumpLines(sheet: Sheet, from: Place, to: Place, args: Parameters<App['jumpEdge']>): string[] | null {
+  const [dr, dc, isExtending = false] = args
+  const [first, ...others] = from.ranges
+  const [reached] = to.ranges
+  if (!first || !reached || others.length > 0) return null
+  const direction = directionOf(dr, dc)
+  if (!isExtending) {
+    const { r, c } = filledEdge(sheet, from.active.r, from.active.c, dr, dc)
+    if (r !== to.active.r || c !== to.active.c) return null
+    return [`${isCorner(from) ? 'Selection' : 'ActiveCell'}.End(${direction}).Select`]
+  }
+  if (!sameRect(around(first, filledEdge(sheet, first.r1, first.c1, dr, dc)), reached)) return null
+  const lines = [`Range(Selection, Selection.End(${direction})).Select`]
+  if (isCorner(to)) return lines
+  const row = to.active.r === reached.r1 ? '1' : 'Selection.Rows.Count'
+  const column = to.active.c === reached.c1 ? '1' : 'Selection.Columns.Count'
+  return [...lines, `Selection.Cells(${row}, ${column}).Activate`]
+}
+
+/** The lines for the block of data around a cell; null for other cells, and where the active one can't be found again. */
+function blockLines(sheet: Sheet, from: Place, { ranges: [selected], active }: Place): string[] | null {
+  const block = currentRegion(sheet, active.r, active.c)
+  if (!selected || !block || !sameRect(block, selected)) return null
+  const select = 'ActiveCell.CurrentRegion.Select'
+  if (block.r1 === active.r && block.c1 === active.c) return [select]
+  return isFixed(from) ? [select, `Range("${addr(active.r, active.c)}").Activate`] : null
+}
+
+export class Trail {
+  private readonly app: App
+  /** What is selected on the sheet that shows. */
+  private last: Place
+  private isMoving = false
+  /** Keys of the grid are being handled: they go on from the active cell. */
+  private isKey = false
+  /** The last line of the macro selects what its command selects, such as the cells that were pasted. */
+  private selectsItself = false
+
+  constructor(app: App) {
+    this.app = app
+    this.last = { ...this.selected(app.sheet), isGiven: true }
+  }
+
+  private selected(sheet: Sheet): Place {
+    const { app } = this
+    return placeOf(sheet, app.selections.get(sheet.uid) ?? app.sel)
+  }
+  /** What is selected on a sheet, the active one unless given. */
+  at(sheet: Sheet = this.app.sheet): Place {
+    const now = this.selected(sheet)
+    if (sheet !== this.app.sheet) return now
+    // A command has selected something else, such as the cells that it filled.
+    if (!samePlace(now, this.last)) this.last = this.goOn(now)
+    return this.last
+  }
+  /** A place that was reached from the last one; it is a fixed one only where that was. */
+  private goOn(now: Place): Place {
+    const { last, selectsItself } = this
+    this.selectsItself = false
+    if (now.uid !== last.uid) return now
+    if (selectsItself) return { ...now, way: { from: last, lines: [] } }
+    return isFixed(last) ? now : { ...now, way: { from: last, lines: null } }
+  }
+  /** Call it when a command was recorded; `selects` when its line selects the cells that the window is about to select. */
+  afterCommand(selects: boolean): void {
+    this.selectsItself = selects
+  }
+
+  /** What is selected now was chosen for itself, also when it was selected before. */
+  choose(): void {
+    this.selectsItself = false
+    this.last = this.selected(this.app.sheet)
+  }
+  /** Runs an operation that selects cells, and takes note of what it meant. */
+  follow(name: SelectingName, args: readonly unknown[], run: () => unknown): unknown {
+    if (this.isMoving) return run()
+    const from = this.at()
+    this.selectsItself = false
+    this.isMoving = true
+    try {
+      return run()
+    } finally {
+      this.isMoving = false
+      const to = this.selected(this.app.sheet)
+      const isStep = name === 'moveActive' || (this.isKey && name === 'selectCell' && to.active.r === from.active.r)
+      const lines = this.linesFor(name, args, from, to)
+      if (lines) this.last = { ...to, way: { from, lines } }
+      else if (!isStep && name !== 'jumpEdge') this.choose()
+      else if (!samePlace(from, to)) this.last = this.goOn(to)
+    }
+  }
+  /** How a macro finds what the data decided; null for what they didn't. */
+  private linesFor(name: SelectingName, args: readonly unknown[], from: Place, to: Place): string[] | null {
+    if (samePlace(from, to)) return null
+    const { sheet } = this.app
+    if (name === 'selectAll') return blockLines(sheet, from, to)
+    // Only what `SELECTING` names comes here, each with its own arguments.
+    return name === 'jumpEdge' ? jumpLines(sheet, from, to, args as Parameters<App['jumpEdge']>) : null
+  }
+  /** Runs what a key on the grid does. */
+  duringKey(run: () => void): void {
+    this.isKey = true
+    try {
+      run()
+    } finally {
+      this.isKey = false
+    }
+  }
+}
