@@ -131,6 +131,19 @@ function fittingScale(fits: (scale: number) => boolean): number {
   return low / 100
 }
 
+/** Texts, and so columns, differ by no more than this part from program to program. */
+const NEAR = 1.15
+
+/**
+ * The size of a sheet that is made to fit pages. Where that of its file is about the same it stays: a little larger, its
+ * last rows could fall on a page that their author has never seen.
+ */
+function scaleFor(fits: (scale: number) => boolean, { fittedScale }: PageSetup): number {
+  const own = fittingScale(fits)
+  const before = (Number(fittedScale) || 0) / 100
+  return before < own && own <= before * NEAR ? before : own
+}
+
 const usualScale = (percent: unknown): number => Math.min(400, Math.max(10, Number(percent) || 100)) / 100
 
 function spans(first: number, last: number, breaks: readonly number[]): Span[] {
@@ -185,7 +198,7 @@ function layOutArea(sheet: Sheet, area: Rect, given?: number): PageLayout {
   const fits = (percent: number): boolean =>
     (!isLimit(fitWide) || colBreaksAt(percent, false).length < fitWide) &&
     (!isLimit(fitTall) || rowBreaksAt(percent, false).length < fitTall)
-  const scale = given ?? (isFitting ? fittingScale(fits) : usualScale(setup.scale))
+  const scale = given ?? (isFitting ? scaleFor(fits, setup) : usualScale(setup.scale))
 
   // Titles that leave no room for anything else are not repeated.
   if (down.titleSize >= size.roomH / scale - headingH) down.titles = null

@@ -53,6 +53,16 @@ const cases: { what: string; sheet: () => Sheet; pages: string[] }[] = [
     sheet: () => sheetTo(99, 19, { fitWide: 1 }),
     pages: ['0-85 0-19', '86-99 0-19'],
   },
+  {
+    what: 'the size that another program has found stays where it is about the same',
+    sheet: () => sheetTo(95, 19, { fitWide: 1, fittedScale: 47 }),
+    pages: ['0-95 0-19'],
+  },
+  {
+    what: 'and is left alone when the sheet has become smaller, or too wide for it',
+    sheet: () => sheetTo(99, 19, { fitWide: 1, fittedScale: 40 }),
+    pages: ['0-85 0-19', '86-99 0-19'],
+  },
   { what: 'one page at all', sheet: () => sheetTo(99, 11, { fitWide: 1, fitTall: 1 }), pages: ['0-99 0-11'] },
   {
     what: 'repeated rows leave less room on the pages after them',

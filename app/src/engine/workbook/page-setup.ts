@@ -20,6 +20,8 @@ export interface PageSetup {
   /** Pages that the sheet is made to fit on; null for as many as it needs. */
   fitWide: number | null
   fitTall: number | null
+  /** Percent at which the program that saved the file had fitted the sheet; null where none did. */
+  fittedScale: number | null
   gridlines: boolean
   headings: boolean
   /** The centre section, or "left|center|right". */
@@ -46,6 +48,7 @@ export const PAGE_DEFAULTS: Readonly<PageSetup> = {
   scale: 100,
   fitWide: null,
   fitTall: null,
+  fittedScale: null,
   gridlines: false,
   headings: false,
   header: '',

@@ -86,7 +86,7 @@ function readSetup(fields: Fields, { margins, options, fits }: PageValues): void
   if (!(flags & NO_PRINTER)) {
     if (!(flags & (NO_ORIENTATION | PORTRAIT))) options.landscape = true
     if (size) options.paper = size
-    if (!fits && scale >= 10 && scale <= 400 && scale !== 100) options.scale = scale
+    if (scale >= 10 && scale <= 400 && scale !== 100) options[fits ? 'fittedScale' : 'scale'] = scale
   }
   if (fits) Object.assign(options, { fitWide: wide || null, fitTall: tall || null })
   if (flags & OVER_THEN_DOWN) options.order = 'over'

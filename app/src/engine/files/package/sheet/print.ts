@@ -37,10 +37,12 @@ function readSetup(attrs: ReadonlyMap<string, string>, fits: boolean): ForeignRe
   if (attrs.get('orientation') === 'landscape') setup.landscape = true
   const paper = PAPER2.get(Number(attrs.get('paperSize')))
   if (paper) setup.paper = paper
+  const scale = Math.min(Math.max(Number(attrs.get('scale')) || 0, 0), 400)
   if (fits) {
     setup.fitWide = pagesOf(attrs.get('fitToWidth'))
     setup.fitTall = pagesOf(attrs.get('fitToHeight'))
-  } else if (Number(attrs.get('scale')) > 0) setup.scale = Math.min(Math.max(Number(attrs.get('scale')), 10), 400)
+    if (scale > 0) setup.fittedScale = scale
+  } else if (scale > 0) setup.scale = Math.max(scale, 10)
   if (attrs.get('pageOrder') === 'overThenDown') setup.order = 'over'
   const first = attrs.get('firstPageNumber')
   if (first && isOn(attrs.get('useFirstPageNumber'))) setup.firstPage = first
@@ -80,7 +82,7 @@ export function readPrint(element: XmlNode, fits: boolean): ForeignRecord | null
 
 /** The elements of a page setup; the caller places them. */
 export function printParts(setup: PageSetup): { options: string; margins: string; setup: string; header: string } {
-  const { gridlines, headings, centerH, centerV, margins, fitWide, fitTall, scale, firstPage } = setup
+  const { gridlines, headings, centerH, centerV, margins, fitWide, fitTall, fittedScale, scale, firstPage } = setup
   const { left, right, top, bottom, header, footer } = margins
   const fits = Boolean(fitWide || fitTall)
   const first = Number.parseInt(String(firstPage), 10) || undefined
@@ -99,7 +101,7 @@ export function printParts(setup: PageSetup): { options: string; margins: string
     margins: tag('pageMargins', { left, right, top, bottom, header, footer }),
     setup: tag('pageSetup', {
       paperSize: PAPER_ID.get(setup.paper) ?? 1,
-      scale: !fits && scale && scale !== 100 ? scale : undefined,
+      scale: fits ? (fittedScale ?? undefined) : scale && scale !== 100 ? scale : undefined,
       fitToWidth: fits ? String(fitWide ?? 0) : undefined,
       fitToHeight: fits ? String(fitTall ?? 0) : undefined,
       pageOrder: setup.order === 'over' ? 'overThenDown' : undefined,
