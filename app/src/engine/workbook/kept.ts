@@ -150,6 +150,8 @@ export interface KeptBook {
   settings?: { [element: string]: string }
   /** How texts are read aloud, as the elements of shared texts say it. */
   readings?: [text: string, xml: string][]
+  /** The file counts days from 1904: other workbooks that read it do the same. */
+  from1904?: true
 }
 
 export const isKeptPart = (data: unknown): data is KeptPart =>
@@ -267,6 +269,7 @@ export function keptBook(data: unknown): KeptBook | undefined {
     ...(isRelationships(data.macroRels) && { macroRels: data.macroRels }),
     ...(isRecord(data.settings) && { settings: textsIn(data.settings) }),
     ...(Array.isArray(data.readings) && { readings: data.readings.filter(isReading) }),
+    ...(data.from1904 === true && { from1904: true }),
   }
 }
 

@@ -7,6 +7,7 @@ import { CellBlock, ReadFormula } from '../../workbook/cell-block.ts'
 import type { DataTable } from '../../workbook/records.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import { EMPTY_STYLE, internStyle } from '../../workbook/style.ts'
+import { SINCE_1904, showsDay } from '../package/days-1904.ts'
 import {
   isIncalculable,
   legacyIntersect,
@@ -14,7 +15,7 @@ import {
   parseLinkedFormula,
   withPrefixes,
 } from '../package/formula.ts'
-import { type ArrayFormula, KEPT_VALUES, SINCE_1904, showsDay } from '../package/sheet/cells.ts'
+import { type ArrayFormula, KEPT_VALUES } from '../package/sheet/cells.ts'
 import { decodeFormula, type Place } from './formula.ts'
 import type { Globals } from './globals.ts'
 import { Damage, errorValue, type RecordWalk, rk } from './records.ts'

@@ -11,6 +11,7 @@ import { outlineGroups } from '../../workbook/outline.ts'
 import type { AdvancedFilter } from '../../workbook/records.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { showsDay } from './days-1904.ts'
 import type { BookFeature, BookReading, SheetFeature, SheetWriting } from './features.ts'
 import {
   criteriaFrom,
@@ -23,7 +24,6 @@ import {
   withoutButton,
 } from './filter-columns.ts'
 import { absoluteArea, decodeRange, encodeRange } from './references.ts'
-import { showsDay } from './sheet/cells.ts'
 
 const UNKNOWN = "Some filters use settings Quintabel doesn't have yet. The rows they hide were kept hidden."
 

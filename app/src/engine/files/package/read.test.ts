@@ -164,6 +164,14 @@ test('dates that count from 1904 become the same days', async () => {
   )
   const [limits] = wb.sheets[0]!.validations
   assert.deepEqual([limits?.v1, limits?.v2], ['1463', 'A1+9'])
+  // Who reads the file next finds its own numbers, and those of new days.
+  wb.setInput(wb.sheets[0]!, 3, 0, '1/1/2024')
+  const saved = await savedParts(wb)
+  assert.match(saved.get('xl/workbook.xml')!, /<workbookPr date1904="1"/)
+  const values = saved.get('xl/worksheets/sheet1.xml')!.match(/(?<=<v>|<formula\d>)[^<]+/g)
+  assert.deepEqual(values, ['0', '1.5', '1', '2', '1', '43830', '1', 'A1+9'])
+  wb.setInput(wb.sheets[0]!, 4, 0, '5/5/1900')
+  assert.doesNotMatch((await savedParts(wb)).get('xl/workbook.xml')!, /1904/)
 })
 
 test('packages as other programs write them', async () => {

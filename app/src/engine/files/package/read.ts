@@ -31,6 +31,7 @@ import {
 } from './reading.ts'
 import { KEPT_VALUES } from './sheet/cells.ts'
 import { readChartSheet } from './sheet/chart-sheet.ts'
+import { keepErrors } from './sheet/errors.ts'
 import { type ReadSheet, readSheet } from './sheet/read.ts'
 import { readStrings } from './strings.ts'
 import { colorResolver, readStyles } from './styles/read.ts'
@@ -262,6 +263,7 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], book: PackageR
     }
   }
   wb.recalc()
+  for (const [i, { data }] of sheets.entries()) if (data.block) keepErrors(wb.sheets[i]!, data.block)
 }
 
 /** Some programs allow sheet names that others, this one included, take for damage. Formulas follow the new name. */

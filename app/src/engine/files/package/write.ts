@@ -275,6 +275,7 @@ function workbookXml(out: PackageWriting): string {
           wb,
           'workbookPr',
           tag('workbookPr', {
+            date1904: out.from1904,
             codeName: hasMacros ? wb.codeName || 'ThisWorkbook' : undefined,
             defaultThemeVersion: 166925,
           }),

@@ -5,6 +5,7 @@ import type { Selection } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { ContentTypes } from './content-types.ts'
+import { countsFrom1904 } from './days-1904.ts'
 import { mayBeArea, type NameLookup } from './formula.ts'
 import { KeptParts } from './kept/carried-parts.ts'
 import { goesBack, sheetsToWrite } from './model/kept.ts'
@@ -74,6 +75,8 @@ export class PackageWriting {
     own: new Set(),
     controls: new Map(),
   }
+  /** Days count from 1904 in the file. */
+  readonly from1904: boolean
   /** The data model of another program is written as it was read, and with it what reads it. */
   readonly modelGoesBack: boolean
   /** The package gets a macro project. */
@@ -92,6 +95,7 @@ export class PackageWriting {
     this.wb = wb
     this.strings = new StringPool(wb.kept?.readings)
     this.options = options
+    this.from1904 = countsFrom1904(wb)
     this.modelGoesBack = goesBack(wb)
     this.sheets = sheetsToWrite(wb, this.modelGoesBack)
     this.sheetNames = new Set(wb.sheets.map(({ name }) => name.toLowerCase()))

@@ -161,8 +161,11 @@ function read(book: BookReading): void {
   if (settings) kept.settings = settings
   const readings = [...(book.readings ?? [])].filter(([, xml]) => xml !== '')
   if (readings.length > 0) kept.readings = readings
+  if (book.date1904) kept.from1904 = true
   const hasLists = readings.length + kept.links.length + kept.rels.length + kept.packageRels.length > 0
-  if (theme || styles || formats || settings || kept.metadata || kept.macroRels || hasLists) book.wb.kept = kept
+  if (theme || styles || formats || settings || kept.metadata || kept.macroRels || kept.from1904 || hasLists) {
+    book.wb.kept = kept
+  }
 }
 
 /** The part of another workbook with the path that it has now; what was forgotten keeps only its number. */

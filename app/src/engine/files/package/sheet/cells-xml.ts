@@ -1,18 +1,20 @@
 // Writes the rows of a worksheet: stored cells, the values of spilled arrays, and rows that have a size
 // or format of their own, in the order of the sheet.
-import { addr, isErr, KC, KR, type XLError } from '../../../core/index.ts'
+import { addr, isErr, KC, KR } from '../../../core/index.ts'
 import { escInside } from '../../../core/xml.ts'
 import type { CellValue, Rect, Style } from '../../../types.ts'
 import type { Cell } from '../../../workbook/cell.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
 import { ByteText } from '../byte-text.ts'
+import { SINCE_1904, showsDay } from '../days-1904.ts'
 import { fileFormula, fitsFile, type NameLookup } from '../formula.ts'
 import { encodeRange } from '../references.ts'
 import { fittingText } from '../strings.ts'
 import { xmlOf } from '../styles/words.ts'
 import type { PackageWriting } from '../writing.ts'
 import { dataTableFormulas } from './data-tables.ts'
+import { errorCode } from './errors.ts'
 import { SharedFormulas } from './shared-formulas.ts'
 import { rowAttributes, shapedRows } from './sizes.ts'
 
@@ -33,11 +35,6 @@ function kindOf(value: CellValue): string {
   return isErr(value) ? ' t="e"' : ''
 }
 
-/** The errors that files can hold; programs take others for damage. */
-const FILE_ERRORS = new Set(['#NULL!', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#N/A'])
-
-const errorCode = ({ code }: XLError): string => (FILE_ERRORS.has(code) ? code : '#VALUE!')
-
 const CUT_TEXTS = 'Texts of more than 32,767 characters were cut in the file: its cells hold no more.'
 const LOST_FORMULAS =
   'Some formulas were saved as their values: files can hold none of more than 8,192 characters or 64 levels, or with too many or too few arguments.'
@@ -52,6 +49,8 @@ class RowWriter {
   private readonly dataTables: ReadonlyMap<number, string>
   private readonly text: ByteText
   private readonly shared = new SharedFormulas()
+  /** What the days in the cell that is written are less in the file. */
+  private since = 0
 
   constructor(sheet: Sheet, out: PackageWriting, text: ByteText) {
     this.text = text
@@ -121,6 +120,7 @@ class RowWriter {
     text.add(columnName(c))
     text.number(r + 1)
     text.add('"')
+    if (this.out.from1904) this.since = showsDay(style?.numFmt) ? SINCE_1904 : 0
     const xf = this.out.styles.xfOf(style)
     if (xf === 0) return
     text.add(' s="')
@@ -133,7 +133,8 @@ class RowWriter {
     const { text } = this
     if (value === null) return
     text.add('<v>')
-    if (typeof value === 'number') text.number(value)
+    // Earlier days are the difference of two others.
+    if (typeof value === 'number') text.number(value < this.since ? value : value - this.since)
     else if (typeof value === 'boolean') text.add(value ? '1' : '0')
     else if (isErr(value)) text.add(errorCode(value))
     else text.inside(fittingText(value))

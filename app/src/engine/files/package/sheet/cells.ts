@@ -20,6 +20,7 @@ import { CellBlock, ReadFormula } from '../../../workbook/cell-block.ts'
 import type { SheetData } from '../../../workbook/record.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
 import { EMPTY_STYLE, internStyle } from '../../../workbook/style.ts'
+import { SINCE_1904, showsDay } from '../days-1904.ts'
 import { isIncalculable, legacyIntersect, type NameLookup, parseLinkedFormula, withPrefixes } from '../formula.ts'
 import { isOn, type PackageReading } from '../reading.ts'
 import { decodeRange } from '../references.ts'
@@ -32,16 +33,6 @@ import { readRow } from './sizes.ts'
 
 export const KEPT_VALUES =
   "Some formulas use features Quintabel can't calculate yet (for example links to other workbooks). Their last saved values were kept."
-
-/** Days between the starts of the two ways to count dates. */
-export const SINCE_1904 = 1462
-
-/** Whether a number format shows a day, month or year. */
-export function showsDay(code: string | undefined): boolean {
-  if (!code) return false
-  const plain = code.replace(/"[^"]*"|\\.|_.|\[[^\]]*\]/g, '').split(';')[0]!
-  return /[yd]/i.test(plain) || (/m/i.test(plain) && !/[hs]/i.test(plain))
-}
 
 /** A date as ISO text in days since 1900; null for any other text. */
 function isoSerial(text: string): number | null {

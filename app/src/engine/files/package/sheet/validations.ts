@@ -9,11 +9,11 @@ import { RectIndex } from '../../../workbook/dependencies.ts'
 import type { Validation } from '../../../workbook/records.ts'
 import { mapValidationFormulas } from '../../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import { SINCE_1904 } from '../days-1904.ts'
 import type { SheetFeature, SheetWriting } from '../features.ts'
 import { fromExcelFormula, type NameLookup, safeF } from '../formula.ts'
 import { isOn } from '../reading.ts'
 import { areasOf, cornerOf, encodeRange } from '../references.ts'
-import { SINCE_1904 } from './cells.ts'
 import { OPERATOR_FROM, OPERATOR_TO } from './conditional-formats.ts'
 
 /** Rules that compare with limits. */
@@ -74,7 +74,8 @@ const NO_LIST =
 
 function ruleXml(rule: Validation, areas: readonly Rect[], { out, sheet }: SheetWriting): string {
   const { type, op = 'between' } = rule
-  const texts = formulasOf(rule, out.ruleNamesFor(sheet))
+  const own = formulasOf(rule, out.ruleNamesFor(sheet))
+  const texts = out.from1904 && type === 'date' ? own.map(limit => dayFrom1904(limit, -SINCE_1904)) : own
   if (type === 'list' && texts[0]!.startsWith('"') && texts[0]!.length - 2 > LONGEST.list) {
     out.options.onLoss?.(NO_LIST)
     return ''
@@ -144,9 +145,9 @@ function elementsOf(writing: SheetWriting): string[] {
   )
 }
 
-/** A day of a file that counts from 1904; what is worked out follows its cells. */
-export const dayFrom1904 = <T extends Validation['v1']>(limit: T): T | string =>
-  limit && Number.isFinite(Number(limit)) ? String(Number(limit) + SINCE_1904) : limit
+/** A day of a file that counts from 1904, or the way back; what is worked out follows its cells. */
+export const dayFrom1904 = <T extends Validation['v1']>(limit: T, days = SINCE_1904): T | string =>
+  limit && Number.isFinite(Number(limit)) ? String(Number(limit) + days) : limit
 
 /** The rules of the element at a place, one for each of its areas. */
 function rulesOf(element: XmlNode, place: number, date1904: boolean): Validation[] {
