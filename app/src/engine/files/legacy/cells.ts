@@ -244,14 +244,14 @@ export class CellReader {
       return
     }
     const formula = this.addFormula(r, c, xf, saved, () => this.decode(tokens, extra, { r, c, isSingle: false }), true)
-    if (formula && !isKept(formula.tree)) this.arrays.push({ r, c, area, dynamic: false })
+    if (formula && !isKept(formula.tree)) this.arrays.push({ r, c, area, dynamic: false, isOld: true })
     else if (formula && areaOf(area) <= MOST_KEPT) {
       const rows = Array.from({ length: area.r2 - area.r1 + 1 }, () =>
         Array<CellValue>(area.c2 - area.c1 + 1).fill(null),
       )
       rows[0]![0] = this.constant(saved, xf)
       group.lost = { formula, rows }
-      this.arrays.push({ r, c, area, dynamic: true })
+      this.arrays.push({ r, c, area, dynamic: true, isOld: true })
     }
   }
 

@@ -7,16 +7,24 @@ import type { Node } from '../../types.ts'
 import { dropIfBare } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { ArrayFormula } from './sheet/cells.ts'
+import { keepArrays } from './sheet/kept-arrays.ts'
 
 /** At most this many formulas are added to a sheet; areas beyond that show what their first cell gives. */
 const MOST_FORMULAS = 100_000
 
 const number = (v: number): Node => ({ t: 'num', v })
 
-/** Has the array formulas of a calculated sheet fill the areas that their file gives them. */
+/** Has the array formulas of a calculated sheet fill the areas that their file gives them, and notes how it marked them. */
 export function fitArrays(sheet: Sheet, arrays: readonly ArrayFormula[]): void {
+  if (arrays.length > 0) keepArrays(sheet, arrays, fitted(sheet, arrays))
+}
+
+/** Gives those formulas that had to be changed as their file has them. */
+function fitted(sheet: Sheet, arrays: readonly ArrayFormula[]): Map<ArrayFormula, Node> {
+  const typed = new Map<ArrayFormula, Node>()
   let added = 0
-  for (const { r, c, area, dynamic } of arrays) {
+  for (const array of arrays) {
+    const { r, c, area, dynamic } = array
     const cell = sheet.getCell(r, c)
     if (dynamic || !cell?.f || area.r1 !== r || area.c1 !== c) continue
     // Where calculation is manual it has no result yet.
@@ -36,11 +44,13 @@ export function fitArrays(sheet: Sheet, arrays: readonly ArrayFormula[]): void {
     const across = cols === 1 ? width : 1
     if (tree === cell.f && down === 1 && across === 1) continue
     added += down * across
-    if (added > MOST_FORMULAS) return
+    if (added > MOST_FORMULAS) return typed
+    typed.set(array, cell.f)
     for (let i = 0; i < down; i++) {
       for (let j = 0; j < across; j++) sheet.wb.setFormulaAst(sheet, r + i, c + j, tree, { recalc: false })
     }
   }
+  return typed
 }
 
 /**

@@ -61,6 +61,8 @@ export interface ArrayFormula {
   area: Rect
   /** It takes the size of its result; others fill exactly their area. */
   dynamic: boolean
+  /** It is marked as those from before arrays spilled. */
+  isOld: boolean
   /** It can't be calculated: its cells show what they had in the file. */
   kept?: ReadFormula
 }
@@ -264,10 +266,10 @@ export class CellReader implements RowVisitor {
     if (isLost) {
       this.noteKept(r, c, tree)
       const formula = new ReadFormula(r, keep(tree, value))
-      if (area) this.arrays.push({ r, c, area, dynamic: true, kept: formula })
+      if (area) this.arrays.push({ r, c, area, dynamic: true, isOld: !cm, kept: formula })
       return formula
     }
-    if (area) this.arrays.push({ r, c, area, dynamic: cm })
+    if (area) this.arrays.push({ r, c, area, dynamic: cm, isOld: !cm })
     const formula = new ReadFormula(r, tree)
     if (isPlain) this.filled.set(c, new FilledDown(f, formula))
     else if (t === 'shared' && !hasSref(tree)) this.sharing.set(c, { si, formula, last: r })
