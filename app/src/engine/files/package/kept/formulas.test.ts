@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { parseAddr } from '../../../core/index.ts'
 import { readCell, writeInput } from '../../../edit/blocks/contents.ts'
 import { Workbook } from '../../../index.ts'
-import { openParts, relationships, savedParts } from '../package-fixture.ts'
+import { openParts, openRows, relationships, savedParts } from '../package-fixture.ts'
 
 const LINK = '<externalLink><externalBook r:id="r1"/></externalLink>'
 const ROWS = [
@@ -83,4 +83,51 @@ test('what-if tables are read and written with their input cells', async () => {
   ])
   const xml = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!
   assert.ok(xml.includes(`${table}<v>4</v>`) && xml.includes(`${column}<v>6</v>`), xml)
+})
+
+test('array formulas go back with their marks, wherever they have moved, until they are others', async () => {
+  const array = (ref: string, formula: string, more = ''): string =>
+    `<c r="${ref.split(':')[0]}"${more}><f t="array" ref="${ref}">${formula}</f><v>0</v></c>`
+  const wb = await openRows(
+    `<row r="1">${array('A1', 'AVERAGE(D1:E1)')}${array('B1', 'SUM(D1:D3*2)', ' cm="1"')}<c r="D1"><v>1</v></c></row>` +
+      `<row r="2">${array('A2:A2', 'AVERAGE(D2:E2)')}${array('B2', 'SUM(D2:D3)', ' cm="1"')}<c r="D2"><v>2</v></c></row>` +
+      // As large as its result, larger, smaller, and one value for all cells.
+      `<row r="5">${array('A5:C5', 'TRANSPOSE(D1:D3)')}</row><row r="6">${array('A6:C7', 'TRANSPOSE(D1:D3)')}</row>` +
+      `<row r="9">${array('A9:A10', 'D1:D3*2')}${array('C9', 'D1:D3*3')}</row><row r="12">${array('A12:B13', 'SUM(D1:D3)')}</row>`,
+  )
+  const [sheet] = wb.sheets
+  const marks = async (): Promise<string[]> =>
+    Array.from(
+      (await savedParts(wb))
+        .get('xl/worksheets/sheet1.xml')!
+        .matchAll(/( cm="1")?><f(?: t="array" ref="([^"]*)")?>([^<]*)/g),
+      ([, cm = '', ref = '', text]) => `${cm && '*'}${ref} ${text}`,
+    )
+  const expected = [
+    'A1 AVERAGE(D1:E1)',
+    '*B1 SUM(D1:D3*2)',
+    'A2:A2 AVERAGE(D2:E2)',
+    '*B2 SUM(D2:D3)',
+    'A5:C5 TRANSPOSE(D1:D3)',
+    'A6:C7 TRANSPOSE(D1:D3)',
+    'A9:A10 D1:D3*2',
+    'C9 D1:D3*3',
+    'A12:B13 SUM(D1:D3)',
+  ]
+  assert.deepEqual(await marks(), expected)
+  wb.insertRows(sheet!, 3, 1)
+  wb.setInput(sheet!, 0, 0, '=SUM(D1:E1)')
+  wb.setInput(sheet!, 13, 1, '7')
+  const [, ...others] = expected.slice(0, 4)
+  assert.deepEqual(await marks(), [
+    ' SUM(D1:E1)',
+    ...others,
+    'A6:C6 TRANSPOSE(D1:D3)',
+    'A7:C8 TRANSPOSE(D1:D3)',
+    'A10:A11 D1:D3*2',
+    'C10 D1:D3*3',
+    ' SUM(D1:D3)',
+    ' SUM(D1:D3)',
+    ' SUM(D1:D3)',
+  ])
 })

@@ -174,7 +174,7 @@ class RowWriter {
       text.add('</c>')
       return
     }
-    if (mark && !mark.isDynamic) text.add(`><f t="array" ref="${encodeRange(mark.area)}">`)
+    if (mark && !mark.isDynamic) text.add(`><f t="array" ref="${mark.ref}">`)
     else if (area || mark || file.array) {
       out.spills = true
       text.add(` cm="1"><f t="array" ref="${area ? encodeRange(area) : addr(cell.r, cell.c)}">`)

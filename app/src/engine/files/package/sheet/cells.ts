@@ -63,6 +63,8 @@ export interface ArrayFormula {
   dynamic: boolean
   /** It is marked as those from before arrays spilled. */
   isOld: boolean
+  /** The file names a single cell as an area: "A1:A1". */
+  isLong?: boolean
   /** It can't be calculated: its cells show what they had in the file. */
   kept?: ReadFormula
 }
@@ -263,13 +265,14 @@ export class CellReader implements RowVisitor {
     }
     const { tree, isLost } = read
     const area = isArray ? decodeRange(ref) : null
+    const isLong = ref.includes(':')
     if (isLost) {
       this.noteKept(r, c, tree)
       const formula = new ReadFormula(r, keep(tree, value))
-      if (area) this.arrays.push({ r, c, area, dynamic: true, isOld: !cm, kept: formula })
+      if (area) this.arrays.push({ r, c, area, dynamic: true, isOld: !cm, isLong, kept: formula })
       return formula
     }
-    if (area) this.arrays.push({ r, c, area, dynamic: cm, isOld: !cm })
+    if (area) this.arrays.push({ r, c, area, dynamic: cm, isOld: !cm, isLong })
     const formula = new ReadFormula(r, tree)
     if (isPlain) this.filled.set(c, new FilledDown(f, formula))
     else if (t === 'shared' && !hasSref(tree)) this.sharing.set(c, { si, formula, last: r })

@@ -1,7 +1,7 @@
 // How the file of a sheet marked its array formulas. Here every formula may give an array; other programs show braces
 // around those from before arrays spilled, and look up in their marks how to calculate. A formula that stays what it was
 // is marked as before, wherever it has moved.
-import { areaOf } from '../../../core/index.ts'
+import { addr, areaOf } from '../../../core/index.ts'
 import { joined } from '../../../core/rects.ts'
 import { isKept, keptFormula, mapAst, print } from '../../../parser/index.ts'
 import type { Node, Rect } from '../../../types.ts'
@@ -11,10 +11,11 @@ import type { Formula } from '../../../workbook/formula.ts'
 import type { KeptSheetElement } from '../../../workbook/kept.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { fileFormula } from '../formula.ts'
+import { encodeRange } from '../references.ts'
 import type { ArrayFormula } from './cells.ts'
 
-/** Kept marks of a single cell, and of an area that one formula fills. */
-const MARKS = { old: 'arrays', dynamic: 'dynamicArrays', area: 'arrayArea' } as const
+/** Kept marks of single cells, which some programs name as areas, and of an area that one formula fills. */
+const MARKS = { old: 'arrays', long: 'arraysInFull', dynamic: 'dynamicArrays', area: 'arrayArea' } as const
 type Mark = keyof typeof MARKS
 
 /** Larger areas were not selected by people. */
@@ -42,7 +43,7 @@ export function keepArrays(
   const shapes = new Map<Formula, string>()
   const groups = new Map<string, { mark: Mark; said: string; areas: Rect[] }>()
   for (const array of arrays) {
-    const { r, c, area, isOld } = array
+    const { r, c, area, isOld, isLong } = array
     const formula = sheet.getCell(r, c)?.formula
     const isSingle = areaOf(area) === 1
     if (!formula || (!isOld && !isSingle) || areaOf(area) > MOST_CELLS) continue
@@ -51,7 +52,7 @@ export function keepArrays(
     const tree = typed.get(array)
     const said = tree ? shapeOf(tree) : (shapes.get(formula) ?? shapeOf(formula.tree))
     if (!tree) shapes.set(formula, said)
-    const mark = tree || !isSingle ? 'area' : isOld ? 'old' : 'dynamic'
+    const mark = tree || !isSingle ? 'area' : isOld ? (isLong ? 'long' : 'old') : 'dynamic'
     const key = `${mark} ${mark === 'area' ? `${r}:${c}` : ''} ${said}`
     const group = groups.get(key) ?? { mark, said, areas: [] }
     group.areas.push(area)
@@ -71,8 +72,8 @@ interface MarkedArea extends Rect {
 
 /** How a formula is marked in the file that is written. */
 export interface ArrayMark {
-  /** The cells that it fills. */
-  area: Rect
+  /** The cells that it fills, as its file names them. */
+  ref: string
   isDynamic: boolean
   tree: Node
 }
@@ -127,9 +128,10 @@ export class KeptArrays {
     for (const { mark, said, r1, c1, r2, c2 } of found.slice(0, count)) {
       if (mark === 'area') {
         const tree = r === r1 && c === c1 ? withoutCut(f, said) : null
-        if (tree) return { area: { r1, c1, r2, c2 }, isDynamic: false, tree }
+        if (tree) return { ref: encodeRange({ r1, c1, r2, c2 }), isDynamic: false, tree }
       } else if (said === shape && !spill) {
-        return { area: { r1: r, c1: c, r2: r, c2: c }, isDynamic: mark === 'dynamic', tree: f }
+        const own = addr(r, c)
+        return { ref: mark === 'long' ? `${own}:${own}` : own, isDynamic: mark === 'dynamic', tree: f }
       }
     }
     return null
