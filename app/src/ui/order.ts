@@ -7,7 +7,7 @@ import type { App } from './app.ts'
 /** Who changes an operation, the first first: each decides whether and with what the next one runs. */
 export const ORDER = {
   // Text that was typed, on its way into its cell. All others see what AutoCorrect made of it.
-  commitEdit: ['autoCorrect', 'recorder', 'sheetGroup', 'tracking', 'r1c1', 'pivots'],
+  commitEdit: ['autoCorrect', 'recorder', 'sheetGroup', 'r1c1', 'pivots'],
   // Letters that are marked in an open edit are no command yet. A recording names a command once, also when it runs on
   // several grouped sheets.
   applyStyle: ['markedLetters', 'recorder', 'sheetGroup', 'shapes', 'pivots'],

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { sortBlock } from '../edit/sort/sort-block.ts'
+import { Overwritten } from '../workbook/overwritten.ts'
 import { Workbook } from '../workbook/workbook.ts'
-import { acceptChange, changesOf, contentOf, rejectChange, trackEntry } from './tracked-changes.ts'
+import { acceptChange, changesAmong, changesOf, rejectChange, withChanges } from './tracked-changes.ts'
 
 /** A workbook with some cells of column A, then typed into while changes are tracked. */
 function tracked(cells: readonly (string | null)[], typed: readonly [r: number, text: string][]): Workbook {
@@ -13,15 +14,16 @@ function tracked(cells: readonly (string | null)[], typed: readonly [r: number, 
   for (const [r, text] of typed) type(wb, r, text)
   return wb
 }
-function type(wb: Workbook, r: number, text: string): void {
-  const [sheet] = wb.sheets
-  const before = contentOf(sheet!, r, 0)
-  wb.setInput(sheet!, r, 0, text)
-  wb.props.track = trackEntry(wb.props.track!, { sheet: sheet!, r, c: 0 }, before, 'Ada', 0)
+function type(wb: Workbook, r: number, text: string, at = 0): void {
+  wb.overwritten = new Overwritten()
+  wb.setInput(wb.sheets[0]!, r, 0, text)
+  wb.props.track = withChanges(wb.props.track!, changesAmong(wb.overwritten.list(), 'Ada', at), at)
+  wb.overwritten = null
 }
-const rejectAll = (wb: Workbook): number => {
+/** Rejects all changes, one by one or at once. */
+const rejectAll = (wb: Workbook, atOnce: boolean): number => {
   let stayed = 0
-  while (changesOf(wb).length > 0) if (!rejectChange(wb, 0)) stayed++
+  while (changesOf(wb).length > 0) stayed += rejectChange(wb, 0, atOnce ? changesOf(wb).length : 1)
   return stayed
 }
 const inputs = (wb: Workbook) => [0, 1, 2, 3].map(r => wb.sheets[0]!.getCell(r, 0)?.input ?? null)
@@ -99,7 +101,10 @@ test('rejecting brings back what was there, wherever its cell is now, and nothin
   ]
   for (const [what, wb, then, left, stayed] of cases) {
     then(wb)
-    assert.deepEqual([rejectAll(wb), inputs(wb)], [stayed, left], what)
+    const { props, protection } = wb
+    const copy = Workbook.deserialize(JSON.parse(JSON.stringify({ ...wb.serialize(), props, protection })))
+    assert.deepEqual([rejectAll(wb, false), inputs(wb)], [stayed, left], what)
+    assert.deepEqual([rejectAll(copy, true), inputs(copy)], [stayed, left], `${what}, at once`)
   }
 })
 
@@ -120,14 +125,11 @@ test('what is accepted stays, and old changes go when somebody said how long the
     ],
   )
   acceptChange(wb, 0)
-  rejectAll(wb)
+  rejectAll(wb, false)
   assert.equal(inputs(wb)[0], '2')
   type(wb, 0, '4')
   wb.props.track = { ...wb.props.track!, days: 1 }
-  const [sheet] = wb.sheets
-  const before = contentOf(sheet!, 0, 0)
-  wb.setInput(sheet!, 0, 0, '5')
-  wb.props.track = trackEntry(wb.props.track, { sheet: sheet!, r: 0, c: 0 }, before, 'Ada', 2 * 86_400_000)
+  type(wb, 0, '5', 2 * 86_400_000)
   assert.deepEqual(
     changesOf(wb).map(({ to }) => to),
     ['5'],

@@ -1,11 +1,11 @@
 // Tracked changes: who typed what into which cell, and putting back what was there. A change is only taken back while
 // its cell still holds what it left there: later changes stay.
-import { addr, isErr } from '../core/index.ts'
+import { addr, KEY } from '../core/index.ts'
+import { hidesFormula } from '../edit/locked.ts'
 import { obstacleTo } from '../edit/obstacles.ts'
 import { isKept, parse } from '../parser/index.ts'
-import type { CellValue } from '../types.ts'
 import { literalValue } from '../workbook/input.ts'
-import { inputOf } from '../workbook/input-text.ts'
+import { type CellContent, contentOfCell, type Overwriting } from '../workbook/overwritten.ts'
 import type { TrackedChange, TrackRecord } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
@@ -14,41 +14,61 @@ const DAY = 24 * 60 * 60 * 1000
 
 export const changesOf = ({ props }: Workbook): readonly TrackedChange[] => props.track?.changes ?? []
 
-/** What a cell holds: its value as text, and the input that gives the same in a cell without a format. */
-export interface CellContent {
-  text: string | null
-  input: string | null
+export const contentOf = (sheet: Sheet, r: number, c: number): CellContent =>
+  contentOfCell(sheet.getCell(r, c), sheet.getValue(r, c))
+
+/** The changes among cells that were written to: those that hold something else now. */
+export function changesAmong(list: readonly Overwriting[], who: string, at: number): TrackedChange[] {
+  const changes: TrackedChange[] = []
+  for (const { sheet, r, c, before, isGone } of list) {
+    const now = isGone ? null : contentOf(sheet, r, c)
+    if (!isGone && now?.input === before.input) continue
+    // Another formula with the same result is told by what it reads.
+    const isSameText = now?.text === before.text && !hidesFormula(sheet, r, c)
+    changes.push({
+      sheet: sheet.name,
+      r,
+      c,
+      ...(isGone && { isGone }),
+      from: isSameText ? before.input : before.text,
+      to: (isSameText ? now?.input : now?.text) ?? null,
+      fromInput: before.input,
+      toInput: now?.input ?? null,
+      who,
+      at,
+    })
+  }
+  return changes
 }
 
-function textOf(value: CellValue): string | null {
-  if (value === null) return null
-  return isErr(value) ? value.code : String(value)
+/** The same changes the other way round, the last first: undoing them is a change, too. */
+export const undone = (changes: readonly TrackedChange[], who: string, at: number): TrackedChange[] =>
+  changes.toReversed().map(change => {
+    const { from, to, fromInput, toInput } = change
+    return { ...change, from: to, to: from, fromInput: toInput, toInput: fromInput, who, at }
+  })
+
+/** The same changes once more. */
+export const redone = (changes: readonly TrackedChange[], who: string, at: number): TrackedChange[] =>
+  changes.map(change => ({ ...change, who, at }))
+
+/** A record with new changes at its end, and without those that are older than it keeps them. */
+export function withChanges(record: TrackRecord, changes: readonly TrackedChange[], at: number): TrackRecord {
+  if (changes.length === 0) return record
+  const oldest = record.days === undefined ? null : at - record.days * DAY
+  const kept = oldest === null ? record.changes : record.changes.filter(change => change.at >= oldest)
+  return { ...record, changes: kept.concat(changes) }
 }
 
-export function contentOf(sheet: Sheet, r: number, c: number): CellContent {
-  const cell = sheet.getCell(r, c)
-  if (!cell) return { text: null, input: null }
-  const text = textOf(sheet.getValue(r, c))
-  if (cell.formula) return { text, input: cell.input }
-  return { text, input: cell.value === null ? null : inputOf(cell.value, undefined) }
-}
-
-/** Takes note of what was typed into a cell, unless it is the same as before. */
-export function trackEntry(
-  record: TrackRecord,
-  { sheet, r, c }: { sheet: Sheet; r: number; c: number },
-  before: CellContent,
-  who: string,
-  at: number,
-): TrackRecord {
-  const now = contentOf(sheet, r, c)
-  if (now.input === before.input) return record
-  const to = sheet.getCell(r, c) ? (now.text ?? '') : null
-  const { text: from, input: fromInput } = before
-  const entry: TrackedChange = { sheet: sheet.name, r, c, from, to, fromInput, toInput: now.input, who, at }
-  const oldest = record.days === undefined ? -Infinity : at - record.days * DAY
-  const kept = record.changes.filter(change => change.at >= oldest)
-  return { ...record, changes: [...kept, entry] }
+/** Runs a change of cells that says itself what becomes of the list. */
+export function untracked<T>(wb: Workbook, change: () => T): T {
+  const { overwritten } = wb
+  wb.overwritten = null
+  try {
+    return change()
+  } finally {
+    wb.overwritten = overwritten
+  }
 }
 
 /** Writes back what a cell held before a change; false when the cell holds something else now, or is locked. */
@@ -70,35 +90,55 @@ function putBack(wb: Workbook, { sheet: name, r, c, isGone, fromInput, toInput }
   }
 }
 
-const isSameCell = (a: TrackedChange, b: TrackedChange): boolean =>
-  a.sheet === b.sheet && a.r === b.r && a.c === b.c && !a.isGone && !b.isGone
-
 const setChanges = ({ props }: Workbook, changes: TrackedChange[]): void => {
   if (props.track) props.track = { ...props.track, changes }
 }
 
-/** Takes a change off the list; its cell stays as it is. */
-export function acceptChange(wb: Workbook, i: number): void {
-  setChanges(wb, changesOf(wb).toSpliced(i, 1))
+/** Takes changes off the list, the one at a place unless more are wanted; their cells stay as they are. */
+export function acceptChange(wb: Workbook, i: number, count = 1): void {
+  setChanges(wb, changesOf(wb).toSpliced(i, count))
 }
 
-/** Takes a change off the list and back; false when its cell had to stay as it is. */
-export function rejectChange(wb: Workbook, i: number): boolean {
-  const change = changesOf(wb)[i]
-  if (!change) return false
-  const changes = changesOf(wb).toSpliced(i, 1)
-  const later = changes.findIndex((other, at) => at >= i && isSameCell(change, other))
-  const next = changes[later]
-  if (next) {
-    // The cell holds what came later: rejecting that brings back what was there before both.
-    const { from, fromInput } = change
-    changes[later] = { ...next, from, fromInput }
-    setChanges(wb, changes)
-    return true
+/** For each of some changes the next one of the same cell, by their places in the list. */
+function laterOnes(changes: readonly TrackedChange[], i: number, count: number): Map<number, number> {
+  const wanted = new Map<string, number>()
+  const later = new Map<number, number>()
+  for (let at = i; at < changes.length; at++) {
+    const { sheet, r, c, isGone } = changes[at]!
+    if (isGone) continue
+    const cell = `${KEY(r, c)} ${sheet}`
+    const earlier = wanted.get(cell)
+    if (earlier !== undefined) later.set(earlier, at)
+    if (at < i + count) wanted.set(cell, at)
+    else wanted.delete(cell)
   }
-  const isBack = putBack(wb, change)
-  setChanges(wb, changes)
-  return isBack
+  return later
+}
+
+/**
+ * Takes changes off the list and back, the one at a place unless more are wanted. Returns how many cells had to stay as
+ * they are.
+ */
+export function rejectChange(wb: Workbook, i: number, count = 1): number {
+  const changes = [...changesOf(wb)]
+  const later = laterOnes(changes, i, count)
+  let stayed = 0
+  const reject = (): void => {
+    for (let at = i; at < Math.min(i + count, changes.length); at++) {
+      const change = changes[at]!
+      const next = later.get(at)
+      if (next === undefined) {
+        if (!putBack(wb, change)) stayed++
+        continue
+      }
+      // The cell holds what came later: rejecting that brings back what was there before both.
+      const { from, fromInput } = change
+      changes[next] = { ...changes[next]!, from, fromInput }
+    }
+  }
+  untracked(wb, () => wb.batch(reject))
+  setChanges(wb, changes.toSpliced(i, count))
+  return stayed
 }
 
 // ---- the list on a sheet ----
@@ -125,11 +165,12 @@ export function listChanges(wb: Workbook): Sheet {
     const [date, hour] = [time.toLocaleDateString(), time.toLocaleTimeString()]
     return [String(i + 1), date, hour, who, 'Cell Change', sheet, place, to, from]
   })
-  return wb.batch(() => {
+  const write = (): Sheet => {
     const sheet = historySheet(wb)
     for (const [r, row] of [COLUMNS, ...rows].entries()) {
       for (const [c, text] of row.entries()) if (text) wb.setValue(sheet, r, c, text, { recalc: false })
     }
     return sheet
-  })
+  }
+  return untracked(wb, () => wb.batch(write))
 }

@@ -71,7 +71,7 @@ test('what the workbook keeps about cells follows them', () => {
     [
       'a block moved',
       wb => moveBlock(wb.sheets[0]!, { r1: 7, c1: 0, r2: 7, c2: 1 }, wb.sheets[0]!, { r: 17, c: 0 }),
-      { watches: [4, 17], links: [4, 17], track: [4, 17], hidden: [4, 7], cell: 17, list: [4, 3, 2, 3] },
+      { watches: [4, 17], links: [4, 17], track: [4, 7], hidden: [4, 7], cell: 17, list: [4, 3, 2, 3] },
     ],
   ]
   for (const [what, move, expected] of moves) {

@@ -73,20 +73,23 @@ function withInputs(change: TrackedChange, rewrite: (tree: Node) => Node): Track
   return now.fromInput === fromInput && now.toInput === toInput ? change : { ...change, ...now }
 }
 
-/** The change of a deleted cell stays in the list, but names no cell any more. */
-export const track = (record: TrackRecord, movement: Movement): TrackRecord => ({
-  ...record,
-  changes: record.changes.map(was => {
-    const host = movement.wb.getSheet(was.sheet)
+/**
+ * Changes and the formulas in them follow whole rows and columns. Cells that move otherwise are changes of their own, and so
+ * are the formulas that follow these. The change of a deleted cell stays in the list, but names no cell any more.
+ */
+export function track(record: TrackRecord, movement: Movement): TrackRecord {
+  const { wb, sheet } = movement
+  if (wb.sheets.includes(sheet) && !(movement instanceof Shift && movement.isOfLines)) return record
+  const changes = record.changes.map(was => {
+    const host = wb.getSheet(was.sheet)
     const change = host ? withInputs(was, tree => movement.formula(tree, host)) : was
-    if (change.sheet !== movement.sheet.name || change.isGone) return change
-    const { r, c } = change
-    const now = movement.cell(r, c)
-    const sheet = sheetNow(movement, r, c).name
-    if (now?.r === r && now.c === c && sheet === change.sheet) return change
-    return now ? { ...change, ...now, sheet } : { ...change, isGone: true }
-  }),
-})
+    if (change.sheet !== sheet.name || change.isGone) return change
+    const now = movement.cell(change.r, change.c)
+    if (!now) return { ...change, isGone: true }
+    return now.r === change.r && now.c === change.c ? change : { ...change, ...now }
+  })
+  return { ...record, changes }
+}
 export const trackRenamed = (record: TrackRecord, from: string, to: string): TrackRecord => ({
   ...record,
   changes: renamed(record.changes, from, to).map(change =>

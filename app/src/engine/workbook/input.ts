@@ -100,6 +100,7 @@ function startEdit(wb: Workbook, sheet: Sheet, r: number, c: number): Cell {
   finishLeft(wb)
   sheet.dropColCache(c, c, r)
   const cell = sheet.ensureCell(r, c)
+  wb.overwritten?.note(cell)
   clearFormula(wb, cell)
   return cell
 }
@@ -224,6 +225,7 @@ export function writeCell(
   const isSame = content instanceof Formula ? cell.formula === content : !cell.formula && cell.value === content
   if (!isSame || cell.typed !== typed) {
     sheet.dropColCache(c, c, r)
+    wb.overwritten?.note(cell)
     clearFormula(wb, cell)
     if (content instanceof Formula) {
       cell.formula = content.sheet === sheet ? content : new Formula(sheet, r, c, content.treeAt(r))

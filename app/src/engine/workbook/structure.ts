@@ -73,6 +73,7 @@ function shiftStructure(shift: Shift): void {
   const criteria = countCriteria(sheet)
   const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
   const growTables = followNewRecords(shift)
+  wb.overwritten?.follow(shift)
   moveFormulas(shift)
   moveCells(shift)
   sheet.invalidateBounds()

@@ -27,6 +27,7 @@ import { markDirtyFrom } from './marking.ts'
 import type { DataModel } from './model-record.ts'
 import type { DefinedName } from './names.ts'
 import * as names from './names.ts'
+import type { Overwritten } from './overwritten.ts'
 import type { Query } from './query-records.ts'
 import * as recalculation from './recalc.ts'
 import type { SheetData, WorkbookData } from './record.ts'
@@ -114,6 +115,8 @@ export class Workbook {
   needsCalc = false
   /** While it is a list, formulas and charts rewritten by renaming or moving cells are noted in it. */
   journal: FormulaChange[] | null = null
+  /** While it is there, what cells held before they are written to is noted in it. */
+  overwritten: Overwritten | null = null
 
   /** Rises whenever a value, format, filter or hidden row of any sheet changes; guards caches. */
   stamp = 0

@@ -24,6 +24,7 @@ export function wipe(sheet: Sheet, rect: Rect): void {
   if (cells.length > MANY) sheet.dropFilled()
   sheet.dropColCache(rect.c1, rect.c2, rect.r1, rect.r2)
   for (const cell of cells) {
+    wb.overwritten?.note(cell)
     clearFormula(wb, cell)
     cell.input = null
     cell.value = null
@@ -60,6 +61,7 @@ export function writeValues(
         const known = cells.at(r, c)
         if (!known && value === null && !style) continue
         const cell = known ?? sheet.ensureCell(r, c)
+        wb.overwritten?.note(cell)
         if (known) clearFormula(wb, known)
         cell.value = value
         cell.input = null

@@ -67,6 +67,11 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
 
   if (going.length > 0) {
     for (const { c1, c2, r1, r2 } of [rect, target]) sheet.dropColCache(c1, c2, r1, r2)
+    const { overwritten } = sheet.wb
+    for (const cell of overwritten ? going : []) {
+      overwritten?.note(cell)
+      overwritten?.noteEmpty(sheet, cell.r + dr, cell.c + dc)
+    }
     sheet.cells.carry(going, dr, dc)
     sheet.dropFilled()
     sheet.invalidateBounds()

@@ -76,7 +76,10 @@ export function noteRun(app: App, aside = false): () => void {
     const after = before && isStep ? undo.capture(WORKBOOK, before) : null
     if (before && after) {
       if (!isSame(before, after)) undo.record('Macro', before, after)
-    } else if (isStep) undo.clear()
+    } else {
+      if (isStep) undo.clear()
+      undo.settle()
+    }
     Object.assign(app, { dirty, edits })
     app.lastAction = null
   }

@@ -51,17 +51,18 @@ async function mayEmpty(app: App): Promise<boolean> {
   return app.dialogs.confirm(question, 'Track Changes', 'Turn Off')
 }
 
+/** Decides on this many changes from the one at hand on; returns how many cells had to stay as they are. */
+type Decide = (count: number) => number
+
 /** Decides on all changes. Each is a step of its own, as far as undo remembers; the first takes those before along. */
-function decideAll(app: App, label: string, decide: () => boolean): number {
+function decideAll(app: App, label: string, decide: Decide): number {
   let stayed = 0
-  const decideOne = (): void => {
-    if (!decide()) stayed++
+  const decideFirst = (count: number) => (): void => {
+    stayed += decide(count)
   }
-  const isDone = app.act(label, WORKBOOK, () => {
-    do decideOne()
-    while (changesOf(app.wb).length >= MOST_STEPS)
-  })
-  while (isDone && changesOf(app.wb).length > 0 && app.act(label, WORKBOOK, decideOne));
+  const many = Math.max(1, changesOf(app.wb).length - MOST_STEPS + 1)
+  const isDone = app.act(label, WORKBOOK, decideFirst(many))
+  while (isDone && changesOf(app.wb).length > 0 && app.act(label, WORKBOOK, decideFirst(1)));
   return stayed
 }
 
@@ -83,11 +84,11 @@ class ChangeReview {
   }
 
   open(): void {
-    const accept = (): boolean => {
-      acceptChange(this.app.wb, this.i)
-      return true
+    const accept: Decide = count => {
+      acceptChange(this.app.wb, this.i, count)
+      return 0
     }
-    const reject = (): boolean => rejectChange(this.app.wb, this.i)
+    const reject: Decide = count => rejectChange(this.app.wb, this.i, count)
     const buttons = [
       { label: 'Accept', run: () => this.decide('Accept Change', accept) },
       { label: 'Reject', run: () => this.decide('Reject Change', reject) },
@@ -117,18 +118,18 @@ class ChangeReview {
   }
 
   /** Decides on the change at hand; the dialog stays open. */
-  private decide(label: string, decide: () => boolean): false {
+  private decide(label: string, decide: Decide): false {
     let stayed = 0
     if (changesOf(this.app.wb).length > 0) {
       this.app.act(label, WORKBOOK, () => {
-        stayed = decide() ? 0 : 1
+        stayed = decide(1)
       })
     }
     tellStayed(stayed)
     this.show()
     return false
   }
-  private decideAll(label: string, decide: () => boolean): false {
+  private decideAll(label: string, decide: Decide): false {
     this.i = 0
     if (changesOf(this.app.wb).length > 0) tellStayed(decideAll(this.app, label, decide))
     this.show()

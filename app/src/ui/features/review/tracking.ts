@@ -1,12 +1,15 @@
-// Changes as they are typed, while tracking is on: each is noted with its author, and its cell is marked.
-import { changesOf, contentOf, trackEntry } from '../../../engine/review/tracked-changes.ts'
-import type { TrackedChange } from '../../../engine/workbook/records.ts'
+// While tracking is on, every change of a cell's content is listed with its author, and the cell is marked.
+import { changesAmong, changesOf, redone, undone, withChanges } from '../../../engine/review/tracked-changes.ts'
+import { Overwritten } from '../../../engine/workbook/overwritten.ts'
+import type { TrackedChange, TrackRecord } from '../../../engine/workbook/records.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
-import { extend, wrap } from '../../compose.ts'
+import { extend } from '../../compose.ts'
 import { addTitleMark, muted } from '../../frame/title-bar.ts'
 import type { Box } from '../../sheet/grid/drag.ts'
 import type { Grid } from '../../sheet/grid/index.ts'
 import { paintOverCells } from '../../sheet/grid/paint.ts'
+import { type ChangeFollower, changeFollowers, type UndoStep } from '../../window/undo/index.ts'
 
 const MARK = '#2b6cb0'
 
@@ -66,29 +69,49 @@ declare module '../../app.ts' {
   interface App extends Tracking {}
 }
 
+/** What a step did to the list, for undo. */
+interface Listed {
+  changes: readonly TrackedChange[]
+  /** The whole list before and after a step that changed more of it: it moved cells, or somebody decided on changes. */
+  whole: { before: readonly TrackedChange[]; after: readonly TrackedChange[] } | null
+}
+const listed = new WeakMap<UndoStep, Listed>()
+/** The records as they were before the changes that are under way. */
+const records = new WeakMap<Workbook, TrackRecord>()
+
+/** Has every change of cells go into the list, whatever makes it. */
+const trackSteps: ChangeFollower = {
+  begin({ wb }) {
+    const { track } = wb.props
+    if (!track?.on || wb.overwritten) return
+    records.set(wb, track)
+    wb.overwritten = new Overwritten()
+  },
+  end({ wb, options }, step, how) {
+    const { overwritten } = wb
+    wb.overwritten = null
+    const before = records.get(wb)
+    const { track } = wb.props
+    if (!overwritten || !before || !track?.on) return
+    const [who, at] = [options.userName || 'Me', Date.now()]
+    if (how === 'made') {
+      const changes = changesAmong(overwritten.list(), who, at)
+      const now = withChanges(track, changes, at)
+      wb.props.track = now
+      if (step)
+        listed.set(step, { changes, whole: track === before ? null : { before: before.changes, after: now.changes } })
+      return
+    }
+    const { changes = [], whole = null } = (step && listed.get(step)) ?? {}
+    const isUndone = how === 'undone'
+    if (whole) wb.props.track = { ...track, changes: [...(isUndone ? whole.before : whole.after)] }
+    else wb.props.track = withChanges(before, isUndone ? undone(changes, who, at) : redone(changes, who, at), at)
+  },
+}
+
 export function installTracking(app: typeof App): void {
   extend(app, operations)
-  wrap(
-    app,
-    'commitEdit',
-    'tracking',
-    previous =>
-      function (home, text, options) {
-        const { wb } = this
-        const { uid, r, c } = home
-        const sheet = this.tracking() ? wb.sheetByUid(uid) : null
-        if (!sheet) return previous.call(this, home, text, options)
-        const before = contentOf(sheet, r, c)
-        const isStored = previous.call(this, home, text, options)
-        const { track } = wb.props
-        const now = wb.sheetByUid(uid)
-        if (isStored && track && now) {
-          const who = this.options.userName || 'Me'
-          wb.props.track = trackEntry(track, { sheet: now, r, c }, before, who, Date.now())
-        }
-        return isStored
-      },
-  )
+  changeFollowers.push(trackSteps)
   paintOverCells(drawMarks)
   addTitleMark(({ wb }) => (wb.props['shared'] === true ? [muted(' [Shared]')] : []))
 }

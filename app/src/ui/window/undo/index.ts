@@ -75,6 +75,15 @@ const SHOW_VIEW = 'Show View'
 /** Memory that the steps may hold, in bytes. */
 const MOST_BYTES = 500_000_000
 
+/** A feature that learns of every change of a workbook, whichever command or macro makes it. */
+export interface ChangeFollower {
+  /** Called before the change, sometimes more than once. */
+  begin(app: App): void
+  /** Called when it was made, undone or redone. Changes that macros make beside the steps have none. */
+  end(app: App, step: UndoStep | null, how: 'made' | 'undone' | 'redone'): void
+}
+export const changeFollowers: ChangeFollower[] = []
+
 export class UndoStack {
   readonly app: App
   /** Steps that can be undone, the oldest first. */
@@ -97,7 +106,12 @@ export class UndoStack {
 
   /** Tells the listeners. Call it before you change the workbook without a step. */
   announce(cells: { sheet: Sheet; rects: readonly Rect[] } | null): void {
+    for (const { begin } of changeFollowers) begin(this.app)
     for (const listener of this.listeners) listener(cells)
+  }
+  /** Tells that a change has ended. Call it after one without a step. */
+  settle(step: UndoStep | null = null, how: 'made' | 'undone' | 'redone' = 'made'): void {
+    for (const { end } of changeFollowers) end(this.app, step, how)
   }
 
   /** The part of the workbook that a scope names, as it is now; it shares what did not change with an earlier one. */
@@ -229,6 +243,7 @@ export class UndoStack {
       total -= this.undos.shift()!.weight
     }
     this.redos.length = 0
+    this.settle(this.undos.at(-1))
     this.app.markDirty()
   }
 
@@ -256,6 +271,7 @@ export class UndoStack {
     else step.rewritten = this.revert(step[side], step.rewritten, step)
     from.pop()
     to.push(step)
+    this.settle(step, side === 'before' ? 'undone' : 'redone')
     this.app.restoreSel(step.sel)
     if (step.label !== SHOW_VIEW) showChange(this.app, step[side])
     this.app.markDirty()

@@ -1,0 +1,120 @@
+// With tracking on, whatever changes a cell leaves its entry in the list.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addr } from '../../../engine/core/index.ts'
+import { writeValues } from '../../../engine/edit/blocks/index.ts'
+import { changesOf, rejectChange } from '../../../engine/review/tracked-changes.ts'
+import { newModule } from '../../../engine/workbook/macro-project.ts'
+import type { App } from '../../app.ts'
+import { headlessApp, memoryHost } from '../../testing/headless.ts'
+import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { WORKBOOK } from '../../window/undo/index.ts'
+
+const ROWS = ['Item|Amount|Twice', 'c|1200|=B2*2', 'a|300|=B3*2', 'b|20|=B4*2']
+
+/** A ledger whose changes are tracked. */
+function ledger(): App {
+  const app = appWithRows(...ROWS)
+  app.act('Track Changes', WORKBOOK, () => {
+    app.wb.props.track = { on: true, changes: [] }
+  })
+  return app
+}
+const listed = (app: App): string[] =>
+  changesOf(app.wb).map(({ r, c, isGone, from, to }) => `${isGone ? 'gone' : addr(r, c)} ${from}>${to}`)
+const select = (app: App, range: string): App => {
+  app.setSelection(rect(range))
+  return app
+}
+const search = { what: '20', with: '30', within: 'sheet', lookIn: 'formulas' } as const
+
+const COMMANDS: [what: string, run: (app: App) => unknown, expected: string[]][] = [
+  ['typing', app => app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, '12'), ['B2 1200>12']],
+  ['typing over a formula', app => app.commitEdit({ uid: app.sheet.uid, r: 1, c: 2 }, '12'), ['C2 2400>12']],
+  ['typing the same', app => app.commitEdit({ uid: app.sheet.uid, r: 1, c: 1 }, '1200'), []],
+  ['Delete', app => select(app, 'B2:B3').clearContents(), ['B2 1200>null', 'B3 300>null']],
+  ['Clear All', app => select(app, 'B2').clearAll(), ['B2 1200>null']],
+  ['a format', app => select(app, 'B2').applyStyle({ bold: true }), []],
+  [
+    'copy and paste',
+    async app => {
+      await select(app, 'B2').copy()
+      await select(app, 'B3').paste()
+    },
+    ['B3 300>1200'],
+  ],
+  [
+    'cut and paste',
+    async app => {
+      await select(app, 'B2').cut()
+      await select(app, 'B3').paste()
+    },
+    ['B2 1200>null', 'B3 300>1200', 'C2 =B2*2>=B3*2'],
+  ],
+  ['dragging', app => app.moveRange(rect('B2'), rect('E2'), false), ['B2 1200>null', 'E2 null>1200', 'C2 =B2*2>=E2*2']],
+  ['Fill Down', app => select(app, 'B2:B4').fillDir('down'), ['B3 300>1200', 'B4 20>1200']],
+  ['Replace All', app => app.replaceAll(search), ['B2 1200>1300', 'B4 20>30']],
+  [
+    'sorting',
+    app => select(app, 'A1:C4').sortQuick(1),
+    ['A2 c>a', 'A3 a>b', 'A4 b>c', 'B2 1200>300', 'B3 300>20', 'B4 20>1200'],
+  ],
+  ['a deleted row', app => select(app, 'A2:B2').deleteRows(), ['gone c>null', 'gone 1200>null', 'gone 2400>null']],
+  ['an inserted row', app => select(app, 'A2').insertRows(), []],
+  ['another name of the sheet', app => app.act('Rename', WORKBOOK, () => app.wb.renameSheet(app.sheet, 'Data')), []],
+  ['deleted cells', app => app.shiftCells(rect('B4'), 'down', false), ['B4 20>null', 'C4 40>#REF!']],
+]
+
+test('every command that changes cells leaves its entries; undo and redo leave theirs, and rejecting takes all back', async () => {
+  for (const [what, run, expected] of COMMANDS) {
+    const app = ledger()
+    await run(app)
+    const sorted = (list: string[]): string[] => list.toSorted()
+    assert.deepEqual(sorted(listed(app)), sorted(expected), what)
+    const after = inputsOf(app, 'A1:E5')
+    if (app.undo.undos.length > 1) app.doUndo()
+    assert.deepEqual(
+      inputsOf(app, 'A1:E5').slice(0, 4),
+      ROWS.map(row => `${row}||`),
+      `${what}, undone`,
+    )
+    const reversed = expected.map(entry => entry.replace(/(\S+)>(\S+)/, '$2>$1'))
+    // Rows that come back bring the list back that was there with them.
+    const isBack = expected.some(entry => entry.startsWith('gone'))
+    assert.deepEqual(sorted(listed(app)), isBack ? [] : sorted([...expected, ...reversed]), `${what}, undone`)
+    app.doRedo()
+    assert.deepEqual(inputsOf(app, 'A1:E5'), after, `${what}, again`)
+    if (isBack || expected.length === 0) continue
+    rejectChange(app.wb, 0, changesOf(app.wb).length)
+    assert.deepEqual(
+      inputsOf(app, 'A1:E5').slice(0, 4),
+      ROWS.map(row => `${row}||`),
+      `${what}, rejected`,
+    )
+  }
+})
+
+test('what macros and queries write is listed, too', async () => {
+  const { wb } = ledger()
+  wb.vba = {
+    name: 'VBAProject',
+    id: null,
+    locked: false,
+    dirty: false,
+    raw: null,
+    modules: [newModule('Module1', 'std', 'Sub Fill()\nRange("B2:B3").Value = 5\nRange("A1") = "New"\nEnd Sub')],
+  }
+  const app = headlessApp(memoryHost())
+  app.settings.macroSetting = 'enable'
+  await app.runOpenMacros()
+  await app.loadWorkbook(wb, null)
+  await app.runMacro('Fill')
+  assert.deepEqual(listed(app), ['B2 1200>5', 'B3 300>5', 'A1 Item>New'])
+
+  app.wb.props.track!.changes = []
+  await app.actWaiting('Refresh', WORKBOOK, async step => {
+    step.changed = true
+    writeValues(app.sheet, { r: 1, c: 0 }, 2, ['x', 7])
+  })
+  assert.deepEqual(listed(app), ['A2 c>x', 'B2 5>7'])
+})
