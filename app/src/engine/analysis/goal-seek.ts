@@ -5,11 +5,10 @@ import { markDependents } from '../workbook/marking.ts'
 import { Trials } from '../workbook/trials.ts'
 
 const MOST_ROUNDS = 100
-const FOUND = 1e-9
+/** A result agrees with the goal in nine digits. */
+const TOLERANCE = 1e-9
 /** Digits of a round result. */
 const ROUND_DIGITS = 10
-/** How far from the goal a result may end, for a goal of 1. */
-const TOLERANCE = 1e-6
 
 export interface GoalSeekResult {
   ok: boolean
@@ -19,25 +18,39 @@ export interface GoalSeekResult {
 /** One cell of a sheet. */
 export type CellRef = Pick<SheetRect, 'sheet' | 'r1' | 'c1'>
 
+interface Trial {
+  x: number
+  error: number
+}
+interface Found extends Trial {
+  /** Whether the error is as small as none. */
+  ok: boolean
+}
+
 /** Goes along the line through the last two trials until the error is gone; null when a trial gives no number. */
-function search(start: number, errorAt: (x: number) => number): { x: number; error: number } | null {
-  let x0 = start
-  let x = start === 0 ? 1 : start * 1.1
-  let e0 = errorAt(x0)
-  let e = errorAt(x)
-  for (let round = 0; round < MOST_ROUNDS && Number.isFinite(e) && Math.abs(e) >= FOUND; round++) {
-    const slope = e - e0
-    const next = slope === 0 ? x + 1 : x - (e * (x - x0)) / slope
-    x0 = x
-    e0 = e
-    x = next
-    e = errorAt(x)
+function search(start: number, goal: number, errorAt: (x: number) => number): Found | null {
+  const tried = (x: number): Trial => ({ x, error: errorAt(x) })
+  let before = tried(start)
+  let now = tried(start === 0 ? 1 : start * 1.1)
+  // A goal of 0 has no digits of its own: what the errors were at first tells how small they must get.
+  const size = Math.abs(goal) || Math.max(Math.abs(before.error), Math.abs(now.error))
+  const isGone = ({ error }: Trial, most = size): boolean => Math.abs(error) <= TOLERANCE * most
+  let best = isGone(before) ? before : now
+  for (let round = 0; round < MOST_ROUNDS && Number.isFinite(now.error); round++) {
+    // Other digits may still come right, where the goal is a large number.
+    if (isGone(best, Math.min(1, size))) break
+    const slope = now.error - before.error
+    if (slope === 0 && isGone(best)) break
+    const next = tried(slope === 0 ? now.x + (Math.abs(start) || 1) : now.x - (now.error * (now.x - before.x)) / slope)
+    before = now
+    now = next
+    if (Math.abs(now.error) < Math.abs(best.error)) best = now
   }
-  if (!Number.isFinite(e)) return null
+  if (!Number.isFinite(now.error) && !isGone(best)) return null
   // The search ends beside the number that people expect: 499.9999999999 for 500.
-  const round = Number(x.toPrecision(ROUND_DIGITS))
-  const error = round === x ? e : errorAt(round)
-  return Math.abs(error) <= Math.abs(e) ? { x: round, error } : { x, error: e }
+  const round = tried(Number(best.x.toPrecision(ROUND_DIGITS)))
+  const found = Math.abs(round.error) <= Math.abs(best.error) ? round : best
+  return { ...found, ok: isGone(found) }
 }
 
 /**
@@ -57,12 +70,12 @@ export function seekGoal(target: CellRef, changing: CellRef, goal: number): Goal
   const start = sheet.getValue(r, c)
   let found: ReturnType<typeof search>
   try {
-    found = search(typeof start === 'number' ? start : 0, errorAt)
+    found = search(typeof start === 'number' ? start : 0, goal, errorAt)
   } finally {
     trials.end()
   }
   if (!found) return null
   wb.setValue(sheet, r, c, Number(numToText(round15(found.x))), { recalc: false, keepFormat: true })
   markDependents(wb)
-  return { ok: Math.abs(found.error) < TOLERANCE * Math.max(1, Math.abs(goal)), value: read() }
+  return { ok: found.ok, value: read() }
 }

@@ -117,7 +117,7 @@ class Measured {
         expected += change
         moved += Math.abs(change)
       }
-      return Math.abs(value - expected) <= TOLERANCE * Math.max(1, Math.abs(value), Math.abs(expected), moved)
+      return Math.abs(value - expected) <= TOLERANCE * Math.max(Math.abs(value), Math.abs(expected), moved)
     }
     const { obj, left, right } = this.shown
     return (

@@ -115,6 +115,10 @@ export function solverCheck(model: SolverModel, sheet: Sheet): string | null {
     return 'Objective Cell must be a single cell on the active sheet.'
   }
   if (objective[0]!.sheet !== sheet) return 'Objective Cell must be on the active sheet.'
+  const { r1, c1 } = objective[0]!
+  if (!sheet.getCell(r1, c1)?.f && sheet.spillOwnerAt(r1, c1) === null) {
+    return `Objective Cell ${cellName({ r: r1, c: c1 })} has no formula. It must be computed from the variable cells.`
+  }
   const vars = solverRefs(model.vars, sheet)
   if (!vars || vars.length === 0) return 'By Changing Variable Cells must be a reference to cells on the active sheet.'
   if (vars.some(ref => ref.sheet !== sheet)) return 'Variable cells must be on the active sheet.'

@@ -132,7 +132,7 @@ test('the population report sums up the last points', () => {
       goal: 'min',
       cons: ['$B$1 <= 10', '$B$3 <= 100', '$B$1 int'],
       method: 'evolutionary',
-      opts: { seed: 5 },
+      opts: { seed: 5, noImprove: 0.2 },
     },
   )
   assert.deepEqual(reportsFor(run), ['Answer', 'Population'])

@@ -106,7 +106,7 @@ const CASES: readonly [what: string, cells: Cells, model: Wanted, expected: Expe
       goal: 'min',
       cons: ['A1 >= 460', 'A1 <= 2000'],
       method: 'evolutionary',
-      opts: { seed: 7, noImprove: 2 },
+      opts: { seed: 7, noImprove: 0.5 },
     },
     { message: 'noImprove', obj: 3500 },
   ],
@@ -130,6 +130,51 @@ test('models end with their best solution, or with the kind of no', () => {
   }
 })
 
+test('measured values are fitted alike in every unit, from kiloamperes to picoamperes', () => {
+  for (const unit of [1e3, 1, 1e-3, 1e-6, 1e-9, 1e-12]) {
+    for (const [amount, rate] of [
+      [unit, 0.1],
+      [1, 0.1],
+      ['', 0.1],
+    ]) {
+      const values = [5, 4.06, 3.38, 2.88, 2.52, 2.25]
+      const rows = values.map((value, i) => [
+        [`A${i + 1}`, i],
+        [`B${i + 1}`, value * unit],
+        [`C${i + 1}`, `=(B${i + 1}-$F$1*EXP(-$F$2*A${i + 1})-$F$3)^2`],
+      ])
+      const cells: Cells = { ...Object.fromEntries(rows.flat()), F1: amount, F2: rate, F4: '=SUM(C1:C6)' }
+      const { x } = solveModel(modelWith({ obj: 'F4', vars: 'F1:F3', goal: 'min' }), sheetWith(cells))
+      const found = x!.map((value, j) => (j === 1 ? value : value / unit).toFixed(3))
+      assert.deepEqual(found, ['3.461', '0.316', '1.538'], `unit ${unit}, start ${amount}`)
+    }
+  }
+})
+
+test('the evolutionary method finds who does which task best, though no cell can change alone', () => {
+  const people = [0, 1, 2, 3, 4, 5]
+  const cells: { [address: string]: string | number } = {
+    J1: '=SUMPRODUCT(A1:F6,A11:F16)-MAX(A8:F8)^2',
+  }
+  for (const i of people) {
+    for (const j of people) {
+      const at = String.fromCharCode(65 + j)
+      cells[`${at}${i + 1}`] = 0
+      cells[`${at}${i + 11}`] = j === (i * 5 + 2) % 6 ? 9 : (i * 7 + j * 3) % 8
+      cells[`${at}8`] = `=SUM(${at}1:${at}6)`
+    }
+    cells[`H${i + 1}`] = `=SUM(A${i + 1}:F${i + 1})`
+  }
+  const model = modelWith({
+    obj: 'J1',
+    vars: 'A1:F6',
+    cons: ['H1:H6 = 1', 'A1:F6 bin'],
+    method: 'evolutionary',
+    opts: { seed: 1, noImprove: 1 },
+  })
+  assert.equal(solveModel(model, sheetWith(cells)).finalObj, 53)
+})
+
 test('a linear model takes one trial for each variable, three others and the solution', () => {
   assert.equal(solveModel(modelWith(MIX_MODEL), sheetWith(MIX)).trials, 2 + 4)
 })
@@ -150,6 +195,7 @@ test('a run that was stopped does not pass for one that is done', () => {
 test('what keeps a model from being solved is said in a sentence', () => {
   for (const [wanted, trouble] of [
     [{ obj: '' }, /^Objective Cell must be a single cell/],
+    [{ obj: 'B3' }, /^Objective Cell \$B\$3 has no formula\./],
     [{ vars: 'B2:D3' }, /^Variable cell \$D\$3 has a formula\./],
     [{ vars: '' }, /^By Changing Variable Cells must be a reference/],
     [{ cons: ['D5:D6 <= F5:F7'] }, /^In "D5:D6 <= F5:F7" the two sides have different numbers of cells\.$/],

@@ -6,7 +6,14 @@ import { type EvolutionResult, evolveSteps } from './evolutionary.ts'
 import { type LinearModelResult, solveLinear } from './linear-model.ts'
 import type { LinearProgram } from './linear-program.ts'
 import type { SolverModel, SolvingMethod } from './model.ts'
-import { finalTolerance, grgSteps, type NonlinearProblem, type NonlinearResult, violationAt } from './nonlinear.ts'
+import {
+  finalTolerance,
+  grgSteps,
+  type NonlinearProblem,
+  type NonlinearResult,
+  smallSizes,
+  violationAt,
+} from './nonlinear.ts'
 import { clipped } from './numbers.ts'
 import { Probe } from './probe.ts'
 import { buildSolverProblem, type ModelCell, type ProblemRow, type SolverProblem } from './problem.ts'
@@ -84,7 +91,11 @@ function smoothProblem(
   const aims = target !== null && !isSquared
   // A target is one more constraint, missed by as much as it was at the start.
   const firstMiss = aims ? Math.abs(probe.at(clipped(start, lb, ub)).obj - target) : 0
-  const targetSize = Math.max(1, Math.abs(target ?? 0), Number.isFinite(firstMiss) ? firstMiss : 0)
+  const targetSize = Math.max(Math.abs(target ?? 0), Number.isFinite(firstMiss) ? firstMiss : 0) || 1
+  // Where all numbers of a constraint are small, so are its misses.
+  let least: readonly number[] | undefined
+  const leastSizes = (): readonly number[] =>
+    (least ??= probe.at(clipped(start, lb, ub)).left.map(value => Math.min(1, Math.abs(value)) || 1))
   return {
     lb,
     ub,
@@ -92,7 +103,7 @@ function smoothProblem(
     at(x) {
       const { obj, left, right } = probe.at(x)
       const g = left.map((value, i) => value - right[i]!)
-      const sizes = right.map(value => Math.max(1, Math.abs(value)))
+      const sizes = right.map((value, i) => Math.max(leastSizes()[i]!, Math.abs(value)))
       if (target === null) return { f: maximize ? -obj : obj, g, sizes }
       if (isSquared) return { f: (obj - target) ** 2, g, sizes }
       return { f: Number.isFinite(obj) ? 0 : obj, g: [...g, obj - target], sizes: [...sizes, targetSize] }
@@ -112,9 +123,9 @@ function* runSmooth(
     const linear = yield* solveLinear(problem, probe, model, watch)
     if (linear.status !== 'nonlinear' && linear.status !== 'error') return { ...linear, lp: undefined }
   }
-  const { precision, convergence, iterations: maxIter, central, intTol } = model.opts
+  const { precision, convergence, iterations: maxIter, central, intTol, scaling } = model.opts
   const smooth = smoothProblem(problem, probe, start, false)
-  const options = { x0: start, precision, convergence, maxIter, central, watch }
+  const options = { x0: start, precision, convergence, maxIter, central, scaling, watch }
   const found =
     problem.ints.size > 0
       ? yield* grgWholeSteps(smooth, [...problem.ints], { ...options, gap: Math.max(0, intTol) / 100 })
@@ -157,8 +168,11 @@ function messageOf(status: Outcome['status'], method: SolvingMethod, hasToleranc
 }
 
 /** Numbers as cells keep them, without the noise around 0. */
-const tidy = (x: readonly number[] | undefined): number[] | null =>
-  x?.every(Number.isFinite) ? x.map(value => (Math.abs(value) < 1e-12 ? 0 : round15(value))) : null
+function tidy(x: readonly number[] | undefined, start: readonly number[]): number[] | null {
+  const small = smallSizes(start)
+  const isNoise = (value: number, j: number): boolean => Math.abs(value) < 1e-12 * small[j]!
+  return x?.every(Number.isFinite) ? x.map((value, j) => (isNoise(value, j) ? 0 : round15(value))) : null
+}
 
 /** A run that is under way. Between two steps the caller may pause, and the workbook is then as it was. */
 export interface Solving {
@@ -188,7 +202,7 @@ function* solve(model: SolverModel, problem: SolverProblem, probe: Probe, watch:
         ? yield* solveLinear(problem, probe, model, watch)
         : yield* methods[method](problem, probe, model, start, watch)
     const secs = (Date.now() - began) / 1_000
-    const x = tidy(outcome.x)
+    const x = tidy(outcome.x, start)
     const { status } = outcome
     const isWhole = problem.ints.size > 0 && model.opts.intTol > 0
     const isLimited = status === 'time' || status === 'iters' || status === 'stopped'

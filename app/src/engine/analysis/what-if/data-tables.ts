@@ -156,16 +156,18 @@ export function refreshDataTables(wb: Workbook): boolean {
 }
 
 /**
- * Fills the tables again at whose edge a value changed, but for those that last took longer than some milliseconds.
- * True when any was filled.
+ * Fills the tables again at whose edge a value changed. Those that last took longer than some milliseconds are left as
+ * they are, and the workbook needs calculation then. True when any was filled.
  */
-export function followDataTables(wb: Workbook, longest: number): boolean {
+export function followDataTables(wb: Workbook, longest = Number.POSITIVE_INFINITY): boolean {
   let isFilled = false
   for (const { sheet, table } of untouchedTables(wb)) {
     const filled = tablesOf(wb).get(keyOf(sheet, table))
     // A file has the results of its last calculation.
     if (!filled) remember(sheet, table, readValues(sheet, resultsOf(table)), 0)
-    else if (filled.ms <= longest && filled.edge !== edgeText(sheet, table)) {
+    else if (filled.edge === edgeText(sheet, table)) continue
+    else if (filled.ms > longest) wb.needsCalc = true
+    else {
       fillDataTable(sheet, table)
       isFilled = true
     }

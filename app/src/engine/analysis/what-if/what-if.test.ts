@@ -43,7 +43,7 @@ test('a data table follows what its formulas read, wherever it moves', () => {
   const { sheet } = product()
   assert.equal(followDataTables(sheet.wb, 1000), false)
   type(sheet, 'A3', '20')
-  assert.equal(followDataTables(sheet.wb, -1), false)
+  assert.deepEqual([followDataTables(sheet.wb, -1), sheet.wb.needsCalc], [false, true])
   assert.equal(followDataTables(sheet.wb, 1000), true)
   assert.deepEqual(valuesOf(sheet, ...RESULTS), [60, 120, 80, 160])
   sheet.wb.insertRows(sheet, 0, 1)

@@ -1,6 +1,7 @@
 // The Data Table command: which cells take the values that a table tries out.
 import { fillDataTable } from '../../../engine/analysis/what-if/data-tables.ts'
 import { showsData } from '../../../engine/edit/room.ts'
+import type { DataTable } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { complain, field, fields, refPicker, remark, stack } from '../../widgets/dialogs.ts'
@@ -9,8 +10,10 @@ import { OCCUPIED } from '../../window/messages.ts'
 const TOO_SMALL =
   'Select the whole table first: the formula(s) and the values to try, with the formula in the top row or left column.'
 const NO_INPUT = 'Enter a row input cell, a column input cell, or both.'
+const NO_CELL = 'Enter the address or the name of a single cell.'
+const ELSEWHERE = 'Input cells must be on the same sheet as the table.'
 const HINT =
-  'The input cell is the cell your formula uses that the table should try different values in. The table recalculates when you press F9.'
+  'The input cell is the cell your formula uses that the table should try different values in. A table that takes long recalculates when you press F9; until then the status bar says "Calculate".'
 
 const operations = {
   /** Makes the selected cells a data table. */
@@ -29,13 +32,23 @@ const operations = {
     rowBox.placeholder = 'For a row of values'
     colBox.placeholder = 'For a column of values'
     const body = stack(fields(field('Row input cell:', rowField), field('Column input cell:', colField)), remark(HINT))
-    const inputIn = (box: HTMLInputElement): { r: number; c: number } | null => {
+    /** The input cell that a field names; null while it is blank, false when it names none that can be used. */
+    const inputIn = (box: HTMLInputElement): { r: number; c: number } | null | false => {
+      if (box.value.trim() === '') return null
       const cell = this.parseRefText(box.value)
-      return cell?.sheet === sheet ? { r: cell.r1, c: cell.c1 } : null
+      if (!cell) return complain(box, NO_CELL)
+      return cell.sheet === sheet ? { r: cell.r1, c: cell.c1 } : complain(box, ELSEWHERE)
     }
-    const check = (): boolean => inputIn(rowBox) !== null || inputIn(colBox) !== null || complain(rowBox, NO_INPUT)
-    if (!(await dialogs.form('Data Table', body, { width: 360, check }))) return
-    const table = { r1, c1, r2, c2, row: inputIn(rowBox), col: inputIn(colBox) }
+    const read = (): { row: DataTable['row']; col: DataTable['col'] } | false => {
+      const row = inputIn(rowBox)
+      const col = row !== false && inputIn(colBox)
+      if (row === false || col === false) return false
+      return row || col ? { row, col } : complain(rowBox, NO_INPUT)
+    }
+    if (!(await dialogs.form('Data Table', body, { width: 360, check: read }))) return
+    const inputs = read()
+    if (!inputs) return
+    const table = { r1, c1, r2, c2, ...inputs }
     const isAgain = sheet.dataTables.some(old => old.r1 === r1 && old.c1 === c1 && old.r2 >= r2 && old.c2 >= c2)
     const isFilled = !isAgain && showsData(sheet, { r1: r1 + 1, c1: c1 + 1, r2, c2 })
     if (isFilled && !(await dialogs.confirm(OCCUPIED))) return

@@ -10,7 +10,7 @@ import { Printer } from '../printing/index.ts'
 
 /** Milliseconds after a change until the tables follow. */
 const IDLE_AFTER = 60
-/** Milliseconds; a table that last took longer waits for Calculate Now. */
+/** Milliseconds; a table that last took longer waits for Calculate Now, and the status bar says so. */
 const LONGEST = 300
 
 /** Workbooks whose tables follow soon, or are being filled. */
@@ -25,14 +25,14 @@ const operations = {
   refreshDataTables(this: App): boolean {
     return refreshDataTables(this.wb)
   },
-  /** Fills the data tables that no longer show what their formulas give. */
-  followDataTables(this: App): void {
+  /** Fills the data tables that no longer show what their formulas give, but for those that take longer than allowed. */
+  followDataTables(this: App, longest?: number): void {
     const { wb } = this
     if (wb.calcMode !== 'auto' || wb.calcModeDetail === 'semi' || wb.batchDepth > 0) return
     if (wb.sheets.every(({ dataTables }) => dataTables.length === 0)) return
     busy.add(wb)
     try {
-      followDataTables(wb, LONGEST)
+      followDataTables(wb, longest)
     } finally {
       busy.delete(wb)
     }
@@ -53,7 +53,9 @@ export function installDataTables(app: typeof App): void {
         previous.call(this, wb, uid)
         const follow = (): void => {
           busy.delete(wb)
-          if (this.wb === wb) this.followDataTables()
+          if (this.wb !== wb) return
+          this.followDataTables(LONGEST)
+          this.updateCalcBadge()
         }
         const followSoon = (): void => {
           if (busy.has(wb) || wb.sheets.every(({ dataTables }) => dataTables.length === 0)) return
