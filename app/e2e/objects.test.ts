@@ -599,3 +599,31 @@ test('an object stays under the mouse while the sheet scrolls below frozen rows'
   assert.ok(top > 8, 'the sheet has scrolled')
   assert.ok(Math.abs(y + 40 - bottom) <= 20, `${y + 40} is at ${bottom}`)
 })
+
+test('on pages, what is drawn lies and grows where the mouse is, and goes on where the next page does', async () => {
+  await page.evaluate(() => {
+    app.setViewMode('pagelayout')
+    app.grid.render()
+  })
+  // Pages begin behind margins, and have ten columns.
+  const [first, second] = await page.evaluate(() =>
+    app.grid.plPages().map(({ pane }): [number, number] => [pane.x - 28, pane.y - 20]),
+  )
+  const on = ([left, top]: Place, x: number, y: number): Place => [left + x, top + y]
+  try {
+    await page.evaluate(() => app.startDraw('rect'))
+    await drag(on(first!, 500, 100), on(first!, 520, 120), on(first!, 600, 160))
+    assert.deepEqual(await objects(), [[500, 100, 100, 60]])
+    await drag(on(first!, 600, 160), on(first!, 610, 170), on(first!, 620, 180))
+    assert.deepEqual(await objects(), [[500, 100, 120, 80]])
+    // To the next page, where its right side is then pulled.
+    await drag(on(first!, 550, 140), on(first!, 560, 140), on(second!, 50, 140))
+    assert.deepEqual(await objects(), [[640, 100, 120, 80]])
+    await drag(on(second!, 50, 140), on(second!, 30, 140), on(second!, -10, 140))
+    assert.deepEqual(await objects(), [[580, 100, 120, 80]])
+    await drag(on(second!, 60, 140), on(second!, 70, 140), on(second!, 100, 140))
+    assert.deepEqual(await objects(), [[580, 100, 160, 80]])
+  } finally {
+    await page.evaluate(() => app.setViewMode('normal'))
+  }
+})

@@ -106,7 +106,8 @@ function carried({ anchor }: Drawn, shifts: readonly Shift[]): Drawn['anchor'] {
   return at
 }
 
-const isLeftAlone = (drawn: Drawn, was: Drawn, shifts: readonly Shift[]): boolean => {
+/** Whether a change of cells has not moved or sized a drawing by itself; `was` is its record before. */
+export const isLeftAlone = (drawn: Drawn, was: Drawn, shifts: readonly Shift[]): boolean => {
   const { r, c, dx, dy } = carried(was, shifts)
   const { anchor, w, h } = drawn
   return anchor.r === r && anchor.c === c && anchor.dx === dx && anchor.dy === dy && w === was.w && h === was.h

@@ -41,9 +41,9 @@ const NEAR = 2
 
 /**
  * The frame of a tied line after objects were moved: null when it stays as it is. Ends that the line itself was pulled
- * away with let go.
+ * away with let go; `isPulled` is false for a line that only went along with its cells, and holds on to everything.
  */
-export function followed(line: ShapeObject, before: Located, now: Located): Placement | null {
+export function followed(line: ShapeObject, before: Located, now: Located, isPulled: boolean): Placement | null {
   const frame = now.get(line.id)?.frame
   if (!frame) return null
   const ends = endsOf(frame)
@@ -55,7 +55,8 @@ export function followed(line: ShapeObject, before: Located, now: Located): Plac
     if (!tie) continue
     const at = pointOf(tie, now)
     const was = pointOf(tie, before)
-    if (at && was && distance(at, was) > 0.01) {
+    const isAway = !isPulled && distance(endsBefore[i]!, ends[i]!) > 0.01
+    if (at && was && (isAway || distance(at, was) > 0.01)) {
       ends[i] = at
       moves = true
     } else if (!at || (distance(at, ends[i]!) > NEAR && distance(endsBefore[i]!, ends[i]!) > 0.5)) delete line[side]

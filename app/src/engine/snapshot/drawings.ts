@@ -1,7 +1,7 @@
 // What a change of a sheet does to its charts and objects beside what it says itself: they follow the cells under them,
 // and lines follow the objects that they hold on to. It is part of the change, so undo takes it back too.
 import { frameOf } from '../drawing/covered.ts'
-import { cellsInRow, followCells } from '../drawing/follow-cells.ts'
+import { cellsInRow, followCells, isLeftAlone } from '../drawing/follow-cells.ts'
 import { anchorIn, placesOf, type SheetPlaces, SIZE_FIELDS } from '../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn } from '../drawing/records.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
@@ -11,6 +11,9 @@ import type { Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Shift } from '../workbook/shift.ts'
 import { fieldsOf, type SideData } from './side-data.ts'
+
+/** Fields that move the ends of a line within its frame. */
+const TURNS = ['rot', 'flipH', 'flipV'] as const
 
 function locateAll(objects: readonly DrawingObject[], places: SheetPlaces): Located {
   const found: Located = new Map()
@@ -57,6 +60,11 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
     return under ? shifts.reduce<Rect | null>((at, shift) => at && shift.rect(at), under) === null : false
   }
   if (shifts.length > 0 && objects.some(isGone)) sheet.objects = objects.filter(o => !isGone(o))
+  const isPulled = (line: DrawingObject): boolean => {
+    const was = known.get(line.id)
+    return !was || !isLeftAlone(line, was, shifts) || TURNS.some(field => line[field] !== was[field])
+  }
+  const pulled = new Set(lines.filter(isPulled))
   for (const one of drawn) {
     const was = known.get(one.id)
     if (was) followCells(one, was, places, shifts)
@@ -65,7 +73,7 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
   const locatedBefore = locateAll(objectsBefore, places.before)
   const located = locateAll(objects, places.now)
   for (const line of lines) {
-    const frame = followed(line, locatedBefore, located)
+    const frame = followed(line, locatedBefore, located, pulled.has(line))
     if (frame) giveFrame(line, frame, anchorIn(places.now, frame.x, frame.y), 0)
   }
   return true

@@ -295,6 +295,33 @@ test('a line follows the objects that it holds on to, in the same step, and lets
   }
 })
 
+test('a line stays on both its objects when columns and rows come or go between them', () => {
+  const insertCols = (c1: number, c2: number) => (app: App) => {
+    select(app, 0, c1, ALL_ROWS, c2)
+    app.insertCols()
+  }
+  const changes: { readonly [name: string]: (app: App) => void } = {
+    ...CHANGES,
+    'a column where it begins': insertCols(3, 3),
+    'columns where it begins': insertCols(3, 6),
+    'a column before all': insertCols(0, 0),
+    'a column through the second': insertCols(6, 6),
+  }
+  for (const [name, change] of Object.entries(changes)) {
+    const app = joined()
+    // The first box ends where a column does: the line lies in the next one.
+    Object.assign(app.findObj('a')!, { w: 128 })
+    Object.assign(app.findObj('line')!, { anchor: { r: 2, c: 3, dx: 0, dy: 0 }, w: 128 })
+    change(app)
+    const [x, , w] = placeOf(app, app.findObj('a')!)
+    const [x2] = placeOf(app, app.findObj('b')!)
+    const [left, , width, , ...ties] = lineOf(app) as [number, number, number, number]
+    assert.deepEqual([left, left + width, ...ties], [x + w, x2, false, false, 'a', 'b'], name)
+    app.doUndo()
+    assert.deepEqual(lineOf(app), [192, 40, 128, 100, false, false, 'a', 'b'], `${name}, undone`)
+  }
+})
+
 test('copies of a line and its objects hold on to each other; a copied line alone holds on to nothing', () => {
   const { sheet } = joined()
   let n = 0

@@ -1,7 +1,7 @@
 // The layer of charts and drawing objects over the cells: painted in one order, with the frames of what is selected
 // and with everything that is being dragged at the place where letting go would put it.
 import type { DrawingObject, Drawn } from '../../../engine/drawing/records.ts'
-import { around, type Box } from '../../../engine/drawing/shape/boxes.ts'
+import { around, type Box, boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
 import { type Drawing, isShown } from '../../../engine/drawing/shape/order.ts'
 import type { Placement } from '../../../engine/drawing/shape/placement.ts'
 import type { App } from '../../app.ts'
@@ -17,7 +17,7 @@ import { kindOf, turnOf, type Viewer } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
 import { drawKept, forgetCopies } from './paint/sprites.ts'
 import { paintOnDark } from './paint/theme.ts'
-import { placeOf, reachOf, shown } from './scene.ts'
+import { paneFor, placeOf, reachOf, shown } from './scene.ts'
 
 /** A drawing as a drag would leave it. */
 const placed = (o: Drawn, { rot, flipH, flipV, w, h, crop }: Placement): Drawn => ({
@@ -68,19 +68,42 @@ function reaches(grid: Grid, drawing: Drawing, room: Box): boolean {
 }
 
 function paintSelection(app: App, grid: Grid): void {
-  const { ctx, drag } = grid
+  const { ctx, drag, pane } = grid
   const selected = app.selectedDrawings().filter(isShown)
   const frames = framesOf(drag)
   const top = grid.layout?.hdrH ?? 0
   for (const { o } of selected) {
     const to = frames?.get(o.id)
-    const box = to ? movedBox(grid, o, to) : grid.chartRect(o)
-    const now = to ? placed(o, to) : o
+    const typed = app._textEdit?.id === o.id ? app._textEdit.size : null
+    const box = to ? movedBox(grid, o, to) : grid.chartRect({ ...o, ...typed })
+    const now = to ? placed(o, to) : typed ? { ...o, ...typed } : o
+    // A page has no handles of what lies on the next one.
+    if (grid.layout?.pl && pane && !boxesOverlap(pane, around(box, turnOf(now)))) continue
     if (app.cropped() === o) paintCropping(app, ctx, now, box, grid.z)
     else paintFrame(ctx, now, box, top, !to && selected.length === 1)
   }
   if (app.lineOffer && (app.objMode || drag)) paintOffer(grid, app.lineOffer)
   if (drag && 'paint' in drag) drag.paint?.(grid)
+}
+
+function paintObjects(app: App, grid: Grid): void {
+  const { pane, layout } = grid
+  const room = pane ?? { x: 0, y: 0, w: layout?.W ?? 0, h: layout?.H ?? 0 }
+  const marked = app.capturing ? null : app.markedDrawing()
+  if (marked) kindOf(marked).marks?.paint(grid, marked)
+  const viewer = { app, sheet: grid.sheet, loaded: grid.repaint }
+  for (const drawing of shown(grid)) if (reaches(grid, drawing, room)) paintOne(app, grid, drawing.o, viewer)
+}
+
+/** Pixels of frames and handles beside the cells of a page. */
+const RIM = 8
+
+/** Runs something for each page that shows, clipped to its cells and a rim around them. */
+function onPages(grid: Grid, rim: number, paint: () => void): void {
+  for (const { pane } of grid.plPages()) {
+    const { x, y, w, h } = pane
+    grid.withPane(pane, () => grid.painter.within(x - rim, y - rim, w + 2 * rim, h + 2 * rim, paint))
+  }
 }
 
 const state: { objPreview: ReadonlyMap<string, DrawingObject | null> | null } = { objPreview: null }
@@ -89,17 +112,17 @@ const operations = {
   /** Records that are painted in the place of objects with their ids while something is under way; null for none. */
   ...state,
 
-  /** Paints charts and objects of the active sheet in the pane that is being painted. */
+  /**
+   * Paints charts and objects of the active sheet in the pane that is being painted. Of what lies on several pages, each shows
+   * its part, as on paper.
+   */
   drawDrawings(this: App, grid: Grid): void {
+    const inPages = grid.layout?.pl === true && !grid.pane
+    const each = (rim: number, paint: () => void): void => (inPages ? onPages(grid, rim, paint) : paint())
     paintOnDark(this.options.darkCells && !this.capturing)
-    const { pane, layout } = grid
-    const room = pane ?? { x: 0, y: 0, w: layout?.W ?? 0, h: layout?.H ?? 0 }
-    const marked = this.capturing ? null : this.markedDrawing()
-    if (marked) kindOf(marked).marks?.paint(grid, marked)
-    const viewer = { app: this, sheet: grid.sheet, loaded: grid.repaint }
-    for (const drawing of shown(grid)) if (reaches(grid, drawing, room)) paintOne(this, grid, drawing.o, viewer)
+    each(0, () => paintObjects(this, grid))
     paintOnDark(false)
-    if (!this.capturing) paintSelection(this, grid)
+    if (!this.capturing) each(RIM, () => paintSelection(this, grid))
   },
   /** The chart or object that alone is selected, when its kind marks cells. */
   markedDrawing(this: App): Drawn | null {
@@ -112,6 +135,12 @@ const operations = {
     const layout = grid.layout ?? grid.computeLayout()
     if (x < layout.hdrW || y < layout.hdrH) return null
     const point: Point = { x, y }
+    const pane = paneFor(grid, point)
+    return grid.withPane(pane, () => this.drawingUnder(point))
+  },
+  /** The same in the current pane. */
+  drawingUnder(this: App, point: Point): DrawingHit | null {
+    const { grid } = this
     const [only, ...others] = this.selectedDrawings()
     if (only && others.length === 0 && !only.o.hidden) {
       const { o } = only

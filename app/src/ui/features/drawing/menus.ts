@@ -14,6 +14,7 @@ import { offered } from '../../window/menus.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
 import { drawObject } from './paint/index.ts'
+import { sizeForText } from './paint/look.ts'
 import { shapeThumb } from './thumbs.ts'
 
 // ---- galleries ----
@@ -406,11 +407,9 @@ const operations = {
     }
     const text = 'Your text here'
     const look = { fill: null, line: null, wrap: false, align: 'c', valign: 'm' } as const
-    const place = this.placeAtActive(360, 72)
-    const added = this.addObject(
-      shapeRecord({ shape: 'rect', text, wordart, font: { ...WORD_FONT }, ...look, ...place }),
-      'Insert WordArt',
-    )
+    const { anchor } = this.placeAtActive(0, 0)
+    const made = shapeRecord({ shape: 'rect', text, wordart, font: { ...WORD_FONT }, ...look, anchor })
+    const added = this.addObject({ ...made, ...sizeForText(made) }, 'Insert WordArt')
     if (!this.findObj(added.id)) return
     this.beginObjText(added)
     this._textEdit?.ta.select()

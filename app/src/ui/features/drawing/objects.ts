@@ -12,6 +12,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { besideCells } from '../../window/undo/index.ts'
 import { kindOf } from './kinds.ts'
+import { growsWithText, sizeForText } from './paint/look.ts'
 
 /** What names of new objects begin with. */
 export function labelOf(o: Drawn): string {
@@ -21,6 +22,14 @@ export function labelOf(o: Drawn): string {
 
 /** Puts new objects on a sheet, above all others, each with a name of its own. */
 export const addAll = (sheet: Sheet, added: readonly DrawingObject[]): void => addObjects(sheet, added, labelOf)
+
+/** Changes an object. WordArt whose frame grows with its words also does when their font changes. */
+function keepingWords(o: DrawingObject, change: (o: DrawingObject) => void): void {
+  const grows = o.kind === 'shape' && growsWithText(o)
+  const { w, h } = o
+  change(o)
+  if (grows && o.w === w && o.h === h) Object.assign(o, sizeForText(o))
+}
 
 const remembered: { selObjs: readonly string[] } = { selObjs: [] }
 const nothing = (): void => {}
@@ -106,7 +115,7 @@ const operations = {
     const selected = this.selectedObjs()
     if (selected.length === 0 || this.drawingsLocked(selected)) return
     const run = (): void => {
-      for (const o of this.selectedObjs()) change(o)
+      for (const o of this.selectedObjs()) keepingWords(o, change)
     }
     this.drawingAct(label, run, () => this.objAct(label, change))
     this.ribbon.update()

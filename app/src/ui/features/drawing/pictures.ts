@@ -8,7 +8,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { loadImageSize, type PickedPicture, pickPicture } from '../../sheet/painting/pictures.ts'
-import { sheetPoint } from './scene.ts'
+import { pagePoint } from './scene.ts'
 
 /** Largest size of a new picture, in pixels at 100% zoom. */
 const MOST = { w: 480, h: 360 }
@@ -174,7 +174,7 @@ const operations = {
       event.preventDefault()
       if (this.drawingsLocked()) return
       const point = grid.pos(event)
-      const at = grid.withPane(grid.paneAt(point.x, point.y), () => sheetPoint(grid, point))
+      const at = grid.withPane(grid.paneAt(point.x, point.y), () => pagePoint(grid, point))
       for (const [i, file] of files.entries()) {
         const source = await readAsAddress(file)
         if (source)

@@ -14,7 +14,7 @@ import { type Hold, holdOf, type Offer, offerAt } from './connecting.ts'
 import { dragFrom, onSheet } from './dragging.ts'
 import { drawObject } from './paint/index.ts'
 import { straight } from './reframing.ts'
-import { placeOf, sheetPoint } from './scene.ts'
+import { canvasBox, pagePoint, placeOf } from './scene.ts'
 
 /** What the next press on the sheet draws or selects. */
 export interface ObjMode {
@@ -112,26 +112,25 @@ function addDrawn(app: App, mode: ObjMode, frame: Placement, ties: Pick<ShapeObj
 /** Draws the object of a mode from a point of the canvas. */
 export function drawDrag(app: App, mode: ObjMode, pressed: Point): ObjectDrag {
   const { grid } = app
-  const from = sheetPoint(grid, pressed)
+  const from = pagePoint(grid, pressed)
   app.offerPoints(from)
   const begun: Start = { from, start: holdOf(app.lineOffer) }
-  let drawn: { object: DrawingObject; box: Box } | null = null
+  let drawn: { object: DrawingObject; frame: Box } | null = null
+  let end = from
   return dragFrom(app, pressed, {
     type: 'objDraw',
-    preview(place, event, point) {
-      const at = onSheet(place)
-      app.offerPoints(at)
-      const frame = drawnFrame(begun, mode, at, event, holdOf(app.lineOffer))
-      const { z } = grid
-      const corner = { x: point.x + (frame.x - place.x) * z, y: point.y + (frame.y - place.y) * z }
-      const object = { ...makeObject(app, mode, frame.w, frame.h), ...marks(frame) }
-      drawn = { object, box: { ...corner, w: frame.w * z, h: frame.h * z } }
+    preview(_, event, point) {
+      end = onSheet(pagePoint(grid, point))
+      app.offerPoints(end)
+      const frame = drawnFrame(begun, mode, end, event, holdOf(app.lineOffer))
+      drawn = { object: { ...makeObject(app, mode, frame.w, frame.h), ...marks(frame) }, frame }
     },
-    finish(at, event) {
-      if (app.objMode === mode) finishDrawing(app, begun, mode, onSheet(at), event)
+    finish(_, event) {
+      if (app.objMode === mode) finishDrawing(app, begun, mode, end, event)
     },
-    paint({ ctx, z, sheet }) {
-      if (drawn) drawObject(ctx, drawn.object, drawn.box, z, { app, sheet })
+    paint(on) {
+      const { ctx, z, sheet } = on
+      if (drawn) drawObject(ctx, drawn.object, canvasBox(on, drawn.frame), z, { app, sheet })
     },
   })
 }

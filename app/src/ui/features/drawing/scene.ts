@@ -1,6 +1,7 @@
 // Which charts and objects are on the canvas, and where. Thousands may lie on a sheet: their places are summed up
 // once for each change of the workbook, and a frame looks closely only at those near the part that shows.
 
+import { clamp } from '../../../engine/core/numbers.ts'
 import { chartAbs, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
 import type { Drawn } from '../../../engine/drawing/records.ts'
 import { around, type Box, boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
@@ -70,10 +71,40 @@ function originOf(grid: Grid, pane: Pane | null): { x: number; y: number; left: 
   }
 }
 
-/** A point of the canvas as pixels of the whole sheet at 100% zoom, in the pane that positions count in. */
-export function sheetPoint(grid: Grid, { x, y }: Point): Point {
+const distanceTo = ({ x, y, w, h }: Box, at: Point): number =>
+  Math.hypot(Math.max(x - at.x, 0, at.x - x - w), Math.max(y - at.y, 0, at.y - y - h))
+
+/**
+ * The pane that positions at a point count in: the current one or, where the sheet is shown as pages, the cells of the nearest
+ * page.
+ */
+export function paneFor(grid: Grid, point: Point): Pane | null {
+  if (grid.pane || !grid.layout?.pl) return grid.pane
+  const [first, ...others] = grid.plPages()
+  if (!first) return null
+  return others.reduce((best, page) => (distanceTo(page.paper, point) < distanceTo(best.paper, point) ? page : best), first)
+    .pane
+}
+
+/** A point of the canvas as pixels of the whole sheet at 100% zoom. Beside a page, its cells go on. */
+export function sheetPoint(grid: Grid, point: Point): Point {
+  const origin = originOf(grid, paneFor(grid, point))
+  return { x: origin.left + (point.x - origin.x) / grid.z, y: origin.top + (point.y - origin.y) / grid.z }
+}
+
+/** The same for something that begins or ends there: in the margins of a page it is the nearest point of its cells. */
+export function pagePoint(grid: Grid, point: Point): Point {
+  const pane = grid.layout?.pl ? paneFor(grid, point) : null
+  if (!pane) return sheetPoint(grid, point)
+  const x = clamp(point.x, pane.x, pane.x + pane.w - 1)
+  return sheetPoint(grid, { x, y: clamp(point.y, pane.y, pane.y + pane.h - 1) })
+}
+
+/** Where a box of the sheet lies on the canvas, in the pane that is being painted. */
+export function canvasBox(grid: Grid, { x, y, w, h }: Box): Box {
+  const { z } = grid
   const origin = originOf(grid, grid.pane)
-  return { x: origin.left + (x - origin.x) / grid.z, y: origin.top + (y - origin.y) / grid.z }
+  return { x: origin.x + (x - origin.left) * z, y: origin.y + (y - origin.top) * z, w: w * z, h: h * z }
 }
 
 /** What may show in the pane that is being painted or was pressed, the lowest first; hidden ones are left out. */
@@ -82,9 +113,9 @@ export function shown(grid: Grid): Drawing[] {
   if (placed.length === 0) return []
   const layout = grid.layout ?? grid.computeLayout()
   const visible = placed.filter(({ drawing }) => isShown(drawing))
-  // Between pages there is room that the sheet itself does not have.
-  if (layout.pl) return visible.map(({ drawing }) => drawing)
   const { pane, z } = grid
+  // Between pages there is room that the sheet itself does not have.
+  if (layout.pl && !pane) return visible.map(({ drawing }) => drawing)
   const origin = originOf(grid, pane)
   const part = { x: origin.left, y: origin.top, w: (pane?.w ?? layout.W) / z, h: (pane?.h ?? layout.H) / z }
   // A row or column that is being dragged may already have moved what lies behind it.

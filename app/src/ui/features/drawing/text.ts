@@ -10,46 +10,62 @@ import type { Typing } from '../../sheet/keys/target.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { openText } from '../../window/open-texts.ts'
 import { textIn, typedLink } from './linked-text.ts'
-import { alignOf, fontSize, textPlace, valignOf } from './paint/look.ts'
+import { alignOf, fontSize, growsWithText, layText, sizeForText, textAbove, textPlace } from './paint/look.ts'
 import { fontOf } from './paint/theme.ts'
 
 interface TextEdit {
   /** The object whose text is edited. */
   id: string
   ta: HTMLTextAreaElement
+  /** Of the frame with what is typed now. */
+  size: { w: number; h: number } | null
 }
 
 const state: { _textEdit: TextEdit | null } = { _textEdit: null }
 
-/** Lays the box over the text of its shape, as tall as what is typed. */
-function place(app: App, o: ShapeObject, ta: HTMLTextAreaElement): void {
+/** A shape with what is typed on it now, in a frame that has grown with it. */
+function typedOn(o: ShapeObject, text: string): ShapeObject {
+  const now = { ...o, text }
+  return growsWithText(o) && text !== '' ? { ...now, ...sizeForText(now) } : now
+}
+
+/** Lays the box over the text of its shape: each letter stands where it will stay. */
+function place(app: App, edit: TextEdit, stored: ShapeObject): void {
   const { grid } = app
   const { z } = grid
+  const { ta } = edit
+  const o = typedOn(stored, ta.value)
+  const { w, h } = o
+  edit.size = { w, h }
   const frame = grid.chartRect(o)
-  const inner = textPlace(o, o.w, o.h)
+  const inner = textPlace(o, w, h)
   // Typing goes on upright in mirrored shapes, where their text is.
-  if (o.flipH) inner.x = o.w - inner.x - inner.w
-  if (o.flipV) inner.y = o.h - inner.y - inner.h
-  const size = fontSize(o.font) * z
+  if (o.flipH) inner.x = w - inner.x - inner.w
+  if (o.flipV) inner.y = h - inner.y - inner.h
   const style = wordArtOf(o.wordart)
-  ta.style.height = '0'
-  const tall = Math.max(ta.scrollHeight, size * 1.22)
-  const free = inner.h * z - tall
-  const valign = valignOf(o)
-  const above = valign === 't' ? 0 : Math.max(0, valign === 'b' ? free : free / 2)
-  const width = o.wrap === false ? Math.max(inner.w * z, ta.scrollWidth) : inner.w * z
+  const lines = layText(o, w, h)
+  const size = (lines[0]?.pixels ?? fontSize(o.font)) * z
+  const align = alignOf(o)
+  // Lines that are wider than their place reach over it, to the sides to which they are aligned.
+  const width = Math.max(inner.w, size / z, ...lines.map(line => Math.ceil(line.width) + 2))
+  const left = inner.x - { l: 0, c: 0.5, r: 1 }[align] * (width - inner.w)
   Object.assign(ta.style, {
-    left: `${frame.x + inner.x * z}px`,
-    top: `${frame.y + inner.y * z + above}px`,
-    width: `${Math.max(width, size)}px`,
-    height: `${tall}px`,
+    width: `${width * z}px`,
+    height: '0',
     font: fontOf(o.font, size),
     lineHeight: '1.22',
-    color: o.font?.color ?? style?.fill ?? (style ? '#222222' : automaticTextColor(o.fill)),
-    textAlign: { l: 'left', c: 'center', r: 'right' }[alignOf(o)],
-    textDecoration: o.font?.underline ? 'underline' : '',
     whiteSpace: o.wrap === false ? 'pre' : 'pre-wrap',
-    transformOrigin: `${(o.w / 2 - inner.x) * z}px ${(o.h / 2 - inner.y) * z - above}px`,
+  })
+  const tall = Math.max(ta.scrollHeight, size * 1.22)
+  const top = inner.y + textAbove(o, inner.h - tall / z, lines.length)
+  Object.assign(ta.style, {
+    left: `${frame.x + left * z}px`,
+    top: `${frame.y + top * z}px`,
+    height: `${tall}px`,
+    color: o.font?.color ?? style?.fill ?? (style ? '#222222' : automaticTextColor(o.fill)),
+    textAlign: { l: 'left', c: 'center', r: 'right' }[align],
+    textDecoration: o.font?.underline ? 'underline' : '',
+    transformOrigin: `${(w / 2 - left) * z}px ${(h / 2 - top) * z}px`,
     transform: o.rot ? `rotate(${o.rot}deg)` : '',
   })
 }
@@ -59,6 +75,10 @@ const LOOKS: { readonly [key: string]: 'bold' | 'italic' | 'underline' } = { b: 
 
 /** Gives a shape a text of its own, or that of a cell. */
 function setText(o: ShapeObject, text: string | SheetRef): void {
+  if (typeof text === 'string') {
+    const { w, h } = typedOn(o, text)
+    Object.assign(o, { w, h })
+  }
   delete o.textCell
   delete o.textPlace
   if (typeof text !== 'string') o.textCell = text
@@ -112,9 +132,11 @@ const operations = {
       spellcheck: 'false',
     })
     ta.value = initial ?? object.text ?? ''
+    const edit: TextEdit = { id, ta, size: null }
     const follow = (): void => {
       const now = this.findObj(id)
-      if (now?.kind === 'shape') place(this, now, ta)
+      if (now?.kind === 'shape') place(this, edit, now)
+      this.grid.invalidate()
     }
     ta.addEventListener('input', follow)
     ta.addEventListener('keydown', event => {
@@ -136,7 +158,7 @@ const operations = {
       if (this._textEdit?.ta === ta) this.endObjText()
     })
     this.grid.wrap.append(ta)
-    this._textEdit = { id, ta }
+    this._textEdit = edit
     openText(this, ta, () => keep(this, id, ta.value))
     follow()
     focusText(ta)
@@ -159,7 +181,7 @@ const operations = {
   placeObjText(this: App): void {
     const edit = this._textEdit
     const o = edit && this.findObj(edit.id)
-    if (edit && o?.kind === 'shape') place(this, o, edit.ta)
+    if (edit && o?.kind === 'shape') place(this, edit, o)
   },
 }
 type ObjectText = typeof operations

@@ -66,6 +66,24 @@ function shownPages(grid: Grid, bands: Bands): ShownPage[] {
   })
 }
 
+/** The cells of a page as a pane of their own. */
+function paneOf({ layout, z }: Grid, { rows: down, cols: across, cells }: ShownPage): Pane {
+  const rows = layout!.rows.filter(({ r }) => r >= down.first && r <= down.last)
+  const cols = layout!.cols.filter(({ c }) => c >= across.first && c <= across.last)
+  return {
+    rows,
+    cols,
+    x: cells.x + across.titles * z,
+    y: cells.y + down.titles * z,
+    w: across.used * z,
+    h: down.used * z,
+    rowMap: new Map(rows.map(row => [row.r, row])),
+    colMap: new Map(cols.map(col => [col.c, col])),
+    r0: down.first,
+    c0: across.first,
+  }
+}
+
 /** The places of a page's header and footer, between the side margins. */
 function zonesOf({ paper, cells }: ShownPage): { header: Box; footer: Box } {
   const { x, w } = cells
@@ -106,6 +124,11 @@ export const view = {
     if (!bands) return 0
     const { left, roomW, right } = marginsOf(bands)
     return spaceBefore(bands.cols, c, left, roomW, right, this.z)
+  },
+  /** The pages that show, as panes that hold their cells, with the place of their paper; none in other views. */
+  plPages(this: Grid): { pane: Pane; paper: Box }[] {
+    const bands = this.plBands()
+    return bands ? shownPages(this, bands).map(page => ({ pane: paneOf(this, page), paper: page.paper })) : []
   },
   /** The header or footer zone under a point. */
   plHitZone(this: Grid, x: number, y: number): PageZone | null {

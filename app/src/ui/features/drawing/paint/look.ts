@@ -84,36 +84,104 @@ export function textPlace(o: ShapeObject, w: number, h: number): { x: number; y:
 
 const LINE = 1.22
 
-function layText(o: ShapeObject, w: number, h: number): TextLine[] {
-  const text = typeof o.text === 'string' ? o.text : ''
-  if (text === '') return []
+/** Numbers whose digits stand in groups of three, with spaces between them. */
+const GROUPED = /(?<!\d)\d{1,3}(?: \d{3})+(?!\d)/g
+
+/** Whether a text is a number, with or without a sign or unit: less of it would be another number. */
+function isFigure(text: string): boolean {
+  const word = text.trim()
+  return /\d/.test(word) && !/[^\S\u00a0\u202f]/.test(word) && (word.match(/\p{L}/gu)?.length ?? 0) <= 3
+}
+
+/** Height of digits, and what numbers keep of the room around them when they are too large for their shape. */
+const DIGITS = 0.75
+const RIM = 2
+
+/**
+ * How much smaller a line is than its font says: numbers that a shape has no room for. Cut off or broken, they would be other
+ * numbers.
+ */
+function factorFor(o: ShapeObject, line: string, width: number, pixels: number, room: { w: number; h: number }): number {
+  if (o.wordart || o.overflow || !isFigure(line)) return 1
+  return Math.min(1, Math.max(1, room.w - 2 * RIM) / width, Math.max(1, room.h - 2 * RIM) / (pixels * DIGITS))
+}
+
+/**
+ * Pixels above the text of a shape with this many lines, where this many pixels are free. Text that is too tall begins at the
+ * top, so that its beginning can be read; a single line keeps its middle, and WordArt its place.
+ */
+export function textAbove(o: ShapeObject, free: number, lines: number): number {
+  if (free < 0 && !o.wordart) return lines === 1 ? free / 2 : 0
+  return { t: 0, m: free / 2, b: free }[valignOf(o)]
+}
+
+/** The lines of a shape's text at a share of its font's size. */
+function linesAt(o: ShapeObject, text: string, w: number, h: number, share: number): { lines: TextLine[]; free: number } {
   const context = scratch()
   const place = textPlace(o, w, h)
+  const [left, , right] = outlineOf(o, w, h).text
+  const room = { w: right - left, h }
   const align = alignOf(o)
   const fonts = fontsOfLines(o)
   let below = 0
   const lines = text.split('\n').flatMap((paragraph, i) => {
     const look = fonts[i]
-    const pixels = fontSize(look)
+    const pixels = fontSize(look) * share
     const font = fontOf(look, pixels)
     context.font = font
     const measure = (part: string): number => context.measureText(part).width
-    const wrapped = o.wrap === false ? [paragraph] : wrapText(paragraph, part => measure(part) <= place.w)
+    const fits = (part: string): boolean => measure(part) <= place.w || isFigure(part)
+    const whole = paragraph.replace(GROUPED, number => number.replaceAll(' ', '\u00a0'))
+    const wrapped = o.wrap === false ? [paragraph] : wrapText(whole, fits)
     return wrapped.map((line): TextLine => {
-      const width = measure(line)
+      const full = measure(line)
+      const factor = factorFor(o, line, full, pixels, room)
+      const width = full * factor
+      const own = pixels * factor
       const rest = place.w - width
-      const y = below + 0.79 * LINE * pixels
-      below += LINE * pixels
-      const x = place.x + (align === 'l' ? 0 : align === 'r' ? rest : rest / 2)
-      return { text: line, x, y, width, look, font, pixels }
+      const y = below + 0.79 * LINE * own
+      below += LINE * own
+      // What needs the margins, too, takes as much of both.
+      const x = place.x + (align === 'l' && rest >= 0 ? 0 : align === 'r' && rest >= 0 ? rest : rest / 2)
+      return { text: line, x, y, width, look, font: factor < 1 ? fontOf(look, own) : font, pixels: own }
     })
   })
   const free = place.h - below
-  const valign = valignOf(o)
-  // Text that is too tall begins at the top, so that its beginning can be read; WordArt keeps its middle.
-  const above = valign === 't' || (free < 0 && !o.wordart) ? 0 : valign === 'b' ? free : free / 2
+  const above = textAbove(o, free, lines.length)
   for (const line of lines) line.y += place.y + above
+  return { lines, free }
+}
+
+/** Shares of its size in which a text with a number on a line of its own is tried, until all of it shows. */
+const SHARES = [0.9, 0.8, 0.7, 0.6, 0.5]
+
+/** The lines of a shape's text in a frame of a size. */
+export function layText(o: ShapeObject, w: number, h: number): TextLine[] {
+  const text = typeof o.text === 'string' ? o.text : ''
+  if (text === '') return []
+  let { lines, free } = linesAt(o, text, w, h, 1)
+  if (free >= 0 || lines.length === 1 || o.wordart || o.overflow || !text.split('\n').some(isFigure)) return lines
+  for (const share of SHARES) {
+    ;({ lines, free } = linesAt(o, text, w, h, share))
+    if (free >= 0) break
+  }
   return lines
+}
+
+/** The size of a frame that just holds the text of a shape whose lines end only where the text says so. */
+export function sizeForText(o: ShapeObject): { w: number; h: number } {
+  const lines = layText(o, o.w, o.h)
+  const last = lines.at(-1)
+  const widest = Math.max(0, ...lines.map(({ width }) => width))
+  const tall = last ? last.y - lines[0]!.y + LINE * Math.max(last.pixels, lines[0]!.pixels) : LINE * fontSize(o.font)
+  return { w: Math.ceil(widest + 2 * MARGIN_X), h: Math.ceil(tall + 2 * MARGIN_Y) }
+}
+
+/** Whether the frame of a WordArt grows with its words: until somebody sizes it, it is as large as they are. */
+export function growsWithText(o: ShapeObject): boolean {
+  if (!o.wordart || o.wrap !== false || !o.text) return false
+  const { w, h } = sizeForText(o)
+  return Math.abs(o.w - w) <= 1 && Math.abs(o.h - h) <= 1
 }
 
 function make(o: ShapeObject, w: number, h: number): Look {
