@@ -600,6 +600,39 @@ test('an object stays under the mouse while the sheet scrolls below frozen rows'
   assert.ok(Math.abs(y + 40 - bottom) <= 20, `${y + 40} is at ${bottom}`)
 })
 
+test('a deleted picture is forgotten, and loads again when it comes back', async () => {
+  const loads = await page.evaluate(() => {
+    const counts = { made: 0, left: 0 }
+    const { createObjectURL, revokeObjectURL } = URL
+    URL.createObjectURL = file => {
+      counts.made++
+      counts.left++
+      return createObjectURL.call(URL, file)
+    }
+    URL.revokeObjectURL = address => {
+      counts.left--
+      revokeObjectURL.call(URL, address)
+    }
+    return Object.assign(window, { counts }) && counts.made
+  })
+  assert.equal(loads, 0)
+  /** How often pictures were loaded, once the sheet has been painted and nothing is under way. */
+  const counted = async (): Promise<unknown> => {
+    await page.evaluate(() => app.grid.render())
+    await page.waitForFunction(() => (window as unknown as { counts: { left: number } }).counts.left === 0)
+    return page.evaluate(() => (window as unknown as { counts: { made: number } }).counts.made)
+  }
+  await page.evaluate(source => app.insertPictureFromSrc(source), PIXEL)
+  const first = await counted()
+  await page.clock.runFor(20_000)
+  assert.equal(await counted(), first)
+  await page.keyboard.press('Delete')
+  await counted()
+  await page.clock.runFor(20_000)
+  await undo()
+  assert.equal(await counted(), Number(first) + 1)
+})
+
 test('on pages, what is drawn lies and grows where the mouse is, and goes on where the next page does', async () => {
   await page.evaluate(() => {
     app.setViewMode('pagelayout')

@@ -1,7 +1,5 @@
 // New slicers and timelines: what they filter, their records, and a free place for them.
-import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
-import { type Box, boxesOverlap } from '../../drawing/shape/boxes.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
 import { newId } from '../../edit/objects/adding.ts'
 import type { Anchor, Rect, Table } from '../../types.ts'
@@ -54,54 +52,9 @@ export function uniqueName(wb: Workbook, base: string): string {
   return `${base} ${n}`
 }
 
-// ---- places ----
-
-/** Pixels between new slicers, and rows of them that are tried. */
-const GAP = 12
-const ROWS = 6
-
-const coverOf = ({ table, pivot }: SlicerTarget): Rect =>
+/** The cells that new slicers and timelines stand beside. */
+export const cellsOf = ({ table, pivot }: SlicerTarget): Rect =>
   table ?? pivot.out ?? { r1: pivot.anchor.r, c1: pivot.anchor.c, r2: pivot.anchor.r, c2: pivot.anchor.c }
-
-/** What shows of a sheet, in its pixels, and where in it something goes that filters another sheet. */
-export interface Sight extends Box {
-  middle: { x: number; y: number }
-}
-
-/**
- * A free place for a new object right of what it filters: in sight if there is one, so that both can be seen, else one
- * that is little beside it.
- */
-export function placeNear(sheet: Sheet, target: SlicerTarget, w: number, h: number, sight: Sight): Anchor {
-  const { r1, c2 } = coverOf(target)
-  const base = target.sheet === sheet ? { x: widthBefore(sheet, c2 + 2), y: heightBefore(sheet, r1) } : sight.middle
-  const taken = [...sheet.charts, ...objectsOf(sheet)].filter(o => !o.hidden).map(o => chartAbs(sheet, o))
-  /** These and the places behind what is there, ascending. */
-  const places = (first: number[], ends: number[]): number[] => {
-    const behind = ends.map(end => end + GAP).filter(place => place > first[0]!)
-    return [...new Set([...first, ...behind])].sort((a, b) => a - b)
-  }
-  const lefts = places(
-    [base.x],
-    taken.map(({ x, w }) => x + w),
-  )
-  /** The first free place of each row. */
-  const free = (tops: number[]): Box[] =>
-    tops.flatMap(y => {
-      const x = lefts.find(x => !taken.some(box => boxesOverlap({ x, y, w, h }, box)))
-      return x === undefined ? [] : [{ x, y, w, h }]
-    })
-  const rows = Array.from({ length: ROWS }, (_, row) => base.y + row * (h + GAP))
-  const tops = places(
-    rows,
-    taken.map(({ y, h }) => y + h),
-  )
-  const level = free(tops.filter(y => y >= sight.y && y + h <= sight.y + sight.h))
-  const seen = level.find(({ x }) => x >= sight.x && x + w <= sight.x + sight.w)
-  const [nearest] = level.sort((a, b) => a.x - b.x)
-  const { x, y } = seen ?? nearest ?? free(rows)[0] ?? { x: base.x + 2 * GAP, y: base.y + 2 * GAP }
-  return anchorAt(sheet, x, y)
-}
 
 // ---- records ----
 
@@ -148,20 +101,23 @@ const newTimeline = (wb: Workbook, pivot: Pivot, field: string): Timeline => ({
   h: 140,
 })
 
-/** Puts a slicer or timeline for each field onto a sheet, side by side where there is room, and gives them. */
+/**
+ * Puts a slicer or timeline for each field onto a sheet and gives them. `placeFor` finds a free place for one of a size, after
+ * the others have theirs.
+ */
 export function addControls(
   kind: 'slicer' | 'timeline',
   sheet: Sheet,
   target: SlicerTarget,
   fields: readonly string[],
-  sight: Sight,
+  placeFor: (w: number, h: number) => Anchor,
 ): DrawingObject[] {
   return fields.flatMap(field => {
     const { wb } = sheet
     const isTimeline = kind === 'timeline'
     if (isTimeline && !target.pivot) return []
     const made = isTimeline && target.pivot ? newTimeline(wb, target.pivot, field) : newSlicer(wb, target, field)
-    made.anchor = placeNear(sheet, target, made.w, made.h, sight)
+    made.anchor = placeFor(made.w, made.h)
     made.z = nextZ(sheet)
     objectsOf(sheet).push(made)
     return [made]

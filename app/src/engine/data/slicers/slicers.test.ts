@@ -1,18 +1,22 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { dateToSerial } from '../../core/index.ts'
+import { chartAbs } from '../../drawing/pixel-places.ts'
+import { placeBeside } from '../../drawing/placing.ts'
+import { boxesOverlap } from '../../drawing/shape/boxes.ts'
 import { writeValues } from '../../edit/blocks/index.ts'
 import { refilter } from '../../edit/filter/refilter.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 import { newPivot, type Slicer, type TimelineLevel } from '../pivot/index.ts'
 import {
+  addControls,
   afterClick,
   afterDrag,
+  cellsOf,
   criterionFor,
   daysText,
   periodsFor,
-  placeNear,
   slicerModel,
   uniqueName,
 } from './index.ts'
@@ -147,23 +151,24 @@ test('a new slicer has a name that nothing in the workbook has', () => {
   assert.equal(uniqueName(wb, 'Region'), 'Region 2')
 })
 
-test('a new slicer comes beside what it filters, where both are in sight', () => {
+test('new slicers lie beside what they filter, over no cells and not over each other', () => {
   const { sheet, table } = salesBook()
-  const sight = { x: 0, y: 0, w: 1000, h: 600, middle: { x: 0, y: 0 } }
-  const put = (w: number, h: number): number[] => {
-    const { r, c, dx, dy } = placeNear(sheet, { sheet, table }, w, h, sight)
-    const place = { x: c * 64 + dx, y: r * 20 + dy }
-    sheet.objects.push({ id: `${place.x},${place.y}`, kind: 'slicer', anchor: { r, c, dx, dy }, w, h })
-    return [place.x, place.y]
-  }
-  const places = [put(480, 288), put(184, 200), put(184, 200), put(430, 140), put(184, 500)]
-  const expected = [
-    [256, 0],
-    [748, 0],
-    [748, 212],
-    // Below the large one, not far to the right.
-    [256, 300],
-    [944, 0],
+  // A list of its own beside the table.
+  const numbers = Array.from({ length: 30 }, (_, i) => i)
+  writeValues(sheet, { r: 0, c: table.c2 + 2 }, 1, numbers)
+  const around = { sight: { x: 0, y: 0, w: 1300, h: 600 }, page: { w: 2000, h: 2000 } }
+  const target = { sheet, table }
+  const added = addControls('slicer', sheet, target, ['Region', 'Product', 'Units'], (w, h) =>
+    placeBeside(sheet, cellsOf(target), w, h, around),
+  )
+  const boxes = [
+    ...added.map(o => chartAbs(sheet, o)),
+    { x: 0, y: 0, w: (table.c2 + 1) * 64, h: 120 },
+    { x: (table.c2 + 2) * 64, y: 0, w: 64, h: 600 },
   ]
-  assert.deepEqual(places, expected)
+  assert.equal(boxes.length, 5)
+  for (const [i, box] of boxes.entries()) {
+    assert.ok(!boxes.slice(i + 1).some(other => boxesOverlap(box, other)), `${i}`)
+    assert.ok(box.x + box.w <= 1300 && box.y + box.h <= 600, `${i} is in sight`)
+  }
 })

@@ -2,12 +2,20 @@
 // a drawing that could run scripts or call other computers loses those parts first: the workbook may go on to
 // programs that are less careful.
 import type { ClipContent } from '../../../../bridge.ts'
+import { picturesIn } from '../../../engine/drawing/pictures.ts'
 import { anchorAt } from '../../../engine/drawing/pixel-places.ts'
 import type { DrawingObject, PictureObject } from '../../../engine/drawing/records.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
-import { loadImageSize, type PickedPicture, pickPicture } from '../../sheet/painting/pictures.ts'
+import {
+  forgetPictures,
+  hasPictures,
+  loadImageSize,
+  type PickedPicture,
+  pickPicture,
+} from '../../sheet/painting/pictures.ts'
 import { pagePoint } from './scene.ts'
 
 /** Largest size of a new picture, in pixels at 100% zoom. */
@@ -94,7 +102,32 @@ async function choose(app: App): Promise<string | null> {
   return picked.dataUrl
 }
 
+/** Milliseconds after a change until pictures that no sheet shows any more are forgotten. */
+const TIDY = 5000
+
+const tidying: {
+  timer: ReturnType<typeof setTimeout> | null
+  /** The version of the workbook for which there is nothing left to do. */
+  version: number | null
+} = { timer: null, version: null }
+
+/** Forgets the pictures that are gone from all sheets, when there is time. */
+function tidy(app: App): void {
+  tidying.timer = null
+  tidying.version = app.version
+  const { sheets } = app.wb
+  const shown = new Set(sheets.flatMap(sheet => [...picturesIn(objectsOf(sheet)), sheet.background?.src]))
+  if (!forgetPictures(source => shown.has(source))) return
+  tidying.version = null
+  app.tidyPictures()
+}
+
 const operations = {
+  /** Follows every paint: a workbook's photos take more memory than all else. */
+  tidyPictures(this: App): void {
+    if (tidying.timer || tidying.version === this.version || !hasPictures()) return
+    tidying.timer = setTimeout(() => tidy(this), TIDY)
+  },
   /**
    * Inserts a picture at the active cell, or with its corner at a point of the sheet, in a size or in its own; gives
    * the new object, or null when it can't be read.

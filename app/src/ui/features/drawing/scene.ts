@@ -82,8 +82,10 @@ export function paneFor(grid: Grid, point: Point): Pane | null {
   if (grid.pane || !grid.layout?.pl) return grid.pane
   const [first, ...others] = grid.plPages()
   if (!first) return null
-  return others.reduce((best, page) => (distanceTo(page.paper, point) < distanceTo(best.paper, point) ? page : best), first)
-    .pane
+  return others.reduce(
+    (best, page) => (distanceTo(page.paper, point) < distanceTo(best.paper, point) ? page : best),
+    first,
+  ).pane
 }
 
 /** A point of the canvas as pixels of the whole sheet at 100% zoom. Beside a page, its cells go on. */

@@ -2,14 +2,14 @@
 import type { PaperName, PrintRequest } from '../../../../bridge.ts'
 import { nowSerial } from '../../../engine/core/index.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import { picturesIn } from '../../../engine/drawing/pictures.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import type { PageLayout } from '../../../engine/pages/layout.ts'
 import { PAPERS } from '../../../engine/pages/paper.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { extend } from '../../compose.ts'
-import { imageFor, loadImageSize } from '../../sheet/painting/pictures.ts'
+import { pictureReady } from '../../sheet/painting/pictures.ts'
 import { toast } from '../../widgets/index.ts'
 import { documentEnd, documentStart, ownFonts, pageMarkup, sharedMarkup, titleOf } from './document.ts'
 import { Printer } from './index.ts'
@@ -42,19 +42,9 @@ function pacer(): () => Promise<void> | undefined {
   }
 }
 
-const picturesIn = (objects: readonly DrawingObject[]): string[] =>
-  objects.flatMap(o => (o.kind === 'pic' ? [o.src] : o.kind === 'group' ? picturesIn(o.children) : []))
-
 /** Resolves once all pictures of a sheet can be painted, or can never be. */
 export async function picturesReady(sheet: Sheet): Promise<void> {
-  await Promise.all(
-    picturesIn(objectsOf(sheet)).map(async source => {
-      if (imageFor(source) || !(await loadImageSize(source))) return
-      await new Promise<void>(resolve => {
-        if (imageFor(source, resolve)) resolve()
-      })
-    }),
-  )
+  await Promise.all(picturesIn(objectsOf(sheet)).map(pictureReady))
 }
 
 const isPaper = (name: string): name is PaperName => PAPERS.has(name)

@@ -58,7 +58,7 @@ export const maps = {
       return
     }
     const title = hasHeading && heading !== null ? String(heading) : ''
-    await this.addRich('map', { ref, title }, 520, match.region === 'us' ? 320 : 290, 'Insert Map Chart')
+    await this.addRich('map', { ref, title }, 520, match.region === 'us' ? 320 : 290, 'Insert Map Chart', block)
     const remark = leftOut(match)
     if (remark) toast(remark, 5000)
   },

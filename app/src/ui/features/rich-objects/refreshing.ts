@@ -10,6 +10,7 @@ import {
   type RichType,
   richIn,
 } from '../../../engine/drawing/rich/payload.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { madeFor, matchOf, renderRich, wholeSize } from './painting.ts'
@@ -109,7 +110,7 @@ export function keepCurrent(app: App, sheet: Sheet, pictures: readonly PictureOb
 export const refreshing = {
   /**
    * Adds a picture made from something, in a size, as one step; equations have their own size. Fails with a sentence
-   * when it can't be drawn, and adds nothing.
+   * when it can't be drawn, and adds nothing. It lies beside the cells that it shows, if any, else at the active cell.
    */
   async addRich<T extends RichType>(
     this: App,
@@ -118,6 +119,7 @@ export const refreshing = {
     w: number,
     h: number,
     label: string,
+    cells?: Rect,
   ): Promise<PictureObject> {
     const { sheet } = this
     const o: PictureObject = {
@@ -128,10 +130,13 @@ export const refreshing = {
       lockAspect: KEEPS_SHAPE.has(type),
       placement: 'oneCell',
       ...this.placeAtActive(w, h),
+      ...(cells && { anchor: this.placeBeside(cells, w, h) }),
     }
     const { src, size } = await renderRich(o, { app: this, sheet })
     const name = `${LABELS[type]} ${this.objList().length + 1}`
-    return this.addObject({ ...o, ...size, src, name }, label)
+    const added = this.addObject({ ...o, ...size, src, name }, label)
+    if (cells) this.showWhole(added)
+    return added
   },
 
   /**

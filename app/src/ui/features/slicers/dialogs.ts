@@ -1,21 +1,19 @@
 // The dialogs that insert slicers and timelines, and the settings of a slicer.
 import {
   addControls,
+  cellsOf,
   dateFieldsOf,
   fieldsOf,
-  type Sight,
   type SlicerTarget,
   slicedColumn,
   slicedPivot,
 } from '../../../engine/data/slicers/index.ts'
-import { anchorAt, heightBefore, widthBefore } from '../../../engine/drawing/pixel-places.ts'
+import type { Anchor } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, field, group, inp, radios, remark, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { drawingsOf } from '../../window/undo/index.ts'
-import { inSight } from '../charts/placing.ts'
-import { sheetPoint } from '../drawing/scene.ts'
 
 const NO_SOURCE = "The PivotTable's source data is gone."
 const NO_TARGET =
@@ -45,30 +43,22 @@ async function askFields(
   return fields.filter((_, i) => checks[i]![1].checked)
 }
 
-/** What shows of the sheet, and a place near its top for something this many pixels wide. */
-function sightFor(app: App, w: number): Sight {
-  const { grid, sheet } = app
-  const { hdrW, hdrH, W } = grid.layout ?? grid.computeLayout()
-  const middle = hdrW + (W - hdrW) / 2
-  const at = sheetPoint(grid, { x: Math.max(hdrW, middle - (w * grid.z) / 2), y: hdrH + 40 })
-  const { r, c } = anchorAt(sheet, at.x, at.y)
-  return { ...inSight(app), middle: { x: widthBefore(sheet, c), y: heightBefore(sheet, r) } }
-}
-
 function insert(app: App, kind: 'slicer' | 'timeline', target: SlicerTarget, fields: readonly string[]): void {
   if (fields.length === 0) return
   const { sheet } = app
   const label = kind === 'slicer' ? 'Insert Slicer' : 'Insert Timeline'
-  const sight = sightFor(app, kind === 'slicer' ? 184 : 430)
+  // What filters another sheet lies beside none of these cells.
+  const cells = target.sheet === sheet ? cellsOf(target) : null
+  const placeFor = (w: number, h: number): Anchor => app.placeBeside(cells, w, h)
   const added = app.act(
     label,
     drawingsOf(sheet),
-    () => addControls(kind, sheet, target, fields, sight),
+    () => addControls(kind, sheet, target, fields, placeFor),
     () => (kind === 'slicer' ? app.insertSlicerDialog() : app.insertTimelineDialog()),
   )
   if (!added) return
   app.selectObjs(added.map(({ id }) => id))
-  app.showObj(added[0]!.id)
+  app.showWhole(added[0]!)
   if (kind === 'timeline') {
     toast('Timeline added. Click a month, or drag across months, to filter the PivotTable.')
   } else {

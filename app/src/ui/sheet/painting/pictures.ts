@@ -3,14 +3,16 @@ import type { Bridge } from '../../../../bridge.ts'
 
 interface CachedPicture {
   im: HTMLImageElement
-  /** It has finished loading. */
-  ok: boolean
-  /** Called once when it has. */
+  /** It can be painted; null while it loads, false when it can't be read. */
+  ok: boolean | null
+  /** Called once when it can. */
   waiting: (() => void)[]
+  /** It was asked for since pictures were last forgotten. */
+  isAsked: boolean
 }
 
-/** Every picture that was painted, by its source. One that cannot be decoded never becomes ready. */
-export const IMAGES = new Map<string, CachedPicture>()
+/** Pictures that were painted, by their source. */
+const IMAGES = new Map<string, CachedPicture>()
 
 /** Whether a source may be loaded: a workbook must not make the window call other computers. */
 function isLocal(source: string): boolean {
@@ -18,45 +20,88 @@ function isLocal(source: string): boolean {
   return protocol === 'data:' || protocol === 'blob:' || (origin !== 'null' && origin === location.origin)
 }
 
-function load(source: string): CachedPicture {
-  const picture: CachedPicture = { im: new Image(), ok: false, waiting: [] }
-  picture.im.addEventListener('load', () => {
-    picture.ok = true
-    for (const call of picture.waiting.splice(0)) {
-      try {
-        call()
-      } catch (failure) {
-        // One painter's trouble is not that of the others.
-        console.error(failure)
-      }
-    }
-  })
-  if (isLocal(source)) picture.im.src = source
-  return picture
+/** The file in a data address; null for other sources. */
+async function fileIn(source: string): Promise<Blob | null> {
+  const [head, type = ''] = /^data:([^,]*);base64,/i.exec(source) ?? []
+  if (head) return new Blob([Uint8Array.fromBase64(source.slice(head.length))], { type })
+  return source.startsWith('data:') ? (await fetch(source)).blob() : null
 }
 
-/** The picture of a source, or null until it has loaded; `loaded` is called once when it has. */
+/** The picture of a source; null when it is none that can be read, or would call another computer. */
+async function decode(source: string): Promise<HTMLImageElement | null> {
+  if (!isLocal(source)) return null
+  // The browser keeps what it loads from a data address for good, long after the picture is gone.
+  const file = await fileIn(source)
+  const address = file && URL.createObjectURL(file)
+  const image = new Image()
+  const isLoaded = await new Promise<boolean>(answer => {
+    image.addEventListener('load', () => answer(true))
+    image.addEventListener('error', () => answer(false))
+    image.src = address ?? source
+  })
+  if (address) URL.revokeObjectURL(address)
+  return isLoaded ? image : null
+}
+
+async function load(source: string, picture: CachedPicture): Promise<void> {
+  const image = await decode(source).catch(() => null)
+  picture.ok = image !== null
+  if (image) picture.im = image
+  for (const call of picture.waiting.splice(0)) {
+    try {
+      call()
+    } catch (failure) {
+      // One painter's trouble is not that of the others.
+      console.error(failure)
+    }
+  }
+}
+
+/** The picture of a source, or null until it has loaded; `loaded` is called once when it has, or can't be read. */
 export function imageFor(source: string | null | undefined, loaded?: () => void): HTMLImageElement | null {
   if (!source) return null
   let picture = IMAGES.get(source)
   if (!picture) {
-    picture = load(source)
+    picture = { im: new Image(), ok: null, waiting: [], isAsked: true }
     IMAGES.set(source, picture)
+    void load(source, picture)
   }
+  picture.isAsked = true
   if (picture.ok) return picture.im
-  if (loaded && !picture.waiting.includes(loaded)) picture.waiting.push(loaded)
+  if (loaded && picture.ok === null && !picture.waiting.includes(loaded)) picture.waiting.push(loaded)
   return null
+}
+
+/** Resolves once a picture can be painted, or can never be. */
+export const pictureReady = (source: string): Promise<void> =>
+  new Promise(done => {
+    if (imageFor(source, done) || isUnreadable(source)) done()
+  })
+
+/** Whether a source was asked for and can't be read. */
+export const isUnreadable = (source: string): boolean => IMAGES.get(source)?.ok === false
+
+export const hasPictures = (): boolean => IMAGES.size > 0
+
+/**
+ * Forgets pictures that are not shown any more and were not asked for since the last time. Those that come back, with undo, load
+ * again. Returns whether some must be looked at again later.
+ */
+export function forgetPictures(isShown: (source: string) => boolean): boolean {
+  let isLeft = false
+  for (const [source, picture] of IMAGES) {
+    if (isShown(source)) continue
+    if (picture.isAsked) isLeft = true
+    else IMAGES.delete(source)
+    picture.isAsked = false
+  }
+  return isLeft
 }
 
 /** Natural size of a picture in pixels, or null when it is none that can be read. */
 export async function loadImageSize(source: string): Promise<{ w: number; h: number } | null> {
-  if (!isLocal(source)) return null
-  const picture = new Image()
-  return new Promise(answer => {
-    picture.addEventListener('load', () => answer({ w: picture.naturalWidth, h: picture.naturalHeight }))
-    picture.addEventListener('error', () => answer(null))
-    picture.src = source
-  })
+  const image = await decode(source).catch(() => null)
+  return image && { w: image.naturalWidth, h: image.naturalHeight }
 }
 
 export type PickedPicture = { dataUrl: string; name: string } | { error: string } | null

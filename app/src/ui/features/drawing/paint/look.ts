@@ -101,7 +101,13 @@ const RIM = 2
  * How much smaller a line is than its font says: numbers that a shape has no room for. Cut off or broken, they would be other
  * numbers.
  */
-function factorFor(o: ShapeObject, line: string, width: number, pixels: number, room: { w: number; h: number }): number {
+function factorFor(
+  o: ShapeObject,
+  line: string,
+  width: number,
+  pixels: number,
+  room: { w: number; h: number },
+): number {
   if (o.wordart || o.overflow || !isFigure(line)) return 1
   return Math.min(1, Math.max(1, room.w - 2 * RIM) / width, Math.max(1, room.h - 2 * RIM) / (pixels * DIGITS))
 }
@@ -116,7 +122,13 @@ export function textAbove(o: ShapeObject, free: number, lines: number): number {
 }
 
 /** The lines of a shape's text at a share of its font's size. */
-function linesAt(o: ShapeObject, text: string, w: number, h: number, share: number): { lines: TextLine[]; free: number } {
+function linesAt(
+  o: ShapeObject,
+  text: string,
+  w: number,
+  h: number,
+  share: number,
+): { lines: TextLine[]; free: number } {
   const context = scratch()
   const place = textPlace(o, w, h)
   const [left, , right] = outlineOf(o, w, h).text

@@ -3,7 +3,7 @@
 import type { PictureObject } from '../../../../engine/drawing/records.ts'
 import { cropOf, wholeBox } from '../../../../engine/drawing/shape/crop.ts'
 import type { PaintContext } from '../../../sheet/painting/context.ts'
-import { IMAGES, imageFor } from '../../../sheet/painting/pictures.ts'
+import { imageFor, isUnreadable } from '../../../sheet/painting/pictures.ts'
 import type { Viewer } from '../kinds.ts'
 import { underlay, useLine } from './shape.ts'
 
@@ -84,9 +84,7 @@ export function paintPicture(ctx: Context, o: PictureObject, w: number, h: numbe
   const isDrawn = pictureSource.canDraw(o)
   const image = isDrawn ? null : imageFor(o.src, viewer.loaded)
   if (!image && !isDrawn) {
-    const picture = typeof o.src === 'string' ? IMAGES.get(o.src) : undefined
-    // Without a source, or when the browser gave up on it.
-    if (!picture || (picture.im.complete && !picture.ok)) paintMissing(ctx, w, h)
+    if (!o.src || typeof o.src !== 'string' || isUnreadable(o.src)) paintMissing(ctx, w, h)
     return
   }
   if (o.effects) {
