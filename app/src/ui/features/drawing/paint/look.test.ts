@@ -43,6 +43,18 @@ test('numbers in shapes are never broken or cut off', () => {
   }
 })
 
+test('lines end beside numbers, not within them', () => {
+  for (const number of ['1,234,567', '1\u00a0234\u00a0567', '-42,673.50', '12:30', '82%', '3/4/2027', '$1.2M']) {
+    for (const text of [`Sales ${number} in all`, `${number} in all`, `Sum ${number}`]) {
+      const lines = layText(box(text, 11, { h: 400 }), W, 400).map(line => line.text)
+      assert.ok(
+        lines.some(line => line.includes(number)),
+        `${lines}`,
+      )
+    }
+  }
+})
+
 test('one line that is too tall keeps its middle; several begin at the top', () => {
   const top = (text: string): number => layText(box(text, 28), W, H)[0]!.y
   assert.ok(top('Ab') < top('Ab\nCd'))
