@@ -20,6 +20,7 @@ export const ORDER = {
 
   save: ['runningMacro', 'readOnly', 'labels', 'macros'],
   readyToLeave: ['dataTables', 'personalMacros'],
+  documentSaved: ['macros', 'readOnly'],
   beforeWriting: ['events', 'macros'],
   requestClose: ['clipboard', 'events', 'queries'],
 

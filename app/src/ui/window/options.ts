@@ -119,7 +119,8 @@ const entryKey = (entry: unknown): unknown =>
   isRecord(entry) && typeof entry.path === 'string' ? entry.path : JSON.stringify(entry)
 
 const isList = (data: unknown): data is unknown[] =>
-  Array.isArray(data) && data.every(entry => typeof entry === 'string' || isRecentFile(entry))
+  Array.isArray(data) &&
+  data.every(entry => typeof entry === 'string' || (isRecord(entry) && typeof entry.path === 'string'))
 
 /** My list with what others added since, and without what they removed. */
 function mergeLists(base: readonly unknown[], mine: readonly unknown[], stored: readonly unknown[]): unknown[] {

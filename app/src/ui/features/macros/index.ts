@@ -11,14 +11,15 @@ import { fileNameOf } from '../files/paths.ts'
 import { installMacroPresses } from './pressing.ts'
 import type { PersonalProject } from './programs.ts'
 import { installRecordButton } from './record-button.ts'
+import type { TrustedFile } from './trusted.ts'
 
 export type MacroSetting = 'disableAll' | 'notify' | 'enable'
 
 declare module '../../window/options.ts' {
   interface Settings {
     macroSetting?: MacroSetting
-    /** Paths of workbooks whose macros the user allowed, the latest first. */
-    trustedDocs?: string[]
+    /** Workbooks whose macros the user allowed, the latest first; earlier versions wrote only their paths. */
+    trustedDocs?: (TrustedFile | string)[]
     /** The user's own macros, which every window has. */
     personalVba?: PersonalProject
   }
@@ -30,10 +31,11 @@ const OPENED_AFTER = 50
 
 const hasCode = ({ vba }: Workbook): boolean => vba?.modules.some(({ code }) => code.trim() !== '') ?? false
 
-/** Whether macros of the file at a path run without a question. */
-function mayRunAtOnce(app: App, path: string | null): boolean {
+/** Whether the macros of a workbook from a path run without a question. */
+async function mayRunAtOnce(app: App, wb: Workbook, path: string | null): Promise<boolean> {
   const setting = app.macroSetting()
-  return setting === 'enable' || (setting === 'notify' && app.macroTrusted(path))
+  if (setting !== 'notify' || !path || !app.settings.trustedDocs?.length) return setting === 'enable'
+  return (await import('./trusted.ts')).isTrusted(app, wb, path)
 }
 
 /** Projects, at one version, that the user lets go when the workbook is saved. */
@@ -87,13 +89,6 @@ const operations = {
     const { macroSetting } = this.settings
     return macroSetting === 'disableAll' || macroSetting === 'enable' ? macroSetting : 'notify'
   },
-  /** Whether the user once allowed the macros of the file at a path. */
-  macroTrusted(this: App, path: string | null): boolean {
-    const { trustedDocs } = this.settings
-    if (!path || !Array.isArray(trustedDocs)) return false
-    const low = path.toLowerCase()
-    return trustedDocs.some(trusted => typeof trusted === 'string' && trusted.toLowerCase() === low)
-  },
   /**
    * Decides whether the macros of the window's workbook may run. `opened` also runs those that are meant to run when it
    * opens.
@@ -103,7 +98,7 @@ const operations = {
     const { wb } = this
     this.macrosEnabled = !hasCode(wb)
     if (this.macrosEnabled) return
-    if (mayRunAtOnce(this, this.filePath)) {
+    if (await mayRunAtOnce(this, wb, this.filePath)) {
       this.macrosEnabled = true
       await this.connectMacros()
       if (opened) setTimeout(() => void (this.wb === wb && this.runOpenMacros()), OPENED_AFTER)
@@ -172,7 +167,7 @@ export function installVba(app: typeof App): void {
   hearOfWorkbooks('macros', {
     async before(app, wb, path) {
       // Before the workbook shows, so that the functions in its cells answer at once.
-      if (hasCode(wb) && mayRunAtOnce(app, path)) await load()
+      if (hasCode(wb) && (await mayRunAtOnce(app, wb, path))) await load()
       app.macrosEnabled = !hasCode(wb)
       // Its buttons are there to be pressed.
       app.designMode = false

@@ -279,7 +279,27 @@ test('macros of a workbook from elsewhere wait for their user, who is asked once
   assert.equal(at(app, 0, 2), 2)
   await load()
   while (at(app, 0, 1) !== 'opened') await settled(app)
-  assert.deepEqual([at(app, 0), at(app, 0, 1), app.settings.trustedDocs], [8, 'opened', ['/tmp/Received.xlsm']])
+  assert.deepEqual([at(app, 0), at(app, 0, 1)], [8, 'opened'])
+  // Another workbook that took its path is asked about, also once it was saved here without its macros being allowed.
+  const own = code.Module1
+  code.Module1 = own.replace('x * 2', 'x * 3')
+  await load()
+  assert.deepEqual([app.macrosEnabled, app.macroBar], [false, true])
+  app.api.recoverDelete = async () => true
+  const save = (): void => {
+    app.lastWritten = { wb: app.wb, edits: app.edits, isWhole: true, mtime: null }
+    app.documentSaved('/tmp/Received.xlsm')
+  }
+  save()
+  await load()
+  assert.equal(app.macrosEnabled, false)
+  // Macros that were changed here and saved go on being allowed.
+  code.Module1 = own
+  await load()
+  app.vbaModules().find(({ name }) => name === 'Module1')!.code = code.Module1 = own.replace('x * 2', 'x * 5')
+  save()
+  await load()
+  assert.deepEqual([app.macrosEnabled, at(app, 0)], [true, 20])
   app.settings.macroSetting = 'disableAll'
   await load()
   assert.deepEqual([String(at(app, 0)), app.macroBar], ['#NAME?', false])

@@ -1,24 +1,16 @@
 // Which macros may run. Those of a workbook that comes from elsewhere wait until its user allows them; the file is
 // remembered then.
 import type { App } from '../../app.ts'
-import { extend } from '../../compose.ts'
+import { extend, wrap } from '../../compose.ts'
 import { button, group, radios, remark, stack } from '../../widgets/fields.ts'
 import type { MacroSetting } from './index.ts'
-
-const MOST_TRUSTED = 200
+import { renewTrust, trust, trustedFiles } from './trusted.ts'
 
 const SETTINGS: readonly (readonly [MacroSetting, string])[] = [
   ['disableAll', 'Disable all macros without notification'],
   ['notify', 'Disable macros with notification (recommended)'],
   ['enable', "Enable all macros (not recommended; any workbook's code can run)"],
 ]
-
-function trust(app: App, path: string): void {
-  const low = path.toLowerCase()
-  const others = (app.settings.trustedDocs ?? []).filter(trusted => trusted.toLowerCase() !== low)
-  app.settings.trustedDocs = [path, ...others].slice(0, MOST_TRUSTED)
-  void app.saveSettings()
-}
 
 const operations = {
   /** Has formulas and events reach the workbook's macros, which may run. */
@@ -38,7 +30,7 @@ const operations = {
   async macroSecurityDialog(this: App): Promise<void> {
     const { settings } = this
     const choices = radios(SETTINGS, this.macroSetting())
-    const count = settings.trustedDocs?.length ?? 0
+    const count = trustedFiles(this).length
     const clear = button('Clear All Trusted Documents', () => {
       settings.trustedDocs = []
       void this.saveSettings()
@@ -61,4 +53,14 @@ declare module '../../app.ts' {
 
 export function installMacroSecurity(app: typeof App): void {
   extend(app, operations)
+  wrap(
+    app,
+    'documentSaved',
+    'macros',
+    previous =>
+      function (path, request) {
+        previous.call(this, path, request)
+        renewTrust(this, path)
+      },
+  )
 }

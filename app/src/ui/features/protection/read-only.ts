@@ -182,6 +182,7 @@ export function installReadOnly(app: typeof App): void {
   wrap(
     app,
     'documentSaved',
+    'readOnly',
     previous =>
       function (path, request) {
         const isNew = path !== this.filePath
