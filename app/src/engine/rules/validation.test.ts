@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../index.ts'
-import { accepts } from './validation.ts'
+import { accepts, type EntryRule } from './validation.ts'
 
 test('a limit counts as a number, also one that a formula gives; nothing is above, below or equal to a text', () => {
   const wb = new Workbook()
@@ -17,5 +17,33 @@ test('a limit counts as a number, also one that a formula gives; nothing is abov
   assert.equal(accepted('=$B$1'), 'ne notBetween')
   assert.equal(accepted('=$B$2'), 'ge le eq between')
   assert.equal(accepted('3'), 'gt ge ne notBetween')
-  assert.equal(accepted(''), 'gt ge ne notBetween')
+  // Without limits, any number will do.
+  assert.equal(accepted(''), 'gt lt ge le eq ne between notBetween')
+})
+
+test('of a formula its result counts', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, value] of [20, 25, 'Sales'].entries()) wb.setInput(sheet, r, 1, value)
+  const month = { type: 'whole', v1: 1, v2: 30 }
+  const list = { type: 'list', source: 'Sales,IT' }
+  const cases: [rule: EntryRule, formula: string, taken: boolean][] = [
+    [month, '=20+5', true],
+    [month, '=20+25', false],
+    [month, '=B1', true],
+    [month, '=SUM(B1:B2)', false],
+    [month, '=1/0', false],
+    [{ type: 'whole', op: 'lt', v1: '=$B$1' }, '=B1-1', true],
+    [{ type: 'whole', op: 'lt', v1: '=$B$1' }, '=B1+1', false],
+    [list, '=99', false],
+    [list, '=B3', true],
+    [{ type: 'custom', formula: '=A1>B1' }, '=B1+1', true],
+    [{ type: 'custom', formula: '=A1>B1' }, '=B1', false],
+    [{ type: 'textLength', op: 'le', v1: 3 }, '="ab"&"cd"', false],
+    [{ type: 'any' }, '=99', true],
+  ]
+  for (const [rule, formula, taken] of cases) {
+    assert.equal(accepts(sheet, rule, formula, { r: 0, c: 0 }), taken, `${JSON.stringify(rule)} ${formula}`)
+    assert.equal(sheet.getValue(0, 0), null)
+  }
 })

@@ -1,9 +1,12 @@
 // Data validation: whether a rule lets a typed text into a cell, and what its list offers. Formulas of a
 // rule are written for the first cell of its range, and see the sheet as it will be with the new entry.
-import { compareNumbers, isErr, Matrix, ORDER_TESTS, parseInput, RangeRef, toStr } from '../core/index.ts'
+import { compareNumbers, ERR, isErr, Matrix, ORDER_TESTS, parseInput, RangeRef, toStr } from '../core/index.ts'
+import { CellContext, evaluate, finalize } from '../evaluate/index.ts'
+import { parse } from '../parser/index.ts'
 import { restoreCells, saveCells } from '../snapshot/cells.ts'
+import { bindImplicit, bindTableNames } from '../tables/index.ts'
 import type { CellValue } from '../types.ts'
-import { literalValue } from '../workbook/input.ts'
+import { isFormulaInput, literalValue } from '../workbook/input.ts'
 import { markDependents } from '../workbook/marking.ts'
 import type { Validation } from '../workbook/records.ts'
 import type { CellPos } from '../workbook/selection.ts'
@@ -46,16 +49,26 @@ function limitAt(place: RuleAtCell, limit: number | string | undefined): CellVal
   return evalRel(place.sheet, limit, baseOf(place), place.at) ?? limit
 }
 
-/** Whether a number keeps to the limits of a rule. A missing limit is 0; nothing is equal to, above or below a text. */
+const isMissing = (limit: unknown): boolean => limit === undefined || limit === null || limit === ''
+
+/**
+ * Whether a number keeps to the limits of a rule. One that is missing limits nothing, and a blank cell is 0; nothing is
+ * equal to, above or below a text.
+ */
 function keepsTo(place: RuleAtCell, value: number): boolean {
   const { op = 'between', v1, v2 } = place.rule
+  const isRange = op === 'between' || op === 'notBetween'
+  if (isMissing(v1) && (!isRange || isMissing(v2))) return true
   const orderTo = (limit: number | string | undefined): number => {
     const found = limitAt(place, limit)
     return compareNumbers(value, found === null ? 0 : typeof found === 'number' ? found : Number.NaN)
   }
+  if (isRange) {
+    const isWithin = (isMissing(v1) || orderTo(v1) >= 0) && (isMissing(v2) || orderTo(v2) <= 0)
+    return isWithin === (op === 'between')
+  }
   const order = orderTo(v1)
   if (op === 'eq' || op === 'ne') return (order === 0) === (op === 'eq')
-  if (op === 'between' || op === 'notBetween') return (order >= 0 && orderTo(v2) <= 0) === (op === 'between')
   return ORDER_TESTS.get(op)?.(order) ?? true
 }
 
@@ -106,17 +119,33 @@ function withValue<T>(sheet: Sheet, { r, c }: CellPos, text: string, value: Cell
 
 const isComputed = (limit: unknown): boolean => typeof limit === 'string' && typeof parseInput(limit).value !== 'number'
 
+/** What a formula would give in a cell; null for one that can't be read. */
+function resultOf(sheet: Sheet, formula: string, { r, c }: CellPos): CellValue {
+  try {
+    const tree = bindImplicit(bindTableNames(parse(formula), sheet.wb, sheet), sheet, r, c)
+    const result = evaluate(tree, new CellContext(sheet.wb, sheet, r, c))
+    const first = result instanceof RangeRef ? result.value(0, 0) : result instanceof Matrix ? result.get(0, 0) : result
+    const value = finalize(first)
+    return value instanceof Matrix ? ERR.VALUE : value
+  } catch {
+    return null
+  }
+}
+
 /**
- * Whether a rule lets a text into a cell. Formulas may always be typed. Give `lists` when you
+ * Whether a rule lets a text into a cell; of a formula its result counts. Give `lists` when you
  * ask for many cells of an unchanged sheet: each list is then read only once.
  */
 export function accepts(sheet: Sheet, rule: EntryRule, text: string, at: CellPos, lists?: KnownLists): boolean {
   const test = TESTS.get(rule.type)
-  if (!test || text.startsWith('=')) return true
-  const value = literalValue(text, sheet.getStyle(at.r, at.c).numFmt)
-  const look = (): boolean => test(value, { sheet, rule, at, lists }, text)
+  if (!test) return true
+  const { numFmt } = sheet.getStyle(at.r, at.c)
+  const isFormula = isFormulaInput(text, numFmt)
+  const value = isFormula ? resultOf(sheet, text, at) : literalValue(text, numFmt)
+  const typed = isFormula ? plainText(value) : text
+  const look = (): boolean => test(value, { sheet, rule, at, lists }, typed)
   const readsCells = rule.type === 'custom' || [rule.v1, rule.v2].some(isComputed)
-  return readsCells ? withValue(sheet, at, text, value, look) : look()
+  return readsCells ? withValue(sheet, at, typed, value, look) : look()
 }
 
 /** The values of a list that a formula gives, row by row. */

@@ -215,7 +215,7 @@ const rules: [rule: Omit<Validation, 'range'>, typed: string, taken: boolean, ce
   [{ type: 'whole', v1: 1, v2: 10 }, '11', false],
   [{ type: 'whole', v1: 1, v2: 10 }, '10', true],
   [{ type: 'whole', v1: 1, v2: 10, showError: false }, '11', true],
-  [{ type: 'whole', v1: 1, v2: 10 }, '=99', true],
+  [{ type: 'whole', v1: 1, v2: 10 }, '=99', false],
   [{ type: 'date', op: 'ge', v1: '1/1/2024' }, '12/31/2023', false],
   [{ type: 'date', op: 'ge', v1: '1/1/2024' }, '2/1/2024', true],
   [{ type: 'time', op: 'lt', v1: '9:00' }, '10:00', false],

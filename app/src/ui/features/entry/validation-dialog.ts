@@ -1,14 +1,17 @@
 // The Data Validation dialog: what may be typed into the selected cells, and what is said about it. Formulas are
 // shown and taken as the active cell sees them.
-import { decimalNumber } from '../../../engine/core/index.ts'
+import { decimalNumber, isErr, parseInput } from '../../../engine/core/index.ts'
 import { ruleSeenFrom } from '../../../engine/rules/placing.ts'
+import { evalRel } from '../../../engine/rules/relative-formula.ts'
 import type { Validation } from '../../../engine/workbook/records.ts'
+import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
-import { chk, chosenIn, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
+import { chk, chosenIn, complain, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
 import { COMPARISONS } from '../../window/messages.ts'
 import { settingOf } from '../../window/undo/index.ts'
+import { mistakeIn } from './typed-text.ts'
 
 const TYPES = [
   ['any', 'Any value'],
@@ -33,6 +36,11 @@ interface Pane {
   element: HTMLElement
   read(): Partial<Rule>
 }
+interface Settings extends Pane {
+  type: HTMLSelectElement
+  /** Whether the rule can work; says below its field what is missing. */
+  check(): boolean
+}
 
 const hasLimits = (type = 'any'): boolean => !['any', 'list', 'custom'].includes(type)
 
@@ -46,7 +54,21 @@ function typedLimit(type: string | undefined, limit: number | string = ''): stri
   return number === null ? String(limit) : typedNumber(number, 'm/d/yyyy')
 }
 
-function settingsOf(dialogs: Dialogs, rule: Partial<Rule>): Pane & { type: HTMLSelectElement } {
+/** What is wrong with a limit: it must be a number, a date or a formula. */
+function faultOf({ sheet, sel: { active } }: App, text: string): string | null {
+  if (text === '') return 'Type a value, or choose a cell that holds it.'
+  if (typeof parseInput(text).value === 'number') return null
+  const mistake = mistakeIn(text.startsWith('=') ? text : `=${text}`)
+  if (mistake !== null) return mistake
+  const found = evalRel(sheet, text, active, active)
+  return isErr(found) && found.code === '#NAME?' ? 'Type a number, a date, a time or a formula.' : null
+}
+
+/** The entries of a list that were typed; semicolons part them when there is no comma. */
+const entriesIn = (source: string): string =>
+  source.startsWith('=') || source.includes(',') ? source : source.split(';').join(',')
+
+function settingsOf(dialogs: Dialogs, rule: Partial<Rule>): Settings {
   const formulaField = (text = '', hint = ''): [HTMLElement, HTMLInputElement] => {
     const [element, box] = refPicker(dialogs.app, text, { formula: true })
     box.placeholder = hint
@@ -78,15 +100,40 @@ function settingsOf(dialogs: Dialogs, rule: Partial<Rule>): Pane & { type: HTMLS
   for (const list of [type, operator]) list.addEventListener('change', show)
   show()
 
+  // Files may hold formulas that can't be read here; those stay as they are.
+  const known = new Set([firstBox.value, secondBox.value].filter(text => text !== ''))
+  const checkLimits = (): boolean => {
+    const boxes = secondField.hidden ? [firstBox] : [firstBox, secondBox]
+    for (const box of boxes) {
+      const fault = known.has(box.value) ? null : faultOf(dialogs.app, box.value.trim())
+      if (fault !== null) return complain(box, fault)
+    }
+    const [low, high] = boxes.map(({ value }) => parseInput(value.trim()).value)
+    const isReversed = typeof low === 'number' && typeof high === 'number' && low > high
+    return !isReversed || complain(secondBox, 'The maximum must not be less than the minimum.')
+  }
+  const check = (): boolean => {
+    if (hasLimits(type.value)) return checkLimits()
+    if (type.value === 'list' && sourceBox.value.replace(/^=|[\s,;]/g, '') === '') {
+      return complain(sourceBox, 'Type the entries with commas between them, or choose the cells that hold them.')
+    }
+    if (type.value !== 'custom') return true
+    const text = formulaBox.value.trim()
+    const mistake = text === '' ? 'Type a formula that is true for what may be typed.' : null
+    const found = mistake ?? (text === rule.formula ? null : mistakeIn(text.startsWith('=') ? text : `=${text}`))
+    return found === null || complain(formulaBox, found)
+  }
+
   const lines = [operatorField, firstField, secondField, sourceField, dropdown, formulaLine, blank]
   return {
     element: fields(field('Allow:', type), ...lines),
     type,
+    check,
     read: () => ({
       op: operator.value,
       v1: firstBox.value,
       v2: secondBox.value,
-      source: sourceBox.value,
+      source: entriesIn(sourceBox.value.trim()),
       formula: formulaBox.value,
       ignoreBlank: ignoresBlank.checked,
       inCellDropdown: hasDropdown.checked,
@@ -141,7 +188,8 @@ const operations = {
       ['Input Message', input.element],
       ['Error Alert', error.element],
     ])
-    const buttons = [{ label: 'Clear All' }, { label: 'OK', primary: true }, { label: 'Cancel', value: null }]
+    const run = (): false | undefined => (settings.check() ? undefined : false)
+    const buttons = [{ label: 'Clear All' }, { label: 'OK', primary: true, run }, { label: 'Cancel', value: null }]
     const answer = await this.modal('Data Validation', body, buttons, { width: 460 }).promise
     if (answer === 'Clear All') app.setValidation()
     if (answer !== 'OK') return
