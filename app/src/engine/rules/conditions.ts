@@ -10,6 +10,7 @@ import {
   numToText,
   ORDER_TESTS,
   parseInput,
+  RangeRef,
   serialToDate,
   toBool,
 } from '../core/index.ts'
@@ -18,8 +19,8 @@ import type { ChosenIcon, ConditionalFormat } from '../workbook/records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { ConditionalResult } from './conditional-formats.ts'
 import { iconIndex, iconSetName, percentile } from './icon-sets.ts'
-import { evalRel } from './relative-formula.ts'
-import { countKey, type RuleStatistics } from './statistics.ts'
+import { evalRel, valueRel } from './relative-formula.ts'
+import type { RuleStatistics } from './statistics.ts'
 
 /** The colour of data bars whose rule names none. */
 export const BAR_COLOR = '#638ec6'
@@ -50,17 +51,21 @@ function operand({ sheet, rule, r, c }: RuleAtCell, limit: number | string | und
   return evalRel(sheet, limit, baseOf(rule), { r, c }) ?? ERR.VALUE
 }
 
+/** Whether a value can be above or below a limit: numbers are asked for numbers, texts for texts. A blank limit is 0. */
+const isOfKind = (value: CellValue, limit: CellValue): boolean => typeof value === typeof (limit ?? 0)
+
 function compares(value: CellValue, at: RuleAtCell): boolean {
   const { op, v1, v2 } = at.rule
   if (isErr(value) || (value === null && op !== 'eq' && op !== 'ne')) return false
   const first = operand(at, v1)
   if (isErr(first)) return false
   if (op === 'eq' || op === 'ne') return (compareValues(value, first) === 0) === (op === 'eq')
+  if (!isOfKind(value, first)) return false
   const holds = ORDER_TESTS.get(op)
   if (holds) return holds(compareValues(value, first))
   if (op !== 'between' && op !== 'notBetween') return false
   const second = operand(at, v2)
-  if (isErr(second)) return false
+  if (isErr(second) || !isOfKind(value, second)) return false
   const [low, high] = compareValues(first, second) <= 0 ? [first, second] : [second, first]
   return (compareValues(value, low) >= 0 && compareValues(value, high) <= 0) === (op === 'between')
 }
@@ -75,6 +80,15 @@ const TEXT_TESTS: ReadonlyMap<string | undefined, (text: string, part: string) =
 function textOf(value: CellValue): string {
   if (typeof value === 'number') return numToText(value)
   return typeof value === 'boolean' ? String(value).toUpperCase() : String(value)
+}
+
+/** The text that a rule looks for: its own, or that of a cell. Null when the cell is blank or has an error. */
+function wantedText({ sheet, rule, r, c }: RuleAtCell): string | null {
+  if (rule.formula === undefined) return String(rule.text ?? '')
+  const area = valueRel(sheet, rule.formula, baseOf(rule), { r, c })
+  // A blank cell is blank here, and no 0.
+  const found = area instanceof RangeRef ? area.value(0, 0) : evalRel(sheet, rule.formula, baseOf(rule), { r, c })
+  return isBlank(found) || isErr(found) ? null : textOf(found)
 }
 
 const monthOf = (day: number): number => {
@@ -97,8 +111,7 @@ const PERIODS: ReadonlyMap<string | undefined, (day: number, today: number) => b
   ['nextMonth', (day: number, today: number) => monthOf(day) === monthOf(today) + 1],
 ])
 
-const occurs = (value: CellValue, at: RuleAtCell): number =>
-  value === null ? 0 : (at.stats().counts.get(countKey(value)) ?? 0)
+const occurs = (value: CellValue, at: RuleAtCell): number => (value === null ? 0 : at.stats().count(value))
 
 /** The last number that a top or bottom rule takes in; not a number when there are none. */
 function lastTaken({ rule, stats }: RuleAtCell): number {
@@ -121,9 +134,10 @@ export const HIGHLIGHTS: ReadonlyMap<string, (value: CellValue, at: RuleAtCell) 
   ['cellIs', compares],
   [
     'text',
-    (value, { rule }) =>
-      value !== null &&
-      TEXT_TESTS.get(rule.op)?.(textOf(value).toLowerCase(), String(rule.text ?? '').toLowerCase()) === true,
+    (value, at) => {
+      const wanted = value === null ? null : wantedText(at)
+      return wanted !== null && TEXT_TESTS.get(at.rule.op)?.(textOf(value).toLowerCase(), wanted.toLowerCase()) === true
+    },
   ],
   ['dup', (value, at) => occurs(value, at) > 1],
   ['unique', (value, at) => occurs(value, at) === 1],

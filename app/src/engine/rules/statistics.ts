@@ -3,12 +3,10 @@
 
 import { lowerBound } from '../core/filled-rows.ts'
 import { KEY } from '../core/index.ts'
+import { SameNumbers } from '../core/same-numbers.ts'
 import type { CellValue, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { IconStatistics } from './icon-sets.ts'
-
-/** Texts count as the same in any letter case; 1 and "1" differ. */
-export const countKey = (value: CellValue): CellValue => (typeof value === 'string' ? value.toLowerCase() : value)
 
 /** The filled cells of some ranges; a cell in two of them counts once. */
 function valuesIn(sheet: Sheet, ranges: readonly Rect[]): CellValue[] {
@@ -39,6 +37,7 @@ export class RuleStatistics implements IconStatistics {
   private readonly values: readonly CellValue[]
   private ordered: readonly number[] | undefined
   private mean: number | undefined
+  private readonly numbers = new SameNumbers()
   private occurrences: ReadonlyMap<CellValue, number> | undefined
 
   constructor(sheet: Sheet, ranges: readonly Rect[]) {
@@ -75,16 +74,22 @@ export class RuleStatistics implements IconStatistics {
     const { sorted, avg } = this
     return Math.sqrt(sorted.reduce((sum, n) => sum + (n - avg) ** 2, 0) / Math.max(1, sorted.length))
   }
-  /** How often each value occurs, by `countKey`. */
-  get counts(): ReadonlyMap<CellValue, number> {
-    if (this.occurrences) return this.occurrences
+  /** How often a value occurs. Texts are the same in any letter case, numbers but for rounding errors; 1 and "1" differ. */
+  count(value: CellValue): number {
+    this.occurrences ??= this.countAll()
+    return this.occurrences.get(this.keyOf(value)) ?? 0
+  }
+  private countAll(): ReadonlyMap<CellValue, number> {
     const counts = new Map<CellValue, number>()
     for (const value of this.values) {
-      const key = countKey(value)
+      const key = this.keyOf(value)
       counts.set(key, (counts.get(key) ?? 0) + 1)
     }
-    this.occurrences = counts
     return counts
+  }
+  private keyOf(value: CellValue): CellValue {
+    if (typeof value === 'number') return this.numbers.of(value)
+    return typeof value === 'string' ? value.toLowerCase() : value
   }
 }
 

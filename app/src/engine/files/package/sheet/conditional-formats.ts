@@ -109,6 +109,17 @@ const TESTS: ReadonlyMap<string, string> = new Map([
   ['notContainsErrors', 'NOT(ISERROR(@))'],
 ])
 
+const testOf = (kind: string, first: string, wanted: string): string =>
+  (TESTS.get(kind) ?? '').replace(/[@$]/g, sign => (sign === '@' ? first : wanted))
+
+/** The formula in the place of the text that such a test looks for; null when the test is another one. */
+function wantedIn(test: string, kind: string, first: string): string | null {
+  const parts = testOf(kind, first, '\n').split('\n')
+  const around = parts.reduce((sum, part) => sum + part.length, 0)
+  const wanted = test.substr(parts[0]!.length, (test.length - around) / (parts.length - 1))
+  return wanted !== '' && testOf(kind, first, wanted) === test ? wanted : null
+}
+
 interface CellPlace {
   r: number
   c: number
@@ -146,8 +157,8 @@ function highlight(
   names: NameLookup,
 ): [attributes: Record<string, string | boolean | undefined>, inner: string] | null {
   const { type, op = '', text = '', n, percent } = rule
-  const test = (kind: string): string =>
-    formulaXml((TESTS.get(kind) ?? '').replace(/[@$]/g, sign => (sign === '@' ? first : inQuotes(text))))
+  const wanted = type === 'text' && rule.formula !== undefined ? safeF(rule.formula, names) : inQuotes(text)
+  const test = (kind: string): string => formulaXml(testOf(kind, first, wanted))
   const plain = PLAIN_TO.get(type)
   if (plain) return [{ type: plain }, test(plain)]
   switch (type) {
@@ -182,7 +193,8 @@ function highlight(
       ]
     case 'text': {
       const kind = TEXT_TO.get(op) ?? 'containsText'
-      return [{ type: kind, operator: kind === 'notContainsText' ? 'notContains' : kind, text }, test(kind)]
+      const operator = kind === 'notContainsText' ? 'notContains' : kind
+      return [{ type: kind, operator, text: rule.formula === undefined ? text : undefined }, test(kind)]
     }
     case 'date': {
       const [timePeriod, formula] = PERIODS.get(rule.period ?? '') ?? PERIODS.get('today')!
@@ -376,7 +388,7 @@ const formulaRule = ([formula = 'FALSE']: readonly string[]): Omit<ConditionalFo
 })
 
 /** A rule that formats cells, without its format; null for another kind. */
-function highlightFrom(rule: XmlNode): Omit<ConditionalFormat, 'ranges'> | null {
+function highlightFrom(rule: XmlNode, first: string): Omit<ConditionalFormat, 'ranges'> | null {
   const { attrs } = rule
   const type = attrs.get('type') ?? ''
   const formulas = [...kids(rule, 'formula'), ...kids(rule, 'f')].map(formula => fromExcelFormula(textOf(formula)))
@@ -385,8 +397,10 @@ function highlightFrom(rule: XmlNode): Omit<ConditionalFormat, 'ranges'> | null 
   const op = TEXT_FROM.get(type)
   if (op) {
     const text = attrs.get('text')
+    if (text !== undefined || !formulas[0]) return { type: 'text', op, text: text ?? '' }
     // The text of some cell is only in the formula.
-    return text === undefined && formulas[0] ? formulaRule(formulas) : { type: 'text', op, text: text ?? '' }
+    const wanted = wantedIn(formulas[0], type, first)
+    return wanted === null ? formulaRule(formulas) : { type: 'text', op, formula: `=${wanted}` }
   }
   switch (type) {
     case 'cellIs': {
@@ -441,9 +455,10 @@ function ruleFrom(
   rule: XmlNode,
   { color, st }: SheetReading,
   newer: XmlNode | undefined,
+  first: string,
 ): Omit<ConditionalFormat, 'ranges'> | null | undefined {
   const { attrs } = rule
-  const formatting = highlightFrom(rule)
+  const formatting = highlightFrom(rule, first)
   if (formatting) {
     const style: RuleStyle = { ...st.dxfs[Number(attrs.get('dxfId') ?? -1)] }
     return { ...formatting, style }
@@ -528,10 +543,14 @@ function keptOf(
 }
 
 /** A rule of the extension: an icon set, or a format with formulas that the main rules can't hold. */
-function newerRuleFrom(rule: XmlNode, { color }: SheetReading): Omit<ConditionalFormat, 'ranges'> | null {
+function newerRuleFrom(
+  rule: XmlNode,
+  { color }: SheetReading,
+  first: string,
+): Omit<ConditionalFormat, 'ranges'> | null {
   if (rule.attrs.get('type') === 'iconSet') return iconRuleFrom(kid(rule, 'iconSet'), limitText)
   const look = kid(rule, 'dxf')
-  const own = look && kid(rule, 'f') ? highlightFrom(rule) : null
+  const own = look && kid(rule, 'f') ? highlightFrom(rule, first) : null
   return own && { ...own, style: differenceOf(look!, color) }
 }
 
@@ -546,6 +565,11 @@ const newerRules = ({ part }: SheetReading): XmlNode[][] => {
   })
 }
 
+const cornerText = (ranges: readonly Rect[]): string => {
+  const { r, c } = cornerOf(ranges)
+  return addr(r, c)
+}
+
 function read(sheet: SheetReading): void {
   const rules: Ranked[] = []
   const newer = newerRules(sheet)
@@ -558,14 +582,14 @@ function read(sheet: SheetReading): void {
     for (const own of kids(element, 'cfRule')) {
       // The extension knows more of the same bar.
       const bar = bars.get(textOf(kid(kid(kid(own, 'extLst'), 'ext'), 'id')))
-      const rule = ruleFrom(own, sheet, kid(bar?.at(-1), 'dataBar'))
+      const rule = ruleFrom(own, sheet, kid(bar?.at(-1), 'dataBar'), cornerText(ranges))
       if (rule) rules.push(ranked(sheet, rule, ranges, [sheet.part, element, own], bar))
       else if (rule === undefined) sheet.warnings.add(UNKNOWN)
     }
   }
   for (const way of newer) {
     const ranges = areasOf(textOf(kid(way.at(-2), 'sqref')))
-    const rule = ranges.length > 0 ? newerRuleFrom(way.at(-1)!, sheet) : null
+    const rule = ranges.length > 0 ? newerRuleFrom(way.at(-1)!, sheet, cornerText(ranges)) : null
     if (rule) rules.push(ranked(sheet, rule, ranges, null, way))
   }
   if (rules.length > 0) {

@@ -353,7 +353,7 @@ test('what other programs write in ways of their own is read', async () => {
     sheet.condFormats.map(({ formula, style }) => [formula, style?.fill]),
     [
       ['=Other!$A$1>A1', '#ffc7ce'],
-      ['=NOT(ISERROR(SEARCH($D$1,A1)))', undefined],
+      ['=$D$1', undefined],
     ],
   )
   assert.deepEqual(
