@@ -186,6 +186,24 @@ test('a rule tells what to type, and keeps anything else out', async () => {
   assert.deepEqual(await column(0, 1), ['1'])
 })
 
+test('the list of a cell and what is said about it can both be read', async () => {
+  await page.evaluate(() => {
+    const range = { r1: 0, c1: 0, r2: 0, c2: 0 }
+    app.sheet.validations = [{ range, type: 'list', source: 'Ulm,Bern', inputMessage: 'Where is it?' }]
+    app.selectCell(0, 0)
+    app.openValidationList()
+  })
+  await page.clock.runFor(50)
+  const [list, tip] = await Promise.all(
+    ['.menu[role=menu]', '.cellTip:not([hidden])'].map(box => page.locator(box).boundingBox()),
+  )
+  assert.ok(tip!.x >= list!.x + list!.width)
+  await press('Escape')
+  await page.evaluate(() => {
+    app.sheet.validations = []
+  })
+})
+
 test('notes appear beside the pointer, and links open with Ctrl', async () => {
   await page.evaluate(() => {
     app.sheet.comments.set(0, { text: 'Check\nthis', author: 'Ada' })

@@ -56,6 +56,17 @@ function labelAt(sheet: Sheet, r: number, c: number): string {
   return isDateFormat(numFmt) ? formatValue(value, numFmt).text : numToText(value)
 }
 
+/** Gives a label as it was spelled first: letter case tells none apart, as in formulas and filters. */
+function firstSpellings(): (label: string) => string {
+  const known = new Map<string, string>()
+  return label => {
+    const key = label.toLowerCase()
+    const first = known.get(key) ?? label
+    known.set(key, first)
+    return first
+  }
+}
+
 interface Gathered {
   values: CellValue[]
   numFmt: string | undefined
@@ -67,15 +78,16 @@ export function consolidated(
   { sheet, r: r0, c: c0 }: CellPos & { sheet: Sheet },
   { fn, topRow, leftColumn }: ConsolidateOptions,
 ): ConsolidatedCell[] {
+  const [inRow, inColumn] = [firstSpellings(), firstSpellings()]
   const columns = new Set<string>()
   const rows = new Map<string, Map<string, Gathered>>()
   for (const { sheet: from, r1, c1, r2, c2 } of ranges) {
     const [top, left] = [r1 + Number(topRow), c1 + Number(leftColumn)]
     const names = Array.from({ length: Math.max(0, c2 - left + 1) }, (_, i) =>
-      topRow ? labelAt(from, r1, left + i) : String(i),
+      topRow ? inRow(labelAt(from, r1, left + i)) : String(i),
     )
     for (let r = top; r <= r2; r++) {
-      const rowName = leftColumn ? labelAt(from, r, c1) : String(r - top)
+      const rowName = leftColumn ? inColumn(labelAt(from, r, c1)) : String(r - top)
       const row = rows.get(rowName) ?? new Map<string, Gathered>()
       rows.set(rowName, row)
       for (const [i, name] of names.entries()) {

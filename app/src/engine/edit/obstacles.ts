@@ -39,7 +39,10 @@ export type Change =
   /** Sheets come, go or move, or get another name, colour or visibility. */
   | { type: 'sheets' }
 
-/** The permission of a protected sheet that allows a change of locked cells all the same. */
+/**
+ * The permission of a protected sheet that a change needs. Unlocked cells need it, too: what may be done with them without
+ * one is to type into them.
+ */
 const PERMISSION: { readonly [type in Change['type']]?: string } = {
   formats: 'formatCells',
   links: 'insertLinks',
@@ -91,7 +94,7 @@ function isLocked(change: Change): boolean {
   const { protection } = change.sheet
   const permission = PERMISSION[change.type]
   if (!protection || (permission && protection[permission] === true)) return false
-  if ('rects' in change) return hasLockedCell(change.sheet, change.rects)
+  if (change.type === 'contents') return hasLockedCell(change.sheet, change.rects)
   // A new object is locked, as rows, columns and pivot tables are.
   if (change.type !== 'objects' || change.objects.length === 0) return true
   return change.objects.some(({ locked }) => locked !== false)

@@ -1,6 +1,7 @@
 // The menus of the right mouse button on cells, headers and sheet tabs. They are made again each time they
 // open, from what stands at the active cell at that moment.
 import { KEY } from '../../engine/core/index.ts'
+import { isStructureProtected } from '../../engine/edit/obstacles.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -132,7 +133,7 @@ function sheetEntries(app: App, sheet: Sheet): readonly MenuLine[] {
     { label: 'Move or Copy...', does: dialog('moveCopySheet', sheet) },
     { label: 'Duplicate', icon: 'copy', does: call('duplicateSheet', sheet) },
     { label: 'Protect Sheet...', icon: 'protectSheet', does: dialog('protectSheet') },
-    { label: 'Tab Color', icon: 'tabColor', sub: palette },
+    { label: 'Tab Color', icon: 'tabColor', disabled: isStructureProtected(app.wb), sub: palette },
     { label: 'Hide', does: call('hideSheet', sheet) },
     { label: 'Unhide...', disabled: !sheets.some(other => other.hidden), does: dialog('unhideSheet') },
     '-',

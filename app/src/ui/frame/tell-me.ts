@@ -7,6 +7,8 @@ import type { RibbonCommand } from './ribbon/registry.ts'
 import { definePens } from './ribbon/tabs.ts'
 
 const MOST_HITS = 12
+/** The place of commands without a use. */
+const LAST = 4
 
 /** The commands that fit a text as a whole; when there are none, those that fit each of its words. */
 function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
@@ -18,16 +20,18 @@ function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
   return first.filter(hit => others.every(list => list.includes(hit))).toSorted((a, b) => inName(b) - inName(a))
 }
 /**
- * The command that has the text as its name comes first; what has no use where the user is, such as a PivotTable's
+ * The commands that have the text as their name come first, those that open a dialog before others; what has no use where the user is, such as a PivotTable's
  * commands away from one, comes last, and not at all beside one of the same name.
  */
 function commandsFor(app: App, text: string): readonly RibbonCommand[] {
   const name = text.trim().toLowerCase()
-  const place = ({ label, enabled }: RibbonCommand): number =>
-    enabled?.() === false ? 2 : label.toLowerCase() === name ? 0 : 1
+  const place = ({ label, enabled }: RibbonCommand): number => {
+    if (enabled?.() === false) return LAST
+    return [`${name}...`, name].indexOf(label.toLowerCase()) + 1 || LAST - 1
+  }
   const hits = fitting(app, text).toSorted((a, b) => place(a) - place(b))
   const names = new Map(hits.toReversed().map(hit => [hit.label, hit]))
-  return hits.filter(hit => place(hit) < 2 || names.get(hit.label) === hit).slice(0, MOST_HITS)
+  return hits.filter(hit => place(hit) < LAST || names.get(hit.label) === hit).slice(0, MOST_HITS)
 }
 
 /** Milliseconds after which the list closes when the box loses the focus. */

@@ -83,6 +83,27 @@ for (const [what, permission, command] of permissions) {
   })
 }
 
+test('permissions count for unlocked cells, too: without one, people only type into them', () => {
+  const app = headlessApp()
+  app.wb.setStyle(app.sheet, 0, 0, { locked: false })
+  app.sheet.protection = {}
+  app.toggleStyle('bold')
+  assert.equal(app.sheet.getStyle(0, 0).bold, undefined)
+  assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 0, c: 0 }, '1/2/2027'), true)
+  assert.equal(app.sheet.getStyle(0, 0).numFmt, 'm/d/yyyy')
+})
+
+test('a workbook with a protected structure refuses before it asks anything', async () => {
+  const app = headlessApp()
+  app.wb.addSheet('Notes').hidden = true
+  app.wb.protection = {}
+  app.dialogs.form = async () => assert.fail('A dialog opened.')
+  await app.dialogs.moveCopySheet(app.sheet)
+  await app.dialogs.unhideSheet()
+  app.duplicateSheet(app.sheet)
+  assert.deepEqual([messagesOf(app).length, app.wb.sheets.length], [3, 2])
+})
+
 const MANY = { r1: 0, c1: 0, r2: 99_999, c2: 2 }
 
 /** Each is done at B2, an open cell; A1 is locked. A field stands far below. */

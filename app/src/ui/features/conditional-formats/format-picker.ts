@@ -32,7 +32,9 @@ const operations = {
     const fill = optionalColor('Background:', style.fill, '#ffffff', 'No fill')
     const body = stack(group('Font', side(bold, italic, strike), color.row), group('Fill', fill.row))
     if (!(await this.form('Format Cells', body))) return
+    const { bold: _, italic: __, strike: ___, color: ____, fill: _____, ...others } = style
     done({
+      ...others,
       ...(isBold.checked && { bold: true }),
       ...(isItalic.checked && { italic: true }),
       ...(isStruck.checked && { strike: true }),

@@ -1,6 +1,7 @@
 // The list of a sheet's rules, in the order in which they count. The dialog works on a copy, which takes the
 // place of the rules at OK.
 import type { ConditionalFormat } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { extend } from '../../compose.ts'
 import { button, Dialogs, remark, rowList, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
@@ -17,11 +18,11 @@ const edited = ({ id, ranges, stop }: ConditionalFormat, after: NewRule): Condit
   ranges,
 })
 
-const row = (rule: ConditionalFormat): HTMLElement =>
+const row = (rule: ConditionalFormat, sheet: Sheet): HTMLElement =>
   el(
     'span',
     { class: 'ruleRow' },
-    el('span', { title: describeRule(rule) }, describeRule(rule)),
+    el('span', { title: describeRule(rule, sheet) }, describeRule(rule, sheet)),
     sampleOfRule(rule),
     el('span', { title: areasOf(rule) }, areasOf(rule)),
   )
@@ -36,7 +37,7 @@ const operations = {
     const place = (): number => (list.value ? rules.indexOf(list.value) : -1)
     const show = (marked: ConditionalFormat | undefined): void => {
       list.value = marked
-      list.show(rules.map(rule => [rule, row(rule)]))
+      list.show(rules.map(rule => [rule, row(rule, sheet)]))
       if (rules.length === 0) list.element.append(remark(NONE))
       enable()
     }

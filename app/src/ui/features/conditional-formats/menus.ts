@@ -7,7 +7,11 @@ import { esc } from '../../widgets/index.ts'
 import { call, dialog } from '../../window/calls.ts'
 import type { MenuLine, MenuRow, Offer } from '../../window/commands.ts'
 
-const MORE_RULES: Offer = { label: 'More Rules...', does: dialog('cfNewRule') }
+/** Opens the editor at the kind of rule that a menu is about. */
+const moreRules = (type: string): Offer => ({
+  label: 'More Rules...',
+  does: dialog('cfNewRule', undefined, undefined, type),
+})
 const quick = (label: string, kind: Parameters<Dialogs['cfQuick']>[0]): Offer => ({
   label,
   does: dialog('cfQuick', kind),
@@ -72,7 +76,7 @@ const iconSetLines = (): MenuLine[] => [
       })),
   ]),
   '-',
-  MORE_RULES,
+  moreRules('iconSet'),
 ]
 
 export const ruleMenus: { readonly [id: string]: MenuRow } = {
@@ -89,7 +93,7 @@ export const ruleMenus: { readonly [id: string]: MenuRow } = {
         quick('A Date Occurring...', 'date'),
         quick('Duplicate Values...', 'dup'),
         '-',
-        MORE_RULES,
+        moreRules('cellIs'),
       ],
     },
     {
@@ -103,7 +107,7 @@ export const ruleMenus: { readonly [id: string]: MenuRow } = {
         quick('Above Average...', 'aboveAvg'),
         quick('Below Average...', 'belowAvg'),
         '-',
-        MORE_RULES,
+        moreRules('top'),
       ],
     },
     '-',

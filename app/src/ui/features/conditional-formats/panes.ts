@@ -23,7 +23,8 @@ import {
 import { el } from '../../widgets/index.ts'
 import { COMPARISONS } from '../../window/messages.ts'
 import { mistakeIn } from '../entry/typed-text.ts'
-import { limitOf, type NewRule, PERIODS } from './rule.ts'
+import { checkLimit, formatIn, limitOf, limitText, type NewRule, PERIODS, TEXT_TESTS } from './rule.ts'
+import { wantedText } from './wanted-text.ts'
 
 export interface RulePane {
   element: HTMLElement
@@ -45,13 +46,6 @@ const CONDITIONS = [
   ['errors', 'Errors'],
   ['noErrors', 'No Errors'],
 ] as const
-const TEXT_TESTS = [
-  ['contains', 'containing'],
-  ['notContains', 'not containing'],
-  ['begins', 'beginning with'],
-  ['ends', 'ending with'],
-] as const
-
 type Part = Omit<RulePane, 'element'> & { parts: (string | HTMLElement)[] }
 
 /** A list that starts at its first entry when it does not have the value; `name` is for screen readers. */
@@ -66,27 +60,46 @@ function choice(
 function comparison(app: App, before: ConditionalFormat | undefined): Part {
   const own = before?.type === 'cellIs' ? before : undefined
   const operator = choice(COMPARISONS, own?.op, 'Comparison')
-  const [first, firstBox] = refPicker(app, String(own?.v1 ?? ''), { formula: true, title: 'Value' })
-  const [second, secondBox] = refPicker(app, String(own?.v2 ?? ''), { formula: true, title: 'Value' })
+  const numFmt = formatIn(app.sheet, before?.ranges.length ? before.ranges : app.sel.ranges)
+  const shown = [limitText(own?.v1, numFmt), limitText(own?.v2, numFmt)] as const
+  const [first, firstBox] = refPicker(app, shown[0], { formula: true, title: 'Value' })
+  const [second, secondBox] = refPicker(app, shown[1], { formula: true, title: 'Value' })
   firstBox.ariaLabel = 'First value'
   secondBox.ariaLabel = 'Second value'
   const and = el('span', null, 'and')
+  const hasSecond = (): boolean => operator.value.toLowerCase().endsWith('between')
   const showSecond = (): void => {
-    for (const part of [and, second]) part.hidden = !operator.value.toLowerCase().endsWith('between')
+    for (const part of [and, second]) part.hidden = !hasSecond()
   }
   operator.addEventListener('change', showSecond)
   showSecond()
   return {
     parts: [operator, first, and, second],
-    build: () => ({ type: 'cellIs', op: operator.value, v1: limitOf(firstBox.value), v2: limitOf(secondBox.value) }),
+    // What was not touched stays exactly as it is, also when it has more digits than are shown.
+    build: () => ({
+      type: 'cellIs',
+      op: operator.value,
+      v1: own?.v1 !== undefined && firstBox.value === shown[0] ? own.v1 : limitOf(firstBox.value),
+      v2: own?.v2 !== undefined && secondBox.value === shown[1] ? own.v2 : limitOf(secondBox.value),
+    }),
+    check() {
+      const kind = ['eq', 'ne'].includes(operator.value) ? 'blank' : 'any'
+      const isKnown = (box: HTMLInputElement, i: 0 | 1): boolean => box.value !== '' && box.value === shown[i]
+      const isFirstGood = isKnown(firstBox, 0) || checkLimit(firstBox, kind)
+      return isFirstGood && (!hasSecond() || isKnown(secondBox, 1) || checkLimit(secondBox))
+    },
   }
 }
 
-function textTest(before: ConditionalFormat | undefined): Part {
+function textTest(app: App, before: ConditionalFormat | undefined): Part {
   const own = before?.type === 'text' ? before : undefined
   const operator = choice(TEXT_TESTS, own?.op, 'Comparison')
-  const text = inp(own?.text, { 'aria-label': 'Text' })
-  return { parts: [operator, text], build: () => ({ type: 'text', op: operator.value, text: text.value }) }
+  const wanted = wantedText(app, own)
+  return {
+    parts: [operator, wanted.element],
+    build: () => ({ type: 'text', op: operator.value, ...wanted.read() }),
+    check: wanted.check,
+  }
 }
 
 function dateTest(before: ConditionalFormat): Part {
@@ -103,14 +116,18 @@ const containing: PaneMaker = (app, before) => {
   const show = (): void => {
     const type = condition.value
     if (type === 'cellIs') part = comparison(app, before)
-    else if (type === 'text') part = textTest(before)
+    else if (type === 'text') part = textTest(app, before)
     else if (type === 'date' && before) part = dateTest(before)
     else part = { parts: [], build: () => ({ type }) }
     line.replaceChildren(condition, ...part.parts)
   }
   condition.addEventListener('change', show)
   show()
-  return { element: stack('Format only cells with:', line), build: () => part.build() }
+  return {
+    element: stack('Format only cells with:', line),
+    build: () => part.build(),
+    check: () => part.check?.() !== false,
+  }
 }
 
 // ---- ranks, averages, duplicates and formulas ----
@@ -196,7 +213,13 @@ const LIMIT_KINDS = [
 interface LimitField {
   element: HTMLElement
   read(): ScaleLimit
+  check(): boolean
 }
+const areGood = (limits: readonly Pick<LimitField, 'check'>[]): boolean => limits.every(limit => limit.check())
+
+/** What was typed as a limit. Of a share of all values, "67%" and "67" are the same. */
+const shareOf = (type: string, text: string): string =>
+  type === 'num' || text.trim().startsWith('=') ? text.trim() : text.replace('%', '').trim()
 
 /** Where a scale begins, has its middle or ends: at one end of all values, or at one that is given. */
 function limitField(before: ScaleLimit, end?: 'min' | 'max'): LimitField {
@@ -212,8 +235,9 @@ function limitField(before: ScaleLimit, end?: 'min' | 'max'): LimitField {
     element: sentence(kind, value),
     read() {
       const type = [...ends, ...LIMIT_KINDS].find(([own]) => own === kind.value)?.[0] ?? before.type
-      return type === end ? { type } : { type, val: limitOf(value.value.trim()) || 0 }
+      return type === end ? { type } : { type, val: limitOf(shareOf(type, value.value)) }
     },
+    check: () => kind.value === end || checkLimit(value, 'number'),
   }
 }
 
@@ -245,6 +269,7 @@ function colorScale(before: ConditionalFormat | undefined, count: 2 | 3): RulePa
       colors: used.map(({ value }) => value ?? '#ffffff'),
       ...limitsFrom(limits, usual),
     }),
+    check: () => areGood(limits),
   }
 }
 
@@ -268,12 +293,14 @@ function dataBar(before: ConditionalFormat | undefined): RulePane {
       gradient: isGradient.checked,
       ...limitsFrom(limits, usual),
     }),
+    check: () => areGood(limits),
   }
 }
 
 interface ThresholdRow {
   element: HTMLElement
   read(): IconThreshold
+  check(): boolean
 }
 
 function thresholdRow(before: IconThreshold, picture: HTMLElement): ThresholdRow {
@@ -287,17 +314,17 @@ function thresholdRow(before: IconThreshold, picture: HTMLElement): ThresholdRow
   ] as const
   const kind = sel(kinds, type === 'formula' ? 'num' : type, { 'aria-label': 'Type' })
   const shown = [limit.value, kind.value]
+  const isAsBefore = (): boolean => limit.value === shown[0] && kind.value === shown[1]
   return {
     element: sentence(picture, 'when value is', compare, limit, kind),
     read() {
       const comparison = compare.value === '>' && { gte: false }
-      // Files may hold formulas here, which stay until something else is typed.
-      if (limit.value === shown[0] && kind.value === shown[1]) return { type, val, ...comparison }
+      if (isAsBefore()) return { type, val, ...comparison }
       const chosen = kinds.find(([own]) => own === kind.value)?.[0] ?? 'percent'
-      // Of a share of all values, "67%" and "67" are the same.
-      const text = chosen === 'num' ? limit.value : limit.value.replace('%', '')
-      return { type: chosen, val: Number(limitOf(text.trim())) || 0, ...comparison }
+      return { type: chosen, val: limitOf(shareOf(chosen, limit.value)), ...comparison }
     },
+    // Files may hold formulas that can't be read here, which stay until something else is typed.
+    check: () => isAsBefore() || checkLimit(limit, 'number'),
   }
 }
 
@@ -341,6 +368,7 @@ function iconSet(before: ConditionalFormat | undefined): RulePane {
       ...(ownIcons() && { icons: ownIcons()! }),
       thresholds: rows.map(row => row.read()),
     }),
+    check: () => areGood(rows),
   }
 }
 
@@ -367,7 +395,11 @@ const byValues: PaneMaker = (_app, before) => {
   }
   look.addEventListener('change', show)
   show()
-  return { element: stack(fields(field('Format Style:', look)), place), build: () => pane.build() }
+  return {
+    element: stack(fields(field('Format Style:', look)), place),
+    build: () => pane.build(),
+    check: () => pane.check?.() !== false,
+  }
 }
 
 export interface RuleKind {

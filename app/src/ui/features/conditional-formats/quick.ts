@@ -1,15 +1,19 @@
 // The short dialogs for the usual rules: one line that reads as a sentence, with one of the offered formats.
+import { isDateFormat } from '../../../engine/format/index.ts'
 import type { RuleStyle } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { Dialogs, inp, num, refPicker, sel, sentence, stack } from '../../widgets/dialogs.ts'
+import { Dialogs, num, refPicker, sel, sentence, stack } from '../../widgets/dialogs.ts'
 import { rulesOf } from './operations.ts'
-import { CF_STYLES, FIRST_STYLE, limitOf, type NewRule, PERIODS } from './rule.ts'
+import { CF_STYLES, checkLimit, FIRST_STYLE, formatIn, limitOf, limitText, type NewRule, PERIODS } from './rule.ts'
+import { wantedText } from './wanted-text.ts'
 
 /** What a line holds before its list of formats, and the rule that it stands for. */
 interface Line {
   parts: (string | HTMLElement)[]
   build(): NewRule
+  /** Whether the rule can work; says below its field what is wrong. */
+  check?(): boolean
 }
 interface QuickRule {
   title: string
@@ -17,7 +21,7 @@ interface QuickRule {
   line(app: App): Line
 }
 
-/** The average, smallest and largest number of the selection, as texts; empty without numbers. */
+/** The average, smallest and largest number of the selection, as they would be typed there; empty without numbers. */
 function suggested(app: App): { average: string; low: string; high: string } {
   const numbers = app.sheet.iterValues(app.clipRange(app.range)).flatMap(([, , v]) => (typeof v === 'number' ? v : []))
   if (numbers.length === 0) return { average: '', low: '', high: '' }
@@ -27,8 +31,10 @@ function suggested(app: App): { average: string; low: string; high: string } {
     low = Math.min(low, value)
     high = Math.max(high, value)
   }
-  const average = Math.round((sum / numbers.length) * 100) / 100
-  return { average: String(average), low: String(low), high: String(high) }
+  const numFmt = formatIn(app.sheet, app.sel.ranges)
+  const places = isDateFormat(numFmt) && numbers.every(Number.isInteger) ? 1 : numFmt?.includes('%') ? 10_000 : 100
+  const average = Math.round((sum / numbers.length) * places) / places
+  return { average: limitText(average, numFmt), low: limitText(low, numFmt), high: limitText(high, numFmt) }
 }
 
 function valueBox(app: App, value: string, name = 'Value'): [HTMLElement, HTMLInputElement] {
@@ -42,7 +48,8 @@ const compared = (title: string, words: string, op: string): QuickRule => ({
   text: `Format cells that are ${words}:`,
   line(app) {
     const [element, box] = valueBox(app, suggested(app).average)
-    return { parts: [element], build: () => ({ type: 'cellIs', op, v1: limitOf(box.value) }) }
+    const check = (): boolean => checkLimit(box, op === 'eq' ? 'blank' : 'any')
+    return { parts: [element], build: () => ({ type: 'cellIs', op, v1: limitOf(box.value) }), check }
   },
 })
 
@@ -79,15 +86,17 @@ const QUICK_RULES = {
         v1: limitOf(firstBox.value),
         v2: limitOf(secondBox.value),
       })
-      return { parts: [first, 'and', second], build }
+      const check = (): boolean => checkLimit(firstBox) && checkLimit(secondBox)
+      return { parts: [first, 'and', second], build, check }
     },
   },
   contains: {
     title: 'Text That Contains',
     text: 'Format cells that contain the text:',
     line(app) {
-      const box = inp(suggested(app).average, { 'aria-label': 'Text' })
-      return { parts: [box], build: () => ({ type: 'text', op: 'contains', text: box.value }) }
+      const wanted = wantedText(app, undefined, suggested(app).average)
+      const build = (): NewRule => ({ type: 'text', op: 'contains', ...wanted.read() })
+      return { parts: [wanted.element], build, check: wanted.check }
     },
   },
   date: {
@@ -136,7 +145,7 @@ const operations = {
     const { app } = this
     if (app.refusesChange(rulesOf(app.sheet, app.sel.ranges))) return
     const { title, text, line } = QUICK_RULES[kind]
-    const { parts, build } = line(app)
+    const { parts, build, check }: Line = line(app)
     const formats = this.cfStyleSelect()
     let custom: RuleStyle | undefined
     formats.addEventListener('change', () => {
@@ -146,7 +155,8 @@ const operations = {
       })
     })
     const body = stack(text, sentence(...parts, 'with', formats))
-    if (await this.form(title, body)) app.cfAdd({ ...build(), style: this.cfStyleFrom(formats, custom) })
+    if (await this.form(title, body, { check: () => check?.() }))
+      app.cfAdd({ ...build(), style: this.cfStyleFrom(formats, custom) })
   },
 }
 type QuickRules = typeof operations

@@ -8,15 +8,24 @@ import { rulesOf } from './operations.ts'
 import { RULE_KINDS, type RuleKind, type RulePane } from './panes.ts'
 import { FIRST_STYLE, type NewRule, sampleOf } from './rule.ts'
 
-const kindOf = (rule: ConditionalFormat | undefined): RuleKind =>
-  RULE_KINDS.find(({ types }) => rule && types.includes(rule.type)) ?? RULE_KINDS[0]!
+const kindOf = (rule: ConditionalFormat): RuleKind =>
+  RULE_KINDS.find(({ types }) => types.includes(rule.type)) ?? RULE_KINDS[0]!
 
 const operations = {
-  /** Makes a rule, or edits a copy of one. `onDone` gets it; without that the selected cells do. */
-  async cfNewRule(this: Dialogs, before?: ConditionalFormat, onDone?: (rule: NewRule) => void): Promise<void> {
+  /**
+   * Makes a rule, or edits a copy of one. `onDone` gets it; without that the selected cells do. A new one starts with a
+   * type.
+   */
+  async cfNewRule(
+    this: Dialogs,
+    before?: ConditionalFormat,
+    onDone?: (rule: NewRule) => void,
+    type = 'cellIs',
+  ): Promise<void> {
     const { app } = this
     if (!onDone && app.refusesChange(rulesOf(app.sheet, app.sel.ranges))) return
-    let kind = kindOf(before)
+    const start = before ?? { type, ranges: [] }
+    let kind = kindOf(start)
     let pane: RulePane
     let style: RuleStyle = before?.style ?? FIRST_STYLE
 
@@ -32,7 +41,7 @@ const operations = {
     const place = el('div', { class: 'rulePane' })
     const show = (chosen: RuleKind): void => {
       kind = chosen
-      pane = kind.pane(app, before)
+      pane = kind.pane(app, start)
       place.replaceChildren(stack(pane.element, !kind.hasOwnLook && look))
     }
     paint()

@@ -3,10 +3,15 @@
 
 import { parseInput } from '../../../engine/core/index.ts'
 import { iconSetOf } from '../../../engine/rules/icon-sets.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { iconSetPreview } from '../../sheet/painting/iconsets.ts'
-import { absoluteText } from '../../widgets/dialogs.ts'
+import { absoluteText, complain } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { COMPARISONS } from '../../window/messages.ts'
+import { mistakeIn } from '../entry/typed-text.ts'
 
 /** A rule before it belongs to cells. */
 export type NewRule = Omit<ConditionalFormat, 'id' | 'ranges'>
@@ -35,6 +40,13 @@ export const PERIODS = [
   ['nextMonth', 'Next month'],
 ] as const
 
+export const TEXT_TESTS = [
+  ['contains', 'containing'],
+  ['notContains', 'not containing'],
+  ['begins', 'beginning with'],
+  ['ends', 'ending with'],
+] as const
+
 /** The limit that a typed text means: a formula, a number in any way a cell takes one, or a text. */
 export function limitOf(text: string): number | string {
   if (text === '' || text.startsWith('=')) return text
@@ -42,17 +54,54 @@ export function limitOf(text: string): number | string {
   return typeof value === 'number' ? value : text
 }
 
-/** What a rule is called in the list of rules. */
-export function describeRule(rule: ConditionalFormat): string {
-  const { type, op, v1, v2, n } = rule
+/** The number format of the first number in some cells. Limits are shown in it: dates as dates, shares as percents. */
+export function formatIn(sheet: Sheet, ranges: readonly Rect[]): string | undefined {
+  for (const range of ranges) {
+    let found: string | undefined
+    sheet.eachValue(range, (value, r, c) => {
+      if (typeof value !== 'number') return false
+      found = sheet.getStyle(r, c).numFmt ?? 'General'
+      return true
+    })
+    if (found !== undefined) return found
+  }
+  return undefined
+}
+
+/** A limit as it would be typed into a cell of a number format. */
+export const limitText = (limit: number | string | undefined, numFmt: string | undefined): string =>
+  typeof limit === 'number' ? typedNumber(limit, numFmt) : (limit ?? '')
+
+/** Whether a field holds a limit that can work; says below it what is wrong. */
+export function checkLimit(box: HTMLInputElement, kind: 'number' | 'any' | 'blank' = 'any'): boolean {
+  const text = box.value.trim()
+  if (text.startsWith('=')) {
+    const mistake = mistakeIn(text)
+    return mistake === null || complain(box, mistake)
+  }
+  if (kind === 'number' && typeof limitOf(text) !== 'number') {
+    return complain(box, 'Type a number, or a formula that begins with =.')
+  }
+  return text !== '' || kind === 'blank' || complain(box, 'Type a value, or choose a cell that holds it.')
+}
+
+/** The words of a choice; those of the first one for what is none. */
+const wordsOf = (choices: readonly (readonly [string, string])[], value: string | undefined): string =>
+  (choices.find(([own]) => own === value) ?? choices[0]!)[1]
+
+/** What a rule is called in the list of rules of its sheet. */
+export function describeRule(rule: ConditionalFormat, sheet: Sheet): string {
+  const { type, op, v1, v2, n = 10 } = rule
   const percent = rule.percent ? '%' : ''
   switch (type) {
     case 'cellIs': {
       const hasSecond = (op === 'between' || op === 'notBetween') && v2 !== undefined && v2 !== ''
-      return `Cell Value ${op} ${v1 ?? ''}${hasSecond ? ` and ${v2}` : ''}`
+      const numFmt = formatIn(sheet, rule.ranges)
+      const second = hasSecond ? ` and ${limitText(v2, numFmt)}` : ''
+      return `Cell Value ${wordsOf(COMPARISONS, op)} ${limitText(v1, numFmt)}${second}`
     }
     case 'text':
-      return `Cell value ${op} "${rule.text ?? ''}"`
+      return `Cell Value ${wordsOf(TEXT_TESTS, op)} ${rule.formula ?? `"${rule.text ?? ''}"`}`
     case 'top':
       return `Top ${n}${percent}`
     case 'bottom':
@@ -62,7 +111,7 @@ export function describeRule(rule: ConditionalFormat): string {
     case 'iconSet':
       return `Icon Set: ${iconSetOf(rule.set).label}`
     case 'date':
-      return `Date: ${rule.period}`
+      return wordsOf(PERIODS, rule.period)
     default:
       return NAMES.get(type) ?? type
   }

@@ -42,6 +42,8 @@ function offerTexts(app: App, texts: readonly string[]): void {
     },
   })
   showLongMenu({ length: texts.length, at }, texts.indexOf(now), x, y, optionsFor(app, now, width))
+  // What is said about the cell makes room for the list.
+  app.grid.invalidate()
 }
 
 /** The texts above and below the active cell up to the next blank ones, in alphabetical order. */

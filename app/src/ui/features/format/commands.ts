@@ -148,7 +148,8 @@ export const commands: readonly CommandRow[] = [
     label: 'Conditional Formatting',
     icon: 'condFormat',
     does: menu('cfMenu'),
-    keywords: 'icon sets data bars color scales highlight cells',
+    keywords:
+      'icon sets data bars color scales highlight cells greater than less than equal to text that contains duplicate values above average',
   },
   { id: 'cfManage', label: 'Manage Rules...', icon: 'manageRules', does: dialog('cfManager') },
   { id: 'cfNewRule', label: 'New Rule...', icon: 'newRule', does: dialog('cfNewRule') },

@@ -46,7 +46,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Data Validation...',
     icon: 'validation',
     does: dialog('dataValidation'),
-    keywords: 'drop-down list dropdown allowed values',
+    keywords: 'drop-down list dropdown allowed values input message error alert',
   },
   { id: 'circleInvalid', label: 'Circle Invalid Data', icon: 'validation', does: call('circleInvalid', true) },
   { id: 'clearCircles', label: 'Clear Validation Circles', icon: 'validation', does: call('circleInvalid', false) },

@@ -162,6 +162,7 @@ const sheetDialogs = {
   /** Lets the user pick the hidden sheet that is to be shown again. */
   async unhideSheet(this: Dialogs): Promise<void> {
     const { app } = this
+    if (app.structureLocked()) return
     const hidden = app.wb.sheets.filter(sheet => sheet.hidden && !sheet.veryHidden)
     if (hidden.length === 0) {
       await this.alert('There are no hidden sheets.')
@@ -176,6 +177,7 @@ const sheetDialogs = {
   /** Asks where a sheet is to stand, or a copy of it. */
   async moveCopySheet(this: Dialogs, sheet: Sheet): Promise<void> {
     const { app } = this
+    if (app.structureLocked()) return
     const { sheets } = app.wb
     const places = [...sheets.map(({ name }, i) => [i, name] as const), [sheets.length, '(move to end)'] as const]
     const list = listBox(places, 0, rowsFor(places.length))

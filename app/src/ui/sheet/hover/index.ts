@@ -3,6 +3,7 @@ import { KEY } from '../../../engine/core/index.ts'
 import { shownCell } from '../../../engine/core/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { $ } from '../../widgets/index.ts'
 import { linkOf, openLink } from './links.ts'
 import { SheetTip } from './tip.ts'
 
@@ -39,7 +40,16 @@ function showInputMessage(app: App): void {
   app.inputTip.show(inputTitle, inputMessage)
   const { r1, c1, r2, c2 } = shownCell(app.sheet, r, c)
   const { x, y, h } = app.grid.rectOf(r1, c1, r2, c2)
-  app.inputTip.place(x + 20, y + h + BELOW, { top: y - BELOW - app.inputTip.box.offsetHeight })
+  const { offsetWidth, offsetHeight } = app.inputTip.box
+  const list = rule?.type === 'list' ? $('.menu[role=menu]') : null
+  if (!list) {
+    app.inputTip.place(x + 20, y + h + BELOW, { top: y - BELOW - offsetHeight })
+    return
+  }
+  // Both are read while somebody chooses.
+  const { left, right } = list.getBoundingClientRect()
+  const start = app.grid.canvas.getBoundingClientRect().x
+  app.inputTip.place(right - start + BESIDE, y + h + BELOW, { left: left - start - BESIDE - offsetWidth })
 }
 
 const operations = {
