@@ -234,6 +234,8 @@ function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): v
 export interface SummedUp extends Rect {
   /** Formulas that read the records and say something else now, because they can't leave out the new totals. */
   readonly misled: readonly Cell[]
+  /** The rows of the new totals. */
+  readonly made: readonly number[]
 }
 
 /**
@@ -313,5 +315,5 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   for (const r of made) clearRules(sheet, { r1: r, c1, r2: r, c2 })
   const summed = { sheet, list: { r1: first, c1, r2: last, c2 }, rows: made, columns, labels: by }
   const all = r2 + subtotals.length + grandTotals.length + ownTotals.length + added
-  return { r1, c1, r2: all, c2, misled: leaveOut(summed) }
+  return { r1, c1, r2: all, c2, misled: leaveOut(summed), made }
 }

@@ -6,6 +6,7 @@ import { dataR1, dataR2, tableAt } from '../tables/table.ts'
 import type { BorderEdge, BorderSide, Borders, Rect, Style, Table } from '../types.ts'
 import type { Sheet } from './sheet.ts'
 import { countShownRows } from './shown.ts'
+import { internStyle } from './style.ts'
 
 /** How the header or total row looks: `b` is the line below a header, `t` the one above a total. */
 interface EdgeRow {
@@ -268,6 +269,36 @@ function over(own: Style, under: Style): Style {
   const borders: Borders | undefined = own.borders || under.borders ? { ...under.borders, ...own.borders } : undefined
   const given = Object.entries(own).filter(([, value]) => value !== undefined && value !== null)
   return { ...under, ...Object.fromEntries(given), ...(borders && { borders }) }
+}
+
+/**
+ * Visits the cells of a table with the shared record of the style in which each shows, where that isn't its own. The
+ * cells of a column look alike in every other row, so a style is put together once for all of them.
+ */
+export function eachStyled(sheet: Sheet, table: Table, visit: (r: number, c: number, shown: Style) => void): void {
+  followTheme(sheet.wb.theme)
+  const { r1, c1, r2, c2 } = table
+  const first = dataR1(table)
+  const last = dataR2(table)
+  /** By what decides in which line of the table's style a row is: its stripe, or its own place. */
+  const looks = new Map<string | number, Map<Style, Style>[]>()
+  for (let r = r1; r <= r2; r++) {
+    const above = countShownRows(sheet, first, r)
+    const line = r === r1 || r < first || r >= last ? r : above % 2 === 0 ? 'banded' : 'plain'
+    let columns = looks.get(line)
+    if (!columns) looks.set(line, (columns = Array.from({ length: c2 - c1 + 1 }, () => new Map())))
+    for (let c = c1; c <= c2; c++) {
+      const own = sheet.getStyle(r, c)
+      const known = columns[c - c1]!
+      let shown = known.get(own)
+      if (!shown) {
+        const overlay = tableOverlay(table, r, c, above)
+        shown = overlay ? (internStyle(over(own, overlay)) ?? own) : own
+        known.set(own, shown)
+      }
+      if (shown !== own) visit(r, c, shown)
+    }
+  }
 }
 
 /** The style in which a cell shows: its own over that of the table around it. */

@@ -5,7 +5,7 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import { tableNameError } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { withTableStyle } from '../../workbook/table-look.ts'
+import { eachStyled } from '../../workbook/table-look.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { refilter } from '../filter/refilter.ts'
@@ -87,12 +87,6 @@ export function dissolveTable(sheet: Sheet, table: Table): void {
   // Its stripes count the rows that show, and soon they all do.
   table.criteria = {}
   refilter(sheet)
-  for (let r = table.r1; r <= table.r2; r++) {
-    for (let c = table.c1; c <= table.c2; c++) {
-      const own = sheet.getStyle(r, c)
-      const shown = withTableStyle(sheet, r, c, own)
-      if (shown !== own) wb.setStyleObj(sheet, r, c, shown)
-    }
-  }
+  eachStyled(sheet, table, (r, c, shown) => wb.setStyleObj(sheet, r, c, shown))
   wb.removeTable(sheet, table)
 }

@@ -8,6 +8,7 @@ import {
   FNS,
   type FunctionKey,
   removeSubtotals,
+  type SummedUp,
   subtotalList,
   subtotalProblem,
 } from '../../../engine/edit/subtotals.ts'
@@ -19,9 +20,10 @@ import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { chk, complain, field, fields, group, remark, sel, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
+import { whileCovered } from '../../window/lasting.ts'
 import { isOneCell, mayRemove, rowsOf } from './data-area.ts'
 
 const NO_LIST =
@@ -70,12 +72,12 @@ function isRefused(app: App, list: Rect): boolean {
 const WIDEST = 300
 const MARGIN = 10
 
-/** Has the labels of a list's subtotals show whole: the cells beside them are mostly filled. */
-function widenForLabels(app: App, list: Rect, c: number): void {
+/** Has the labels of new subtotals show whole: the cells beside them are mostly filled. */
+function widenForLabels(app: App, rows: readonly number[], c: number): void {
   const { sheet } = app
-  let longest = { text: '', r: list.r1 }
-  for (let r = list.r1 + 1; r <= list.r2; r++) {
-    const text = isSubtotalRow(sheet, r, list) ? String(sheet.getValue(r, c) ?? '') : ''
+  let longest = { text: '', r: 0 }
+  for (const r of rows) {
+    const text = String(sheet.getValue(r, c) ?? '')
     if (text.length > longest.text.length) longest = { text, r }
   }
   const width = Math.ceil(app.grid.textWidth(longest.text, app.cssFont(sheet.getStyle(longest.r, c)))) + MARGIN
@@ -101,7 +103,9 @@ const operations = {
   async removeSubtotals(this: App, region: Rect): Promise<void> {
     const { sheet } = this
     if (!(await mayRemove(this, region))) return
-    this.act('Remove Subtotals', rowsOf(sheet, region), () => removeSubtotals(sheet, region) !== null)
+    const run = (): unknown =>
+      this.act('Remove Subtotals', rowsOf(sheet, region), () => removeSubtotals(sheet, region) !== null)
+    await whileCovered(this, 'Removing subtotals…', sheet.cells.size, run)
   },
   /** Adds totals to some columns of a list at each change in another one; columns are counted from its first. */
   async addSubtotals(
@@ -121,12 +125,15 @@ const operations = {
     if (replace && !(await mayRemove(this, region))) return
     const { c1 } = region
     const options = { by: c1 + by, fn, columns: columns.map(i => c1 + i), replace }
-    const done = this.act('Subtotal', rowsOf(sheet, region), () => {
+    const change = (): SummedUp => {
       const list = addSubtotals(sheet, region, options)
-      widenForNumbers(this, sheet, list)
-      widenForLabels(this, list, options.by)
+      for (const c of options.columns)
+        for (const r of list.made) widenColumns(this, sheet, { r1: r, c1: c, r2: r, c2: c })
+      widenForLabels(this, list.made, options.by)
       return list
-    })
+    }
+    const run = (): SummedUp | undefined => this.act('Subtotal', rowsOf(sheet, region), change)
+    const done = await whileCovered(this, 'Adding subtotals…', sheet.cells.size, run)
     if (done && done.misled.length > 0) toast(misledText(sheet, done.misled), 15_000)
   },
   /** Asks what to sum up in the list at the active cell. */

@@ -3,6 +3,7 @@
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, radio, stack } from '../../widgets/dialogs.ts'
+import { runNamed } from '../../window/lasting.ts'
 import { settingOf } from '../../window/undo/index.ts'
 
 /** Widths are told in characters of 7 pixels and a margin, heights in points. */
@@ -41,32 +42,39 @@ async function askWhich(dialogs: Dialogs, title: string, choices: readonly Choic
   choices[options.findIndex(([, button]) => button.checked)]?.[1](dialogs.app)
 }
 
+type Lines = `${'insert' | 'delete'}${'' | 'Table'}${'Rows' | 'Cols'}`
+
+/** Inserts or deletes whole rows or columns, under a cover where that lasts. */
+const lines =
+  (name: Extract<Lines, keyof App>) =>
+  (app: App): void =>
+    runNamed(app, name, () => app[name]())
 const shift =
   (direction: 'down' | 'right', insert: boolean) =>
   (app: App): void =>
-    app.shiftCells(app.clipRange(app.range), direction, insert)
+    runNamed(app, 'shiftCells', () => app.shiftCells(app.clipRange(app.range), direction, insert))
 
 const INSERT: readonly Choice[] = [
   ['Shift cells right', shift('right', true)],
   ['Shift cells down', shift('down', true)],
-  ['Entire row', app => app.insertRows()],
-  ['Entire column', app => app.insertCols()],
+  ['Entire row', lines('insertRows')],
+  ['Entire column', lines('insertCols')],
 ]
 const DELETE: readonly Choice[] = [
   ['Shift cells left', shift('right', false)],
   ['Shift cells up', shift('down', false)],
-  ['Entire row', app => app.deleteRows()],
-  ['Entire column', app => app.deleteCols()],
+  ['Entire row', lines('deleteRows')],
+  ['Entire column', lines('deleteCols')],
 ]
 /** In a table records stay whole. */
 const INSERT_IN_TABLE: readonly Choice[] = [
-  ['Table row', app => app.insertTableRows()],
-  ['Table column', app => app.insertTableCols()],
+  ['Table row', lines('insertTableRows')],
+  ['Table column', lines('insertTableCols')],
   ...INSERT.slice(2),
 ]
 const DELETE_IN_TABLE: readonly Choice[] = [
-  ['Table row', app => app.deleteTableRows()],
-  ['Table column', app => app.deleteTableCols()],
+  ['Table row', lines('deleteTableRows')],
+  ['Table column', lines('deleteTableCols')],
   ...DELETE.slice(2),
 ]
 
@@ -74,15 +82,15 @@ const operations = {
   /** Inserts what is selected as whole rows or columns; for other ranges asks how. */
   async insertCells(this: Dialogs): Promise<void> {
     const { app } = this
-    if (app.isWholeRow(app.range)) app.insertRows()
-    else if (app.isWholeCol(app.range)) app.insertCols()
+    if (app.isWholeRow(app.range)) lines('insertRows')(app)
+    else if (app.isWholeCol(app.range)) lines('insertCols')(app)
     else if (app.isInRecords()) await askWhich(this, 'Insert', INSERT_IN_TABLE, 0)
     else await askWhich(this, 'Insert', INSERT, 1)
   },
   async deleteCells(this: Dialogs): Promise<void> {
     const { app } = this
-    if (app.isWholeRow(app.range)) app.deleteRows()
-    else if (app.isWholeCol(app.range)) app.deleteCols()
+    if (app.isWholeRow(app.range)) lines('deleteRows')(app)
+    else if (app.isWholeCol(app.range)) lines('deleteCols')(app)
     else if (app.isInRecords()) await askWhich(this, 'Delete', DELETE_IN_TABLE, 0)
     else await askWhich(this, 'Delete', DELETE, 1)
   },

@@ -1,6 +1,6 @@
 // Tables from the window: made of a list, named, resized, styled, with a total row, and turned back into cells.
 import { absRange } from '../../../engine/core/index.ts'
-import { overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { areaOf, overlaps, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { detectHeader, type List, listAt } from '../../../engine/edit/lists.ts'
 import { hasRoomForRows } from '../../../engine/edit/room.ts'
 import { dissolveTable, MERGED, nameProblem, OVERLAPS } from '../../../engine/edit/tables/making.ts'
@@ -25,6 +25,7 @@ import { extend } from '../../compose.ts'
 import { widenForTexts } from '../../sheet/fitting/columns.ts'
 import { chk, complain, field, fields, refPicker, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
+import { whileCovered } from '../../window/lasting.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
@@ -206,12 +207,14 @@ const operations = {
     if (!here || refusesRow(this, here, here.r2, false)) return
     const { name } = here
     if (!(await this.dialogs.confirm('Do you want to convert the table to a normal range?'))) return
-    this.act('Convert to Range', WORKBOOK, () => {
+    const change = (): void => {
       const table = again(this, name)
       if (!table) return
       dissolveTable(this.sheet, table)
       this.computeFilteredRows(this.sheet)
-    })
+    }
+    const run = (): unknown => this.act('Convert to Range', WORKBOOK, change)
+    await whileCovered(this, 'Converting the table…', areaOf(here), run)
     this.refreshTableTab()
   },
 

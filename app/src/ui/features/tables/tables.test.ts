@@ -2,10 +2,12 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { absRange } from '../../../engine/core/index.ts'
 import { pasteBlock } from '../../../engine/edit/blocks/index.ts'
+import { dissolveTable } from '../../../engine/edit/tables/making.ts'
 import { switchTotals } from '../../../engine/edit/tables/rows.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Table } from '../../../engine/types.ts'
+import { internStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { gridShortcut } from '../../sheet/keys/grid.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -195,6 +197,35 @@ test('names are refused when they are taken or no names, and cells keep the look
   await app.convertTableToRange()
   assert.deepEqual([namesOf(app), inputsOf(app, 'A3:A3')], ['', ['=SUM($B$2)']])
   assert.equal(app.sheet.getStyle(0, 0).fill, '#4472C4')
+})
+
+test('every cell of a table that is converted keeps the look it had, whatever its own', () => {
+  for (const style of ['TableStyleLight1', 'TableStyleLight16', 'TableStyleMedium9', 'TableStyleDark3']) {
+    for (const more of [
+      {},
+      { header: false },
+      { bandCols: true, lastCol: true },
+      { bandRows: false, firstCol: true },
+    ]) {
+      const app = appWithRows('Item|Price|Sold|Left', ...Array.from({ length: 9 }, (_, i) => `a${i}|${i}|2|3`))
+      const table = tableOf(app, 'A1:D10')
+      const { sheet, wb } = app
+      switchTotals(sheet, table)
+      Object.assign(table, { style }, more)
+      wb.setStyle(sheet, 3, 1, { fill: '#ff0000' })
+      wb.setStyle(sheet, 4, 1, { bold: true, borders: { t: { style: 'thick', color: '#00ff00' } } })
+      wb.setStyle(sheet, 5, 1, { bold: true, borders: { t: { style: 'thick', color: '#00ff00' } } })
+      sheet.hiddenRows.add(6, 6)
+      const cells = Array.from({ length: 44 }, (_, i) => [Math.floor(i / 4), i % 4] as const)
+      const shown = cells.map(([r, c]) => internStyle(app.tableStyled(sheet, r, c, sheet.getStyle(r, c))))
+      dissolveTable(sheet, table)
+      assert.deepEqual(
+        cells.map(([r, c]) => internStyle(sheet.getStyle(r, c))),
+        shown,
+        `${style} ${JSON.stringify(more)}`,
+      )
+    }
+  }
 })
 
 test('the stripes of a table count the rows that show', () => {
