@@ -159,8 +159,13 @@ test('a form with a frame, a list and pages', () => {
 test('a form has the size that it says itself, not that of the screen on which it was made', () => {
   const text = 'Begin {X} F \r\n  ClientHeight = 2500\r\n  ClientWidth = 4000\r\nEnd'
   const described: CfbNode = { name: '\x03VBFrame', type: 'stream', data: encodeText(text) }
-  const { w, h } = readFormDesign(storage('F', [[10, 0, [10_583, 6615]]], [], [described]), 'F')
-  assert.deepEqual([w, h], [400, 250])
+  const sizeOf = (width: number, height: number): number[] => {
+    const { w, h } = readFormDesign(storage('F', [[10, 0, [width, height]]], [], [described]), 'F')
+    return [w, h]
+  }
+  assert.deepEqual(sizeOf(10_583, 6615), [400, 250])
+  // A size that no form can have.
+  assert.deepEqual(sizeOf(265, 265), [267, 167])
 })
 
 test('controls of sheets', () => {

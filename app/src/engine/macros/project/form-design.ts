@@ -376,6 +376,18 @@ const pixels = (twips: string | undefined): number | undefined => {
   return Number.isFinite(n) ? Math.round(n / 15) : undefined
 }
 
+/** No screen shows things more times as large. */
+const LARGEST_SCALE = 4
+
+/**
+ * Pixels of a side of the form. Its text counts in units of the screen on which it was made, so its properties count; some
+ * writers leave a size there that means nothing.
+ */
+function lengthOf(saved: number | undefined, described: number | undefined): number | undefined {
+  const own = saved === undefined ? undefined : px(saved)
+  return own !== undefined && own * LARGEST_SCALE >= (described ?? 0) ? own : described
+}
+
 /** Reads the design in a form's storage. Throws when there is none; `warn` gets a sentence for each kind of loss. */
 export function readFormDesign(store: CfbNode, name: string, warn: Warn = () => {}, codePage?: number): FormDesign {
   const reading: Reading = { warn, controls: [], defaultButton: '', cancelButton: '' }
@@ -386,9 +398,8 @@ export function readFormDesign(store: CfbNode, name: string, warn: Warn = () => 
   const caption = /^\s*Caption\s*=\s*"((?:[^"]|"")*)"/im.exec(text)?.[1]?.replaceAll('""', '"')
   return {
     caption: caption ?? (form.caption || name),
-    // The text counts in units of the screen on which the form was made.
-    w: size ? px(size.x) : (pixels(lineOf(text, 'ClientWidth')) ?? 320),
-    h: size ? px(size.y) : (pixels(lineOf(text, 'ClientHeight')) ?? 220),
+    w: lengthOf(size?.x, pixels(lineOf(text, 'ClientWidth'))) ?? 320,
+    h: lengthOf(size?.y, pixels(lineOf(text, 'ClientHeight'))) ?? 220,
     ...(back && { backColor: back }),
     defaultButton: reading.defaultButton,
     cancelButton: reading.cancelButton,
