@@ -4,6 +4,7 @@ import type { Rect } from '../../../../engine/types.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
 import { differences } from '../changed-cells.ts'
 import { tableLines } from './lists.ts'
+import { isAtEnd, type Place } from './script.ts'
 import { linkLines } from './sheets.ts'
 import type { RecordedStep } from './step.ts'
 import { textLiteral } from './writing.ts'
@@ -19,11 +20,37 @@ export interface TypedEntry {
   readonly isPicked: boolean
 }
 
+/** Texts in a formula, and the ranges that end right above its cell, or right beside it. */
+const ABOVE = /"[^"]*"|\bR\[(-\d+)\](C(?:\[-?\d+\]|\d*):R\[-1\])/g
+const BESIDE = /"[^"]*"|\b(R(?:\[-?\d+\]|\d*))C\[(-\d+)\](:R(?:\[-?\d+\]|\d*)C\[-1\])/g
+/** Stands for a distance that the macro counts; no formula has such characters. */
+const ROW = '\u0001'
+const COLUMN = '\u0002'
+
+/** A formula at the end of the data, such as their total: it reads them from where they begin, however many there are. */
+function fromFirst(formula: string, at: Place, { r, c }: CellPos): string {
+  const down = isAtEnd(at, 'row')
+    ? formula.replace(ABOVE, (whole, by, rest) => (by ? `R[${ROW}${r + 1 + Number(by)}]${rest}` : whole))
+    : formula
+  return isAtEnd(at, 'column')
+    ? down.replace(BESIDE, (whole, row, by, rest) => (by ? `${row}C[${COLUMN}${c + 1 + Number(by)}]${rest}` : whole))
+    : down
+}
+/** The literal of such a formula, with what the macro counts. */
+const counted = (literal: string): string =>
+  literal
+    .replace(new RegExp(`${ROW}(\\d+)`, 'g'), '" & $1 - ActiveCell.Row & "')
+    .replace(new RegExp(`${COLUMN}(\\d+)`, 'g'), '" & $1 - ActiveCell.Column & "')
+
 /** The text that gives a cell the same when a macro enters it: formulas as they were understood. */
-function enteredText({ sheet }: RecordedStep, { home: { r, c }, text, isPicked }: TypedEntry): string {
+function enteredText({ sheet, at, relative }: RecordedStep, { home, text, isPicked, fills }: TypedEntry): string {
+  const { r, c } = home
   const cell = sheet.getCell(r, c)
   const input = String(cell?.input ?? text)
-  if (cell?.formula && input.startsWith('=')) return toR1C1(input, r, c)
+  if (cell?.formula && input.startsWith('=')) {
+    const formula = toR1C1(input, r, c)
+    return relative || fills ? formula : fromFirst(formula, at, home)
+  }
   // Among texts like it, an entry stays one: the macro says so with an apostrophe.
   return isPicked || input === `'${text}` ? input : text
 }
@@ -43,7 +70,7 @@ function filledColumn({ app, sheet, step }: RecordedStep, { r, c }: CellPos): Re
 /** The lines for an entry. `step` is null for one that left its cell as it was. */
 export function entryLines(step: RecordedStep, entry: TypedEntry, isOwnStep: boolean): string[] {
   const property = entry.isArray ? 'FormulaArray' : 'FormulaR1C1'
-  const text = textLiteral(enteredText(step, entry))
+  const text = counted(textLiteral(enteredText(step, entry)))
   const column = isOwnStep && !entry.fills && !entry.isArray ? filledColumn(step, entry.home) : null
   const cells = entry.fills ? step.shown : column ? step.cells(column) : 'ActiveCell'
   const line = `${cells}.${property} = ${text}`

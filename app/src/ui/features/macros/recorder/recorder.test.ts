@@ -286,6 +286,12 @@ const NEXT_WEEK: readonly (readonly [
     { A6: 'Ink', A7: 'Pen', A8: 'Jam' },
   ],
   [
+    'a total below the data sums up all of them',
+    [app => app.selectCell(0, 2), app => app.jumpEdge(1, 0), down, app => enter(app, '=SUM(C2:C5)')],
+    ['Selection.End(xlDown).Select'],
+    { C8: 106 },
+  ],
+  [
     'with Shift it selects the data',
     [
       app => app.selectCell(0, 0),

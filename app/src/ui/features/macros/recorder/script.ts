@@ -22,6 +22,8 @@ export interface Way {
   readonly from: Place
   /** The lines that lead there; null where it is so many cells away. */
   readonly lines: readonly string[] | null
+  /** The data end there: it is another row, or another column, each time. */
+  readonly end?: 'row' | 'column'
 }
 
 export interface Entry {
@@ -63,6 +65,11 @@ function startOf(place: Place): Place {
   let start = place
   while (start.way) start = start.way.from
   return start
+}
+/** Whether a place is as far down, or to the right, as the data go. */
+export function isAtEnd(place: Place, end: 'row' | 'column'): boolean {
+  for (let { way } = place; way; { way } = way.from) if (way.end === end) return true
+  return false
 }
 /** Whether a place is the same cells every time. */
 export const isFixed = (place: Place): boolean => !place.way && !place.isGiven

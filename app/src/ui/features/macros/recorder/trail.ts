@@ -118,7 +118,8 @@ export class Trail {
       const to = this.selected(this.app.sheet)
       const isStep = name === 'moveActive' || (this.isKey && name === 'selectCell' && to.active.r === from.active.r)
       const lines = this.linesFor(name, args, from, to)
-      if (lines) this.last = { ...to, way: { from, lines } }
+      const end = name !== 'jumpEdge' ? undefined : args[0] === 0 ? 'column' : 'row'
+      if (lines) this.last = { ...to, way: { from, lines, ...(end && { end }) } }
       else if (!isStep && name !== 'jumpEdge') this.choose()
       else if (!samePlace(from, to)) this.last = this.goOn(to)
     }
