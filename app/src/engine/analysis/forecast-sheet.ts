@@ -115,7 +115,7 @@ function chartOf(sheet: Sheet, last: number, valueName: string): Chart {
     series: COLORS.map((color, i) => ({
       ...{ name: column(i + 1, 0, 0), cat: column(0, 1, last), val: column(i + 1, 1, last), color },
     })),
-    ...{ title: `Forecast of ${valueName}`, legend: 'bottom', palette: 'lagoon', dataLabels: false },
+    ...{ title: `Forecast of ${valueName}`, legend: 'bottom', palette: 'theme', dataLabels: false },
   }
 }
 

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ShapeObject } from '../drawing/records.ts'
+import { newShape, shapeRecord } from '../edit/objects/adding.ts'
 import { Workbook } from '../index.ts'
 import { THEMES } from '../styles/themes.ts'
 import type { Style } from '../types.ts'
@@ -63,6 +64,25 @@ test('headings that are black in one theme are white again in the next', () => {
     return sheet.getCell(0, 0)!.style!.color
   })
   assert.deepEqual(colors, ['#000000', '#ffffff', '#000000', '#ffffff'])
+})
+
+test('shapes and lines that nobody coloured look as new ones do in each theme', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const kinds = ['ellipse', 'arrow', 'line']
+  sheet.objects = kinds.map(kind => shapeRecord(newShape(kind, wb.theme)))
+  const own = shapeRecord({ ...newShape('rect', wb.theme), line: '#123456' })
+  sheet.objects.push(own)
+  const [office, ...others] = THEMES
+  for (const theme of [...others, office!]) {
+    changeTheme(wb, theme)
+    for (const [i, kind] of kinds.entries()) {
+      const { fill, line } = sheet.objects[i] as unknown as ShapeObject
+      const fresh = newShape(kind, theme)
+      assert.deepEqual([fill, line], [fresh.fill, fresh.line], `${kind} in ${theme.name}`)
+    }
+    assert.equal(own.line, '#123456')
+  }
 })
 
 test('a link gets its colour back after any other theme', () => {

@@ -1,10 +1,11 @@
 // Another theme for a workbook. Cells, charts and shapes store plain colours and fonts: those that are the old theme's
 // become the new one's, all others stay. Text that could be read before can be read afterwards.
 import type { Chart, DrawingObject, ShapeFont, ShapeObject, Sparkline } from '../drawing/records.ts'
+import { isLine } from '../drawing/shape/index.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { fontSaid } from '../drawing/shape/text-styles.ts'
 import { stillReadable } from '../styles/readable.ts'
-import { colorMap, fontMap, remapColor, remapStyle, type Theme } from '../styles/themes.ts'
+import { colorMap, fontMap, lineColorOf, remapColor, remapStyle, shapeColorMap, type Theme } from '../styles/themes.ts'
 import type { Criteria, Style } from '../types.ts'
 import { isRecord } from '../workbook/plain-data.ts'
 import type { ConditionalFormat } from '../workbook/records.ts'
@@ -30,9 +31,19 @@ class Repainter {
   /** How often text had to get another colour than its theme's, to stay readable. */
   private rescued = 0
 
-  constructor(colors: ColorMap, fonts: ReadonlyMap<string, string>) {
-    this.colors = colors
-    this.fonts = fonts
+  /** The colours of shapes, and of lines that nobody has coloured. */
+  private readonly shapeColors: ColorMap
+  private readonly lines: { before: string; now: string }
+
+  constructor(from: Theme, to: Theme) {
+    this.colors = colorMap(from, to)
+    this.fonts = fontMap(from, to)
+    this.shapeColors = shapeColorMap(from, to)
+    this.lines = { before: lineColorOf(from), now: lineColorOf(to) }
+  }
+  /** Both themes look the same. */
+  get isIdle(): boolean {
+    return this.colors.size + this.fonts.size === 0
   }
 
   private look<S extends Style>(style: S): S {
@@ -78,8 +89,8 @@ class Repainter {
   }
 
   /** Gives members of a record their new colours; those that are no colours stay. */
-  private recolor<T extends object>(record: T, members: readonly (keyof T)[]): void {
-    const recolored = (value: unknown): unknown => remapColor(value, this.colors)
+  private recolor<T extends object>(record: T, members: readonly (keyof T)[], colors = this.colors): void {
+    const recolored = (value: unknown): unknown => remapColor(value, colors)
     for (const member of members) {
       const value: unknown = record[member]
       const now = Array.isArray(value) ? value.map(recolored) : recolored(value)
@@ -145,7 +156,8 @@ class Repainter {
   }
   private shape(shape: ShapeObject): void {
     const { fill, font, lineFonts } = shape
-    this.recolor(shape, ['fill', 'line'])
+    if (isLine(shape.shape) && shape.line === this.lines.before) shape.line = this.lines.now
+    else this.recolor(shape, ['fill', 'line'], this.shapeColors)
     if (!font) return
     const now = this.font(font, fill, shape.fill)
     if (lineFonts?.said === fontSaid(font)) {
@@ -189,9 +201,8 @@ class Repainter {
 /** Gives a workbook another theme, with all that looks like the old one. */
 export function changeTheme(wb: Workbook, next: Theme): void {
   const styles = standingStyles(wb)
-  const [colors, fonts] = [colorMap(wb.theme, next), fontMap(wb.theme, next)]
+  const repainter = new Repainter(wb.theme, next)
   wb.theme = { ...next, colors: { ...next.colors }, fonts: { ...next.fonts } }
-  const repainter = new Repainter(colors, fonts)
-  if (colors.size + fonts.size > 0) for (const sheet of wb.sheets) repainter.sheet(sheet)
+  if (!repainter.isIdle) for (const sheet of wb.sheets) repainter.sheet(sheet)
   restyle(wb, styles, repainter.lookOf, repainter.recolored)
 }

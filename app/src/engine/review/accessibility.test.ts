@@ -55,6 +55,18 @@ test('what shows and is hard to read is found, errors first', () => {
       },
       ['Missing alternative text Sheet1: Costs', 'Missing alternative text Sheet1: Chart', 'Default sheet name Sheet1'],
     ],
+    [
+      'pictures and what is made of pictures, but no shapes',
+      s => {
+        const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
+        const place = { anchor, w: 10, h: 10 }
+        const picture = { id: 'p', kind: 'pic', src: 'data:,', name: 'Map 1', ...place }
+        s.objects.push(picture, { ...picture, id: 'q', alt: 'Where we sell.' })
+        s.objects.push({ id: 'r', kind: 'shape', shape: 'rect', ...place })
+        s.objects.push({ id: 'g', kind: 'group', name: 'Group 1', gw: 10, gh: 10, children: [picture], ...place })
+      },
+      ['Missing alternative text Sheet1: Map 1', 'Missing alternative text Sheet1: Group 1'],
+    ],
   ]
   for (const [what, build, found] of cases) {
     const wb = new Workbook()

@@ -1,9 +1,11 @@
-// What makes a workbook hard to read for people with disabilities: charts that say nothing to those who can't see them,
+// What makes a workbook hard to read for people with disabilities: pictures that say nothing to those who can't see them,
 // merged cells, faint text, and names that tell nothing. Only what shows counts.
 
 import { luminance } from '../core/colors.ts'
 import { addr } from '../core/index.ts'
-import type { Chart } from '../drawing/records.ts'
+import type { Chart, DrawingObject } from '../drawing/records.ts'
+import { photoOf } from '../drawing/shape/index.ts'
+import { objectsOf } from '../drawing/shape/order.ts'
 import { formatValue } from '../format/index.ts'
 import type { Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
@@ -22,7 +24,8 @@ export interface AccessibilityIssue {
   /** Number of its sheet, and what it is about there. */
   uid: number
   at?: { r: number; c: number }
-  chart?: string
+  /** Id of a chart or object without a description. */
+  drawing?: string
   /** It stands for this many places that aren't listed one by one. */
   others?: number
 }
@@ -81,7 +84,25 @@ const chartsWithoutText = ({ charts, name, uid }: Sheet): AccessibilityIssue[] =
       where: `${name}: ${titleOf(chart)}`,
       fix: "Describe the chart for people who can't see it.",
       uid,
-      chart: chart.id,
+      drawing: chart.id,
+    }))
+
+/** Whether an object shows something that only a description can tell; of a group, whether a member does. */
+function needsText(o: DrawingObject): boolean {
+  if (o.alt || o.hidden) return false
+  if (o.kind === 'group') return Array.isArray(o.children) && o.children.some(needsText)
+  return o.kind === 'pic' || o.kind === 'icon' || (o.kind === 'shape' && photoOf(o) !== undefined)
+}
+const objectsWithoutText = (sheet: Sheet): AccessibilityIssue[] =>
+  objectsOf(sheet)
+    .filter(needsText)
+    .map(o => ({
+      kind: 'Error',
+      what: 'Missing alternative text',
+      where: `${sheet.name}: ${o.name || 'Picture'}`,
+      fix: "Describe the picture for people who can't see it.",
+      uid: sheet.uid,
+      drawing: o.id,
     }))
 
 const hasValue = (sheet: Sheet, r: number, c: number): boolean => {
@@ -189,6 +210,7 @@ export function* inspecting(
     found.push(
       ...defaultSheetName(sheet, sheet.usedBounds().r2 < 0),
       ...chartsWithoutText(sheet),
+      ...objectsWithoutText(sheet),
       ...(yield* mergedCells(sheet, enough)),
       ...defaultTableNames(sheet),
       ...(yield* faintText(sheet, enough)),

@@ -238,6 +238,36 @@ export function applyTint(color: string, tint?: number): string {
     .toUpperCase()
 }
 
+// ---- shapes ----
+
+/** The line around a shape that is filled with an accent colour. */
+export const outlineOf = (accent: string): string =>
+  accent.toLowerCase() === '#4472c4' ? '#2f528f' : shadeHex(accent, -0.3)
+
+/** The colour of new lines and arrows. */
+export const lineColorOf = (theme: Theme): string =>
+  sameColors(theme.colors, DEFAULT_THEME.colors) ? '#2f6fb5' : accents(theme)[0]!.toLowerCase()
+
+/** How much lighter or darker than an accent the galleries of shape styles fill shapes. */
+export const LIGHT_FILL = 0.75
+export const DARK_FILL = -0.45
+
+/** The same as `colorMap` for shapes, which have shades of the accents that cells don't have. */
+export function shapeColorMap(from: Theme, to: Theme): Map<string, string> {
+  const map = colorMap(from, to)
+  const target = accents(to)
+  for (const [i, accent] of accents(from).entries()) {
+    const now = target[i]!
+    const shades: [string, string][] = [
+      [outlineOf(accent), outlineOf(now)],
+      [shadeHex(accent, LIGHT_FILL), shadeHex(now, LIGHT_FILL)],
+      [shadeHex(accent, DARK_FILL), shadeHex(now, DARK_FILL)],
+    ]
+    for (const [before, after] of shades) if (!map.has(before) && before !== after) map.set(before, after)
+  }
+  return map
+}
+
 // ---- palettes ----
 
 /** Shading of the palette's five rows below the theme colours. */

@@ -25,7 +25,7 @@ const ORDER = `
   pageOrientation pageSize printArea setPrintArea clearPrintArea breaks insertBreak removeBreak resetBreaks background
   printTitles pageSetup gridView gridPrint headView headPrint bringForward sendBackward selectionPane align groupObj
   rotateObj fmtShapeStyles shapeFill shapeOutline shapeEffects textFill textOptions fmtWordArt editObjText objAlt
-  objFormat objSize picStyles changePic picBorder objDelete insertFunction recentFns fncatFinancial fncatLogical
+  objFormat objSize picStyles cropPic changePic picBorder objDelete insertFunction recentFns fncatFinancial fncatLogical
   fncatText fncatDateTime fncatLookupReference fncatMathTrig fncatStatistical fncatEngineering fncatInformation
   fncatWeb fncatCompatibility moreFns nameManager defineName useInFormula createFromSel tracePrec traceDep
   removeArrows showFormulas errorCheck evaluateFormula watchWindow calcOptions calcAuto calcSemi calcManual calcNow

@@ -10,6 +10,9 @@ const MOST_HITS = 12
 /** The place of commands without a use. */
 const LAST = 4
 
+/** What a command is called now. */
+const nameOf = ({ label, label2 }: RibbonCommand): string => label2?.() ?? label
+
 /** The commands that fit a text as a whole; when there are none, those that fit each of its words. */
 function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
   const hits = ribbon.search(text)
@@ -25,9 +28,9 @@ function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
  */
 function commandsFor(app: App, text: string): readonly RibbonCommand[] {
   const name = text.trim().toLowerCase()
-  const place = ({ label, enabled }: RibbonCommand): number => {
-    if (enabled?.() === false) return LAST
-    return [`${name}...`, name].indexOf(label.toLowerCase()) + 1 || LAST - 1
+  const place = (command: RibbonCommand): number => {
+    if (command.enabled?.() === false) return LAST
+    return [`${name}...`, name].indexOf(nameOf(command).toLowerCase()) + 1 || LAST - 1
   }
   const hits = fitting(app, text).toSorted((a, b) => place(a) - place(b))
   const names = new Map(hits.toReversed().map(hit => [hit.label, hit]))
@@ -57,7 +60,7 @@ export function buildTellMe(app: App): void {
           role: 'option',
           'aria-selected': String(i === at),
           title: hit.tip,
-          html: `<span class="menuMark">${icon(hit.icon)}</span><span class="menuLabel">${esc(hit.label)}</span>`,
+          html: `<span class="menuMark">${icon(hit.icon)}</span><span class="menuLabel">${esc(nameOf(hit))}</span>`,
           ...mark('command', hit.id),
           // Before the box loses the focus.
           onMousedown: (event: MouseEvent) => {

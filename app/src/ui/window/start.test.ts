@@ -45,8 +45,13 @@ test('a new version and the lessons are mentioned once', async () => {
   await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000))
   await page.evaluate(() => answerSettings())
   await page.getByText('Quintabel 1.1 is installed.').waitFor()
+  await page.clock.runFor(10_000)
+  // It waits until the box that greets new users is closed.
+  const hint = page.getByText('New to Quintabel? Help → Learn')
+  assert.equal(await hint.count(), 0)
+  await page.getByRole('button', { name: 'OK' }).click()
   await page.clock.runFor(3000)
-  await page.getByText('New to Quintabel? Help → Learn').waitFor()
+  await hint.waitFor()
   await page.clock.resume()
   await page.waitForFunction(() => localStorage.getItem('stored')?.includes('"learnTip":true'))
   assert.deepEqual(

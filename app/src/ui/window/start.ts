@@ -30,6 +30,11 @@ async function showFirstNotices(app: App): Promise<void> {
 
 function hintAtLessons(app: App): void {
   if (app.settings.learnTip || app.learn.isOpen) return
+  // Nobody sees it behind what they are reading.
+  if (app.dialogs.anyOpen) {
+    setTimeout(() => hintAtLessons(app), LEARN_HINT_AFTER)
+    return
+  }
   app.settings.learnTip = true
   void app.saveSettings()
   toast('New to Quintabel? Help → Learn has short lessons and videos.', 7000)

@@ -114,7 +114,7 @@ export function addCharts(sheet: Sheet, row: number, col: number, out: Out, { se
         id: newChartId(),
         ...(one.type === 'line' && { markers: true }),
         anchor: { r: row, c, dx: 4, dy: 4 + Math.floor(i / 2) * 300 },
-        ...{ w: 460, h: 280, palette: 'lagoon', dataLabels: false },
+        ...{ w: 460, h: 280, palette: 'theme', dataLabels: false },
         legend: one.series.length > 1 ? 'right' : 'none',
       })
     })

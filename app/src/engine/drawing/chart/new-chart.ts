@@ -58,7 +58,7 @@ export function newChart(
     // Of several series these types show only the first.
     title: (isPie || CX_TYPES.includes(type)) && series[0]?.name ? 'auto' : title,
     legend: isPie || type === 'waterfall' || (series.length > 1 && !NEEDS_NO_LEGEND.includes(type)) ? 'bottom' : 'none',
-    palette: 'lagoon',
+    palette: 'theme',
     dataLabels: type === 'pie' ? true : SHOWS_VALUES.includes(type) ? 'value' : false,
     axisTitles: null,
   }

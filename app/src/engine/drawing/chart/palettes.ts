@@ -5,7 +5,7 @@ import { accents, type Theme } from '../../styles/themes.ts'
 
 const split = (colors: string): readonly string[] => colors.split(' ')
 
-/** The chart palettes by key; the first is that of a new chart. */
+/** The chart palettes by key, beside that of the document theme, which new charts have. */
 export const PALETTES: Readonly<Record<string, readonly string[]>> = {
   lagoon: split('#12858a #e8772e #2f5fa8 #f0b429 #1f3f73 #5aa469 #8a5fb0 #f3a36f'),
   ocean: split('#0b4f78 #4fb39b #2e8fc4 #12695f #86b9de #6c5bd4 #0d2f4f #7fc7d0'),

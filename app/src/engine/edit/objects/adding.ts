@@ -2,7 +2,7 @@
 import type { DrawingObject, ShapeObject } from '../../drawing/records.ts'
 import { isLine, usualSize } from '../../drawing/shape/index.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
-import { accents, shadeHex, type Theme } from '../../styles/themes.ts'
+import { accents, lineColorOf, outlineOf, type Theme } from '../../styles/themes.ts'
 import type { Anchor } from '../../types.ts'
 import { isRecord } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -42,13 +42,11 @@ export function addObjects(sheet: Sheet, added: readonly DrawingObject[], labelO
   }
 }
 
-const USUAL = { fill: '#4472c4', line: '#2f528f' }
-
 /** What shapes of a kind look like until someone changes them: filled with the theme's first accent colour. */
 export function newShape(shape: string, theme: Theme): Partial<ShapeObject> {
-  if (isLine(shape)) return { kind: 'shape', shape, fill: null, line: '#2f6fb5', lineW: 1.5 }
-  const fill = accents(theme)[0]?.toLowerCase() ?? USUAL.fill
-  return { kind: 'shape', shape, fill, line: fill === USUAL.fill ? USUAL.line : shadeHex(fill, -0.3), lineW: 1 }
+  if (isLine(shape)) return { kind: 'shape', shape, fill: null, line: lineColorOf(theme), lineW: 1.5 }
+  const fill = accents(theme)[0]!.toLowerCase()
+  return { kind: 'shape', shape, fill, line: outlineOf(fill), lineW: 1 }
 }
 
 const ORIGIN: Anchor = { r: 0, c: 0, dx: 0, dy: 0 }

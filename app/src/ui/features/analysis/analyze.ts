@@ -121,7 +121,7 @@ function chartBeside({ src, ref }: AnalyzeState, insert: Exclude<InsertSpec, { a
     series: [{ name: { text }, cat: cat === null ? null : column(cat), val: column(value) }],
     title: insert.as === 'scatter' ? `${fields[insert.x]} and ${text}` : text,
     axisTitles: insert.as === 'scatter' ? { x: fields[insert.x]!, y: text } : null,
-    palette: 'lagoon',
+    palette: 'theme',
     legend: 'none',
     dataLabels: false,
   }

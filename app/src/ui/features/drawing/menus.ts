@@ -1,9 +1,9 @@
 // The menus of drawing objects: galleries of shapes, looks and text styles, and everything that changes the selected
 // objects. The ribbon, the context menu and the panes show the same entries.
-import type { LineDash, ObjectEffects, ShapeFont, ShapeObject } from '../../../engine/drawing/records.ts'
+import type { InkObject, LineDash, ObjectEffects, ShapeFont, ShapeObject } from '../../../engine/drawing/records.ts'
 import { isLine, SHAPE_GROUPS, shapeLabel, WORDART } from '../../../engine/drawing/shape/index.ts'
 import { shapeRecord } from '../../../engine/edit/objects/adding.ts'
-import { accents, shadeHex } from '../../../engine/styles/themes.ts'
+import { accents, DARK_FILL, LIGHT_FILL, outlineOf, shadeHex } from '../../../engine/styles/themes.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
@@ -75,9 +75,9 @@ const shapeLooks = (app: App): Look[][] => {
   const colors = accents(app.wb.theme).map(color => color.toLowerCase())
   return [
     colors.map(color => ({ fill: '#ffffff', line: color, lineW: 1.5, color: '#222222' })),
-    colors.map(color => ({ fill: shadeHex(color, 0.75), line: color, lineW: 1, color: '#222222' })),
-    colors.map(color => ({ fill: color, line: shadeHex(color, -0.3), lineW: 1, color: '#ffffff' })),
-    colors.map(color => ({ fill: shadeHex(color, -0.45), line: null, lineW: 1, color: '#ffffff' })),
+    colors.map(color => ({ fill: shadeHex(color, LIGHT_FILL), line: color, lineW: 1, color: '#222222' })),
+    colors.map(color => ({ fill: color, line: outlineOf(color), lineW: 1, color: '#ffffff' })),
+    colors.map(color => ({ fill: shadeHex(color, DARK_FILL), line: null, lineW: 1, color: '#ffffff' })),
   ]
 }
 
@@ -122,9 +122,19 @@ const ARROWS: readonly [label: string, shape: string][] = [
   ['Double Arrow', 'doubleArrow'],
 ]
 
-/** Changes the lines of shapes and pictures. */
+/** Pixels of a point. */
+const POINT = 96 / 72
+
+/** Gives handwriting a colour or a width; its strokes keep what isn't named. */
+function changeInk(ink: InkObject, { line, lineW }: Pick<ShapeObject, 'line' | 'lineW'>): void {
+  const change = { ...(line && { color: line }), ...(lineW !== undefined && { width: lineW * POINT }) }
+  ink.strokes = ink.strokes.map(stroke => ({ ...stroke, ...change }))
+}
+
+/** Changes the lines of shapes and pictures, and the strokes of ink. */
 function changeLine(app: App, change: Partial<Pick<ShapeObject, 'line' | 'lineW' | 'dash'>>): void {
   app.objAct('Shape Outline', o => {
+    if (o.kind === 'ink') changeInk(o, change)
     if (o.kind !== 'shape' && o.kind !== 'pic') return
     // A weight or dash is asked for to be seen.
     if (!('line' in change) && !o.line) o.line = '#222222'
@@ -133,21 +143,28 @@ function changeLine(app: App, change: Partial<Pick<ShapeObject, 'line' | 'lineW'
   })
 }
 
+const weights = (app: App, now: number): MenuItem => ({
+  label: 'Weight',
+  sub: WEIGHTS.map(lineW => ({
+    label: `${lineW} pt`,
+    checked: Math.abs(now - lineW) < 0.01,
+    run: () => changeLine(app, { lineW }),
+  })),
+})
+
 function outlineMenu(app: App): MenuItem[] {
   const [first] = app.selectedObjs()
+  if (first?.kind === 'ink') {
+    const options = { noneLabel: null, recent: app.recentColors }
+    const color = paletteNode(line => line && changeLine(app, { line }), options)
+    return [{ node: color }, { sep: true }, weights(app, (first.strokes[0]?.width ?? POINT) / POINT)]
+  }
   const own = first?.kind === 'shape' || first?.kind === 'pic' ? first : null
   const dash = own?.kind === 'shape' ? own.dash : undefined
   return [
     colorMenu(app, 'No Outline', line => changeLine(app, { line })),
     { sep: true },
-    {
-      label: 'Weight',
-      sub: WEIGHTS.map(lineW => ({
-        label: `${lineW} pt`,
-        checked: (own?.lineW ?? 1) === lineW,
-        run: () => changeLine(app, { lineW }),
-      })),
-    },
+    weights(app, own?.lineW ?? 1),
     {
       label: 'Dashes',
       disabled: own?.kind !== 'shape',

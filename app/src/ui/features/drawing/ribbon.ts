@@ -15,12 +15,12 @@ export const ARRANGE_UPRIGHT: RibbonGroup = {
   label: 'Arrange',
   items: [ARRANGE.items[0]!, column(small('align', opens('alignMenu')), small('groupObj', opens('groupMenu')))],
 }
-const ACCESSIBILITY: RibbonGroup = { label: 'Accessibility', items: [big('objAlt')] }
+export const ACCESSIBILITY: RibbonGroup = { label: 'Accessibility', items: [big('objAlt')] }
 
 export const PICTURE_TAB: ObjectTab = {
   label: 'Picture Format',
   groups: [
-    { label: 'Adjust', items: [big('changePic')] },
+    { label: 'Adjust', items: [big('cropPic'), big('changePic')] },
     {
       label: 'Picture Styles',
       items: [

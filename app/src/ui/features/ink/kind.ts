@@ -1,7 +1,10 @@
 // Ink as a kind of drawing: it is hit only at its lines.
 import { meets, strokesOf } from '../../../engine/drawing/ink/strokes.ts'
 import type { InkObject } from '../../../engine/drawing/records.ts'
+import { big, opens } from '../../frame/ribbon/items.ts'
+import { ARRANGE } from '../../frame/ribbon/tabs.ts'
 import type { Kind } from '../drawing/kinds.ts'
+import { ACCESSIBILITY, SIZE } from '../drawing/ribbon.ts'
 import { paintInk } from './paint.ts'
 
 export const inkKind: Kind<InkObject> = {
@@ -9,6 +12,10 @@ export const inkKind: Kind<InkObject> = {
   turns: true,
   paint: (context, ink, { w, h }) => paintInk(context, ink, w, h),
   reach: () => 12,
+  tab: {
+    label: 'Ink Format',
+    groups: [{ label: 'Ink', items: [big('shapeOutline', opens('shapeOutline'))] }, ACCESSIBILITY, ARRANGE, SIZE],
+  },
   isStill: () => true,
   hits(ink, { x, y }, { w, h }, near) {
     const { iw, ih } = ink

@@ -7,6 +7,7 @@ import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { endHint, showHint } from '../../widgets/index.ts'
 import { ERASER, eraserDrag } from './erasing.ts'
+import { followFingers } from './fingers.ts'
 import { lassoDrag } from './lasso.ts'
 import { followPointer, penDrag } from './pen.ts'
 import { replay } from './replay.ts'
@@ -71,8 +72,6 @@ const operations = {
   showDrawTool(this: App): void {
     const { canvas } = this.grid
     canvas.style.cursor = this.drawTool ? cursorFor(this, this.drawTool) : ''
-    // A pen on a screen draws, and does not scroll.
-    canvas.style.touchAction = this.drawTool ? 'none' : ''
   },
   /** Whether nothing may be drawn here; the user is told. */
   inkBlocked(this: App): boolean {
@@ -196,6 +195,7 @@ export function installInkTools(app: typeof App): void {
       function () {
         previous.call(this)
         followPointer(this)
+        followFingers(this)
       },
   )
 }

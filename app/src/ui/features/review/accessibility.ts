@@ -1,5 +1,8 @@
 // The accessibility check: a list of what is hard to read, beside the sheet, so that each finding can be mended at once.
+import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { type AccessibilityIssue, accessibilityIssues } from '../../../engine/review/accessibility.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, stack } from '../../widgets/dialogs.ts'
@@ -10,28 +13,33 @@ import { mayShow } from './finding-places.ts'
 const ALL_CLEAR =
   'No accessibility issues found. People with disabilities should not have trouble reading this workbook.'
 
-function goTo(app: App, { uid, at, chart }: AccessibilityIssue): void {
+const drawnOn = (sheet: Sheet | null | undefined, id: string | undefined): Chart | DrawingObject | null =>
+  (sheet && [...sheet.charts, ...objectsOf(sheet)].find(one => one.id === id)) ?? null
+
+function goTo(app: App, { uid, at, drawing }: AccessibilityIssue): void {
   const sheet = app.wb.sheetByUid(uid)
   if (!sheet || !mayShow(sheet)) return
   if (sheet !== app.sheet) app.activateSheet(sheet)
-  const shown = chart === undefined ? undefined : sheet.charts.find(({ id }) => id === chart)
+  const shown = drawing === undefined ? null : drawnOn(sheet, drawing)
   if (shown) {
-    app.selectChart(shown.id)
+    app.selectDrawings([shown.id])
     app.grid.scrollIntoView(shown.anchor.r, shown.anchor.c)
   } else if (at) app.goToCell(sheet, at.r, at.c)
 }
 
-/** Asks for the description of a chart; whether it has one now. */
-async function describe(app: App, { uid, chart: id }: AccessibilityIssue): Promise<boolean> {
-  const chartNow = () => app.wb.sheetByUid(uid)?.charts.find(chart => chart.id === id)
-  const text = await app.promptText('Alt Text', 'Describe this chart in a sentence or two:', chartNow()?.alt)
-  const [sheet, chart] = [app.wb.sheetByUid(uid), chartNow()]
-  if (text === null || !sheet || !chart) return false
+/** Asks for the description of a chart or an object; whether it has one now. */
+async function describe(app: App, { uid, drawing: id }: AccessibilityIssue): Promise<boolean> {
+  const drawnNow = () => drawnOn(app.wb.sheetByUid(uid), id)
+  const before = drawnNow()
+  const what = before && 'kind' in before ? 'picture' : 'chart'
+  const text = await app.promptText('Alt Text', `Describe this ${what} in a sentence or two:`, before?.alt)
+  const [sheet, drawn] = [app.wb.sheetByUid(uid), drawnNow()]
+  if (text === null || !sheet || !drawn) return false
   const change = (): void => {
-    const now = chartNow()
+    const now = drawnNow()
     if (now) now.alt = text
   }
-  return app.act('Alt Text', drawingsOf(sheet, [chart]), change) === true
+  return app.act('Alt Text', drawingsOf(sheet, [drawn]), change) === true
 }
 
 function issueRow(app: App, issue: AccessibilityIssue): HTMLElement {
@@ -43,7 +51,7 @@ function issueRow(app: App, issue: AccessibilityIssue): HTMLElement {
     el('span', { class: 'muted' }, issue.fix),
   )
   const row = el('div', { class: 'issue' }, go)
-  if (issue.chart !== undefined) {
+  if (issue.drawing !== undefined) {
     const mend = async (): Promise<void> => {
       if (await describe(app, issue)) row.classList.add('mended')
     }

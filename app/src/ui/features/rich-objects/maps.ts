@@ -85,6 +85,8 @@ export const maps = {
         low: low.value ?? undefined,
         high: high.value ?? undefined,
       })
-    await this.dialogs.form('Format Map', body, { width: 420, check })
+    if (!(await this.dialogs.form('Format Map', body, { width: 420, check }))) return
+    const remark = leftOut(await this.mapValues({ ref: ref.value.trim() }))
+    if (remark) toast(remark, 5000)
   },
 }

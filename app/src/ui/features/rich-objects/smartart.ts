@@ -31,6 +31,14 @@ function setIn(box: HTMLTextAreaElement, isBack: boolean): boolean {
   return true
 }
 
+/** Begins a new line at the level of the one with the caret. */
+function breakLine(box: HTMLTextAreaElement): void {
+  const { selectionStart: from, selectionEnd: to, value } = box
+  const start = value.lastIndexOf('\n', from - 1) + 1
+  const [level = ''] = /^\t*/.exec(value.slice(start, from)) ?? []
+  box.setRangeText(`\n${level}`, from, to, 'end')
+}
+
 export const diagrams = {
   /** Asks for a diagram: a new one, or another one in the place of an object's. */
   async smartArtDialog(this: App, o: Drawn | null = null): Promise<void> {
@@ -58,6 +66,11 @@ export const diagrams = {
     }
     for (const control of [text, colors, style]) control.addEventListener('input', show)
     ownKeys(text, ({ key, shiftKey, ctrlKey, altKey }) => {
+      if (key === 'Enter' && !ctrlKey && !altKey) {
+        breakLine(text)
+        show()
+        return true
+      }
       // With nothing to move back, Shift+Tab leaves the text: the keyboard has no other way out.
       if (key !== 'Tab' || ctrlKey || altKey || !setIn(text, shiftKey)) return false
       show()

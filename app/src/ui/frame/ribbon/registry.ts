@@ -51,11 +51,11 @@ export function commandOf(app: App, row: CommandRow): RibbonCommand {
 }
 
 /** How well a command fits a text that Tell Me looks for, 0 being best; null when it does not. */
-function rank({ label, keywords }: RibbonCommand, text: string): number | null {
-  const name = label.toLowerCase()
-  if (name === '') return null
-  if (name.startsWith(text)) return 0
-  if (name.includes(text)) return 1
+function rank({ label, label2, keywords }: RibbonCommand, text: string): number | null {
+  if (label === '') return null
+  const names = [label2?.() ?? label, label].map(name => name.toLowerCase())
+  if (names.some(name => name.startsWith(text))) return 0
+  if (names.some(name => name.includes(text))) return 1
   return keywords?.includes(text) ? 2 : null
 }
 

@@ -21,8 +21,8 @@ interface ScrollExtent {
 }
 
 /** Pixels that a wheel turns for one row, and for one column. */
-const ROW_TURN = 33
-const COL_TURN = 50
+export const ROW_TURN = 33
+export const COL_TURN = 50
 
 /** Rows and columns of a page before the grid has measured how many it shows. */
 const USUAL = { row: 20, col: 8 }

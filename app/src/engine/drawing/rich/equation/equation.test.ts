@@ -46,6 +46,9 @@ test('equations mean what people type', () => {
     ['}x] (a \\foo 5.', 'x](a\\foo5.'],
     ['\\sqrt[3]{x', '√[3]{x}'],
     ['\\left.x\\right| y', 'x|y'],
+    ['a<=b, b >= c, x->0, x != 1, y<>2, p => q', 'a≤b,b≥c,x→0,x≠1,y≠2,p⇒q'],
+    ['5!=120', '5!=120'],
+    ['√(x+1)/2 + √2x + ∛8 + √', '{√{x+1}}/{2}+√{2}x+√[3]{8}+√{}'],
   ]
   for (const [source, meaning] of cases) assert.equal(said(parseMath(source)), meaning, source)
   for (const [name, source] of EQUATION_GALLERY) assert.doesNotMatch(said(parseMath(source)), /\\|\{\}/, name)

@@ -24,6 +24,13 @@ const DELIMITERS = new Map([
   ['vert', '|'],
 ])
 
+/** Root signs, with the small number on them. */
+const ROOTS = new Map([
+  ['√', ''],
+  ['∛', '3'],
+  ['∜', '4'],
+])
+
 const symbol = (v: string, more: Omit<MathSymbol, 't' | 'v'> = {}): MathSymbol => ({ t: 'sym', v, ...more })
 const isCharacter = (token: Token | undefined, signs: string): boolean => token?.k === 'ch' && signs.includes(token.v)
 const isOperator = (node: MathNode | undefined): boolean => node?.t === 'sym' && node.op === true
@@ -219,10 +226,17 @@ class Reader {
     }
     if (v === '(' || v === '[') return this.bracketed(v, 'bracket', ')]')
     if (v === '|') return this.bracketed(v, 'bar', '|')
+    const index = ROOTS.get(v)
+    if (index !== undefined) return this.typedRoot(index)
     if (v === '-') return symbol('−', { op: true })
     if (v === '*') return symbol('∗', { op: true })
     if (v === "'") return symbol('′')
     return symbol(v, { ...(/[a-z]/i.test(v) && { italic: true }), ...(OPS.has(v) && { op: true }) })
+  }
+  /** √x, or √(x+1) without the brackets. */
+  private typedRoot(index: string): MathNode {
+    const body = sideOf([this.group()])
+    return index ? { t: 'sqrt', index: symbol(index, { num: true }), body } : { t: 'sqrt', body }
   }
   /** What stands in brackets; one that nothing closes is a plain sign. */
   private bracketed(l: string, construct: Construct, closers: string): MathRow | MathDelimited {

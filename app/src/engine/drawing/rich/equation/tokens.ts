@@ -28,8 +28,22 @@ function wordsAt(source: string, start: number): { words: string; end: number } 
   return { words, end: at }
 }
 
-/** Word, sign, number (also 1,000,000), blanks, any other character. */
-const PIECE = /\\([a-z]+)|\\([^\n])|(\d{1,3}(?:,\d{3})+(?!\d)(?:\.\d+)?|\d*\.?\d+)|( +)|([\s\S])/iuy
+/** Signs that people type as several, by the commands for them. */
+const TYPED: ReadonlyMap<string, string> = new Map([
+  ['<=>', 'Leftrightarrow'],
+  ['<->', 'leftrightarrow'],
+  ['<=', 'le'],
+  ['>=', 'ge'],
+  ['<>', 'ne'],
+  ['!=', 'ne'],
+  ['->', 'to'],
+  ['=>', 'Rightarrow'],
+  ['+/-', 'pm'],
+])
+
+/** Word, sign, number (also 1,000,000), blanks, signs for one (5!=120 has none), any other character. */
+const PIECE =
+  /\\([a-z]+)|\\([^\n])|(\d{1,3}(?:,\d{3})+(?!\d)(?:\.\d+)?|\d*\.?\d+)|( +)|(<=>|<->|<=|>=|<>|(?<!\d)!=|->|=>|\+\/-)|([\s\S])/iuy
 
 export function tokenize(source: string): Token[] {
   const tokens: Token[] = []
@@ -40,7 +54,7 @@ export function tokenize(source: string): Token[] {
     const found = PIECE.exec(source)
     if (!found) break
     at = PIECE.lastIndex
-    const [, word, sign, number, blanks, character] = found
+    const [, word, sign, number, blanks, typed, character] = found
     if (blanks !== undefined) {
       const before = tokens.at(-1)
       // The blank behind \pi only ends its name.
@@ -54,7 +68,7 @@ export function tokenize(source: string): Token[] {
         ? { k: 'num', v: number }
         : character !== undefined
           ? { k: 'ch', v: character }
-          : { k: 'cmd', v: word ?? sign! }
+          : { k: 'cmd', v: word ?? sign ?? TYPED.get(typed!)! }
     if (isParted && !(token.k === 'ch' && '/^_'.includes(token.v))) token.gap = true
     isParted = false
     tokens.push(token)
