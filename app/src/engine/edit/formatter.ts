@@ -57,7 +57,8 @@ export class Formatter {
       sheet.wb.setStyleObj(sheet, r, c, style ?? EMPTY_STYLE)
       return
     }
-    const own = style ?? (sheet.layerStyle(r, c) && EMPTY_STYLE)
+    const below = sheet.layerStyle(r, c)
+    const own = style === below ? undefined : (style ?? EMPTY_STYLE)
     if (own) {
       sheet.ensureCell(r, c).style = own
       sheet.growBounds(r, c)
@@ -70,7 +71,7 @@ export class Formatter {
 
   /** Gives a row or column its format; a plain one where the format below would show through. */
   private setLayer(layer: Map<number, Style>, index: number, style: Style | undefined, below: Style | undefined): void {
-    const own = style ?? (below && EMPTY_STYLE)
+    const own = style === below ? undefined : (style ?? EMPTY_STYLE)
     if (own) layer.set(index, own)
     else layer.delete(index)
   }

@@ -68,6 +68,12 @@ function themeOf(data: unknown): Theme {
   }
 }
 
+function fontOf(data: unknown): Workbook['ownFont'] | undefined {
+  if (!isRecord(data)) return undefined
+  const { font, size } = data
+  return { ...(typeof font === 'string' && { font }), ...(typeof size === 'number' && { size }) }
+}
+
 /** In the order of saved records. */
 export const BOOK_FIELDS = {
   theme: row(themeOf, copyOf, 'steps', stays),
@@ -89,6 +95,7 @@ export const BOOK_FIELDS = {
     'nothing',
     stays,
   ),
+  ownFont: row(fontOf, ifSet, 'nothing', stays),
   codeName: row(saved => (typeof saved === 'string' ? saved : undefined), ifSet, 'steps', stays),
   vba: row(
     saved => vbaFromData(saved) ?? undefined,

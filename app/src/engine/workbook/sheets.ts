@@ -46,8 +46,9 @@ export function freshSheetName(wb: Workbook, base: string): string {
   return name
 }
 
-/** What cells without a format look like in the file of a workbook: sheets that are added to it look the same. */
-function usualStyle({ kept, sheets }: Workbook): Style | undefined {
+/** What cells without a format look like in a workbook: added sheets and cleared cells look the same. */
+export function usualStyle({ kept, sheets, ownFont }: Workbook): Style | undefined {
+  if (ownFont) return internStyle(ownFont)
   const look = (kept?.themedStyles ?? kept?.styles)?.looks[0]
   const [size, ...others] = new Set(sheets.map(({ allStyle }) => allStyle?.size))
   return internStyle(look ?? (kept && others.length === 0 && size ? { size } : null)) ?? undefined
@@ -56,6 +57,8 @@ function usualStyle({ kept, sheets }: Workbook): Style | undefined {
 function emptySheet(wb: Workbook, name: string): Sheet {
   const sheet = new Sheet(wb, name)
   sheet.allStyle = usualStyle(wb)
+  const alike = wb.ownFont && wb.sheets.find(({ allStyle }) => allStyle === sheet.allStyle)
+  if (alike) sheet.defaultRowH = alike.defaultRowH
   return sheet
 }
 

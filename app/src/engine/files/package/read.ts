@@ -159,7 +159,11 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
   const wb = await built(data, progress)
   wb.sensitivity = label
   finishSheets(wb, sheets, book)
-  if (isOwn(book)) wb.sheets.forEach(inheritFormats)
+  if (isOwn(book)) {
+    wb.sheets.forEach(inheritFormats)
+    const { font, size } = book.st.xfs[0] ?? {}
+    if (font || size) wb.ownFont = { ...(font && { font }), ...(size && { size }) }
+  }
   renameUnusable(wb, book.remarks)
 
   if (book.st.namedStyles.length > 0) wb.props.customStyles = book.st.namedStyles

@@ -9,6 +9,7 @@ import { clearConditions, clearRules } from '../../../engine/rules/placing.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { usualStyle } from '../../../engine/workbook/sheets.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -34,10 +35,11 @@ export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect)
 /** Removes the links of the cells in a rectangle, but for those that nobody sees. */
 export const clearLinks = (sheet: Sheet, area: Rect): void => clearKeys(sheet, sheet.links, area)
 
-/** Plain cells, rows and columns. */
+/** Plain cells, rows and columns, in the font of the workbook. */
 function clearLooks(sheet: Sheet, range: Rect): void {
   const unseen = unseenRows(sheet)
-  new Formatter(sheet, (style, r) => (r >= 0 && unseen.has(r) ? style : undefined)).format(range)
+  const plain = usualStyle(sheet.wb)
+  new Formatter(sheet, (style, r) => (r >= 0 && unseen.has(r) ? style : plain)).format(range)
   unmergeWhere(sheet, area => contains(range, area))
 }
 

@@ -1,4 +1,5 @@
 // New workbooks, as the user wants them.
+import { usualStyle } from '../../../engine/workbook/sheets.ts'
 import { Workbook } from '../../../engine/workbook/workbook.ts'
 import { fontPixels, LINE_HEIGHT } from '../../sheet/grid/fonts.ts'
 import { DEFAULT_OPTIONS, type Options } from '../../window/options.ts'
@@ -13,11 +14,12 @@ export function blankWorkbook(options: Options): Workbook {
   while (wb.sheets.length < options.sheetsInNew) wb.addSheet()
   const { fontName: font, fontSize: size } = options
   if (font === DEFAULT_OPTIONS.fontName && size === DEFAULT_OPTIONS.fontSize) return wb
+  wb.ownFont = {
+    ...(font !== DEFAULT_OPTIONS.fontName && { font }),
+    ...(size !== DEFAULT_OPTIONS.fontSize && { size }),
+  }
   for (const sheet of wb.sheets) {
-    sheet.allStyle = {
-      ...(font !== DEFAULT_OPTIONS.fontName && { font }),
-      ...(size !== DEFAULT_OPTIONS.fontSize && { size }),
-    }
+    sheet.allStyle = usualStyle(wb)
     sheet.defaultRowH = Math.max(sheet.defaultRowH, Math.ceil(fontPixels({ size }, 1) * LINE_HEIGHT) + 2)
   }
   return wb

@@ -5,6 +5,7 @@ import { messageOf } from '../../../engine/core/texts.ts'
 import { NORMAL } from '../../../engine/styles/cell-styles.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { NamedStyle } from '../../../engine/workbook/records.ts'
+import { usualStyle } from '../../../engine/workbook/sheets.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
@@ -36,7 +37,7 @@ const operations = {
 
   /** Gives the selection a named look; "Normal" takes the usual formats off. */
   applyCellStyle(this: App, style: Style, name: string): void {
-    this.applyStyle(name === 'Normal' ? NORMAL : style, 'Cell Style')
+    this.applyStyle(name === 'Normal' ? { ...NORMAL, ...usualStyle(this.wb) } : style, 'Cell Style')
   },
   /** The workbook's own cell styles, in the order in which they were added. */
   customStyles(this: App): [name: string, style: Style][] {

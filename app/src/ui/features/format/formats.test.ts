@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { edgeAt } from '../../../engine/edit/shared-edges.ts'
+import { reopened } from '../../../engine/files/package/package-fixture.ts'
+import { Workbook } from '../../../engine/index.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
@@ -228,5 +230,25 @@ test('the line between two cells goes, or changes, with the edge of either', () 
     assert.deepEqual([above?.t, above?.l, below?.b], [thin, thin, thin], what)
     app.doUndo()
     assert.deepEqual([...around(), sheet.getStyle(0, 1).borders?.b], [thin, thin, thin, thin, thin], what)
+  }
+})
+
+test('a workbook in a size of its own keeps it in new sheets and cleared cells, also after saving', async () => {
+  const app = headlessApp()
+  Object.assign(app.options, { fontSize: 14 })
+  await app.startBlank()
+  const sizeIn = (sheet = app.sheet): number | undefined => sheet.getStyle(0, 0).size
+  app.applyStyle({ size: null, bold: true }, 'Font Size')
+  assert.equal(sizeIn(), undefined)
+  app.fontSizeStep(-1)
+  assert.equal(sizeIn(), 10)
+  app.clearFormats()
+  assert.deepEqual([sizeIn(), app.activeStyle().bold], [14, undefined])
+  app.applyCellStyle({}, 'Normal')
+  assert.equal(sizeIn(), 14)
+  const added = app.wb.addSheet()
+  assert.deepEqual([sizeIn(added), added.defaultRowH], [14, app.sheet.defaultRowH])
+  for (const wb of [Workbook.deserialize(JSON.parse(JSON.stringify(app.wb.serialize()))), await reopened(app.wb)]) {
+    assert.deepEqual([sizeIn(wb.sheets[1]), sizeIn(wb.addSheet())], [14, 14])
   }
 })

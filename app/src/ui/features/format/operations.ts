@@ -6,7 +6,7 @@ import type { Style, StylePatch } from '../../../engine/types.ts'
 import { changeWords } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { SIZES } from '../../sheet/grid/fonts.ts'
+import { DEFAULT_SIZE, SIZES } from '../../sheet/grid/fonts.ts'
 import type { StyleChange } from './formats.ts'
 
 const MOST_INDENT = 250
@@ -39,8 +39,7 @@ function indented({ indent = 0, hAlign }: Style, by: 1 | -1, side: 'left' | 'rig
 const operations = {
   /** Makes the selected texts a step larger or smaller, each from its own size. */
   fontSizeStep(this: App, direction: 1 | -1): void {
-    const usual = this.options.fontSize || 11
-    const larger = ({ size }: Style): StylePatch => ({ size: nextSize(size ?? usual, direction) })
+    const larger = ({ size }: Style): StylePatch => ({ size: nextSize(size ?? DEFAULT_SIZE, direction) })
     const change = byStyle(style => ({
       ...larger(style),
       ...(style.words && { words: changeWords(style.words, larger) }),

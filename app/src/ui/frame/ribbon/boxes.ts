@@ -3,7 +3,7 @@
 import { isSameName } from '../../../engine/core/index.ts'
 import { BUILTIN_FORMATS, formatCategory, formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
-import { FONTS, SIZES } from '../../sheet/grid/fonts.ts'
+import { DEFAULT_SIZE, FONTS, SIZES } from '../../sheet/grid/fonts.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { closeMenus, el, esc, type MenuItem, showMenuBelow } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
@@ -19,8 +19,6 @@ interface Box {
   /** Pixels that the list is wide at least. */
   listWidth?: number
 }
-
-const DEFAULT_SIZE = 11
 
 /** A format's name, and below it the active cell in that format; texts have an example only where they differ. */
 function formatSample(app: App, name: string, code: string): string {
@@ -49,7 +47,7 @@ const BOXES: { readonly [kind in NonNullable<RibbonItem['kind']>]: Box } = {
   },
   size: {
     label: 'Font Size',
-    show: app => String(app.activeStyle().size ?? (app.options.fontSize || DEFAULT_SIZE)),
+    show: app => String(app.activeStyle().size ?? DEFAULT_SIZE),
     apply: (app, text) => {
       const size = Number.parseFloat(text)
       if (size >= 1 && size <= 409) app.applyStyle({ size: size === DEFAULT_SIZE ? null : size }, 'Font Size')

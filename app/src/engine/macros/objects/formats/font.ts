@@ -36,6 +36,9 @@ function fontStyle({ bold, italic }: Style): string {
   return italic ? 'Italic' : 'Regular'
 }
 
+/** Points of texts whose format names no size. */
+const USUAL_SIZE = 11
+
 const ignored: Member<XFont> = { read: () => false, write: () => undefined }
 
 const MEMBERS = members<XFont>({
@@ -49,7 +52,7 @@ const MEMBERS = members<XFont>({
     write: ({ target }, v, rt) => target.format({ underline: underline(v, rt) }),
   },
   size: {
-    read: ({ target, om }) => target.style.size ?? om.env.defaultFont().size,
+    read: ({ target }) => target.style.size ?? USUAL_SIZE,
     write: ({ target }, v, rt) => target.format({ size: Math.min(409, Math.max(1, num(v, rt))) }),
   },
   name: {
