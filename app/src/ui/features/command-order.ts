@@ -42,7 +42,8 @@ const ORDER = `
   resetWindow switchWindows viewMacros recordMacro relRefs vba devMacros macroSecurity comAddins excelAddins
   insertControls insertButton designMode devProps viewCode runDialog xmlSource xmlMap docPanel xmlImport xmlExport
   help tellMe training contactSupport terms privacy feedback about checkUpdates shortcuts fileNew fileOpen fileSave
-  fileSaveAs filePrint exportPdf options ribbonToggle
+  fileSaveAs filePrint exportPdf fileTemplates fileInfo fileShare fileExport fileClose account autoSave undo redo options
+  ribbonToggle
 `
 
 /** Ids of all commands in their order. */

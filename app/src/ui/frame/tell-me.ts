@@ -3,38 +3,96 @@ import type { App } from '../app.ts'
 import { icon } from '../widgets/icons/index.ts'
 import { byId, el, esc } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
-import type { RibbonCommand } from './ribbon/registry.ts'
+import { nameOf, type RibbonCommand } from './ribbon/registry.ts'
 import { definePens } from './ribbon/tabs.ts'
 
 const MOST_HITS = 12
-/** The place of commands without a use. */
-const LAST = 4
 
-/** What a command is called now. */
-const nameOf = ({ label, label2 }: RibbonCommand): string => label2?.() ?? label
+/** Words that don't tell what is wanted. */
+const FILLERS: ReadonlySet<string> = new Set(
+  'a an the my this that all to of in into on at as for from with by and or how do does can i is it me show make get want please'.split(
+    ' ',
+  ),
+)
+
+/** What people mean by a word that other commands have in their names. */
+const MEANT: ReadonlyMap<string, string> = new Map([
+  ['settings', 'options'],
+  ['preferences', 'options'],
+  ['clear', 'clearContents'],
+  ['contents', 'pasteValues'],
+  ['note', 'newNote'],
+  ['notes', 'newNote'],
+  ['comments', 'newComment'],
+  ['sum', 'autosum'],
+  ['total', 'autosum'],
+  ['average', 'sumAvg'],
+  ['formula', 'insertFunction'],
+  ['formulas', 'insertFunction'],
+  ['function', 'insertFunction'],
+  ['image', 'pictures'],
+  ['macro', 'viewMacros'],
+  ['macros', 'viewMacros'],
+  ['email', 'fileShare'],
+  ['csv', 'fromText'],
+  ['import', 'getData'],
+  ['sheet', 'insertSheet'],
+  ['row', 'insertRows'],
+  ['rows', 'insertRows'],
+  ['column', 'insertCols'],
+  ['columns', 'insertCols'],
+  ['freeze', 'freezePanes'],
+  ['freeze panes', 'freezePanes'],
+  ['color', 'fillColor'],
+  ['border', 'borders'],
+  ['outline', 'group'],
+  ['split cells', 'textToCols'],
+  ['rules', 'cfManage'],
+  ['validation', 'dataValidation'],
+  ['text', 'fmtText'],
+  ['date', 'fmtShortDate'],
+  ['clear filter', 'clearFilter'],
+])
+
+/** The words of a text that tell what is wanted, in lower case. */
+function tellingWords(text: string): readonly string[] {
+  const words = text.toLowerCase().match(/[^\s,.?!]+/g) ?? []
+  const telling = words.filter(word => !FILLERS.has(word))
+  return telling.length > 0 ? telling : words
+}
 
 /** The commands that fit a text as a whole; when there are none, those that fit each of its words. */
 function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
   const hits = ribbon.search(text)
   if (hits.length > 0) return hits
-  const words = text.trim().toLowerCase().split(/\s+/)
-  const [first = [], ...others] = words.map(word => ribbon.search(word))
-  const inName = ({ label }: RibbonCommand): number => words.filter(word => label.toLowerCase().includes(word)).length
-  return first.filter(hit => others.every(list => list.includes(hit))).toSorted((a, b) => inName(b) - inName(a))
+  const words = tellingWords(text)
+  /** A word in the plural finds what has it in the singular. */
+  const findWord = (word: string): readonly RibbonCommand[] => {
+    const found = ribbon.search(word, text)
+    return found.length === 0 && /...s$/.test(word) ? ribbon.search(word.slice(0, -1), text) : found
+  }
+  const [first = [], ...others] = words.map(findWord)
+  const inName = (command: RibbonCommand): number =>
+    words.filter(word => ` ${nameOf(command).toLowerCase()}`.includes(` ${word}`)).length
+  const behind = (hit: RibbonCommand): number =>
+    first.indexOf(hit) + others.reduce((sum, list) => sum + list.indexOf(hit), 0)
+  return first
+    .filter(hit => others.every(list => list.includes(hit)))
+    .toSorted((a, b) => inName(b) - inName(a) || behind(a) - behind(b))
 }
 /**
- * The commands that have the text as their name come first, those that open a dialog before others; what has no use where the user is, such as a PivotTable's
+ * The command that has the text as its name comes first; what has no use where the user is, such as a PivotTable's
  * commands away from one, comes last, and not at all beside one of the same name.
  */
-function commandsFor(app: App, text: string): readonly RibbonCommand[] {
+export function commandsFor(app: App, text: string): readonly RibbonCommand[] {
   const name = text.trim().toLowerCase()
-  const place = (command: RibbonCommand): number => {
-    if (command.enabled?.() === false) return LAST
-    return [`${name}...`, name].indexOf(nameOf(command).toLowerCase()) + 1 || LAST - 1
-  }
-  const hits = fitting(app, text).toSorted((a, b) => place(a) - place(b))
-  const names = new Map(hits.toReversed().map(hit => [hit.label, hit]))
-  return hits.filter(hit => place(hit) < LAST || names.get(hit.label) === hit).slice(0, MOST_HITS)
+  const isCalled = (command: RibbonCommand): boolean => nameOf(command).replace(/\.+$/, '').toLowerCase() === name
+  const place = (command: RibbonCommand): number => (command.enabled?.() === false ? 2 : isCalled(command) ? 0 : 1)
+  const meant = app.ribbon.cmds.get(MEANT.get(tellingWords(text).join(' ')) ?? '')
+  const others = fitting(app, text).filter(hit => hit !== meant)
+  const hits = [...(meant ? [meant] : []), ...others.toSorted((a, b) => place(a) - place(b))]
+  const names = new Map(hits.toReversed().map(hit => [nameOf(hit), hit]))
+  return hits.filter(hit => place(hit) < 2 || names.get(nameOf(hit)) === hit).slice(0, MOST_HITS)
 }
 
 /** Milliseconds after which the list closes when the box loses the focus. */
@@ -50,9 +108,12 @@ export function buildTellMe(app: App): void {
   let at = 0
 
   const draw = (): void => {
-    list.hidden = hits.length === 0
+    const text = input.value.trim()
+    list.hidden = text === ''
     input.ariaExpanded = String(!list.hidden)
+    const nothing = el('div', { class: 'menuHeader', role: 'status' }, `No command found for "${text}"`)
     list.replaceChildren(
+      ...(hits.length === 0 ? [nothing] : []),
       ...hits.map((hit, i) =>
         el('div', {
           id: `tellMeHit${i}`,

@@ -85,7 +85,8 @@ function autoSaveNotice({ options, filePath }: App): string {
   return 'AutoSave is on, but this file is not saved by itself: AutoSave works for Quintabel workbooks (.quinta).'
 }
 
-async function switchAutoSave(app: App): Promise<void> {
+/** Turns AutoSave on, for which a new workbook must be saved first, or off. */
+export async function switchAutoSave(app: App): Promise<void> {
   const { options } = app
   options.autoSave = !options.autoSave
   if (options.autoSave && app.filePath === null && !(await app.saveAs())) app.options.autoSave = false

@@ -16,6 +16,8 @@ export interface CommandRow {
   id: string
   /** Name on buttons and in menus; without one the command is not offered by name. */
   label: string
+  /** The name in lists and in search, where the label alone would leave open what it is about. */
+  fullName?: string
   /** Name of an icon. */
   icon: string
   does: Call | MenuCall | ((app: App) => void)

@@ -201,6 +201,8 @@ const operations = {
     if (this.ribbon.collapsed !== options.ribbonCollapsed) this.ribbon.setCollapsed(options.ribbonCollapsed)
     this.renderQat()
     this.ribbon.renderTabs()
+    this.ribbon.render()
+    this.updateStatus()
     this.grid.invalidate()
   },
   /** Puts a file first in the list of recent files. */

@@ -52,7 +52,13 @@ export const commands: readonly CommandRow[] = [
     tip: 'Combine values from several ranges into one summary.',
     keywords: 'consolidate combine sheets summary',
   },
-  { id: 'whatIf', label: 'What-If Analysis', icon: 'whatIf', does: menu('whatIf') },
+  {
+    id: 'whatIf',
+    label: 'What-If Analysis',
+    icon: 'whatIf',
+    does: menu('whatIf'),
+    keywords: 'scenarios goal seek data table',
+  },
   {
     id: 'scenarioMgr',
     label: 'Scenario Manager...',
@@ -60,7 +66,7 @@ export const commands: readonly CommandRow[] = [
     does: call('scenarioManager'),
     keywords: 'scenario what if best case worst case',
   },
-  { id: 'goalSeek', label: 'Goal Seek...', icon: 'whatIf', does: dialog('goalSeek') },
+  { id: 'goalSeek', label: 'Goal Seek...', icon: 'whatIf', does: dialog('goalSeek'), keywords: 'solve for break even' },
   {
     id: 'dataTable',
     label: 'Data Table...',

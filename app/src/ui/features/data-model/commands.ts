@@ -30,6 +30,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'ppManage',
     label: 'Manage',
+    fullName: 'Manage Data Model in Power Pivot',
     icon: 'dataModel',
     does: call('powerPivotWindow'),
     tip: "Open the Power Pivot window: the Data Model's tables, measures and diagram.",
@@ -69,6 +70,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'ppDetect',
     label: 'Detect',
+    fullName: 'Detect Relationships',
     icon: 'findRelationships',
     does: call('detectRelationshipsNow'),
     tip: "Find and make relationships between the Data Model's tables.",
@@ -77,6 +79,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'ppPivot',
     label: 'PivotTable',
+    fullName: 'PivotTable from Data Model',
     icon: 'pivot',
     does: call('insertPivot', { model: true }),
     tip: 'Insert a PivotTable that uses the Data Model.',

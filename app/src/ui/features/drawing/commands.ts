@@ -40,7 +40,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'picture',
     does: call('insertPicture'),
     tip: 'Insert a picture from your computer.',
-    keywords: 'picture image photo insert logo',
+    keywords: 'picture image photo insert logo insert image jpg png',
   },
   {
     id: 'shapes',
@@ -48,7 +48,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'shapes',
     does: menu('shapesGallery'),
     tip: 'Draw a rectangle, circle, arrow, line, star or callout.',
-    keywords: 'shapes rectangle circle oval arrow line star callout flowchart',
+    keywords: 'shapes rectangle circle oval arrow line star callout flowchart draw box arrows',
   },
   {
     id: 'icons',
@@ -95,7 +95,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Selection Pane',
     icon: 'selectionPane',
     does: call('toggleSelPane'),
-    keywords: 'selection pane objects',
+    keywords: 'selection pane objects layers',
   },
   {
     id: 'align',
@@ -103,11 +103,12 @@ export const commands: readonly CommandRow[] = [
     icon: 'alignObjects',
     does: menu('alignMenu'),
     tip: 'Line up or evenly space the selected objects.',
-    keywords: 'align distribute objects snap grid',
+    keywords: 'align distribute objects snap grid arrange line up',
   },
   {
     id: 'groupObj',
     label: 'Group',
+    fullName: 'Group Objects',
     icon: 'groupObjects',
     does: menu('groupMenu'),
     tip: 'Join objects so they move and size as one.',
@@ -147,6 +148,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'textOptions',
     label: 'Text',
+    fullName: 'Text Options',
     icon: 'textF',
     does: menu('textOptions'),
     tip: 'Font, size, bold and alignment of the text in the shape.',
@@ -177,7 +179,7 @@ export const commands: readonly CommandRow[] = [
     label: 'Size and Properties',
     icon: 'resize',
     does: call('objSizeDialog'),
-    keywords: 'same size width height rotation placement',
+    keywords: 'same size width height rotation placement align same size',
   },
   {
     id: 'picStyles',
@@ -196,7 +198,7 @@ export const commands: readonly CommandRow[] = [
   },
   { id: 'changePic', label: 'Change Picture', icon: 'picture', does: call('changePicture') },
   { id: 'picBorder', label: 'Picture Border', icon: 'borders', does: menu('shapeOutline') },
-  { id: 'objDelete', label: 'Delete', icon: 'deleteCells', does: call('deleteObjs') },
+  { id: 'objDelete', label: 'Delete', fullName: 'Delete Object', icon: 'deleteCells', does: call('deleteObjs') },
 ]
 
 export const menus: { readonly [id: string]: MenuRow } = {

@@ -3,9 +3,22 @@ import { call, dialog } from '../../window/calls.ts'
 import type { CommandRow, MenuRow } from '../../window/commands.ts'
 
 export const commands: readonly CommandRow[] = [
-  { id: 'clearAll', label: 'Clear All', icon: 'clear', does: call('clearAll') },
-  { id: 'clearFormats', label: 'Clear Formats', icon: 'clear', does: call('clearFormats') },
-  { id: 'clearContents', label: 'Clear Contents', icon: 'clear', kbd: 'Delete', does: call('clearContents') },
+  { id: 'clearAll', label: 'Clear All', icon: 'clear', does: call('clearAll'), keywords: 'erase reset everything' },
+  {
+    id: 'clearFormats',
+    keywords: 'clear formatting remove formatting plain',
+    label: 'Clear Formats',
+    icon: 'clear',
+    does: call('clearFormats'),
+  },
+  {
+    id: 'clearContents',
+    label: 'Clear Contents',
+    icon: 'clear',
+    kbd: 'Delete',
+    does: call('clearContents'),
+    keywords: 'empty cells erase',
+  },
   { id: 'clearLinks', label: 'Clear Hyperlinks', icon: 'clear', does: call('removeLinks') },
   {
     id: 'dictate',
@@ -17,8 +30,21 @@ export const commands: readonly CommandRow[] = [
     tip: 'Talk instead of typing. Windows turns what you say into text in the active cell, on this PC, without the internet.',
     keywords: 'dictate dictation voice speech talk microphone speak type',
   },
-  { id: 'link', label: 'Link', icon: 'link', kbd: 'Ctrl+K', does: dialog('hyperlink') },
-  { id: 'symbol', label: 'Symbol', icon: 'symbol', does: dialog('symbol') },
+  {
+    id: 'link',
+    label: 'Link',
+    icon: 'link',
+    kbd: 'Ctrl+K',
+    does: dialog('hyperlink'),
+    keywords: 'hyperlink hyperlinks url web address email link to',
+  },
+  {
+    id: 'symbol',
+    label: 'Symbol',
+    icon: 'symbol',
+    does: dialog('symbol'),
+    keywords: 'special character emoji omega copyright checkmark check mark',
+  },
 ]
 
 export const menus: { readonly [id: string]: MenuRow } = {

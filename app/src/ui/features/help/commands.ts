@@ -5,7 +5,7 @@ import { call, dialog, fileView } from '../../window/calls.ts'
 import type { CommandRow } from '../../window/commands.ts'
 
 export const commands: readonly CommandRow[] = [
-  { id: 'help', label: 'Help', icon: 'help', kbd: 'F1', does: dialog('help') },
+  { id: 'help', label: 'Help', icon: 'help', kbd: 'F1', does: dialog('help'), keywords: 'f1 manual guide' },
   {
     id: 'tellMe',
     label: 'Tell Me What You Want to Do',
@@ -42,7 +42,19 @@ export const commands: readonly CommandRow[] = [
     keywords: 'privacy policy data online tracking legal',
   },
   { id: 'feedback', label: 'Feedback', icon: 'feedback', does: fileView('feedback') },
-  { id: 'about', label: 'About Quintabel', icon: 'info', does: dialog('about') },
-  { id: 'checkUpdates', label: 'Check for Updates', icon: 'refresh', does: call('checkForUpdates') },
-  { id: 'shortcuts', label: 'Keyboard Shortcuts', icon: 'keyboard', does: dialog('help', 'keys') },
+  { id: 'about', label: 'About Quintabel', icon: 'info', does: dialog('about'), keywords: 'version' },
+  {
+    id: 'checkUpdates',
+    label: 'Check for Updates',
+    icon: 'refresh',
+    does: call('checkForUpdates'),
+    keywords: 'update version upgrade',
+  },
+  {
+    id: 'shortcuts',
+    label: 'Keyboard Shortcuts',
+    icon: 'keyboard',
+    does: dialog('help', 'keys'),
+    keywords: 'hotkeys keys keyboard',
+  },
 ]

@@ -28,6 +28,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'drawSelect',
     label: 'Select Objects',
+    fullName: 'Select Drawn Objects',
     icon: 'drawSelect',
     does: call('setDrawTool', null),
     on: app => app.drawTool === null,
@@ -63,6 +64,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'drawRuler',
     label: 'Ruler',
+    fullName: 'Ruler for Drawing',
     icon: 'drawRulerIc',
     does: call('toggleRuler'),
     on: app => app.ruler !== null,

@@ -63,10 +63,12 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'insertControls',
     label: 'Insert',
+    fullName: 'Insert Form Control',
     icon: 'insertCtrl',
     does: menu('insertControls'),
     tip: 'Insert a button that runs a macro.',
-    keywords: 'form control check box checkbox option button list box combo box scroll bar spin button',
+    keywords:
+      'form control check box checkbox option button list box combo box scroll bar spin button tick box checkbox',
   },
   {
     id: 'insertButton',
@@ -86,6 +88,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'devProps',
     label: 'Properties',
+    fullName: 'Control Properties',
     icon: 'properties',
     does: call('devPropsDialog'),
     tip: 'Properties of the selected button or shape, or of the sheet (code name, ScrollArea, very hidden).',

@@ -51,8 +51,6 @@ const operations = {
       for (const one of sections.toReversed()) if ((await one.store?.()) === false) return false
       app.applyOptions()
       await app.saveSettings()
-      app.ribbon.renderTabs()
-      app.ribbon.render()
       return undefined
     }
     const buttons = [{ label: 'OK', primary: true, run: store }, { label: 'Cancel' }]

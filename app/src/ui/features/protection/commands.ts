@@ -33,8 +33,16 @@ export const commands: readonly CommandRow[] = [
     icon: 'protectSheet',
     does: protectSheet,
     label2: app => (app.sheet.protection ? 'Unprotect Sheet...' : 'Protect Sheet...'),
+    keywords: 'unprotect password lock sheet read only',
   },
-  { id: 'lockCell', label: 'Lock Cell', icon: 'protectSheet', does: toggleLock, on: isLocked },
+  {
+    id: 'lockCell',
+    label: 'Lock Cell',
+    icon: 'protectSheet',
+    does: toggleLock,
+    on: isLocked,
+    keywords: 'lock cells unlock unlocked locked',
+  },
   {
     id: 'sensitivity',
     label: 'Sensitivity',
@@ -49,6 +57,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'protectWorkbook',
     does: dialog('protectWorkbook'),
     on: app => isStructureProtected(app.wb),
+    keywords: 'password unprotect structure sheets',
   },
   {
     id: 'allowEdit',
@@ -65,7 +74,7 @@ export const commands: readonly CommandRow[] = [
     does: app => app.trackChangesMenu(app.ribbon.lastAnchor),
     on: app => app.tracking(),
     tip: 'Keep track of who changed which cell, then accept or reject the changes.',
-    keywords: 'track changes highlight accept reject legacy',
+    keywords: 'track changes highlight accept reject legacy history who changed',
   },
   {
     id: 'shareWorkbook',

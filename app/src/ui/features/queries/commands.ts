@@ -81,6 +81,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'combineMerge',
     label: 'Merge',
+    fullName: 'Merge Queries',
     icon: 'mergeQ',
     does: call('combineQueries', 'join'),
     tip: 'Bring columns from one query into another, for the rows that match.',
@@ -89,6 +90,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'combineAppend',
     label: 'Append',
+    fullName: 'Append Queries',
     icon: 'appendQ',
     does: call('combineQueries', 'append'),
     tip: 'Add the rows of one query below another.',
@@ -123,6 +125,7 @@ export const commands: readonly CommandRow[] = [
     kbd: 'Ctrl+Alt+F5',
     does: call('refreshAllData'),
     tip: 'Refresh every query and PivotTable in the workbook, then recalculate.',
+    keywords: 'update reload queries',
   },
   {
     id: 'queriesPane',
@@ -135,6 +138,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'connProps',
     label: 'Properties',
+    fullName: 'Connection Properties',
     icon: 'properties',
     does: call('dataProperties'),
     tip: 'Refresh and layout settings for the query of the selected table.',
@@ -151,6 +155,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'qEdit',
     label: 'Edit',
+    fullName: 'Edit Query',
     icon: 'queries',
     does: withQuery((app, query) => app.openQueryEditor(query)),
     enabled: app => app.queryHere() !== null,
@@ -159,6 +164,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'qProps',
     label: 'Properties',
+    fullName: 'Query Properties',
     icon: 'properties',
     does: withQuery((app, query) => app.queryProperties(query)),
     enabled: app => app.queryHere() !== null,
@@ -166,6 +172,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'qDelete',
     label: 'Delete',
+    fullName: 'Delete Query',
     icon: 'clear',
     does: withQuery((app, query) => app.deleteQuery(query)),
     enabled: app => app.queryHere() !== null,
@@ -173,6 +180,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'qRefresh',
     label: 'Refresh',
+    fullName: 'Refresh Query',
     icon: 'refresh',
     kbd: 'Alt+F5',
     does: withQuery((app, query) => app.refreshQueries([query])),
@@ -203,6 +211,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'qMerge',
     label: 'Merge',
+    fullName: 'Merge with Another Query',
     icon: 'mergeQ',
     does: withQuery((app, query) => app.combineQueries('join', query.name)),
     enabled: app => app.queryHere() !== null,
@@ -210,6 +219,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'qAppend',
     label: 'Append',
+    fullName: 'Append Another Query',
     icon: 'appendQ',
     does: withQuery((app, query) => app.combineQueries('append', query.name)),
     enabled: app => app.queryHere() !== null,
@@ -217,6 +227,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'tblQRefresh',
     label: 'Refresh',
+    fullName: 'Refresh Table',
     icon: 'refresh',
     kbd: 'Alt+F5',
     does: call('refreshHere'),

@@ -12,8 +12,14 @@ function editNote(app: App): void {
 
 export const commands: readonly CommandRow[] = [
   { id: 'clearComments', label: 'Clear Comments and Notes', icon: 'clear', does: call('clearNotes') },
-  { id: 'newComment', label: 'New Comment', icon: 'comment', does: editNote },
-  { id: 'newNote', label: 'New Note', icon: 'note', does: editNote },
+  { id: 'newComment', label: 'New Comment', icon: 'comment', does: editNote, keywords: 'add comment insert comment' },
+  {
+    id: 'newNote',
+    label: 'New Note',
+    icon: 'note',
+    does: editNote,
+    keywords: 'add note insert note memo remark notes',
+  },
   {
     id: 'spelling',
     label: 'Spelling',
@@ -21,7 +27,7 @@ export const commands: readonly CommandRow[] = [
     kbd: 'F7',
     does: call('spelling'),
     tip: 'Check the spelling of text on the sheet.',
-    keywords: 'spelling spell check dictionary proofing',
+    keywords: 'spelling spell check dictionary proofing typo typos grammar autocorrect',
   },
   {
     id: 'thesaurus',
@@ -73,6 +79,7 @@ export const commands: readonly CommandRow[] = [
     icon: 'showComments',
     does: call('toggleShowNotes'),
     on: app => app.showNotes,
+    keywords: 'read comments',
   },
   {
     id: 'showAllNotes',
@@ -80,5 +87,6 @@ export const commands: readonly CommandRow[] = [
     icon: 'showNotes',
     does: call('toggleShowNotes'),
     on: app => app.showNotes,
+    keywords: 'read notes',
   },
 ]

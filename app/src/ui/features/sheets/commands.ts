@@ -19,19 +19,38 @@ export const commands: readonly CommandRow[] = [
     icon: 'insertCells',
     kbd: 'Shift+F11',
     does: call('insertSheet', true),
-    keywords: 'new sheet add sheet',
+    keywords: 'new sheet add sheet new tab add tab worksheet',
   },
-  { id: 'deleteSheet', label: 'Delete Sheet', icon: 'deleteCells', does: app => void app.deleteSheet(app.sheet) },
+  {
+    id: 'deleteSheet',
+    label: 'Delete Sheet',
+    icon: 'deleteCells',
+    does: app => void app.deleteSheet(app.sheet),
+    keywords: 'remove sheet delete tab',
+  },
   { id: 'hideSheet', label: 'Hide Sheet', icon: 'hideWin', does: app => app.hideSheet(app.sheet) },
-  { id: 'unhideSheet', label: 'Unhide Sheet...', icon: 'unhideWin', does: dialog('unhideSheet') },
-  { id: 'renameSheet', label: 'Rename Sheet', icon: 'rename', does: renameSheet },
+  {
+    id: 'unhideSheet',
+    label: 'Unhide Sheet...',
+    icon: 'unhideWin',
+    does: dialog('unhideSheet'),
+    keywords: 'show hidden sheet',
+  },
+  { id: 'renameSheet', label: 'Rename Sheet', icon: 'rename', does: renameSheet, keywords: 'rename tab sheet name' },
   {
     id: 'moveCopySheet',
     label: 'Move or Copy Sheet...',
     icon: 'copy',
     does: app => void app.dialogs.moveCopySheet(app.sheet),
+    keywords: 'duplicate sheet copy sheet move tab',
   },
-  { id: 'tabColor', label: 'Tab Color', icon: 'tabColor', does: menu('tabColor'), keywords: 'sheet color' },
+  {
+    id: 'tabColor',
+    label: 'Tab Color',
+    icon: 'tabColor',
+    does: menu('tabColor'),
+    keywords: 'sheet color colour color tab',
+  },
 ]
 
 export const menus: { readonly [id: string]: MenuRow } = {

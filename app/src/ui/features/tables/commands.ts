@@ -21,7 +21,7 @@ export const commands: readonly CommandRow[] = [
     kbd: 'Ctrl+T',
     does: call('newTable'),
     tip: 'Create a table to organize and analyze related data.',
-    keywords: 'table format as table list structured',
+    keywords: 'table format as table list structured make table create table',
   },
   {
     id: 'tblStyles',
@@ -49,6 +49,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'tblRemoveDup',
     label: 'Remove Duplicates',
+    fullName: 'Remove Duplicates from Table',
     icon: 'removeDup',
     does: dialog('removeDuplicates'),
     enabled: inTable,
@@ -56,6 +57,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'tblSlicer',
     label: 'Insert Slicer',
+    fullName: 'Insert Slicer for Table',
     icon: 'slicer',
     does: call('insertSlicerDialog'),
     enabled: inTable,

@@ -19,6 +19,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'themeColors',
     label: 'Colors',
+    fullName: 'Theme Colors',
     icon: 'colors',
     does: menu('themeColorsGallery'),
     tip: 'Pick the theme colors used by color menus, tables and cell styles.',
@@ -27,6 +28,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'themeFonts',
     label: 'Fonts',
+    fullName: 'Theme Fonts',
     icon: 'fonts',
     does: menu('themeFontsGallery'),
     tip: 'Pick the heading and body fonts of the theme.',
@@ -35,6 +37,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'themeEffects',
     label: 'Effects',
+    fullName: 'Theme Effects',
     icon: 'effects',
     does: menu('themeEffects'),
     tip: 'Change the look of shapes: shadows, glow and beveled edges for the whole workbook.',

@@ -10,7 +10,7 @@ function openNewWindow({ api, filePath }: App): void {
 }
 
 export const commands: readonly CommandRow[] = [
-  { id: 'newWindow', label: 'New Window', icon: 'newWindow', does: openNewWindow },
+  { id: 'newWindow', label: 'New Window', icon: 'newWindow', does: openNewWindow, keywords: 'second window' },
   { id: 'arrangeAll', label: 'Arrange All', icon: 'arrangeAll', does: call('arrangeAllDialog') },
   { id: 'hideWindow', label: 'Hide Window', icon: 'hideWin', does: call('hideWindow') },
   { id: 'unhideWindow', label: 'Unhide Window', icon: 'unhideWin', does: call('unhideWindowDialog') },

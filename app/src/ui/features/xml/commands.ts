@@ -14,6 +14,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'xmlSource',
     label: 'Source',
+    fullName: 'XML Source',
     icon: 'xmlSource',
     does: toggleXmlSource,
     tip: 'The XML Source pane: map XML elements to cells.',
@@ -29,6 +30,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'xmlImport',
     label: 'Import',
+    fullName: 'Import XML',
     icon: 'getData',
     does: call('xmlImport'),
     tip: 'Import an XML data file.',
@@ -37,6 +39,7 @@ export const commands: readonly CommandRow[] = [
   {
     id: 'xmlExport',
     label: 'Export',
+    fullName: 'Export XML',
     icon: 'export',
     does: call('xmlExport'),
     tip: 'Export the mapped cells as an XML file.',

@@ -91,14 +91,14 @@ export class Ribbon {
     this.hideFloating()
   }
   /** What Tell Me finds for a text, best first. */
-  search(text: string): RibbonCommand[] {
-    return searchCommands(this.cmds.values(), text)
+  search(text: string, typed = text): RibbonCommand[] {
+    return searchCommands(this.cmds.values(), text, typed)
   }
   /** Every command that has a name, by name. */
   commandList(): { id: string; label: string; icon: string }[] {
     return [...this.cmds.values()]
       .filter(({ label }) => label !== '')
-      .map(({ id, label, icon }) => ({ id, label, icon }))
+      .map(command => ({ id: command.id, label: command.fullName ?? command.label, icon: command.icon }))
       .sort((a, b) => a.label.localeCompare(b.label))
   }
 

@@ -9,6 +9,8 @@ export interface RibbonCommand {
   id: string
   /** Name on buttons and in menus; without one the command is not offered by name. */
   label: string
+  /** The name where it doesn't stand beside others of its group. */
+  fullName?: string
   /** Name of an icon. */
   icon: string
   run: () => void
@@ -50,21 +52,43 @@ export function commandOf(app: App, row: CommandRow): RibbonCommand {
   }
 }
 
-/** How well a command fits a text that Tell Me looks for, 0 being best; null when it does not. */
-function rank({ label, label2, keywords }: RibbonCommand, text: string): number | null {
-  if (label === '') return null
-  const names = [label2?.() ?? label, label].map(name => name.toLowerCase())
-  if (names.some(name => name.startsWith(text))) return 0
-  if (names.some(name => name.includes(text))) return 1
-  return keywords?.includes(text) ? 2 : null
-}
+/** What search calls a command, and what it can be called besides. */
+const namesOf = ({ label, fullName, label2 }: RibbonCommand): readonly [string, ...string[]] =>
+  fullName ? [fullName] : [label2?.() ?? label, label]
+export const nameOf = (command: RibbonCommand): string => namesOf(command)[0]
 
-/** The commands that fit a text, best first. */
-export function searchCommands(commands: Iterable<RibbonCommand>, text: string): RibbonCommand[] {
+/** Takes things away at once. Those that ask first are listed behind the others. */
+const CLEARS = /^(clear|delete|remove|reset)\b/i
+const ASKS_FIRST: ReadonlySet<string> = new Set(['removeDup', 'tblRemoveDup'])
+/** The user wants something gone. */
+const GONE = /\b(cle(a|ar)?|del(e|et|ete)?|rem(o|ov|ove)?|res(e|et)?|erase|empty)\b/i
+
+/** How well a command fits a text that Tell Me looks for, 0 being best; null when it does not. */
+function rank(command: RibbonCommand, text: string, typed: string): number | null {
+  const { id, label, keywords = '' } = command
+  if (label === '') return null
+  const names = namesOf(command).map(name => name.toLowerCase())
+  const isGone = CLEARS.test(label) && !GONE.test(typed)
+  if (isGone && !ASKS_FIRST.has(id)) return null
+  const behind = isGone ? BEHIND : 0
+  if (names.some(name => name.startsWith(text))) return behind
+  const inNames = names.map(name => ` ${name}`).join('\n')
+  const places = [inNames, ` ${keywords} `, ` ${keywords}`, inNames, keywords]
+  const wanted = [` ${text}`, ` ${text} `, ` ${text}`, text, text]
+  const found = places.findIndex((place, i) => place.includes(wanted[i]!))
+  return found < 0 ? null : behind + 1 + found
+}
+const BEHIND = 10
+
+/**
+ * The commands that fit a text, best first. It may be one word of all that was typed: only that tells whether something
+ * shall be cleared.
+ */
+export function searchCommands(commands: Iterable<RibbonCommand>, text: string, typed = text): RibbonCommand[] {
   const wanted = text.trim().toLowerCase()
   if (wanted === '') return []
   const hits = [...commands].flatMap(command => {
-    const score = rank(command, wanted)
+    const score = rank(command, wanted, typed)
     return score === null ? [] : { command, score }
   })
   return hits.toSorted((a, b) => a.score - b.score).map(({ command }) => command)

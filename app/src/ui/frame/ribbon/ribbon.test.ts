@@ -16,7 +16,7 @@ import type { RibbonItem } from './items.ts'
 import { searchCommands } from './registry.ts'
 import { HELP_TAB, MAIN_TABS } from './tabs.ts'
 
-test('commands are found by how their names begin, by what they contain, then by further words', () => {
+test('commands are found by how their names begin, by the words in them, by further words, then by what these contain', () => {
   const command = (id: string, label: string, extra = {}) => ({ id, label, icon: '', run: () => {}, ...extra })
   const commands = [
     command('fill', 'Fill Color', { keywords: 'bold paint' }),
@@ -26,7 +26,7 @@ test('commands are found by how their names begin, by what they contain, then by
     command('silent', '', { keywords: 'bold' }),
   ]
   const found = (text: string): string[] => searchCommands(commands, text).map(({ id }) => id)
-  assert.deepEqual(found(' BOLD '), ['boldFace', 'bold', 'semi', 'fill'])
+  assert.deepEqual(found(' BOLD '), ['boldFace', 'bold', 'fill', 'semi'])
   assert.deepEqual([found('  '), found('color fill')], [[], []])
 })
 
@@ -39,7 +39,7 @@ test('every command has its place in the order, and search follows it', () => {
     sort: 'sortAZ sortZA sortDialog customSort',
     merge: 'mergeCenter mergeAcross mergeCells combineMerge qMerge unmerge',
     'number format':
-      'pasteFormulasNum pasteValuesNum accounting fmtGeneral fmtNumber fmtCurrency fmtAccounting fmtShortDate fmtLongDate fmtTime fmtPercentage fmtFraction fmtScientific fmtText',
+      'fmtGeneral fmtNumber fmtCurrency fmtAccounting fmtShortDate fmtLongDate fmtTime fmtPercentage fmtFraction fmtScientific fmtText',
     pivot: 'pivotTable pvStyles pivotChart ppPivot',
   }
   for (const [text, ids] of Object.entries(cases)) {

@@ -1,0 +1,66 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { headlessApp } from '../testing/headless.ts'
+import { nameOf } from './ribbon/registry.ts'
+import { commandsFor } from './tell-me.ts'
+
+/** What people type, and the command that they mean. */
+const MEANT: { readonly [id: string]: string } = {
+  newComment: 'comment, comments, add a comment',
+  link: 'hyperlink, link, web address',
+  insertSheet: 'sheet, new sheet',
+  cfMenu: 'duplicates, highlight duplicates',
+  filePrint: 'print preview, print',
+  exportPdf: 'save as pdf',
+  undo: 'undo',
+  fileNew: 'new workbook',
+  fileTemplates: 'template, templates',
+  headerFooter: 'page number, footer',
+  pageSetup: 'fit to page',
+  pageSize: 'a4',
+  printTitles: 'repeat header',
+  lockCell: 'lock cells',
+  painter: 'copy format',
+  options: 'dark, settings, default font',
+  protectSheet: 'unprotect, protect',
+  dataValidation: 'data validation, dropdown, validation',
+  chartElements: 'legend, chart title',
+  chartTrendline: 'trendline',
+  objSize: 'same size',
+  freezePanes: 'freeze, how do I freeze panes?',
+  clearContents: 'clear',
+  clearFilter: 'clear filter',
+  deleteRows: 'delete rows, remove a row',
+  removeDup: 'remove duplicates',
+  insertFunction: 'vlookup, formula',
+  replace: 'find and replace',
+}
+
+test('search finds first what people mean', () => {
+  const app = headlessApp()
+  for (const [id, texts] of Object.entries(MEANT)) {
+    for (const text of texts.split(', ')) assert.equal(commandsFor(app, text)[0]?.id, id, text)
+  }
+})
+
+test('commands that clear something are offered to those who ask for it', () => {
+  const app = headlessApp()
+  const offered = (text: string): string[] =>
+    commandsFor(app, text)
+      .map(nameOf)
+      .filter(name => /clear|delete|remove/i.test(name))
+  for (const text of ['comment', 'hyperlink', 'sheet', 'contents', 'arrows', 'links', 'formats', 'rules']) {
+    assert.deepEqual(offered(text), [], text)
+  }
+  assert.deepEqual(offered('remove arrows'), ['Remove Arrows'])
+})
+
+test('no two commands have the same name in lists', () => {
+  const names = headlessApp()
+    .ribbon.commandList()
+    .map(({ label }) => label)
+  assert.deepEqual(
+    names.filter((name, i) => names.indexOf(name) !== i),
+    [],
+  )
+})
