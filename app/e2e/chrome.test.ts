@@ -281,6 +281,7 @@ test('the search box finds a command and runs it', async () => {
     'View Gridlines',
     'Print Gridlines',
     'Align',
+    'Add Chart Element',
   ])
   await input.press('Enter')
   assert.deepEqual(await page.evaluate(() => [app.sheet.showGrid, document.activeElement?.id]), [false, 'grid'])

@@ -37,6 +37,15 @@ const PAINTED = 40
 const ARROW =
   '<svg viewBox="0 0 26 26" width="26" height="26"><path d="M1 1l6.5 19 3.6-7.4 7.9-3.1z" fill="#fff" stroke="#1b1d22" stroke-width="1.6" stroke-linejoin="round"/></svg>'
 
+/** The formula that a step has the user type, when a cell holds it without its "="; null otherwise. */
+function formulaWithoutSign({ sheet }: App, say: string): string | null {
+  const formula = /\*\*=([^*]+(?:\*[^*]+)*)\*\*/.exec(say)?.[1]
+  const plain = (text: string): string => text.replace(/\s/g, '').toUpperCase()
+  if (!formula) return null
+  const isTyped = [...sheet.cells.values()].some(({ input }) => input !== null && plain(input) === plain(formula))
+  return isTyped ? formula : null
+}
+
 export class LearningCentre {
   readonly app: App
   readonly lessons = LESSONS
@@ -191,6 +200,7 @@ export class LearningCentre {
   }
 
   private goTo(step: number, remark = ''): void {
+    this.lesson?.steps[step]?.start?.(this.app)
     Object.assign(this, { step, remark, missed: 0, strayed: 0, editsBefore: this.app.edits })
     this.pane.render()
     this.sayStep()
@@ -254,7 +264,10 @@ export class LearningCentre {
     const isOther = app.edits !== editsBefore && !app.editor.active && !app.keysTaken()
     this.strayed = isOther ? this.strayed + 1 : 0
     if (this.strayed !== OTHERWISE) return
-    this.remark = 'That did something else. **Ctrl+Z** takes it back, and **Show me** does the step for you.'
+    const formula = formulaWithoutSign(app, this.current?.say ?? '')
+    this.remark = formula
+      ? `A formula begins with **=**. Without it, **${formula}** is only a text. Type it again in the same cell.`
+      : 'That did something else. **Ctrl+Z** takes it back, and **Show me** does the step for you.'
     this.pane.render()
     this.sayStep()
   }

@@ -17,6 +17,8 @@ export interface LessonStep {
   done?: (app: App) => boolean
   /** Number of the earlier step whose result this one builds on, from 1: the lesson goes back there when that is gone. */
   needs?: number
+  /** Puts the window in order when the step begins. */
+  start?: (app: App) => void
   /** Does the step as a person would. */
   show?: (pointer: Pointer) => Promise<void>
 }

@@ -98,16 +98,31 @@ export function drawArrows(grid: Grid): void {
   }
 }
 
-/** Lines of a note that are shown. */
-const NOTE_LINES = 6
+/** Pixels that notes are wide, and from how many lines on they are wider. */
+const NOTE_WIDTHS = [150, 250, 400]
+const MANY_LINES = 12
+/** A note as long as a letter ends with an ellipsis. */
+const MOST_LINES = 60
+
+/** The lines of a note, as wide as its length asks for. */
+function noteLines(grid: Grid, text: string, font: string): { lines: readonly string[]; width: number } {
+  let width = 0
+  let lines: readonly string[] = []
+  for (width of NOTE_WIDTHS) {
+    lines = grid.wrapLines(text, width * grid.z, font)
+    if (lines.length <= MANY_LINES) break
+  }
+  const isCut = lines.length > MOST_LINES
+  return { lines: isCut ? [...lines.slice(0, MOST_LINES - 1), '…'] : lines, width }
+}
 
 function drawNote(grid: Grid, { author, text }: CellNote, cell: Box): void {
   const { painter, z } = grid
   const font = labelFont(11, z)
-  const lines = grid.wrapLines(author ? `${author}: ${text}` : text, 150 * z, font).slice(0, NOTE_LINES)
+  const { lines, width } = noteLines(grid, author ? `${author}: ${text}` : text, font)
   const x = Math.round(cell.x + cell.w + 12)
   const y = Math.round(cell.y - 4)
-  const w = 160 * z
+  const w = (width + 10) * z
   const h = lines.length * 14 * z + 10
   painter.line(cell.x + cell.w - 2, cell.y + 2, x, y + 6, 1, '#555')
   painter.fill(x, y, w, h, '#fffbd1')

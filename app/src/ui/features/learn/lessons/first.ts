@@ -271,7 +271,7 @@ export const FIRST_LESSONS: readonly Lesson[] = [
         },
       },
       {
-        say: 'Only the jobs in Ilion show, and the bar at the bottom says how many there are. **Clear** on the **Data** tab, the crossed-out funnel, brings all rows back.',
+        say: 'Only the rows that pass the filter show, and the bar at the bottom says how many there are. **Clear** on the **Data** tab, the crossed-out funnel, brings all rows back.',
       },
     ],
   },

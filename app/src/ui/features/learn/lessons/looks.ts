@@ -53,6 +53,9 @@ const BUBBLE = 'Speech Bubble: Rounded Rectangle'
 const isSmartArt = (o: DrawingObject): boolean => o.kind === 'pic' && o.rich?.type === 'smartart'
 const SMARTART = 'Choose a SmartArt Graphic'
 const FORMAT_CONTROL = 'Format Control'
+/** A check box that has a cell link in Format Control; those under ActiveX have it among their properties. */
+const isFormBox = ({ control }: Extract<DrawingObject, { kind: 'control' }>): boolean =>
+  control.type === 'checkbox' && !control.activeX
 const linkOf = (o: Extract<DrawingObject, { kind: 'control' }>): string => o.control.linked?.replaceAll('$', '') ?? ''
 
 /** The header of the first page, above row 1. */
@@ -347,9 +350,9 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
     },
     steps: [
       {
-        say: 'Click **Insert** on the **Developer** tab and pick **Check Box**. (File, Options, Customize Ribbon hides or shows that tab.)',
+        say: 'Click **Insert** on the **Developer** tab and pick **Check Box** under **Form Controls**. (File, Options, Customize Ribbon hides or shows that tab.)',
         target: lastOf(command('developer', 'insertControls'), choice('Check Box')),
-        done: app => app.objMode?.make !== undefined || ofKind('control')(app),
+        done: app => (app.objMode?.make !== undefined && !app.designMode) || ofKind('control', isFormBox)(app),
         show: async pointer => {
           await pointer.command('developer', 'insertControls')
           await pointer.pick('Check Box')
@@ -359,14 +362,15 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         say: 'Press the mouse button on **E2**, drag to **F2** and let go.',
         target: cells('E2:F2'),
         needs: 1,
-        done: ofKind('control'),
+        done: ofKind('control', isFormBox),
         show: pointer => dragOver(pointer, 'E2', 'F2'),
       },
       {
         say: 'Right-click the check box and pick **Format Control**. Type **$B$2** as its **Cell link** and click **OK**.',
         target: lastOf(cells('E2:F2'), choice('Format Control'), dialogField(FORMAT_CONTROL, 'Cell link')),
         needs: 2,
-        done: app => dialogNamed(FORMAT_CONTROL) === null && ofKind('control', o => /B2$/i.test(linkOf(o)))(app),
+        done: app =>
+          dialogNamed(FORMAT_CONTROL) === null && ofKind('control', o => isFormBox(o) && /B2$/i.test(linkOf(o)))(app),
         show: async pointer => {
           await pointer.clickOn(cells('E2'), { button: 2 })
           await pointer.pick('Format Control')
@@ -378,6 +382,11 @@ export const LOOKS_LESSONS: readonly Lesson[] = [
         say: 'Click any cell, then click the check box. **B2** turns TRUE, and nothing is owed any more.',
         target: cells('E2:F2'),
         needs: 2,
+        // While it is on, a click selects the box. Drawing a control of the other kind turns it on.
+        start: app => {
+          app.designMode = false
+          app.ribbon.update()
+        },
         done: app => valueAt(app, 'B2') === true,
         show: async pointer => {
           await pointer.clickCell('A6')
