@@ -170,6 +170,7 @@ test('documents become PDF files', async () => {
   assert.deepEqual(await call('printPdf', { html, path, pageSize: 'Letter' }), OK)
   const [, width, height] = /MediaBox \[0 0 ([\d.]+) ([\d.]+)/.exec(readFileSync(path, 'latin1')) ?? []
   assert.deepEqual([Math.round(Number(width)), Math.round(Number(height))], [842, 595])
+  assert.match(readFileSync(path, 'latin1'), /\/Creator\(Quintabel\)/)
   const lost = await call('printPdf', { html: 'x', path: join(folder, 'none', 'a.pdf') })
   assert.deepEqual(lost, { error: 'The file or its folder could not be found.' })
 })

@@ -182,6 +182,10 @@ const cases: { [title: string]: Case } = {
       await dialog.getByLabel('Pages tall').fill('')
       await dialog.locator('.tabName', { hasText: 'Margins' }).click()
       await dialog.getByLabel('Top:', { exact: true }).fill('1.5')
+      await dialog.getByLabel('Bottom:').fill('7')
+      await press(page, 'OK')
+      assert.match((await dialog.getByRole('alert').textContent())!, /no room/)
+      await dialog.getByLabel('Bottom:').fill('0.75')
       await dialog.locator('.tabName', { hasText: 'Sheet' }).click()
       await dialog.getByLabel('Rows to repeat at top:').fill('2')
     },

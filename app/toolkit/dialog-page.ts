@@ -187,7 +187,16 @@ export function layOver(path: string, width: number, height: number): () => void
   frame.style.cssText = 'display: block; width: 100%; height: 100%; border: 0'
   const dialog = document.createElement('dialog')
   dialog.style.cssText = `width: ${width}px; height: ${height}px; max-width: 96vw; max-height: 92vh; padding: 0;
-    border: 0; outline: 0; border-radius: 10px; overflow: hidden; box-shadow: 0 8px 40px rgb(0 0 0 / 40%)`
+    border: 0; outline: 0; border-radius: 10px; overflow: hidden; user-select: none;
+    box-shadow: 0 8px 40px rgb(0 0 0 / 40%)`
+  // The second press of a double click would mark the whole question and take the keyboard from it.
+  dialog.onmousedown = event => event.preventDefault()
+  // A key that the question has just missed is meant for it.
+  dialog.onkeydown = ({ key }) => {
+    frame.contentWindow?.focus()
+    const suggested = frame.contentDocument?.activeElement
+    if (key === 'Enter' && suggested?.matches('button')) (suggested as HTMLElement).click()
+  }
   // Keys belong to the dialog's own page, also after a click beside it.
   dialog.onclick = () => frame.contentWindow?.focus()
   dialog.oncancel = event => {

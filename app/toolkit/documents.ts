@@ -133,7 +133,20 @@ async function printPage(
     pieces.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'))
     end = eof
   }
-  return Buffer.concat(pieces)
+  return madeByUs(Buffer.concat(pieces))
+}
+
+/** What a document says of the program that made it; brackets inside are escaped. */
+const CREATOR = /^\/Creator \((?:\\[\s\S]|[^\\()])*\)/
+
+/** Names Quintabel as the program that made a document. Its length stays: the document lists the places of its parts. */
+export function madeByUs(pdf: Buffer): Buffer {
+  const at = pdf.indexOf('/Creator (')
+  const [own] = (at >= 0 && CREATOR.exec(pdf.toString('latin1', at, at + 1000))) || []
+  // Without the blank it fits in the place of the shortest name of a browser.
+  const ours = '/Creator(Quintabel)'
+  if (own && own.length >= ours.length) pdf.write(ours.padEnd(own.length), at, 'latin1')
+  return pdf
 }
 
 const emptyPage = () => ({

@@ -17,7 +17,7 @@ test('ranges are consolidated by their labels or by place', () => {
   const wb = new Workbook()
   const to = { sheet: wb.sheets[0]!, r: 0, c: 0 }
   const east = fill(wb.addSheet('East'), ['|1/31/2026|2024', 'Gent|1|a', 'Varna|2|3'])
-  const west = fill(wb.addSheet('West'), ['|2024|', 'Varna|10|', 'Tartu|20|'])
+  const west = fill(wb.addSheet('West'), ['|2024|', 'varna|10|', 'Tartu|20|'])
   const result = (options: Partial<ConsolidateOptions>): string => {
     const all = { fn: 'sum', topRow: false, leftColumn: false, ...options } as const
     return consolidated([east, west], to, all)

@@ -32,9 +32,14 @@ const LEAST_ROOM = 24
 
 const usable = (inches: number): number => (Number.isFinite(inches) && inches > 0 ? inches * INCH : 0)
 
-export function pageSizeOf({ paper, landscape, margins }: PageSetup): PageSize {
+/** Width and height in inches of a page as it is turned. */
+export function paperIn({ paper, landscape }: Pick<PageSetup, 'paper' | 'landscape'>): [width: number, height: number] {
   const [short, long] = PAPERS.get(paper) ?? PAPERS.get('Letter')!
-  const [w, h] = (landscape ? [long, short] : [short, long]).map(inches => inches * INCH) as [number, number]
+  return landscape ? [long, short] : [short, long]
+}
+
+export function pageSizeOf({ paper, landscape, margins }: PageSetup): PageSize {
+  const [w, h] = paperIn({ paper, landscape }).map(inches => inches * INCH) as [number, number]
   const left = Math.min(usable(margins.left), w - LEAST_ROOM)
   const top = Math.min(usable(margins.top), h - LEAST_ROOM)
   return {

@@ -1,6 +1,7 @@
 // Page Setup: everything about a sheet on paper in one dialog, stored as one step.
 import { HEADER_CODES, headerParts, joinParts } from '../../../engine/pages/header-texts.ts'
 import { colSpan, rowSpan } from '../../../engine/pages/layout.ts'
+import { paperIn } from '../../../engine/pages/paper.ts'
 import type { Margins, PageSetup, PageSetupChange } from '../../../engine/workbook/page-setup.ts'
 import { extend } from '../../compose.ts'
 import {
@@ -27,7 +28,8 @@ import { PAPERS } from './presets.ts'
 /** A pane of the dialog: what it shows, whether it can be stored, and what it changes. */
 interface Pane {
   body: HTMLElement
-  check?: () => boolean
+  /** `page` is the sheet of paper that the dialog says. */
+  check?: (page: PageSetupChange) => boolean
   read: () => PageSetupChange
 }
 
@@ -90,6 +92,9 @@ function pagePane(setup: PageSetup): Pane {
   }
 }
 
+/** Inches across and down that margins must leave. */
+const LEAST_INCHES = 0.5
+
 const EDGES = [
   ['top', 'Top:'],
   ['header', 'Header:'],
@@ -118,7 +123,18 @@ function marginsPane(setup: PageSetup): Pane {
       ),
       group('Center on page', side(across, down)),
     ),
-    check: () => boxes.every(({ box }) => isBetween(box, 0, 10, 'Enter inches from 0 to 10.')),
+    check(page) {
+      if (!boxes.every(({ box }) => isBetween(box, 0, 10, 'Enter inches from 0 to 10.'))) return false
+      const inches = (edge: keyof Margins): number => numberIn(boxes.find(own => own.edge === edge)!.box)
+      const [width, height] = paperIn({ ...setup, ...page })
+      const complainAt = (edge: keyof Margins): false =>
+        complain(boxes.find(own => own.edge === edge)!.box, 'These margins leave no room on the page.')
+      if (inches('left') + inches('right') > width - LEAST_INCHES) {
+        return complainAt(inches('right') > inches('left') ? 'right' : 'left')
+      }
+      if (inches('top') + inches('bottom') <= height - LEAST_INCHES) return true
+      return complainAt(inches('bottom') > inches('top') ? 'bottom' : 'top')
+    },
     read() {
       const margins: Partial<Margins> = {}
       for (const { edge, box } of boxes) margins[edge] = numberIn(box)
@@ -229,7 +245,7 @@ const operations = {
       Object.entries(panes).map(([id, { body }]) => [NAMES[id as keyof typeof NAMES], body] as const),
       NAMES[tab],
     )
-    const check = (): boolean => all.every(pane => pane.check?.() ?? true)
+    const check = (): boolean => all.every(pane => pane.check?.(panes.page.read()) ?? true)
     if (!(await this.form('Page Setup', body, { check, width: 540 }))) return
     app.setPageSetup(Object.assign({}, ...all.map(pane => pane.read())))
   },
