@@ -114,4 +114,39 @@ test('screen readers say the cell that the keyboard goes to', async () => {
     await page.keyboard.press(key)
     await said.getByText(words, { exact: true }).waitFor()
   }
+  await page.evaluate(() => {
+    const range = { r1: 0, c1: 0, r2: 0, c2: 0 }
+    const other = app.wb.addSheet('Plan')
+    other.validations = [{ range, type: 'list', source: 'a,b', inputMessage: 'Choose one' }]
+    other.comments.set(0, { text: 'Ask Ada', author: '' })
+  })
+  await page.keyboard.press('Control+PageDown')
+  await said.getByText('Plan, A1, note: Ask Ada, drop-down list, Choose one', { exact: true }).waitFor()
+  await page.keyboard.press('Control+PageUp')
+  await said.getByText('Sheet1, B3', { exact: true }).waitFor()
+
+  // The text keeps the keyboard while functions are suggested.
+  await page.keyboard.type('=SU')
+  const suggestion = await page.locator('#cellEditor').getAttribute('aria-activedescendant')
+  assert.match((await page.locator(`#${suggestion}`).textContent())!, /^SU/)
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+
+  await page.evaluate(() => {
+    app.setSelection({ r1: 0, c1: 0, r2: 2, c2: 0 })
+    app.insertChart('column')
+  })
+  await page.keyboard.press('Tab')
+  await said
+    .getByText(/^(chart title|series|legend|axis)/)
+    .first()
+    .waitFor()
+})
+
+test('screen readers read a message out when it opens', async () => {
+  const page = await openPage()
+  await page.evaluate(() => void app.dialogs.alert('The sheet is protected.'))
+  const dialog = page.getByRole('alertdialog', { name: 'Quintabel' })
+  const text = await dialog.getAttribute('aria-describedby')
+  assert.equal(await page.locator(`#${text}`).textContent(), 'The sheet is protected.')
 })

@@ -41,7 +41,7 @@ test('each tab changes the workbook by its buttons and menus', async () => {
   await command('bold').click()
   assert.equal(await command('bold').getAttribute('aria-pressed'), 'true')
   await options('Fill Color')
-  await page.getByRole('button', { name: '#92d050' }).click()
+  await page.getByRole('menuitem', { name: 'Light Green', exact: true }).click()
   await command('fillColor').click()
   await command('alignCenter').click()
   // The font of the theme, however it is written, is no format of its own.

@@ -1,5 +1,5 @@
 // Has screen readers say the active cell: to them the sheet is a picture.
-import { addr, isErr } from '../../engine/core/index.ts'
+import { addr, isErr, KEY } from '../../engine/core/index.ts'
 import { formatValue } from '../../engine/format/index.ts'
 import type { App } from '../app.ts'
 import { el } from '../widgets/index.ts'
@@ -20,24 +20,46 @@ function makeRegion(): HTMLElement {
   return inside
 }
 
+/** What belongs to the active cell: its note, what it offers, and what is to be typed there. */
+function besideInWords(app: App): (string | undefined)[] {
+  const { r, c } = app.sel.active
+  const note = app.sheet.comments.get(KEY(r, c))
+  const rule = app.validationFor(r, c)
+  const { inputTitle, inputMessage } = rule?.showInput === false ? {} : (rule ?? {})
+  const hasList = rule?.type === 'list' && rule.inCellDropdown !== false
+  return [note && `note: ${note.text}`, hasList ? 'drop-down list' : '', inputTitle, inputMessage]
+}
+
 /** What the active cell shows, whether it is worked out, and where it is or what is selected with it. */
-function selectionInWords({ sheet, sel, range }: App): string {
+function selectionInWords(app: App): string {
+  const { sheet, sel, range } = app
   const { r, c } = sel.active
   const value = sheet.getValue(r, c)
   const text = isErr(value) ? value.code : value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
   const isOne = range.r1 === range.r2 && range.c1 === range.c2
   const place = isOne ? addr(r, c) : `${relativeText(range)} selected`
-  return [text.trim(), sheet.getCell(r, c)?.isFormula ? 'formula' : '', place].filter(Boolean).join(', ')
+  const formula = sheet.getCell(r, c)?.isFormula ? 'formula' : ''
+  return [text.trim(), formula, place, ...besideInWords(app)].filter(Boolean).join(', ')
 }
 
-/** Says the selection once it rests, while the keyboard is on the cells. */
+/** What was said last, and of which sheet. */
+const last: { sheet: number | null; words: string } = { sheet: null, words: '' }
+
+/** The keyboard is on the cells, or in a dialog beside them that leads from cell to cell. */
+const isOnCells = ({ grid }: App): boolean =>
+  document.activeElement === grid.canvas || document.activeElement?.closest('.dialogMask.modeless') != null
+
+/** Says the selection once it rests, and the name of another sheet before it. */
 export function saySelection(app: App): void {
   region ??= makeRegion()
-  const { canvas } = app.grid
   clearTimeout(waiting)
   waiting = setTimeout(() => {
-    if (!region || document.activeElement !== canvas || app.keyTarget() !== 'cells') return
+    if (!region || !isOnCells(app) || app.keyTarget() !== 'cells') return
     const words = selectionInWords(app)
-    if (region.textContent !== words) region.textContent = words
+    const { uid, name } = app.sheet
+    const isOther = last.sheet !== null && last.sheet !== uid
+    if (!isOther && last.words === words) return
+    Object.assign(last, { sheet: uid, words })
+    region.textContent = isOther ? `${name}, ${words}` : words
   }, REST)
 }

@@ -176,6 +176,13 @@ const UNFINISHED = 'Something went wrong in Quintabel, and the command was not f
 
 const message = (text: string): HTMLElement => el('div', { class: 'dialogMessage' }, text)
 
+/** How screen readers take a dialog: they read the text of a message out when it opens. */
+function spokenAs(body: HTMLElement): { role: string; 'aria-describedby'?: string } {
+  if (!body.matches('.dialogMessage')) return { role: 'dialog' }
+  body.id ||= `message${crypto.randomUUID()}`
+  return { role: 'alertdialog', 'aria-describedby': body.id }
+}
+
 /** Keeps what somebody types who has not seen a message yet, and says so there. */
 function keepTyped(event: KeyboardEvent, { box, footer }: OpenDialog): void {
   keepKey(event)
@@ -235,8 +242,9 @@ export class Dialogs {
       closeBox(() => close(null)),
     )
     const width = options.width === undefined ? null : { width: `${options.width}px` }
-    const box = el('div', { class: 'dialog', role: 'dialog', 'aria-label': title, style: width }, bar, body, footer)
     const modeless = options.nomask === true || options.beside === true
+    const marks = { ...spokenAs(body), 'aria-label': title, 'aria-modal': modeless ? undefined : 'true' }
+    const box = el('div', { class: 'dialog', ...marks, style: width }, bar, body, footer)
     const mask = el('div', { class: modeless ? 'dialogMask modeless' : 'dialogMask' }, box)
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))

@@ -40,7 +40,7 @@ function pressAgain(event: KeyboardEvent, page: Document): void {
   const again = { key, code, ctrlKey, shiftKey, altKey, metaKey, modifierAltGraph, bubbles: true, cancelable: true }
   if (!target.dispatchEvent(new KeyboardEvent('keydown', again))) return
   const at = page.activeElement
-  const box = at?.closest<HTMLElement>('[role=dialog]')
+  const box = at?.closest<HTMLElement>('[role=dialog], [role=alertdialog]')
   const pressed = PRESSED.get(key)
   if (key === 'Tab' && box) stepOn(event, box)
   else if (pressed && at?.matches(pressed))

@@ -37,6 +37,8 @@ export interface MenuOptions {
   label?: string | null
   /** Label of the choice that the keyboard begins at. */
   startAt?: string | undefined
+  /** The field that is marked as expanded while the menu is open. */
+  expands?: HTMLElement
   /** Takes a text that is typed and begins no name, once the menu has closed. */
   onOther?: (text: string) => void
 }
@@ -54,6 +56,9 @@ let opener: HTMLElement | null = null
 /** Says who gets the keyboard after a choice from a menu. The window sends it on from its buttons to the cells. */
 export const choiceMade = { focusOn: (opener: HTMLElement): HTMLElement => opener }
 
+/** The field whose list is open. */
+const expanded: { field: HTMLElement | undefined } = { field: undefined }
+
 /** The row whose submenu is open. */
 const expandedRow = (menu: HTMLElement | undefined): HTMLElement | null =>
   menu ? $('.menuRow[aria-expanded="true"]', menu) : null
@@ -63,6 +68,11 @@ function removeMenus(level: number): boolean {
   const closing = openMenus.splice(level)
   const hadFocus = closing.some(menu => menu.contains(document.activeElement))
   for (const menu of closing) menu.remove()
+  if (level === 0 && expanded.field) {
+    expanded.field.ariaExpanded = 'false'
+    expanded.field.removeAttribute('aria-controls')
+    expanded.field = undefined
+  }
   if (!menuOpen()) stopWatching()
   return hadFocus
 }
@@ -98,12 +108,22 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   menu.style.minWidth = `${minWidth}px`
   menu.append(...(items instanceof HTMLElement ? [items] : items.flatMap(item => (item ? menuEntry(item, level) : []))))
   for (const row of $$('.menuRow', menu)) row.tabIndex = -1
+  // One with fields is a small dialog to screen readers; in others, whatever can be pressed is a choice.
+  if ($(':is(input, select, textarea):not([aria-hidden])', menu)) menu.role = 'dialog'
+  else for (const button of $$('button:not([role])', menu)) button.role = 'menuitem'
   document.body.append(menu)
   openMenus.push(menu)
   place(menu, x, y, level > 0 ? options.parentLeft : undefined)
   if (level === 0) {
     takeFocus(menu, options.startAt)
     typed.onOther = options.onOther
+    const { expands } = options
+    if (expands) {
+      menu.id = 'openList'
+      expands.ariaExpanded = 'true'
+      expands.setAttribute('aria-controls', menu.id)
+      expanded.field = expands
+    }
   }
   watch()
   return menu

@@ -1,5 +1,6 @@
 // The colour palette that fill, font, line and tab colours are picked from. It always stands inside a menu.
 import { shadeHex } from '../../engine/styles/themes.ts'
+import { colorName } from './color-names.ts'
 import { el } from './elements.ts'
 import { icon } from './icons/index.ts'
 import { closeMenus } from './menus.ts'
@@ -33,6 +34,14 @@ const STANDARD: readonly string[] = [
   '#7030a0',
 ]
 const STEPS: readonly number[] = [0.8, 0.6, 0.4, -0.25, -0.5]
+/** What the theme's colours are for, in their order. */
+const SLOTS: readonly string[] = [
+  'Background 1',
+  'Text 1',
+  'Background 2',
+  'Text 2',
+  ...[1, 2, 3, 4, 5, 6].map(i => `Accent ${i}`),
+]
 
 /** Shows palettes from now on with another theme's ten colours; other lists change nothing. */
 export function setPaletteTheme(row: readonly string[]): void {
@@ -63,20 +72,20 @@ export function paletteNode(onPick: (color: string | null) => void, options: Pal
     closeMenus()
     onPick(color)
   }
-  const swatch = (color: string, title: string | null = color): HTMLElement =>
+  const swatch = (color: string, use = ''): HTMLElement =>
     el('button', {
       type: 'button',
       class: 'swatch',
-      title,
-      'aria-label': color,
+      title: colorName(color) + use,
+      'aria-label': colorName(color) + use,
       style: { background: color },
       onClick: () => pick(color),
     })
-  const row = (colors: readonly string[]): HTMLElement =>
+  const row = (colors: readonly string[], useOf: (i: number) => string = () => ''): HTMLElement =>
     el(
       'div',
       { class: 'swatches' },
-      colors.map(c => swatch(c)),
+      colors.map((color, i) => swatch(color, useOf(i))),
     )
   const caption = (text: string): HTMLElement => el('div', { class: 'menuHeader' }, text)
 
@@ -95,22 +104,20 @@ export function paletteNode(onPick: (color: string | null) => void, options: Pal
         first,
       ),
     caption('Theme Colors'),
-    row(themeRow),
+    row(themeRow, i => `, ${SLOTS[i]}`),
     el(
       'div',
       { class: 'variants' },
-      STEPS.map(step => row(themeRow.map(color => variant(color, step)))),
+      STEPS.map((step, place) =>
+        row(
+          themeRow.map(color => variant(color, step)),
+          i => `, ${SLOTS[i]}, shade ${place + 1}`,
+        ),
+      ),
     ),
     caption('Standard Colors'),
     row(STANDARD),
-    recent.length > 0 && [
-      caption('Recent Colors'),
-      el(
-        'div',
-        { class: 'swatches' },
-        recent.slice(0, 10).map(c => swatch(c, null)),
-      ),
-    ],
+    recent.length > 0 && [caption('Recent Colors'), row(recent.slice(0, 10))],
     el(
       'div',
       { class: 'menuRow', role: 'menuitem', onClick: () => chooser.click() },

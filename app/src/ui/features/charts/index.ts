@@ -18,7 +18,7 @@ import { opening } from './opening.ts'
 import { forgetCharts, paintChart } from './paint.ts'
 import { saving } from './pictures.ts'
 import { placing } from './placing.ts'
-import { markPart, parts } from './pointed-parts.ts'
+import { markPart, parts, sayChart } from './pointed-parts.ts'
 import { forgetPictures, laidOutOnSheet, paintOnSheet } from './screen.ts'
 import { titleTyping } from './title-typing.ts'
 import { tools } from './tools.ts'
@@ -66,6 +66,7 @@ const operations = {
     }
     this.refreshUI()
     this.placeChartTools()
+    if (isOther) sayChart(this)
   },
   /** Runs a change of the selected chart as one step, unless the chart is gone. */
   chartAct(this: App, label: string, change: (chart: Chart) => void): void {

@@ -37,6 +37,7 @@ import { call, dialog } from '../../window/calls.ts'
 import type { Offer } from '../../window/commands.ts'
 import { offered } from '../../window/menus.ts'
 import { errorBarMenu } from './error-bars.ts'
+import { PART_NAMES } from './pointed-parts.ts'
 import { laidOutOnSheet } from './screen.ts'
 import { newAxisTitles, setTitle, type TitlePart, titleComplaint, titleIn, titleOfPart } from './titles.ts'
 import { trendMenu } from './trends.ts'
@@ -312,20 +313,6 @@ function partEntries(app: App, chart: Chart, part: Part | null): Offer[] {
   ]
 }
 
-const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
-  title: 'chart title',
-  xTitle: 'axis title',
-  yTitle: 'axis title',
-  categoryAxis: 'axis',
-  valueAxis: 'axis',
-  secondAxis: 'axis',
-  legend: 'legend',
-  labels: 'data labels',
-  series: 'series',
-  trend: 'trendline',
-  errors: 'error bars',
-  plot: 'chart',
-}
 const inTitleCase = (words: string): string => words.split(' ').map(capitalised).join(' ')
 
 const placementEntries = (app: App, { placement = 'twoCell' }: Chart): MenuItem[] =>

@@ -7,6 +7,7 @@ import type { App } from '../../app.ts'
 import type { Box, Point } from '../../sheet/grid/index.ts'
 import { SheetTip } from '../../sheet/hover/tip.ts'
 import { showMenu } from '../../widgets/index.ts'
+import { say } from '../../widgets/spoken.ts'
 import { chartFont } from './paint-marks.ts'
 import { laidOutOnSheet } from './screen.ts'
 
@@ -39,6 +40,38 @@ function selectable(chart: Chart, part: Part | null): Part | null {
   if (kind !== 'series') return { kind }
   const hasColors = chart.type === 'pie' || chart.type === 'doughnut' || chart.type === 'waterfall'
   return { kind: 'series', series, ...(hasColors && point !== undefined && { point }) }
+}
+
+/** What parts are called. */
+export const PART_NAMES: Readonly<Record<Part['kind'], string>> = {
+  title: 'chart title',
+  xTitle: 'axis title',
+  yTitle: 'axis title',
+  categoryAxis: 'axis',
+  valueAxis: 'axis',
+  secondAxis: 'axis',
+  legend: 'legend',
+  labels: 'data labels',
+  series: 'series',
+  trend: 'trendline',
+  errors: 'error bars',
+  plot: 'chart',
+}
+
+/** A chart or a part of it in words: what it is, and what stands there. */
+function inWords(app: App, chart: Chart, part: Part | null): string {
+  const { scene, data } = laidOutOnSheet(app, chart, app.sheet)
+  const { kind } = part ?? { kind: 'title' }
+  const name = part && pointName(data, part)
+  const texts = kind === 'title' || kind === 'xTitle' || kind === 'yTitle' ? scene.marks : []
+  const written = texts.flatMap(mark => (mark.t === 'text' && mark.of?.kind === kind ? mark.text : []))
+  const words = [part ? PART_NAMES[kind] : (chart.name ?? 'Chart'), name?.heading, name?.text, written.join(' ')]
+  return words.filter(Boolean).join(', ')
+}
+/** Has screen readers say what is selected of the selected chart. */
+export function sayChart(app: App): void {
+  const chart = app.findChart(app.selChart)
+  if (chart) say(app, inWords(app, chart, app.chartPart))
 }
 
 const isSame = (a: Part, b: Part): boolean => a.kind === b.kind && a.series === b.series && a.point === b.point
@@ -102,6 +135,7 @@ export const parts = {
     const at = all.findIndex(part => (now && part ? isSame(now, part) : now === part))
     this.chartPart = all.at((at + step) % all.length) ?? null
     this.grid.invalidate()
+    sayChart(this)
   },
   /** Opens the menu of the selected chart, for those who use the keyboard. */
   openChartMenu(this: App): void {

@@ -4,7 +4,7 @@ import { behaves, chosenAt, entriesOf, isControlObject } from '../../../engine/d
 import type { DrawingObject } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import { ARROWS, pressOf } from '../../sheet/keys/press.ts'
-import { say } from '../drawing/spoken.ts'
+import { say } from '../../widgets/spoken.ts'
 import { ROW } from './paint.ts'
 import { pick, scrollStep, spin } from './using.ts'
 

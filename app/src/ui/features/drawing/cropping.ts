@@ -9,11 +9,11 @@ import { extend } from '../../compose.ts'
 import type { Point } from '../../sheet/grid/index.ts'
 import { ARROWS, type Press } from '../../sheet/keys/press.ts'
 import { endHint, showHint } from '../../widgets/index.ts'
+import { say } from '../../widgets/spoken.ts'
 import { handlesOf } from './frames.ts'
 import { drawObject } from './paint/index.ts'
 import { applyPlacement, cropped, NOTHING_CUT, uncropped } from './reframing.ts'
 import { placeOf } from './scene.ts'
-import { say } from './spoken.ts'
 
 type Context = CanvasRenderingContext2D
 

@@ -9,12 +9,12 @@ import type { BarText } from '../../sheet/editor/index.ts'
 import { ARROWS, pressOf } from '../../sheet/keys/press.ts'
 import type { Typing } from '../../sheet/keys/target.ts'
 import { showMenu } from '../../widgets/index.ts'
+import { say } from '../../widgets/spoken.ts'
 import { isLineObject } from './frames.ts'
 import { kindOf } from './kinds.ts'
 import { labelOf } from './objects.ts'
 import { applyPlacement } from './reframing.ts'
 import { drawingsOf, placeOf } from './scene.ts'
-import { say } from './spoken.ts'
 
 /** Pixels that an arrow key moves objects, and with Ctrl. */
 const STEP = 8

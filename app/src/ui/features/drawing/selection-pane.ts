@@ -98,7 +98,7 @@ const DRAGGED = 'application/x-quintabel-object'
 function entry(app: App, drawing: Drawing, list: readonly Drawing[]): HTMLElement {
   const { o } = drawing
   const isSelected = app.isDrawingSelected(drawing)
-  const label = el('span', { class: 'name' }, nameOf(drawing))
+  const label = el('span', { class: 'name', role: 'gridcell' }, nameOf(drawing))
   const switcher = el('button', {
     type: 'button',
     class: 'tool',
@@ -114,7 +114,7 @@ function entry(app: App, drawing: Drawing, list: readonly Drawing[]): HTMLElemen
     'div',
     {
       class: o.hidden ? 'entry hiddenObject' : 'entry',
-      role: 'option',
+      role: 'row',
       tabindex: isSelected ? 0 : -1,
       draggable: 'true',
       'aria-selected': String(isSelected),
@@ -122,7 +122,7 @@ function entry(app: App, drawing: Drawing, list: readonly Drawing[]): HTMLElemen
       onDblclick: () => rename(app, drawing, label),
     },
     label,
-    switcher,
+    el('span', { role: 'gridcell' }, switcher),
   )
   row.addEventListener('dragstart', event => event.dataTransfer?.setData(DRAGGED, o.id))
   row.addEventListener('dragover', event => {
@@ -221,7 +221,7 @@ const operations = {
         'div',
         {
           class: 'entries',
-          role: 'listbox',
+          role: list.length > 0 ? 'grid' : 'group',
           'aria-label': 'Charts and objects',
           onKeydown: (event: KeyboardEvent) => onKey(this, list, event),
         },

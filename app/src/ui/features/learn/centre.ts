@@ -2,7 +2,7 @@
 // at what comes next. It works on a practice workbook and never replaces what the user made.
 import type { App } from '../../app.ts'
 import { closeMenus, el } from '../../widgets/index.ts'
-import { say } from '../drawing/spoken.ts'
+import { say } from '../../widgets/spoken.ts'
 import { type Hand, PageHand } from './hand.ts'
 import type { Lesson, LessonStep } from './lesson.ts'
 import { LESSONS } from './lessons/index.ts'

@@ -3,7 +3,7 @@
 import type { Slicer, Timeline } from '../../../engine/workbook/pivot-records.ts'
 import type { App } from '../../app.ts'
 import { ARROWS, pressOf } from '../../sheet/keys/press.ts'
-import { say } from '../drawing/spoken.ts'
+import { say } from '../../widgets/spoken.ts'
 import { scrollBy } from './mouse.ts'
 import { columnsOf, shownSlicer } from './slicer.ts'
 import { slicerModelOf, timelineModelOf } from './state.ts'

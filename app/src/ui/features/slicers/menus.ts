@@ -120,7 +120,8 @@ const operations = {
           if (isControl(o)) o.style = style.id
         }),
       )
-      if (style.id === current) card.ariaSelected = 'true'
+      card.role = 'menuitemradio'
+      card.ariaChecked = String(style.id === current)
       return card
     })
     const header = el('div', { class: 'menuHeader' }, 'Dark')

@@ -71,7 +71,8 @@ const operations = {
         class: 'tableStyle',
         title,
         'aria-label': title,
-        'aria-pressed': String(style === current),
+        role: 'menuitemradio',
+        'aria-checked': String(style === current),
         html: swatch(style),
         onClick: () => {
           closeMenus()
@@ -79,7 +80,7 @@ const operations = {
         },
       })
     const section = (title: string, choices: HTMLElement[]): HTMLElement[] => [
-      el('h3', null, title),
+      el('h3', { role: 'none' }, title),
       el('div', { class: 'tableStyles' }, choices),
     ]
     const groups = STYLE_GROUPS.flatMap(([group, count]) =>

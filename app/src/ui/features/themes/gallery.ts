@@ -36,7 +36,8 @@ function themeCard(app: App, theme: Theme): HTMLElement {
       type: 'button',
       class: 'themeCard',
       title: `${name}: ${fonts.major} / ${fonts.minor}`,
-      'aria-pressed': String(sameTheme(theme, app.theme())),
+      role: 'menuitemradio',
+      'aria-checked': String(sameTheme(theme, app.theme())),
       onClick: () => {
         closeMenus()
         void app.applyThemePreset(theme)

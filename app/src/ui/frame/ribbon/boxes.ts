@@ -83,6 +83,7 @@ export function selectBox(app: App, { kind = 'font', w = 130 }: RibbonItem, draw
     title: label,
     'aria-label': label,
     'aria-haspopup': 'menu',
+    'aria-expanded': 'false',
     autocomplete: 'off',
     spellcheck: 'false',
     ...mark('select', kind),
@@ -95,7 +96,7 @@ export function selectBox(app: App, { kind = 'font', w = 130 }: RibbonItem, draw
     apply(app, text)
     app.ribbon.update()
   }
-  const open = (): void => showMenuBelow(list(app, set), whole, { minWidth: Math.max(w, listWidth) })
+  const open = (): void => showMenuBelow(list(app, set), whole, { minWidth: Math.max(w, listWidth), expands: field })
   const keys = new Map<string, () => void>([
     ['Enter', () => set(field.value)],
     [

@@ -121,12 +121,16 @@ export class Editor {
     this.app = app
     this.ta = byId<HTMLTextAreaElement>('cellEditor')
     this.fx = byId<HTMLTextAreaElement>('fxInput')
-    this.ac = el('div', { id: 'autoComplete', role: 'listbox', hidden: true })
+    this.ac = el('div', { id: 'autoComplete', role: 'listbox', 'aria-label': 'Suggestions', hidden: true })
     this.tip = el('div', { id: 'fnTip', role: 'tooltip', hidden: true })
     app.grid.wrap.append(this.ac, this.tip)
     this.cellBox = new CellBox(this.ta, app.grid)
     this.colored = [new ReferenceColors(this.ta), new ReferenceColors(this.fx)]
-    for (const box of [this.ta, this.fx]) this.listen(box)
+    for (const box of [this.ta, this.fx]) {
+      this.listen(box)
+      box.ariaAutoComplete = 'list'
+      box.setAttribute('aria-controls', this.ac.id)
+    }
     // A cell that may not be changed, or a drawing without a text, leaves the formula bar without an edit.
     this.fx.addEventListener('beforeinput', event => {
       if (this.active) return

@@ -5,6 +5,7 @@ import { CATALOG, signature, sigOf } from '../../../engine/functions/catalog/ind
 import { print } from '../../../engine/parser/index.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { $$, el, esc } from '../../widgets/index.ts'
+import { say } from '../../widgets/spoken.ts'
 import { acceptedText, type Candidate, fragmentTable, tableCandidates, wordCandidates } from './candidates.ts'
 import {
   callAround,
@@ -70,6 +71,7 @@ const operations = {
           'div',
           {
             role: 'option',
+            id: `suggestion${i}`,
             'aria-selected': String(i === 0),
             // The press must not take the focus from the text.
             onMousedown: (event: MouseEvent) => {
@@ -85,15 +87,27 @@ const operations = {
     )
     this.ac.hidden = false
     this.ac.scrollTop = 0
+    this.markSuggestion()
     this.positionPopup(this.ac)
     if (!this.tip.hidden) this.placeTipBeside()
   },
 
+  /** Tells screen readers which item is highlighted; the keyboard stays in the text. */
+  markSuggestion(this: Editor): void {
+    for (const box of [this.ta, this.fx]) {
+      const isOpen = !this.ac.hidden && box === this.input
+      if (isOpen) box.setAttribute('aria-activedescendant', `suggestion${this.acIdx}`)
+      else box.removeAttribute('aria-activedescendant')
+    }
+  },
+
   hideAC(this: Editor): void {
+    const wasOpen = !this.ac.hidden
     this.ac.hidden = true
     this.acItems = []
     this.acIdx = 0
     this.acWord = null
+    if (wasOpen) this.markSuggestion()
   },
 
   /** Highlights the next (1) or previous (-1) item; after the last comes the first. */
@@ -104,6 +118,7 @@ const operations = {
       row.setAttribute('aria-selected', String(i === this.acIdx))
     })
     rows[this.acIdx]?.scrollIntoView({ block: 'nearest' })
+    this.markSuggestion()
     this.showACTip()
   },
 
@@ -155,6 +170,7 @@ const operations = {
     const { tip, ac } = this
     tip.innerHTML = markup
     tip.hidden = false
+    say(this.app, tip.textContent)
     if (besideList && !ac.hidden) this.placeTipBeside()
     else this.positionPopup(tip)
   },

@@ -12,6 +12,7 @@ import { RowSet } from '../../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
+import { say } from '../../../widgets/spoken.ts'
 import { settingOf } from '../../../window/undo/index.ts'
 import { besideTables, dataArea, tellGap } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
@@ -126,6 +127,7 @@ const operations = {
     if (last !== undefined && last < grid.view.top) grid.setTop(rows[0]!)
     const text = `${rows.length} of ${total} records found`
     this.setMode(text)
+    say(this, text)
     const { wb, sheet } = this
     const hidden = RowSet.ofRuns(sheet.filteredRows.runs)
     const end = (): void => {

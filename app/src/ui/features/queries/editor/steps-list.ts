@@ -8,7 +8,7 @@ import { dialogOf } from './editing.ts'
 import type { QueryEditor } from './window.ts'
 
 export class StepsList {
-  readonly element = el('div', { class: 'qe-steps', role: 'listbox', tabindex: 0, 'aria-label': 'Applied Steps' })
+  readonly element = el('div', { class: 'qe-steps', role: 'grid', tabindex: 0, 'aria-label': 'Applied Steps' })
   private readonly editor: QueryEditor
   private isRenaming = false
 
@@ -90,7 +90,7 @@ export class StepsList {
       'div',
       {
         class: 'qe-step',
-        role: 'option',
+        role: 'row',
         id: `qe-step${place}`,
         'data-place': place,
         title: name,
@@ -103,11 +103,15 @@ export class StepsList {
           if (step) showMenu(this.menu(k), event.clientX, event.clientY)
         },
       },
-      el('span', { class: 'qe-stepName' }, name),
-      step
-        ? dialogOf(step) && act('Settings', 'gear', () => editor.editStep(k))
-        : act('Settings', 'gear', () => editor.editSource()),
-      step && act('Delete step', 'close', () => this.delete(k)),
+      el('span', { class: 'qe-stepName', role: 'gridcell' }, name),
+      el(
+        'span',
+        { class: 'qe-stepTools', role: 'gridcell' },
+        step
+          ? dialogOf(step) && act('Settings', 'gear', () => editor.editStep(k))
+          : act('Settings', 'gear', () => editor.editSource()),
+        step && act('Delete step', 'close', () => this.delete(k)),
+      ),
     )
   }
 
