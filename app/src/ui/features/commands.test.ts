@@ -245,10 +245,10 @@ test('arrows follow what a formula names, and what names a cell', () => {
   app.selectCell(0, 1)
   app.traceArrows('prec')
   assert.deepEqual(
-    app.arrows.map(({ from, offSheet }) => [from.sheet.name, addr(from.r2, from.c2), offSheet]),
+    app.arrows.map(({ from }) => [from.sheet.name, addr(from.r2, from.c2)]),
     [
-      ['Sheet1', 'A40', false],
-      ['Two', 'B2', true],
+      ['Sheet1', 'A40'],
+      ['Two', 'B2'],
     ],
   )
   app.traceArrows()
@@ -265,6 +265,32 @@ test('arrows follow what a formula names, and what names a cell', () => {
   app.selectCell(0, 0)
   app.traceArrows('dep')
   assert.deepEqual(app.arrows.map(({ to }) => addr(to.r1, to.c1)).sort(), ['B1', 'C1'])
+})
+
+test('tracing again adds the next level, also on other sheets', () => {
+  const app = appWith({ A1: '1', B1: '=A1', C1: '=B1' })
+  const two = app.wb.addSheet('Two')
+  app.wb.setInput(two, 0, 0, '=Sheet1!B1*2')
+  app.wb.setInput(two, 4, 0, '=A1+Sheet1!C1')
+  const ends = (end: 'from' | 'to'): string[] =>
+    app.arrows.map(arrow => `${arrow[end].sheet.name}!${addr(arrow[end].r1, arrow[end].c1)}`)
+  app.selectCell(0, 0)
+  const levels = [['Sheet1!B1'], ['Sheet1!C1', 'Two!A1'], ['Two!A5', 'Two!A5'], []]
+  for (const [i] of levels.entries()) {
+    app.traceArrows('dep')
+    assert.deepEqual(
+      ends('to').sort(),
+      levels
+        .slice(0, i + 1)
+        .flat()
+        .sort(),
+    )
+  }
+  app.traceArrows()
+  app.activateSheet(two)
+  app.selectCell(4, 0)
+  for (const _ of [1, 2, 3]) app.traceArrows('prec')
+  assert.deepEqual(ends('from').sort(), ['Sheet1!A1', 'Sheet1!B1', 'Sheet1!B1', 'Sheet1!C1', 'Two!A1'])
 })
 
 test('cells with errors are visited in turn, and values that break their rule are circled', () => {

@@ -4,6 +4,7 @@ import { addr, isErr, numToText } from '../../../engine/core/index.ts'
 import { hidesFormula } from '../../../engine/edit/locked.ts'
 import { mapRefs, moveNameAst, someNode } from '../../../engine/parser/index.ts'
 import { accepts, type KnownLists } from '../../../engine/rules/validation.ts'
+import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { type DefinedName, getName } from '../../../engine/workbook/names.ts'
@@ -14,9 +15,11 @@ import { spillObstacle } from '../../../engine/workbook/spill.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import type { TraceArrow } from '../../sheet/grid/auditing.ts'
+import { placeName, type TraceArrow } from '../../sheet/grid/auditing.ts'
 import { toast } from '../../widgets/index.ts'
+import { showLongMenu } from '../../widgets/menus.ts'
 import { relativeText } from '../../widgets/reference-field.ts'
+import { mayShow } from '../review/finding-places.ts'
 
 const NO_PRECEDENTS =
   'The active cell does not contain a formula that refers to another cell, or the cells it refers to are empty.'
@@ -87,6 +90,43 @@ function namedFormulas(wb: Workbook, { f, sheet, r, c }: Cell): Node[] {
   return [...names].map(({ ast }) => moveNameAst(ast, r, c))
 }
 
+/** Whether arrows show what a formula reads, or what reads a cell. */
+type Traced = 'prec' | 'dep'
+
+/** The arrows that begin or end at some cells. */
+function arrowsAt(app: App, kind: Traced, area: SheetRect): TraceArrow[] {
+  const { sheet } = area
+  if (kind === 'dep') {
+    const readers = app.dependentsOf(sheet, area.r1, area.c1)
+    return readers.map(cell => ({ from: area, to: cellRect(cell.sheet, cell.r, cell.c) }))
+  }
+  return cellsIn(sheet, area).flatMap(cell =>
+    app.precedentsOf(cell).map(from => ({ from, to: cellRect(sheet, cell.r, cell.c) })),
+  )
+}
+
+const keyOf = ({ sheet, r1, c1, r2, c2 }: SheetRect): string => [sheet.uid, r1, c1, r2, c2].join()
+const arrowKey = ({ from, to }: TraceArrow): string => `${keyOf(from)} ${keyOf(to)}`
+
+/** The arrows of the first level, counted from a cell, that is not drawn yet. */
+function nextArrows(app: App, kind: Traced, here: SheetRect): TraceArrow[] {
+  const drawn = new Set(app.arrows.map(arrowKey))
+  const passed = new Set([keyOf(here)])
+  let level = [here]
+  while (level.length > 0) {
+    const arrows = new Map(level.flatMap(area => arrowsAt(app, kind, area)).map(arrow => [arrowKey(arrow), arrow]))
+    const added = [...arrows].flatMap(([key, arrow]) => (drawn.has(key) ? [] : [arrow]))
+    if (added.length > 0) return added
+    level = []
+    for (const { from, to } of arrows.values()) {
+      const next = kind === 'prec' ? from : to
+      if (!passed.has(keyOf(next))) level.push(next)
+      passed.add(keyOf(next))
+    }
+  }
+  return []
+}
+
 const operations = {
   ...state,
 
@@ -110,26 +150,38 @@ const operations = {
   dependentsOf(this: App, sheet: Sheet, r: number, c: number): Cell[] {
     return readersOf(sheet, r, c)
   },
-  /** Adds arrows to the active cell from what it reads, or from it to its readers; without a kind all arrows go. */
-  traceArrows(this: App, kind?: 'prec' | 'dep'): void {
-    const { sheet } = this
-    const { r, c } = this.sel.active
-    const here = cellRect(sheet, r, c)
-    let added: TraceArrow[] = []
-    if (kind === 'prec') {
-      const precedents = this.precedentsOf(sheet.getCell(r, c))
-      added = precedents.map(from => ({ from, to: here, offSheet: from.sheet !== sheet }))
-      if (added.length === 0) void this.dialogs.alert(NO_PRECEDENTS)
-    } else if (kind === 'dep') {
-      added = this.dependentsOf(sheet, r, c).map(cell => ({
-        from: here,
-        to: cellRect(cell.sheet, cell.r, cell.c),
-        offSheet: cell.sheet !== sheet,
-      }))
-      if (added.length === 0) void this.dialogs.alert('No formulas refer to the active cell.')
+  /**
+   * Adds arrows to the active cell from what it reads, or from it to its readers; called again, those of the next level.
+   * Without a kind all arrows go.
+   */
+  traceArrows(this: App, kind?: Traced): void {
+    if (!kind) {
+      this.arrows = []
+      this.grid.invalidate()
+      return
     }
-    this.arrows = kind ? [...this.arrows, ...added] : []
+    const { r, c } = this.sel.active
+    const here = cellRect(this.sheet, r, c)
+    const added = nextArrows(this, kind, here)
+    if (added.length === 0) {
+      if (arrowsAt(this, kind, here).length > 0) toast('There are no further levels.')
+      else void this.dialogs.alert(kind === 'prec' ? NO_PRECEDENTS : 'No formulas refer to the active cell.')
+    }
+    this.arrows = [...this.arrows, ...added]
     this.grid.invalidate()
+  },
+  /** Goes to cells of another sheet that an arrow leads to; of several, people choose one at the mouse. */
+  openTraced(this: App, cells: readonly SheetRect[], { clientX, clientY }: { clientX: number; clientY: number }): void {
+    const open = ({ sheet, r1, c1, r2, c2 }: SheetRect): void => {
+      if (!mayShow(sheet)) return
+      this.goToCell(sheet, r1, c1)
+      this.setSelection({ r1, c1, r2, c2 })
+    }
+    if (cells.length === 1) open(cells[0]!)
+    else {
+      const items = cells.map(area => ({ label: placeName(area), run: () => open(area) }))
+      showLongMenu({ length: items.length, at: i => items[i]! }, 0, clientX, clientY)
+    }
   },
   /** Goes to the next formula of the active sheet that gives an error, and explains it. */
   errorCheck(this: App): void {

@@ -1,6 +1,6 @@
 // What helps to find mistakes: circles around invalid data, arrows between formulas and what they
 // read, and all notes at once.
-import { KC, KR } from '../../../engine/core/index.ts'
+import { addr, KC, KR } from '../../../engine/core/index.ts'
 import { centreOf } from '../../../engine/drawing/shape/boxes.ts'
 import type { SheetRect } from '../../../engine/types.ts'
 import type { CellNote } from '../../../engine/workbook/records.ts'
@@ -14,7 +14,6 @@ import { onSheet } from './positions.ts'
 export interface TraceArrow {
   from: SheetRect
   to: SheetRect
-  offSheet: boolean
 }
 
 const CIRCLE = '#e02020'
@@ -37,12 +36,6 @@ export function drawCircles(grid: Grid, pane: Pane): void {
   })
 }
 
-/** A small sheet: the other end of an arrow lies on another one. */
-function drawSheetSign({ painter }: Grid, { x, y }: Point): void {
-  painter.fill(x - 9, y - 7, 18, 12, ELSEWHERE)
-  painter.fill(x - 7, y - 5, 14, 8, '#fff')
-}
-
 function drawHead({ painter }: Grid, tail: Point, head: Point, color: string): void {
   const angle = Math.atan2(head.y - tail.y, head.x - tail.x)
   const corner = (turn: number): number[] => [head.x - 9 * Math.cos(angle + turn), head.y - 9 * Math.sin(angle + turn)]
@@ -54,24 +47,77 @@ function startOf({ x, y, w, h }: Box, z: number): Point {
   return { x: x + Math.min(w, 64 * z) / 2, y: y + Math.min(h, 20 * z) / 2 }
 }
 
-function drawArrow(grid: Grid, { from, to, offSheet }: TraceArrow): void {
-  const { sheet, painter, z } = grid
-  const fromHere = from.sheet.uid === sheet.uid
-  const toHere = to.sheet.uid === sheet.uid
-  const { r1, c1, r2, c2 } = onSheet(from)
-  if (!toHere) {
-    if (fromHere) drawSheetSign(grid, startOf(grid.rectOf(r1, c1, r2, c2), z))
-    return
+/** Cells of other sheets that a cell here reads, or that read it. */
+interface Elsewhere {
+  here: SheetRect
+  cells: SheetRect[]
+  isRead: boolean
+}
+/** What stands for them on the sheet, and where it was drawn. */
+export interface TraceSign extends Box {
+  cells: readonly SheetRect[]
+}
+const signs = new WeakMap<Grid, TraceSign[]>()
+
+/** The sign for cells of other sheets at a point of the canvas. */
+export const signAt = (grid: Grid, { x, y }: Point): TraceSign | undefined =>
+  signs.get(grid)?.findLast(sign => x >= sign.x && x < sign.x + sign.w && y >= sign.y && y < sign.y + sign.h)
+
+/** A range with the name of its sheet, for people to read. */
+export function placeName({ sheet, r1, c1, r2, c2 }: SheetRect): string {
+  const end = r1 === r2 && c1 === c2 ? '' : `:${addr(r2, c2)}`
+  return `${sheet.name}!${addr(r1, c1)}${end}`
+}
+
+/** Pixels between a cell and the sign beside it. */
+const ASIDE = 18
+
+/** Says beside a cell which cells of other sheets an arrow leads to, or comes from: its own number stays readable. */
+function drawSign(grid: Grid, { here, cells, isRead }: Elsewhere): TraceSign {
+  const { painter, z } = grid
+  const { r1, c1, r2, c2 } = onSheet(here)
+  const cell = grid.rectOf(r1, c1, r2, c2)
+  const more = cells.length > 1 ? ` and ${cells.length - 1} more` : ''
+  const text = placeName(cells[0]!) + more
+  const font = labelFont(11, z)
+  const w = Math.ceil(painter.width(text, font)) + 10
+  const h = Math.round(17 * z)
+  // What is read stands before the cell, its readers behind it; without room, below what stands there.
+  const isBefore = isRead && cell.x - ASIDE - w > grid.rectOf(0, 0, 0, 0).x
+  const isBelow = isRead && !isBefore
+  const x = Math.round(isBefore ? cell.x - ASIDE - w : cell.x + cell.w + ASIDE)
+  const y = Math.round(cell.y + (cell.h - h) / 2 + (isBelow ? h + 4 : 0))
+  const beside = { x: isBefore ? x + w : x, y: y + h / 2 }
+  const edge = { x: isBefore ? cell.x : cell.x + cell.w, y: cell.y + cell.h / 2 }
+  const [tail, head] = isRead ? [beside, edge] : [edge, beside]
+  painter.line(tail.x, tail.y, head.x, head.y, 1.5, ELSEWHERE, [4, 3])
+  drawHead(grid, tail, head, ELSEWHERE)
+  painter.fill(x, y, w, h, '#fff')
+  painter.frame(x + 0.5, y + 0.5, w - 1, h - 1, 1, ELSEWHERE)
+  painter.text(text, x + 5, y + h - 5 * z, font, ELSEWHERE)
+  return { x, y, w, h, cells }
+}
+
+/** The cells of other sheets that arrows lead to or come from, by the cell here and the direction. */
+function cellsElsewhere({ app, sheet }: Grid): Iterable<Elsewhere> {
+  const found = new Map<string, Elsewhere>()
+  for (const { from, to } of app.arrows) {
+    const isRead = to.sheet.uid === sheet.uid
+    if ((from.sheet.uid === sheet.uid) === isRead) continue
+    const [here, other] = isRead ? [to, from] : [from, to]
+    const key = [isRead, here.r1, here.c1, here.r2, here.c2].join()
+    const known = found.get(key)
+    if (known) known.cells.push(other)
+    else found.set(key, { here, cells: [other], isRead })
   }
+  return found.values()
+}
+
+function drawArrow(grid: Grid, { from, to }: TraceArrow): void {
+  const { painter, z } = grid
+  const { r1, c1, r2, c2 } = onSheet(from)
   const target = centreOf(grid.rectOf(to.r1, to.c1, to.r1, to.c1))
   const head = { x: target.x - 6, y: target.y }
-  if (offSheet || !fromHere) {
-    const tail = { x: head.x - 60, y: head.y - 30 }
-    painter.line(tail.x, tail.y, head.x, head.y, 1.5, ELSEWHERE, [4, 3])
-    drawSheetSign(grid, tail)
-    drawHead(grid, tail, head, ELSEWHERE)
-    return
-  }
   const box = grid.rectOf(r1, c1, r2, c2)
   if (r1 !== r2 || c1 !== c2) painter.frame(box.x + 1, box.y + 1, box.w - 2, box.h - 2, 2, ARROW)
   const tail = startOf(box, z)
@@ -84,18 +130,23 @@ function drawArrow(grid: Grid, { from, to, offSheet }: TraceArrow): void {
   drawHead(grid, tail, head, ARROW)
 }
 
-/** Arrows to cells out of sight that are drawn, on this sheet and to others: more of them look the same. */
+/** Arrows to cells out of sight that are drawn: more of them look the same. */
 const MOST_AWAY = 200
 
 export function drawArrows(grid: Grid): void {
   const { app, layout, sheet } = grid
-  const away = { here: 0, elsewhere: 0 }
+  let away = 0
   for (const arrow of app.arrows) {
-    const { r1, c1, sheet: target } = arrow.to
-    const where = target.uid === sheet.uid ? 'here' : 'elsewhere'
-    const isInSight = where === 'here' && layout?.rowMap.has(r1) && layout.colMap.has(c1)
-    if (isInSight || away[where]++ < MOST_AWAY) drawArrow(grid, arrow)
+    const { from, to } = arrow
+    if (from.sheet.uid !== sheet.uid || to.sheet.uid !== sheet.uid) continue
+    const isInSight = layout?.rowMap.has(to.r1) && layout.colMap.has(to.c1)
+    if (isInSight || away++ < MOST_AWAY) drawArrow(grid, arrow)
   }
+  const drawn: TraceSign[] = []
+  for (const cells of cellsElsewhere(grid)) {
+    if (layout?.rowMap.has(cells.here.r1) && layout.colMap.has(cells.here.c1)) drawn.push(drawSign(grid, cells))
+  }
+  signs.set(grid, drawn)
 }
 
 /** Pixels that notes are wide, and from how many lines on they are wider. */

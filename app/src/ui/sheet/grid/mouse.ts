@@ -3,6 +3,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import { closeMenus } from '../../widgets/index.ts'
+import { signAt } from './auditing.ts'
 import type { GridDrag, Point } from './drag.ts'
 import { pointTo } from './drags.ts'
 import type { Grid } from './grid.ts'
@@ -249,6 +250,11 @@ const operations = {
       return
     }
     if (app.objDblClick(p)) return
+    const sign = signAt(this, p)
+    if (sign) {
+      app.openTraced(sign.cells, event)
+      return
+    }
     const hit = this.hit(p.x, p.y)
     if (hit.area === 'colHeader' && hit.resizeCol !== undefined) app.autofitCols(hit.resizeCol)
     else if (hit.area === 'rowHeader' && hit.resizeRow !== undefined) app.autofitRows(hit.resizeRow)
