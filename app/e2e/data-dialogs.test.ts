@@ -75,6 +75,7 @@ const cases: DialogCases = {
       ['Jan', 'Sheet!$B$2:$B$3'],
       ['Feb', 'Sheet!$C$2:$C$3'],
       ['North', 'Sheet!$B$2:$C$2'],
+      ['Q1_', 'Sheet!$B$3:$C$3'],
     ],
   },
   'Paste Name': {

@@ -179,6 +179,8 @@ export class App {
   /** Makes a workbook the current one, at the sheet with a number or else where it was saved. */
   setWorkbook(wb: Workbook, activeUid?: number): void {
     const asked = activeUid === undefined ? null : wb.sheetByUid(activeUid)
+    // Formulas go on showing in their wider columns.
+    wb.widening = this.wb.widening
     this.wb = wb
     wb.filePath = this.path ?? ''
     this.selections = new Map()

@@ -367,8 +367,12 @@ export class Sheet {
     const numFmt = (owner.c === c && this.getStyle(owner.r, c).numFmt) || spilledFormat(owner, c)
     return numFmt === null ? style : (internStyle({ ...style, numFmt }) ?? style)
   }
-  /** Pixels at 100% zoom; 0 when hidden. */
+  /** Pixels at 100% zoom as the column shows; 0 when hidden. */
   colWidth(c: number): number {
+    return this.ownColWidth(c) * this.wb.widening
+  }
+  /** Pixels that the column has when its results show, as they are stored; 0 when hidden. */
+  ownColWidth(c: number): number {
     return this.hiddenCols.has(c) ? 0 : (this.colWidths.get(c) ?? this.defaultColW)
   }
   rowHeight(r: number): number {

@@ -113,6 +113,8 @@ export class Workbook {
   /** The file that it was read from is damaged: saving must not replace it. */
   isDamaged = false
 
+  /** How much wider than their own width columns show: formulas need more room than their results. */
+  widening = 1
   /** Edits wait here for a recalculation because calculation is manual. */
   needsCalc = false
   /** While it is a list, formulas and charts rewritten by renaming or moving cells are noted in it. */

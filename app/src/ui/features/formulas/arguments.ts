@@ -15,6 +15,7 @@ import { extend } from '../../compose.ts'
 import { Dialogs, field, inp, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { onlyPoint, Pointing, relativeText } from '../../widgets/reference-field.ts'
+import type { TypedCall } from './calls.ts'
 import { type Parameters, parametersOf } from './parameters.ts'
 
 /** Arguments that a function takes at most. */
@@ -22,10 +23,11 @@ const MOST_BOXES = 255
 /** Functions of one range, which begin with the selected one. */
 const TOTALS = new Set(['SUM', 'AVERAGE', 'COUNT', 'MAX', 'MIN', 'COUNTA', 'MEDIAN', 'PRODUCT'])
 
-/** Where the formula goes, and what its first argument begins with. */
+/** Where the formula goes, and what its first arguments are. */
 interface Start {
   home: CellAt
   first: string
+  args?: readonly string[]
 }
 
 /** The selected numbers, and the cell below them or behind a single row that a total of all goes into: a blank last one. */
@@ -90,7 +92,7 @@ interface ArgumentBoxes {
 function boxesFor(
   dialogs: Dialogs,
   parameters: Parameters,
-  { home, first }: Start,
+  { home, first, args = [first] }: Start,
   onChange: () => void,
 ): ArgumentBoxes {
   const boxes: HTMLInputElement[] = []
@@ -118,7 +120,9 @@ function boxesFor(
     line.classList.toggle('required', !isOptional)
     element.append(line)
   }
-  for (let place = 0; place < parameters.count; place++) add(place === 0 ? first : '')
+  const isMore = parameters.isEndless && args.length >= parameters.count
+  const count = Math.max(parameters.count, args.length + Number(isMore))
+  for (let place = 0; place < Math.min(count, MOST_BOXES); place++) add(args[place])
   const text = (): string => {
     const texts = boxes.map(({ value }) => value)
     return texts.slice(0, texts.findLastIndex(own => own.trim() !== '') + 1).join(',')
@@ -127,8 +131,11 @@ function boxesFor(
 }
 
 const operations = {
-  /** Asks for the arguments of a function and stores the formula, or completes the one that is edited. */
-  async functionArgs(this: Dialogs, name: string): Promise<void> {
+  /**
+   * Asks for the arguments of a function and stores the formula, or completes the one that is edited. With a call of the
+   * active cell's formula it changes that one.
+   */
+  async functionArgs(this: Dialogs, name: string, own?: TypedCall): Promise<void> {
     const { app } = this
     const { editor } = app
     const entry = CATALOG.get(name)
@@ -138,9 +145,12 @@ const operations = {
       return
     }
     const selected = app.selSnapshot()
-    const start = startFor(app, name)
-    const { home } = start
     const { active } = app.sel
+    const start: Start = own
+      ? { home: { uid: app.sheet.uid, r: active.r, c: active.c }, first: '', args: own.args }
+      : startFor(app, name)
+    const { home } = start
+    const whole = (args: string): string => `${own?.before ?? '='}${name}(${args})${own?.after ?? ''}`
     if (!editor.active && (home.r !== active.r || home.c !== active.c)) app.selectCell(home.r, home.c)
 
     const parameters = parametersOf(entry.args)
@@ -148,7 +158,7 @@ const operations = {
     const compute = (): void => {
       const args = boxes.text()
       const isBegun = args !== '' || parameters.count === 0
-      result.textContent = `Formula result = ${isBegun ? resultOf(app, `=${name}(${args})`, home) : ''}`
+      result.textContent = `Formula result = ${isBegun ? resultOf(app, whole(args), home) : ''}`
     }
     const boxes = boxesFor(this, parameters, start, compute)
     compute()
@@ -172,7 +182,7 @@ const operations = {
     if (editor.active) {
       if (answer === 'OK') completeEdit(app, name, boxes.text())
     } else if (answer !== 'OK') app.restoreSel(selected)
-    else if (editor.begin({ mode: 'edit', initial: `=${name}(${boxes.text()})` })) editor.commit()
+    else if (editor.begin({ mode: 'edit', initial: whole(boxes.text()) })) editor.commit()
   },
 }
 type ArgumentsDialog = typeof operations

@@ -14,6 +14,8 @@ const SLICE = 12
 /** In this time the window has painted the entry, and computed what is in view for it. */
 const FRAME = 20
 const busy = new WeakSet<Workbook>()
+/** How much wider columns are while formulas show. */
+const ROOM_OF_FORMULAS = 2
 
 /** The day that the window shows. */
 let shownDay = new Date().toDateString()
@@ -63,9 +65,18 @@ const operations = {
     this.markDirty()
     this.refreshUI()
   },
+  /** Gives columns more room while formulas show. Their own widths stay. */
+  widenForFormulas(this: App): void {
+    const { wb } = this
+    const widening = this.showFormulas ? ROOM_OF_FORMULAS : 1
+    if (wb.widening === widening) return
+    wb.widening = widening
+    for (const sheet of wb.sheets) sheet.noteChange()
+  },
   /** Shows each formula's text in its cell, or its value again. */
   toggleShowFormulas(this: App): void {
     this.showFormulas = !this.showFormulas
+    this.widenForFormulas()
     this.refreshUI()
   },
 }

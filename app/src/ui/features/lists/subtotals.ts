@@ -81,8 +81,8 @@ function widenForLabels(app: App, rows: readonly number[], c: number): void {
     if (text.length > longest.text.length) longest = { text, r }
   }
   const width = Math.ceil(app.grid.textWidth(longest.text, app.cssFont(sheet.getStyle(longest.r, c)))) + MARGIN
-  if (!sheet.hiddenCols.has(c) && width > sheet.colWidth(c))
-    sheet.colWidths.set(c, Math.max(sheet.colWidth(c), Math.min(width, WIDEST)))
+  if (!sheet.hiddenCols.has(c) && width > sheet.ownColWidth(c))
+    sheet.colWidths.set(c, Math.max(sheet.ownColWidth(c), Math.min(width, WIDEST)))
 }
 
 /** Cells that a message names. */

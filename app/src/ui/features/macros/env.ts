@@ -223,6 +223,7 @@ function envOf(app: App): Env {
     showFormulas: () => app.showFormulas,
     setShowFormulas(show) {
       app.showFormulas = show
+      app.widenForFormulas()
       state.paint = true
     },
   }

@@ -106,7 +106,7 @@ const operations = {
   async colWidth(this: Dialogs): Promise<void> {
     const { app } = this
     if (app.refusesChange(settingOf(app.sheet, 'formatCols'))) return
-    const now = Math.max(0, charactersOf(app.sheet.colWidth(app.sel.active.c)))
+    const now = Math.max(0, charactersOf(app.sheet.ownColWidth(app.sel.active.c)))
     const limits = { most: 255, complaint: 'Column width must be between 0 and 255 characters.' }
     const characters = await askSize(this, 'Column Width', 'Column width (characters):', now, limits)
     if (characters !== null) app.colWidthSet(characters === 0 ? 0 : pixelsOfCharacters(characters))

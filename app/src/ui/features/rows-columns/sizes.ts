@@ -150,7 +150,7 @@ const operations = {
       for (const col of targets) {
         const width = needed.get(col)
         sheet.hiddenCols.delete(col)
-        if (width) sheet.colWidths.set(col, Math.min(width, WIDEST))
+        if (width) sheet.colWidths.set(col, Math.min(width / this.wb.widening, WIDEST))
         else sheet.colWidths.delete(col)
         sheet.autoCols.add(col)
       }

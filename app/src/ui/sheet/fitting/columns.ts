@@ -18,7 +18,7 @@ const FILTER_BUTTON = 18
 
 /** Whether the user has made a column narrower than usual, or hidden it. */
 const isNarrowed = (sheet: Sheet, c: number): boolean =>
-  sheet.colWidth(c) < sheet.defaultColW && (sheet.hiddenCols.has(c) || !sheet.autoCols.has(c))
+  sheet.ownColWidth(c) < sheet.defaultColW && (sheet.hiddenCols.has(c) || !sheet.autoCols.has(c))
 
 function widthFor(app: App, sheet: Sheet, r: number, c: number): number {
   const style = app.cf.styleOf(sheet, r, c)
@@ -42,7 +42,7 @@ function roomOfIcon(app: App, sheet: Sheet, r: number, c: number): number {
  */
 export function widenColumns(app: App, sheet: Sheet, { r1, c1, c2 }: Rect): void {
   for (let c = c1; c <= c2; c++) {
-    const width = sheet.colWidth(c)
+    const width = sheet.ownColWidth(c)
     const needed = isNarrowed(sheet, c) ? 0 : widthFor(app, sheet, r1, c)
     if (needed > width) sheet.colWidths.set(c, needed)
   }
@@ -76,7 +76,7 @@ export function widenForNumbers(app: App, sheet: Sheet, range: Rect): void {
   for (const [c, styles] of columns) {
     for (const { lowRow, highRow } of styles.values()) {
       const needed = Math.max(widthFor(app, sheet, lowRow, c), widthFor(app, sheet, highRow, c))
-      if (needed > sheet.colWidth(c)) sheet.colWidths.set(c, needed)
+      if (needed > sheet.ownColWidth(c)) sheet.colWidths.set(c, needed)
     }
   }
 }
@@ -129,7 +129,7 @@ const WIDEST = 300
 export function widenForTexts(app: App, sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
   const cols = new Set(Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i))
   for (const [c, needed] of measureColumns(app, sheet, cols, r1, r2)) {
-    const width = sheet.colWidth(c)
+    const width = sheet.ownColWidth(c)
     if (needed > width && !isNarrowed(sheet, c)) sheet.colWidths.set(c, Math.max(width, Math.min(needed, WIDEST)))
   }
 }

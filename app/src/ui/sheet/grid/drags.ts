@@ -110,7 +110,7 @@ const operations = {
         moveSplit(this, drag, p)
         return
       case 'resizeCol':
-        drag.w = Math.max(0, Math.round(drag.w0 + (p.x - drag.x0) / z))
+        drag.w = Math.max(0, Math.round(drag.w0 + (p.x - drag.x0) / z / app.wb.widening))
         app.previewColWidth(drag.c, drag.w)
         return
       case 'resizeRow':

@@ -204,7 +204,7 @@ const operations = {
         return null
       case 'colHeader': {
         const c = hit.resizeCol
-        if (c !== undefined) return { type: 'resizeCol', c, x0: p.x, w0: sheet.colWidth(c) }
+        if (c !== undefined) return { type: 'resizeCol', c, x0: p.x, w0: sheet.ownColWidth(c) }
         app.selectCols(hit.c, shiftKey, ctrl)
         return { type: 'cols' }
       }

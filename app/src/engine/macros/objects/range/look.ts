@@ -59,7 +59,7 @@ function sharedSize(first: number, last: number, sizeOf: (i: number) => number):
 }
 
 const columnWidth = ({ sheet, first }: XRange): MacroValue => {
-  const width = sharedSize(first.c1, first.c2, c => sheet.colWidth(c))
+  const width = sharedSize(first.c1, first.c2, c => sheet.ownColWidth(c))
   return width === null ? NULLV : pxChars(width)
 }
 const rowHeight = ({ sheet, first }: XRange): MacroValue => {
