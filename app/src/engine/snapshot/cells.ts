@@ -168,6 +168,12 @@ export function eachSaved(
   }
 }
 
+/** The groups of saved cells that others don't share. */
+function without(saved: SavedCells, others: SavedCells): SavedCells {
+  const shared = new Set(others)
+  return saved.filter(group => !shared.has(group))
+}
+
 /** A test whether a stored cell is where one was saved. */
 function membership(sheet: Sheet, saved: SavedCells): (cell: Cell) => boolean {
   if (countSaved(saved) < GROUP) {
@@ -184,15 +190,31 @@ function membership(sheet: Sheet, saved: SavedCells): (cell: Cell) => boolean {
   return cell => flags[cell.place] === 1
 }
 
-/** Puts the cells inside some rectangles back as they were saved; the caller recalculates. */
-export function restoreCells(wb: Workbook, sheet: Sheet, rects: readonly Rect[], saved: SavedCells): void {
-  wb.writeMany(countSaved(saved), () => {
-    const isWanted = membership(sheet, saved)
+/**
+ * Puts the cells inside some rectangles back as they were saved; the caller recalculates. `from` is the other side of the
+ * step that is undone or redone: what both sides have in common stays as it is now.
+ */
+export function restoreCells(
+  wb: Workbook,
+  sheet: Sheet,
+  rects: readonly Rect[],
+  saved: SavedCells,
+  from?: SavedCells,
+): void {
+  if (saved === from) return
+  const wanted = from ? without(saved, from) : saved
+  wb.writeMany(countSaved(wanted), () => {
+    const isWanted = membership(sheet, wanted)
     // Found before any of them is removed: that may change their places.
     const others: Cell[] = []
-    for (const cell of walkCells(sheet, rects)) if (!isWanted(cell)) others.push(cell)
+    const note = (cell: Cell | undefined): void => {
+      if (cell && !isWanted(cell)) others.push(cell)
+    }
+    if (from) eachSaved(without(from, saved), (r, c) => note(sheet.getCell(r, c)))
+    else for (const cell of walkCells(sheet, rects)) note(cell)
     for (const { r, c } of others) writeCell(sheet, r, c, null, null, undefined)
-    eachSaved(saved, (r, c, content, typed, style) => writeCell(sheet, r, c, content, typed, style))
-    sheet.invalidateBounds()
+    eachSaved(wanted, (r, c, content, typed, style) => writeCell(sheet, r, c, content, typed, style))
+    sheet.formatStamp++
+    sheet.noteChange()
   })
 }

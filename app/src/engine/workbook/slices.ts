@@ -15,6 +15,9 @@ const MANY = 1000
 /** After this many entries in a row, what they have left is computed first. */
 const MOST_EDITS = 1000
 
+/** Cells to compute, in order. */
+export type CellList = readonly Cell[] | Pieces<Cell>
+
 /** A cell that an edit gives a literal, and does nothing else. */
 export interface Entry {
   readonly sheet: Sheet
@@ -25,7 +28,7 @@ export interface Entry {
 
 /** The formulas that one edit has left for later, with the results that they had before it. */
 interface LeftByEdit {
-  readonly cells: Pieces<Cell>
+  readonly cells: CellList
   readonly before: readonly Cell['result'][]
   /** Place of the first one that may still have to be computed. */
   next: number
@@ -36,14 +39,14 @@ interface LeftByEdit {
 /** What edits have left for later, in their order. */
 export type LeftCells = LeftByEdit[]
 
-const resultsOf = (cells: Pieces<Cell>): Cell['result'][] => {
+const resultsOf = (cells: CellList): Cell['result'][] => {
   const results = new Array<Cell['result']>(cells.length)
-  for (let i = 0; i < cells.length; i++) results[i] = cells.at(i).result
+  for (let i = 0; i < cells.length; i++) results[i] = cells.at(i)!.result
   return results
 }
 
 /** Leaves formulas that have just been marked for later, where that can't change a result; null where it can. */
-export function leave(wb: Workbook, cells: Pieces<Cell>): LeftCells | null {
+export function leave(wb: Workbook, cells: CellList): LeftCells | null {
   const isOrdinary =
     !wb.iterative.enabled &&
     !wb.computed &&
@@ -66,7 +69,7 @@ const isDisturbed = (wb: Workbook): boolean =>
 function startAgain(wb: Workbook, left: LeftCells): void {
   for (const { cells, before, entry } of left.toReversed()) {
     for (let i = 0; i < cells.length; i++) {
-      const cell = cells.at(i)
+      const cell = cells.at(i)!
       // An array that was only marked still has its area.
       if (!(before[i] instanceof Matrix)) clearSpill(cell)
       cell.result = before[i]!
@@ -80,7 +83,7 @@ function startAgain(wb: Workbook, left: LeftCells): void {
   const { mayLeave } = wb
   wb.mayLeave = false
   const [{ cells }, ...later] = left as [LeftByEdit, ...LeftByEdit[]]
-  for (let i = 0; i < cells.length; i++) cells.at(i).dirty = true
+  for (let i = 0; i < cells.length; i++) cells.at(i)!.dirty = true
   computeAll(wb, cells)
   wb.circular ??= [...wb.circles].at(-1) ?? null
   for (const { entry } of later) {
@@ -127,7 +130,7 @@ export function enter<T>(wb: Workbook, sheet: Sheet, r: number, c: number, edit:
 }
 
 /** Adds the formulas marked by an entry to those that are left. */
-export function joinLeft(wb: Workbook, entering: Entry, cells: Pieces<Cell>, isOrdinary: boolean): void {
+export function joinLeft(wb: Workbook, entering: Entry, cells: CellList, isOrdinary: boolean): void {
   const left = wb.left!
   const { sheet, r, c } = entering
   const before = resultsOf(cells)
@@ -138,6 +141,13 @@ export function joinLeft(wb: Workbook, entering: Entry, cells: Pieces<Cell>, isO
   startAgain(wb, left)
 }
 
+/** Computes some new formulas of those that were left: one may close a circle, which people are told of at once. */
+export function computeNew(wb: Workbook, formulas: readonly Cell[]): void {
+  if (formulas.length >= MANY) return
+  for (const cell of formulas) computeCell(wb, cell)
+  if (isDisturbed(wb)) continueResults(wb, 0)
+}
+
 /** Computes formulas that were left for later, for about this many milliseconds. True when none is left. */
 export function continueResults(wb: Workbook, milliseconds: number): boolean {
   const { left } = wb
@@ -145,7 +155,7 @@ export function continueResults(wb: Workbook, milliseconds: number): boolean {
   const end = Date.now() + milliseconds
   for (const edit of left) {
     while (edit.next < edit.cells.length && !isDisturbed(wb)) {
-      computeCell(wb, edit.cells.at(edit.next++))
+      computeCell(wb, edit.cells.at(edit.next++)!)
       if (Date.now() >= end) return false
     }
   }

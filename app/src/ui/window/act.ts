@@ -53,16 +53,16 @@ function act(this: App, label: string, scope: Scope, change: () => unknown, repe
   if (this.wb.batchDepth === 0) this.wb.finishResults()
   let result: unknown
   try {
-    const made = this.undo.run(label, scope, () =>
-      this.wb.batch(() => {
-        const stamps = stampsOf(this)
-        const putLocksBack = keepAllLocks(this, scope)
-        const made = change()
-        putLocksBack()
-        syncHeaders(this, stamps)
-        return made
-      }),
-    )
+    const whole = (): unknown => {
+      const stamps = stampsOf(this)
+      const putLocksBack = keepAllLocks(this, scope)
+      const made = change()
+      putLocksBack()
+      syncHeaders(this, stamps)
+      return made
+    }
+    const made = this.wb.soon(() => this.undo.run(label, scope, () => this.wb.batch(whole)))
+    this.computeRest()
     result = made === undefined ? true : made
   } catch (failure) {
     // A change that is repeated on grouped sheets fails as a whole.
