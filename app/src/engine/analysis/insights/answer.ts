@@ -14,7 +14,7 @@ import {
 } from './groups.ts'
 import type { InsertSpec } from './insight.ts'
 import { pivotSpec, type SpecFilter } from './pivot-spec.ts'
-import { type ColumnProfile, isMoney, type Scale, spaced, type TableProfile, timeScale } from './profile.ts'
+import { type ColumnProfile, isMoney, isRate, type Scale, spaced, type TableProfile, timeScale } from './profile.ts'
 import type { QuestionFilter, QuestionSpec } from './question-spec.ts'
 import { AGG_WORD, type Aggregate, andOthers, averageOf, formatShown, pluralOf, totalOf } from './shown.ts'
 
@@ -135,7 +135,9 @@ export function runQuery(source: PivotSource, { cols }: TableProfile, question: 
   const measure = question.measure === null ? null : find(question.measure)!
   const by = question.by === null ? null : find(question.by)!
   const isKnown = question.agg in AGG_WORD
-  const asked = !measure ? 'count' : isKnown ? question.agg : 'sum'
+  const wanted = !measure ? 'count' : isKnown ? question.agg : 'sum'
+  // A total of rates means nothing.
+  const asked = wanted === 'sum' && measure && isRate(measure) ? 'average' : wanted
   if (measure && measure.kind !== 'measure' && asked !== 'count') {
     return { error: `${measure.name} doesn't hold numbers to ${asked === 'average' ? 'average' : 'add up'}.` }
   }

@@ -56,6 +56,23 @@ function short(answer: AnalyzeAnswer): unknown {
   return answer.kind === 'value' ? answer.value : Object.fromEntries(answer.labels.map((l, i) => [l, answer.values[i]]))
 }
 
+test('the total of rates is their average', () => {
+  const bills: List = {
+    columns: ['Customer', 'Net', 'VAT rate'],
+    rows: [
+      ['Ada', 100, 0.19],
+      ['Ben', 200, 0.07],
+      ['Cleo', 300, 0.19],
+      ['Dev', 50, 0.07],
+    ],
+    formats: { 'VAT rate': '0%' },
+  }
+  const answer = ask('total VAT', bills)
+  assert.ok('title' in answer && /average/i.test(answer.title), JSON.stringify(answer))
+  assert.equal(Math.round(Number(short(answer)) * 100), 13)
+  assert.equal(short(ask('total net', bills)), 650)
+})
+
 test('questions in plain words get the right figures', () => {
   const cases: { [question: string]: unknown } = {
     'total sales by region': { North: 180, South: 190, East: 225 },

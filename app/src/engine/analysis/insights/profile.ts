@@ -168,6 +168,10 @@ function profileColumn(source: PivotSource, i: number): ColumnProfile {
   return column
 }
 
+/** Whether a column holds rates: shares of something else, whose total means nothing. */
+export const isRate = ({ name, fmt, adds }: ColumnProfile): boolean =>
+  !adds && (/%/.test(fmt) || /%|\b(rate|percent|percentage|pct|ratio)\b/i.test(spaced(name)))
+
 const RUNNING = /\b(running|cumulative)\b|\bbalance$/i
 
 /** Whether each row has what all rows up to it come to, as the balance of an account. */
