@@ -244,3 +244,26 @@ test('in a list with subtotals a record goes to the group that it names', t => {
     assert.deepEqual(inputsOf(app, 'A1:B9'), before)
   }
 })
+
+test('a notice goes when what it says is no longer true', t => {
+  const shown: { isConnected: boolean; remove(): void }[] = []
+  t.mock.method(notices, 'show', () => {
+    const notice = {
+      isConnected: true,
+      remove() {
+        this.isConnected = false
+      },
+    }
+    shown.push(notice)
+    return notice
+  })
+  const app = appWithRows('1|=A1*2', '2|=A2*2', '3|=A3*2')
+  type(app, 'A4', '4')
+  assert.deepEqual([shown.length, shown.at(-1)?.isConnected], [1, true])
+  type(app, 'B4', '=A4*2')
+  assert.deepEqual([shown.length, shown.at(-1)?.isConnected], [1, false])
+  type(app, 'A5', '5')
+  assert.deepEqual([shown.length, shown.at(-1)?.isConnected], [2, true])
+  app.undo.undo()
+  assert.equal(shown.at(-1)?.isConnected, false)
+})

@@ -7,7 +7,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { notices } from '../../widgets/index.ts'
-import { WORKBOOK } from '../../window/undo/index.ts'
+import { changeFollowers, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Milliseconds: long enough to finish the entry and to go to the button. */
 const SHOWN = 15_000
@@ -57,8 +57,20 @@ interface Told {
   readonly uid: number
   readonly rows: Readonly<Rect>
   readonly notice: HTMLElement | null
+  readonly isTrue: (sheet: Sheet) => boolean
 }
 const toldLast = new WeakMap<App, Told>()
+
+/** Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. */
+function takeBack(app: App): void {
+  const last = toldLast.get(app)
+  if (!last?.notice?.isConnected || app.wb.indexStale) return
+  const sheet = app.wb.sheetByUid(last.uid)
+  if (sheet && last.isTrue(sheet)) return
+  last.notice.remove()
+  toldLast.delete(app)
+}
+changeFollowers.push({ begin: () => {}, end: takeBack })
 
 /** The records that a list leaves out among some cells, with those beside them of which the last notice spoke. */
 function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut | null {
@@ -87,5 +99,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
     const label = found.by === 'formulas' ? 'Add them' : rows.r1 === rows.r2 ? 'Include it' : 'Include them'
     return notices.show(text, SHOWN, { label, run: () => takeIn(app, uid, { ...cells, r1: rows.r1, r2: rows.r2 }) })
   }
-  toldLast.set(app, { text, uid, rows, notice: say() })
+  const isTrue = (now: Sheet): boolean =>
+    found ? leftOut(now, rows) !== null : leftOutColumn(now, cells.r1, cells.c1) !== null
+  toldLast.set(app, { text, uid, rows, notice: say(), isTrue })
 }
