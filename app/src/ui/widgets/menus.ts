@@ -109,7 +109,7 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   menu.append(...(items instanceof HTMLElement ? [items] : items.flatMap(item => (item ? menuEntry(item, level) : []))))
   for (const row of $$('.menuRow', menu)) row.tabIndex = -1
   // One with fields is a small dialog to screen readers; in others, whatever can be pressed is a choice.
-  if ($(':is(input, select, textarea):not([aria-hidden])', menu)) menu.role = 'dialog'
+  if ($(':is(input, select, textarea):not([aria-hidden])', menu)) markAsForm(menu)
   else for (const button of $$('button:not([role])', menu)) button.role = 'menuitem'
   document.body.append(menu)
   openMenus.push(menu)
@@ -127,6 +127,14 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   }
   watch()
   return menu
+}
+
+/** In a dialog, rows are buttons and boxes to tick. */
+function markAsForm(menu: HTMLElement): void {
+  menu.role = 'dialog'
+  menu.ariaLabel ??= 'Options'
+  for (const row of $$('[role=menuitem]', menu)) row.role = 'button'
+  for (const row of $$('[role=menuitemcheckbox]', menu)) row.role = 'checkbox'
 }
 
 /** Entries that a menu shows at once; more would take long. */

@@ -24,7 +24,7 @@ interface SidePane {
 
 /** The line above a pane's content: its name and the cross that closes it. */
 export const paneHeader = (title: string, close: () => void): HTMLElement =>
-  el('header', { class: 'paneHeader' }, title, closeBox(close))
+  el('header', { class: 'paneHeader', role: 'none' }, title, closeBox(close))
 
 /** Has Escape give the keyboard back to the cells, unless something in the pane has a use for it. */
 export function leaveWithEscape(app: App, pane: HTMLElement): void {

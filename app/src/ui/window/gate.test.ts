@@ -93,6 +93,44 @@ test('permissions count for unlocked cells, too: without one, people only type i
   assert.equal(app.sheet.getStyle(0, 0).numFmt, 'm/d/yyyy')
 })
 
+/** Ways out of B1, whose formula is hidden though the cell may be changed. */
+const ways: [what: string, go: (app: App) => unknown][] = [
+  ['dragging', app => app.moveRange(range(0, 1, 0, 1), range(2, 2, 2, 2), false)],
+  ['sorting', app => [app.setSelection(range(0, 1, 1, 1)), app.sortRange(app.range, [{ col: 1, dir: 1 }], false)]],
+  ['filling', app => app.fillDrag(range(0, 1, 0, 1), range(0, 1, 2, 1), false)],
+  ['cutting', async app => [app.selectCell(0, 1), await app.cut(), app.selectCell(2, 2), await app.paste()]],
+  [
+    'cutting to another sheet',
+    async app => {
+      app.selectCell(0, 1)
+      await app.cut()
+      app.activateSheet(app.wb.sheets[1]!)
+      await app.paste()
+    },
+  ],
+  ['copying', async app => [app.selectCell(0, 1), await app.copy(), app.selectCell(2, 2), await app.paste('formulas')]],
+  ['a copy of the sheet', app => app.duplicateSheet(app.sheet)],
+]
+test('a hidden formula stays hidden wherever it goes', async () => {
+  for (const [what, go] of ways) {
+    const app = headlessApp()
+    const { wb, sheet } = app
+    wb.addSheet('Free')
+    for (const [c, input] of ['5', '=A1*2'].entries()) wb.setInput(sheet, 0, c, input)
+    wb.setInput(sheet, 1, 1, '1')
+    for (let r = 0; r < 4; r++) for (let c = 0; c < 4; c++) wb.setStyle(sheet, r, c, { locked: false })
+    wb.setStyle(sheet, 0, 1, { hidden: true })
+    sheet.protection = {}
+    await go(app)
+    const formulas = wb.sheets.flatMap(each => [...each.cells.values()].filter(({ f }) => f))
+    assert.deepEqual(
+      formulas.filter(cell => !cell.sheet.protection || !cell.sheet.getStyle(cell.r, cell.c).hidden),
+      [],
+      what,
+    )
+  }
+})
+
 test('a workbook with a protected structure refuses before it asks anything', async () => {
   const app = headlessApp()
   app.wb.addSheet('Notes').hidden = true

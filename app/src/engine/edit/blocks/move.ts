@@ -14,7 +14,7 @@ import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
 import { refilter } from '../filter/refilter.ts'
-import { keepsForm } from '../locked.ts'
+import { hidesFormula, keepsForm } from '../locked.ts'
 import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
 import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { drawingsIn, moveDrawings } from './drawings.ts'
@@ -123,7 +123,10 @@ export function moveContents(sheet: Sheet, rect: Rect, dr: number, dc: number): 
   followCells(movement, rect)
 }
 
-/** Moves what was entered into cells, and nothing else: formats stay, and formulas go on reading the same places. */
+/**
+ * Moves what was entered into cells, and nothing else: formats stay, and formulas go on reading the same places. Of those
+ * that protection hides, only the values go to another sheet.
+ */
 function moveEntries(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos): void {
   const entries = cellsIn(from, rect).map(cell => readCell(from, cell.r, cell.c))
   const target = movedBy(rect, r - rect.r1, c - rect.c1)
@@ -135,7 +138,10 @@ function moveEntries(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos): voi
   }
   for (const { style: _, ...entry } of entries) {
     const [row, col] = [entry.r + target.r1 - rect.r1, entry.c + target.c1 - rect.c1]
-    if (holdsCell(WHOLE_SHEET, row, col)) putContents(to, row, col, { ...entry, style: undefined }, from)
+    if (!holdsCell(WHOLE_SHEET, row, col)) continue
+    if (entry.f && from !== to && hidesFormula(from, entry.r, entry.c))
+      to.wb.setValue(to, row, col, entry.value, WITHOUT_RECALC)
+    else putContents(to, row, col, { ...entry, style: undefined }, from)
   }
 }
 

@@ -6,6 +6,7 @@ import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'
 import { type SeriesOptions, seriesLines, writeSeries } from '../../../engine/edit/fill/progression.ts'
 import { fillRange } from '../../../engine/edit/fill/write.ts'
 import { listAt } from '../../../engine/edit/lists.ts'
+import { hidesFormula } from '../../../engine/edit/locked.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import { print } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -183,7 +184,8 @@ const operations = {
     const shown = typeof value === 'number' ? typedNumber(value, sheet.getStyle(from, c).numFmt) : String(toStr(value))
     const above = sheet.getCell(from, c)
     const typed = above?.f ? `=${this.typedReference(print(above.f), { r, c })}` : editor.editText(from, c)
-    editor.begin({ mode: 'edit', initial: formula ? typed : shown })
+    const isShown = formula && !hidesFormula(sheet, from, c)
+    editor.begin({ mode: 'edit', initial: isShown ? typed : shown })
   },
 }
 type Filling = typeof operations

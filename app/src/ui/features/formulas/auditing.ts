@@ -100,9 +100,9 @@ function arrowsAt(app: App, kind: Traced, area: SheetRect): TraceArrow[] {
     const readers = app.dependentsOf(sheet, area.r1, area.c1)
     return readers.map(cell => ({ from: area, to: cellRect(cell.sheet, cell.r, cell.c) }))
   }
-  return cellsIn(sheet, area).flatMap(cell =>
-    app.precedentsOf(cell).map(from => ({ from, to: cellRect(sheet, cell.r, cell.c) })),
-  )
+  // What a secret formula reads is a part of the secret.
+  const shown = cellsIn(sheet, area).filter(({ r, c }) => !hidesFormula(sheet, r, c))
+  return shown.flatMap(cell => app.precedentsOf(cell).map(from => ({ from, to: cellRect(sheet, cell.r, cell.c) })))
 }
 
 const keyOf = ({ sheet, r1, c1, r2, c2 }: SheetRect): string => [sheet.uid, r1, c1, r2, c2].join()

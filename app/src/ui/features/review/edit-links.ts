@@ -1,4 +1,6 @@
 // Edit Links: the other workbooks that this one takes values from, to read again, to find elsewhere or to forget.
+
+import type { Change } from '../../../engine/edit/obstacles.ts'
 import {
   breakLink,
   type LinkUpdate,
@@ -159,7 +161,10 @@ class LinkList {
     const { app, picked: link } = this
     if (!link || !(await app.dialogs.confirm(BREAKING, TITLE, 'Break Links'))) return
     let names: readonly string[] = []
-    app.act('Break Link', WORKBOOK, () => {
+    const changes = linkedCells(app.wb, link).map(({ sheet, r, c }): Change => {
+      return { type: 'contents', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }
+    })
+    app.act('Break Link', { ...WORKBOOK, changes }, () => {
       names = breakLink(app.wb, link)
     })
     if (names.length > 0) toast(`Names that read this workbook are deleted: ${names.join(', ')}.`, 5000)

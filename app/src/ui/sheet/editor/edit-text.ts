@@ -1,5 +1,6 @@
 // The text that a cell offers for editing: what a person would type to get the cell's contents.
 import { round15 } from '../../../engine/core/index.ts'
+import { hidesFormula } from '../../../engine/edit/locked.ts'
 import { formatValue, isDateFormat, isTimeFormat } from '../../../engine/format/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 
@@ -19,9 +20,10 @@ export function typedNumber(value: number, code = 'General'): string {
   return code.includes('%') ? `${round15(value * 100)}%` : String(round15(value))
 }
 
-/** What editing a cell starts from: its formula, or its value as it would be typed. */
+/** What editing a cell starts from: its formula unless protection hides it, or its value as it would be typed. */
 export function editText(sheet: Sheet, r: number, c: number): string {
   const cell = sheet.getCell(r, c)
+  if (cell?.isFormula && hidesFormula(sheet, r, c)) return ''
   const input = cell?.input ?? ''
   if (!cell || cell.isFormula || typeof cell.value !== 'number') return input
   return typedNumber(cell.value, sheet.getStyle(r, c).numFmt)

@@ -124,8 +124,11 @@ const MEMBERS = members<XFormatCondition>({
   type: { read: ({ rule }) => TYPES.get(rule.type) ?? 1 },
   operator: { read: ({ rule }) => OPERATORS.indexOf(rule.op ?? 'between') + 1 },
   text: {
-    read: ({ rule }) => rule.text ?? '',
-    write: changing((v, rt) => ({ text: str(v, rt) })),
+    read: ({ rule }) => (rule.type === 'text' ? rule.formula : undefined) ?? rule.text ?? '',
+    write: changing((v, rt) => {
+      const text = str(v, rt)
+      return /^=./.test(text) ? { formula: text } : { text, formula: undefined as never }
+    }),
   },
   stopiftrue: { read: ({ rule }) => rule.stop === true, write: changing((v, rt) => ({ stop: bool(v, rt) })) },
   formula1: { read: ({ rule }) => String((rule.type === 'formula' ? rule.formula : rule.v1) ?? '') },

@@ -46,11 +46,11 @@ const KINDS: ReadonlyMap<number, (args: MacroArgs, rt: Runtime) => Rule> = new M
   [8, () => ({ type: 'unique' })],
   [
     9,
-    (args, rt) => ({
-      type: 'text',
-      op: TEXT_TESTS[num(arg(args, 5, 'textoperator') ?? 0, rt)] ?? 'contains',
-      text: str(arg(args, 4, 'string'), rt),
-    }),
+    (args, rt) => {
+      const text = str(arg(args, 4, 'string'), rt)
+      const op = TEXT_TESTS[num(arg(args, 5, 'textoperator') ?? 0, rt)] ?? 'contains'
+      return { type: 'text', op, ...(/^=./.test(text) ? { formula: text } : { text }) }
+    },
   ],
   [10, () => ({ type: 'blanks' })],
   [11, (args, rt) => ({ type: 'date', period: PERIODS[num(arg(args, 6, 'dateoperator') ?? 0, rt)] ?? 'today' })],
