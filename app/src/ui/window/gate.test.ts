@@ -3,10 +3,12 @@ import { test } from 'node:test'
 import { ERR } from '../../engine/core/index.ts'
 import { fillRange } from '../../engine/edit/fill/write.ts'
 import { cellsHolding } from '../../engine/edit/find/cells.ts'
+import { newProtectionPassword } from '../../engine/encryption/protection.ts'
 import type { Rect } from '../../engine/types.ts'
 import { pivotOf } from '../../engine/workbook/pivot-records.ts'
 import type { App } from '../app.ts'
 import { headlessApp, messagesOf } from '../testing/headless.ts'
+import { besideCells } from './undo/index.ts'
 
 const range = (r1: number, c1: number, r2: number, c2: number): Rect => ({ r1, c1, r2, c2 })
 const OUTPUT = range(2, 2, 5, 4)
@@ -129,6 +131,29 @@ test('a hidden formula stays hidden wherever it goes', async () => {
       what,
     )
   }
+})
+
+test('Undo and Redo take no protection off without its password', async () => {
+  const app = headlessApp()
+  const { sheet } = app
+  app.act('Protect Sheet', besideCells(sheet), () => {
+    sheet.protection = { ...newProtectionPassword('secret') }
+  })
+  let typed = 'guess'
+  let answer: Promise<string | null> = Promise.resolve(null)
+  app.dialogs.password = (_title, _label, { check } = {}) => {
+    answer = (async () => ((await check?.(typed)) ? null : typed))()
+    return answer
+  }
+  const undo = async (): Promise<boolean> => {
+    app.doUndo()
+    await answer
+    await new Promise(setImmediate)
+    return sheet.protection !== null
+  }
+  assert.equal(await undo(), true)
+  typed = 'secret'
+  assert.equal(await undo(), false)
 })
 
 test('a workbook with a protected structure refuses before it asks anything', async () => {

@@ -34,14 +34,15 @@ const PERMISSIONS = [
 const OF_PIVOTS = ['pivotTables', 'Use PivotTables and their slicers', false] as const
 
 const WRONG = 'The password you supplied is not correct.'
-const WRONG_FOR_SHEET = `${WRONG} Verify that the CAPS LOCK key is off and be sure to use the correct capitalization.`
+/** What is said of a wrong password for a sheet. */
+export const WRONG_FOR_SHEET = `${WRONG} Verify that the CAPS LOCK key is off and be sure to use the correct capitalization.`
 const STRUCTURE_NOTE =
   "People can't add, delete, rename, move, copy, hide or unhide sheets while the structure is protected."
 
 const passwordBox = (): HTMLInputElement => inp('', { type: 'password', autocomplete: 'off', autofocus: true })
 
 /** Asks for the password that a protection has; whether it may be taken off. */
-async function unlock(dialogs: Dialogs, title: string, record: ForeignRecord, wrong: string): Promise<boolean> {
+export async function unlock(dialogs: Dialogs, title: string, record: ForeignRecord, wrong: string): Promise<boolean> {
   if (!hasProtectionPassword(record)) return true
   const check = async (password: string): Promise<string | null> =>
     (await isProtectionPassword(record, password)) ? null : wrong

@@ -8,6 +8,7 @@ import { icon } from '../../widgets/icons/index.ts'
 import { el, showMenu } from '../../widgets/index.ts'
 import { installPasswords } from './passwords.ts'
 import { installReadOnly, readOnlyMark } from './read-only.ts'
+import { installProtectedUndo } from './undoing.ts'
 
 const NOTHING = 'Control what types of changes people can make to this workbook.'
 
@@ -93,5 +94,6 @@ export function installProtect(app: typeof App): void {
   extend(app, operations)
   installPasswords(app)
   installReadOnly(app)
+  installProtectedUndo(app)
   addTitleMark(titleMark)
 }
