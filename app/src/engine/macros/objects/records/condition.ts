@@ -127,7 +127,7 @@ const MEMBERS = members<XFormatCondition>({
     read: ({ rule }) => (rule.type === 'text' ? rule.formula : undefined) ?? rule.text ?? '',
     write: changing((v, rt) => {
       const text = str(v, rt)
-      return /^=./.test(text) ? { formula: text } : { text, formula: undefined as never }
+      return /^=./.test(text) ? { formula: text } : { text, formula: undefined }
     }),
   },
   stopiftrue: { read: ({ rule }) => rule.stop === true, write: changing((v, rt) => ({ stop: bool(v, rt) })) },

@@ -67,7 +67,11 @@ function ruleText(rule: ConditionalFormat): { add: string; sets?: readonly strin
     case 'formula':
       return { add: add(`xlExpression, Formula1:=${textLiteral(formula)}`) }
     case 'text':
-      return { add: add(`xlTextString, String:=${textLiteral(formula || text)}, TextOperator:=${TEXT_TESTS[op] ?? 'xlContains'}`) }
+      return {
+        add: add(
+          `xlTextString, String:=${textLiteral(formula || text)}, TextOperator:=${TEXT_TESTS[op] ?? 'xlContains'}`,
+        ),
+      }
     case 'date': {
       const name = PERIODS[PERIOD_NAMES.indexOf(period)]
       return name ? { add: add(`xlTimePeriod, DateOperator:=${name}`) } : null
