@@ -75,7 +75,8 @@ function onPress(app: App, event: MouseEvent): void {
   // The edited text keeps the focus.
   if (editor.active) event.preventDefault()
   else if ((event.ctrlKey || event.shiftKey || event.metaKey) && app.groupClick(sheet, event)) return
-  if (sheet === app.sheet) return
+  // Who clicks the sheet that shows means it: a recording names it.
+  if (editor.active && sheet === app.sheet) return
   if (editor.active && editor.canPoint()) app.activateSheet(sheet, true)
   else if (!editor.active || editor.commit()) app.activateSheet(sheet)
 }
