@@ -293,6 +293,13 @@ test('what was cut moves, and formulas follow it', async () => {
   app.setSelection(rect('B2'))
   await app.paste()
   assert.deepEqual([inputs(app, 'B2'), app.wb.sheets[0]!.getCell(0, 1)], ['=Sheet1!C3', undefined])
+
+  // Cells that were selected upward are filled from the top.
+  await app.cut()
+  app.selectCell(6, 0)
+  app.selectCell(4, 0, true)
+  await app.paste()
+  assert.equal(inputs(app, 'A5'), '=Sheet1!C3')
 })
 
 test('whole rows, columns and sheets take their sizes, groups and formats along', async () => {

@@ -91,7 +91,8 @@ const TRIALS_END =
 /** Moves what was cut to the active cell: only what shows, into the rows that show. Whole columns are moved as they are. */
 function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
   const { sheet } = app
-  const { r, c } = app.sel.active
+  // Who selected upward has the active cell at the other end.
+  const { r1: r, c1: c } = app.range
   const range = wholeOf(clip, { r, c })
   const { rows, cols } = sizeOf(range, false)
   const passed = clip.areCols ? NOTHING : unseenRows(sheet)

@@ -2,6 +2,7 @@
 // what they changed.
 
 import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
+import { numbersFrom } from '../../../../engine/core/index.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
 import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
@@ -59,6 +60,16 @@ function clearLines(step: RecordedStep): string[] {
   const cells = step.asked.get('fillDrag') ? step.cells(...step.rects) : step.shown
   const hadLinks = step.changes('links')
   return [`${cells}.ClearContents`, ...(hadLinks ? [`${cells}.Hyperlinks.Delete`] : [])]
+}
+
+/** New rows look like the one above, but for those below headings. */
+function insertRowLines({ at, sheet, current }: RecordedStep): string[] {
+  const { r1, r2 } = at.ranges.at(-1)!
+  const columns = numbersFrom(0, sheet.usedBounds().c2)
+  const looksLike = (r: number): boolean => columns.every(c => sheet.getStyle(r, c) === sheet.getStyle(r1, c))
+  const isLikeBelow = r1 > 0 && !looksLike(r1 - 1) && looksLike(r2 + 1)
+  const origin = isLikeBelow ? 'xlFormatFromRightOrBelow' : 'xlFormatFromLeftOrAbove'
+  return [`${current}.EntireRow.Insert Shift:=xlDown, CopyOrigin:=${origin}`]
 }
 
 const shiftLines =
@@ -203,7 +214,7 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     'Clear Formats': toShown('ClearFormats'),
     'Clear Notes': toShown('ClearComments'),
     'Remove Hyperlinks': toShown('Hyperlinks.Delete'),
-    'Insert Rows': toCurrent('EntireRow.Insert Shift:=xlDown, CopyOrigin:=xlFormatFromLeftOrAbove'),
+    'Insert Rows': insertRowLines,
     'Delete Rows': step => [`${step.currentShown}.EntireRow.Delete`],
     'Insert Columns': toCurrent('EntireColumn.Insert Shift:=xlToRight, CopyOrigin:=xlFormatFromLeftOrAbove'),
     'Delete Columns': toCurrent('EntireColumn.Delete'),

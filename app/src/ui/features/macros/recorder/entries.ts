@@ -1,4 +1,5 @@
 // Typed entries as macro lines.
+import { isWholeCol, isWholeRow } from '../../../../engine/core/rects.ts'
 import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
@@ -67,12 +68,20 @@ function filledColumn({ app, sheet, step }: RecordedStep, { r, c }: CellPos): Re
   return { r1, c1: c, r2, c2: c }
 }
 
+/** The selected cells that an entry for all of them reaches: whole rows and columns as far as the sheet is used. */
+function filledCells({ at: { ranges }, shown }: RecordedStep): string {
+  const [rows, columns] = [ranges.some(isWholeRow), ranges.some(isWholeCol)]
+  if (shown !== 'Selection' || !(rows || columns)) return shown
+  const lines = rows && columns ? '' : rows ? '.EntireColumn' : '.EntireRow'
+  return `Intersect(Selection, Range("A1", ActiveSheet.UsedRange)${lines})`
+}
+
 /** The lines for an entry. `step` is null for one that left its cell as it was. */
 export function entryLines(step: RecordedStep, entry: TypedEntry, isOwnStep: boolean): string[] {
   const property = entry.isArray ? 'FormulaArray' : 'FormulaR1C1'
   const text = counted(textLiteral(enteredText(step, entry)))
   const column = isOwnStep && !entry.fills && !entry.isArray ? filledColumn(step, entry.home) : null
-  const cells = entry.fills ? step.shown : column ? step.cells(column) : 'ActiveCell'
+  const cells = entry.fills ? filledCells(step) : column ? step.cells(column) : 'ActiveCell'
   const line = `${cells}.${property} = ${text}`
   if (!isOwnStep) return [line]
   const tables = tableLines(step)

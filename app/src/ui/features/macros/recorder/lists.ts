@@ -60,6 +60,8 @@ export function sortLines(step: RecordedStep): string[] {
   const [{ r1, c1, r2, c2 }, keys, header, byRows = true, caseSensitive = false] = asked
   if (!byRows || keys.some(({ by, list, col }) => by || list || col === undefined)) return [NOT_SORTED]
   const more = `Header:=${header ? 'xlYes' : 'xlNo'}${caseSensitive ? ', MatchCase:=True' : ''}`
+  // Macros would take one cell for the list around it.
+  if (r1 === r2 && c1 === c2) return []
   const lines: string[] = []
   // Sorted lists keep the order of rows that are alike: the last columns come first.
   for (let last = keys.length; last > 0; ) {

@@ -214,6 +214,18 @@ const CASES: readonly (readonly [
     ['Rows("2:2,4:4").Select', 'Range("4:4").EntireRow.Delete'],
   ],
   [
+    'one entry for a whole column, and a row below the headings, which looks like the records',
+    [
+      app => select(app, 'A1:C1'),
+      app => app.applyStyle({ bold: true }),
+      app => select(app, 'A2'),
+      app => app.insertRows(),
+      app => app.selectCols(5),
+      app => app.commitEdit({ r: 0, c: 5, uid: app.sheet.uid }, 'x', { fillSelection: true }),
+    ],
+    ['Selection.EntireRow.Insert Shift:=xlDown, CopyOrigin:=xlFormatFromRightOrBelow'],
+  ],
+  [
     'borders of whole rows and columns',
     [
       app => app.selectRows(2),
@@ -394,12 +406,8 @@ test('who did something that no macro can repeat hears of it', async t => {
     return String(said.mock.calls.at(-1)!.arguments[0])
   }
   assert.doesNotMatch(await lastWords(app => type(app, 'E1', 'x')), /can't repeat/)
-  const charted = (app: App): void => {
-    select(app, 'A1:C5')
-    app.insertChart('column')
-  }
   assert.match(
-    await lastWords(app => app.act('Subtotal', WORKBOOK, () => true), charted),
+    await lastWords(...['Subtotal', 'Insert Chart'].map(label => (app: App) => app.act(label, WORKBOOK, () => true))),
     /can't repeat all of this: Subtotal, Insert Chart\./,
   )
 })

@@ -1,11 +1,11 @@
 // What was recorded so far, as the lines of a macro. Every entry knows which cells were selected when its command began.
 // Selecting is written only here, where a command needs it: an entry whose command was undone leaves nothing behind.
-import { isWholeCol, isWholeRow } from '../../../../engine/core/index.ts'
+import { addr, isWholeCol, isWholeRow } from '../../../../engine/core/index.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { type CellPos, copySelection, type Selection } from '../../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { UndoStep } from '../../../window/undo/index.ts'
-import { addressesOf, addressOf, colsText, relativeRange, rowsText, textLiteral } from './writing.ts'
+import { addressesOf, colsText, relativeRange, rowsText, textLiteral } from './writing.ts'
 
 /** What is selected on a sheet that shows. The sheet has the name that it had then. */
 export interface Place {
@@ -92,40 +92,43 @@ export const onSheet = (lines: readonly string[], sheet: string, cells?: string)
 /** Whether the active cell is the first one that is selected. */
 export const isCorner = ({ ranges: [first], active }: Place): boolean => first?.r1 === active.r && first.c1 === active.c
 
-function absoluteSelection({ ranges, active }: Place): string[] {
+/** The line that makes another cell than the first one active. */
+const activating = (place: Place): string[] =>
+  isCorner(place) ? [] : [`Range("${addr(place.active.r, place.active.c)}").Activate`]
+
+function absoluteSelection(place: Place): string[] {
+  const { ranges } = place
   const rows = ranges.every(isWholeRow)
   const cols = ranges.every(isWholeCol)
-  if (rows && cols) return ['Cells.Select']
-  if (rows) return [`Rows("${ranges.map(({ r1, r2 }) => rowsText(r1, r2)).join(',')}").Select`]
-  if (cols) return [`Columns("${ranges.map(({ c1, c2 }) => colsText(c1, c2)).join(',')}").Select`]
-  const [first] = ranges
-  const select = `Range("${addressesOf(ranges)}").Select`
-  const isFirst = first?.r1 === active.r && first.c1 === active.c
-  return isFirst
-    ? [select]
-    : [select, `Range("${addressOf({ r1: active.r, c1: active.c, r2: active.r, c2: active.c })}").Activate`]
+  if (rows && cols) return ['Cells.Select', ...activating(place)]
+  if (rows) return [`Rows("${ranges.map(({ r1, r2 }) => rowsText(r1, r2)).join(',')}").Select`, ...activating(place)]
+  if (cols) return [`Columns("${ranges.map(({ c1, c2 }) => colsText(c1, c2)).join(',')}").Select`, ...activating(place)]
+  return [`Range("${addressesOf(ranges)}").Select`, ...activating(place)]
 }
 
 function relativeSelection(to: Place, from: Readonly<CellPos>): string[] {
   const { ranges, active } = to
   const [first] = ranges
   if (!first) return []
-  const rows = isWholeRow(first)
-  const cols = isWholeCol(first)
-  if (rows && cols) return ['Cells.Select']
+  if (isWholeRow(first) && isWholeCol(first)) return ['Cells.Select', ...activating(to)]
+  const isInOrder =
+    isWholeRow(first) || isWholeCol(first) || !ranges.some(({ r1, c1 }) => r1 < first.r1 || c1 < first.c1)
+  if (!isInOrder) return absoluteSelection(to)
+  const select = `${linesFrom(first, from) ?? relativeRange(ranges, from)}.Select`
+  return isCorner(to)
+    ? [select]
+    : [select, `ActiveCell.Offset(${active.r - first.r1}, ${active.c - first.c1}).Activate`]
+}
+/** Whole rows or columns, counted from the active cell; null for other cells. */
+function linesFrom(first: Readonly<Rect>, from: Readonly<CellPos>): string | null {
   const [dr, dc] = [first.r1 - from.r, first.c1 - from.c]
-  if (rows) {
-    if (dr >= 0) return [`ActiveCell.Rows("${rowsText(dr, first.r2 - from.r)}").EntireRow.Select`]
-    return [`ActiveCell.Offset(${dr}, 0).Resize(${first.r2 - first.r1 + 1}).EntireRow.Select`]
+  if (isWholeRow(first)) {
+    if (dr >= 0) return `ActiveCell.Rows("${rowsText(dr, first.r2 - from.r)}").EntireRow`
+    return `ActiveCell.Offset(${dr}, 0).Resize(${first.r2 - first.r1 + 1}).EntireRow`
   }
-  if (cols) {
-    if (dc >= 0) return [`ActiveCell.Columns("${colsText(dc, first.c2 - from.c)}").EntireColumn.Select`]
-    return [`ActiveCell.Offset(0, ${dc}).Resize(, ${first.c2 - first.c1 + 1}).EntireColumn.Select`]
-  }
-  if (ranges.some(({ r1, c1 }) => r1 < first.r1 || c1 < first.c1)) return absoluteSelection(to)
-  const select = `${relativeRange(ranges, from)}.Select`
-  if (isCorner(to)) return [select]
-  return [select, `ActiveCell.Offset(${active.r - first.r1}, ${active.c - first.c1}).Activate`]
+  if (!isWholeCol(first)) return null
+  if (dc >= 0) return `ActiveCell.Columns("${colsText(dc, first.c2 - from.c)}").EntireColumn`
+  return `ActiveCell.Offset(0, ${dc}).Resize(, ${first.c2 - first.c1 + 1}).EntireColumn`
 }
 
 /** The lines for a selection that was made larger or smaller at its end; null for any other. */
