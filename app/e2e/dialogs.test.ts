@@ -52,6 +52,36 @@ const cases: DialogCases = {
 }
 test('a dialog changes what its fields say, as one step to undo', async () => tryAll(await openPage(), cases))
 
+test('a dialog beside the cells steps off what it finds', async () => {
+  for (const [width, height] of [
+    [1024, 500],
+    [640, 690],
+  ] as const) {
+    const page = await openPage({ width, height })
+    await page.evaluate(() => {
+      for (const [r, c] of [
+        [3, 7],
+        [8, 3],
+        [9, 8],
+        [60, 12],
+      ] as const)
+        app.wb.setInput(app.sheet, r, c, 'needle')
+      void app.dialogs.findReplace()
+    })
+    await page.getByLabel('Find what:').fill('needle')
+    for (let i = 0; i < 4; i++) {
+      await page.keyboard.press('Enter')
+      const [row, isCovered] = await page.evaluate(() => {
+        const { r, c } = app.sel.active
+        const { x, y, width, height } = app.grid.placeOnPage(r, c)
+        const found = document.elementFromPoint(x + width / 2, y + height / 2)
+        return [r, found !== app.grid.canvas]
+      })
+      assert.deepEqual([row, isCovered], [[3, 8, 9, 60][i], false], `${width} pixels`)
+    }
+  }
+})
+
 test('texts are found and replaced from one dialog, beside which the cells can be edited', async () => {
   const page = await openPage()
   const dialog = await start(page, ['cat', 'dog', 'catcat'], () => app.dialogs.findReplace('replace'))

@@ -475,6 +475,68 @@ test('the wheel scrolls whole rows and loses nothing', async () => {
   await page.waitForFunction(() => app.grid.view.top === 0)
 })
 
+test('Ctrl and the wheel zoom about the pointer, but not while a swipe still rolls on', async () => {
+  /** Turns the wheel over K20 in one go, after a pause; what is there then, with the zoom and the first row. */
+  const turn = async (...turns: [deltaY: number, ctrlKey: boolean][]): Promise<number[]> => {
+    const last = await page.evaluate(() => new Event('now').timeStamp)
+    await page.waitForFunction(last => new Event('now').timeStamp > last + 200, last)
+    return page.evaluate(turns => {
+      const { canvas } = app.grid
+      const { x, y } = canvas.getBoundingClientRect()
+      const at = { x: 700, y: 390 }
+      for (const [deltaY, ctrlKey] of turns) {
+        const place = { clientX: x + at.x, clientY: y + at.y }
+        canvas.dispatchEvent(new WheelEvent('wheel', { deltaY, ctrlKey, ...place, cancelable: true }))
+      }
+      const { rows, cols } = app.grid.computeLayout()
+      const row = rows.findLast(row => row.y <= at.y)!
+      const col = cols.findLast(col => col.x <= at.x)!
+      return [app.sheet.zoom, app.grid.view.top, row.r, col.c]
+    }, turns)
+  }
+  const [, , row, col] = await turn()
+  // Spreading two fingers to twice their distance comes as small turns that add up to 100 × ln 2.
+  const pinched = await turn(...Array.from({ length: 16 }, () => [(-100 * Math.LN2) / 16, true] as [number, boolean]))
+  assert.equal(pinched[0], 200)
+  assert.ok(Math.abs(pinched[2]! - row!) <= 1 && Math.abs(pinched[3]! - col!) <= 1, `${pinched}`)
+  assert.equal((await turn([100, true]))[0], 190)
+  await page.evaluate(() => {
+    app.setZoom(100)
+    app.grid.setTop(0)
+    app.grid.setLeft(0)
+  })
+  assert.deepEqual((await turn([99, false], [99, true], [110, true])).slice(0, 2), [100, 9])
+  await page.evaluate(() => app.grid.setTop(0))
+})
+
+test('dragging beyond the edge scrolls at a steady pace, however the mouse moves', async () => {
+  const { x, y } = await middleOf('B5')
+  const bottom = await page.evaluate(() => app.grid.canvas.getBoundingClientRect().bottom)
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
+  const top = (): Promise<number> => page.evaluate(() => app.grid.view.top)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  for (let i = 0; i < 20; i++) await page.mouse.move(x + i, bottom - 1)
+  assert.equal(await top(), 0)
+  await page.clock.runFor(1000)
+  const [atEdge, isWhole] = await page.evaluate(() => {
+    const { rows, H } = app.grid.computeLayout()
+    const last = rows.find(({ r }) => r === app.range.r2)!
+    return [app.grid.view.top, last.y + last.h <= H]
+  })
+  assert.ok(atEdge >= 8 && atEdge <= 11, `${atEdge} rows`)
+  assert.ok(isWhole)
+  await page.mouse.move(x, bottom + 60)
+  await page.clock.runFor(1000)
+  assert.ok((await top()) > atEdge + 20)
+  await page.mouse.up()
+  await page.clock.resume()
+  await page.evaluate(() => {
+    app.grid.setTop(0)
+    app.selectCell(0, 0)
+  })
+})
+
 test('the fill handle, header edges and selection edges each drag what they stand for', async () => {
   await page.evaluate(() => {
     const called: unknown[] = []

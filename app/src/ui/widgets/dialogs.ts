@@ -1,5 +1,6 @@
 // Questions and messages. Every dialog of the program is opened here; none of them blocks: the caller
 // goes on when the promise resolves. Features add their own dialogs to the class with `extend`.
+import { clamp } from '../../engine/core/numbers.ts'
 import { messageOf } from '../../engine/core/texts.ts'
 import type { SheetRect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
@@ -91,19 +92,45 @@ interface OpenDialog {
 const OK: DialogButton<never> = { label: 'OK', primary: true }
 const TITLE = 'Quintabel'
 
+/** Has a dialog box stand at a place on the page. */
+const placeBox = (box: HTMLElement, x: number, y: number): void =>
+  void Object.assign(box.style, { position: 'fixed', margin: '0', left: `${x}px`, top: `${y}px` })
+
 /** A press and drag on the title bar moves the dialog box. */
 function makeMovable(box: HTMLElement, bar: HTMLElement): void {
   bar.addEventListener('pointerdown', press => {
     if (press.target !== bar) return
     const { left, top } = box.getBoundingClientRect()
     const move = (event: PointerEvent): void => {
-      const x = left + event.clientX - press.clientX
-      const y = top + event.clientY - press.clientY
-      Object.assign(box.style, { position: 'fixed', margin: '0', left: `${x}px`, top: `${y}px` })
+      placeBox(box, left + event.clientX - press.clientX, top + event.clientY - press.clientY)
     }
     addEventListener('pointermove', move)
     addEventListener('pointerup', () => removeEventListener('pointermove', move), { once: true })
   })
+}
+
+/** Pixels between a dialog and what it makes room for. */
+const ASIDE = 8
+
+/** Moves a dialog box the least way off a place on the page, or to where it covers the least of it; whether it is free. */
+function moveOff(box: HTMLElement, place: DOMRect): boolean {
+  const { left, top, right, bottom, width, height } = box.getBoundingClientRect()
+  if (left >= place.right || right <= place.left || top >= place.bottom || bottom <= place.top) return true
+  const spots = [
+    { x: left, y: place.top - ASIDE - height },
+    { x: left, y: place.bottom + ASIDE },
+    { x: place.left - ASIDE - width, y: top },
+    { x: place.right + ASIDE, y: top },
+  ].map(({ x, y }) => {
+    const spot = { x: clamp(x, 0, innerWidth - width), y: clamp(y, 0, innerHeight - height) }
+    const across = Math.min(spot.x + width, place.right) - Math.max(spot.x, place.left)
+    const down = Math.min(spot.y + height, place.bottom) - Math.max(spot.y, place.top)
+    const covered = Math.max(0, across) * Math.max(0, down)
+    return { ...spot, covered, way: Math.hypot(spot.x - left, spot.y - top) }
+  })
+  const [best] = spots.sort((a, b) => a.covered - b.covered || a.way - b.way)
+  placeBox(box, best!.x, best!.y)
+  return best!.covered === 0
 }
 
 const FIELDS = 'input:is([type=text], [type=number], [type=password], :not([type])), select, textarea'
@@ -286,6 +313,17 @@ export class Dialogs {
   private isEditing({ target }: KeyboardEvent): boolean {
     const { editor } = this.app
     return editor.active && (target === editor.ta || target === editor.fx)
+  }
+
+  /**
+   * Has dialogs that stand beside the cells step off a place on the page, which is only asked for when there are any;
+   * false when they find no other room.
+   */
+  uncover(placeOf: () => DOMRect): boolean {
+    const boxes = this.stack.filter(({ mask }) => !mask.hidden && mask.classList.contains('modeless'))
+    if (boxes.length === 0) return true
+    const place = placeOf()
+    return boxes.map(({ box }) => moveOff(box, place)).every(isFree => isFree)
   }
 
   /** Closes every open dialog without an answer. */

@@ -63,6 +63,14 @@ export function el<K extends keyof HTMLElementTagNameMap>(
   return element
 }
 
+/** Takes an element off the page after a time in milliseconds, but not from under the mouse or the keyboard. */
+export function removeAfter(element: HTMLElement, ms: number): void {
+  setTimeout(() => {
+    if (element.matches(':hover, :focus-within')) removeAfter(element, ms)
+    else element.remove()
+  }, ms)
+}
+
 /** What a notice offers to do about what it says. */
 export interface NoticeAction {
   label: string
@@ -82,7 +90,7 @@ export const notices = {
     // Said again, it takes the place of the first time.
     for (const shown of [...all.children]) if (shown.textContent === notice.textContent) shown.remove()
     all.append(notice)
-    setTimeout(() => notice.remove(), ms)
+    removeAfter(notice, ms)
     return notice
   },
 }

@@ -1,5 +1,6 @@
 // Bars above the formula bar: something about the workbook that its user should know and may act on.
 
+import { removeAfter } from './elements.ts'
 import { icon } from './icons/index.ts'
 import { byId, el } from './index.ts'
 import { findMarked, mark } from './marks.ts'
@@ -34,7 +35,7 @@ export const messageBars = {
       el('button', { type: 'button', title: 'Close', html: icon('close'), onClick: () => hideMessageBar(id) }),
     )
     byId('messageBars').append(bar)
-    if (ms !== undefined) setTimeout(() => bar.remove(), ms)
+    if (ms !== undefined) removeAfter(bar, ms)
   },
 }
 

@@ -16,6 +16,8 @@ interface SidePane {
   side?: 'left' | 'right' | 'top'
   /** Only one pane of a group is open at a time. */
   group?: string
+  /** Stays open when another one needs its room. */
+  stays?: boolean
   /** Brings it up to date when it no longer shows what is there: called after every paint of the cells. */
   follow?: () => void
   /** Runs when it closes, for whatever reason. */
@@ -35,7 +37,27 @@ export function leaveWithEscape(app: App, pane: HTMLElement): void {
   })
 }
 
+/** Open panes, the latest last. */
 const panes = new Map<string, SidePane>()
+
+/** Pixels of the grid's width that panes leave free; the style of the grid says the same. */
+const GRID_ROOM = 300
+
+const isBeside = ({ side }: SidePane): boolean => side !== 'top'
+const widthOf = ({ width, element }: SidePane): number => width ?? element.offsetWidth
+
+/** Closes the panes that were opened last before a new one, until it has room. */
+function makeRoom(app: App, pane: SidePane): void {
+  if (!isBeside(pane)) return
+  const room = byId('gridArea').clientWidth - GRID_ROOM
+  for (;;) {
+    const beside = [...panes.values()].filter(isBeside)
+    const taken = beside.reduce((sum, open) => sum + widthOf(open), 0)
+    const last = beside.findLast(open => open !== pane && !open.stays)
+    if (taken <= room || !last) return
+    app.closePane(last.id)
+  }
+}
 
 /** A part of the window that the keyboard goes to as a whole. */
 interface Area {
@@ -57,6 +79,7 @@ const operations = {
     if (pane.side === 'top') byId('gridArea').before(pane.element)
     else if (pane.side === 'left') grid.before(pane.element)
     else grid.after(pane.element)
+    makeRoom(this, pane)
   },
   closePane(this: App, id: string): void {
     const pane = panes.get(id)
@@ -78,14 +101,18 @@ const operations = {
   isPaneOpen(this: App, id: string): boolean {
     return panes.has(id)
   },
-  /** Takes the keyboard from the cells into the open panes, one after the other, on to the bars around and back. */
+  /**
+   * Takes the keyboard from the cells to what notices offer, into the open panes, one after the other, on to the bars
+   * around and back.
+   */
   nextArea(this: App, step: 1 | -1 = 1): void {
     const { grid, editor, ribbon } = this
     if (editor.active) return
     const open = [...[...panes.values()].map(({ element }) => element), ...$$('.floatingPanel')]
+    const notices = [byId('toasts'), byId('messageBars')].filter(firstStop)
     const areas: Area[] = [
       { parts: [grid.canvas], enter: () => grid.canvas.focus() },
-      ...open.map(pane => ({ parts: [pane], enter: () => firstStop(pane)?.focus() })),
+      ...[...notices, ...open].map(pane => ({ parts: [pane], enter: () => firstStop(pane)?.focus() })),
       { parts: [byId('sheetBar')], enter: () => $('#sheetTabs [aria-selected=true]')?.focus() },
       { parts: [byId('statusBar')], enter: () => $('#statusBar button')?.focus() },
       { parts: [byId('ribbonTabs'), byId('ribbon')], enter: () => ribbon.focusTabs() },

@@ -6,8 +6,6 @@ import { sheetPoint } from './scene.ts'
 
 /** A drag begins once the mouse has moved this many pixels. */
 const START = 3
-/** Milliseconds between two scroll steps while the mouse rests at the edge. */
-const SCROLL_PACE = 50
 
 /** What a drag does. Points are pixels of the sheet at 100% zoom, so that it goes on while the sheet scrolls. */
 export interface Steps {
@@ -31,7 +29,6 @@ export function dragFrom(app: App, pressed: Point, steps: Steps): ObjectDrag {
   const { grid } = app
   let last = pressed
   let isStarted = false
-  let timer: ReturnType<typeof setTimeout> | undefined
   const drag: ObjectDrag = {
     type: steps.type,
     move(point, event) {
@@ -40,14 +37,9 @@ export function dragFrom(app: App, pressed: Point, steps: Steps): ObjectDrag {
       if (!isStarted) return
       steps.preview(sheetPoint(grid, point), event, point)
       grid.invalidate()
-      clearTimeout(timer)
-      if (steps.isStill || !grid.autoScroll(point)) return
-      timer = setTimeout(() => {
-        if (grid.drag === drag) grid.withPane(grid.paneOfDrag(), () => drag.move(point, event))
-      }, SCROLL_PACE)
+      if (!steps.isStill) grid.scrollAtEdge(point, () => drag.move(point, event))
     },
     up(event) {
-      clearTimeout(timer)
       app.showDrawTool()
       if (!isStarted && steps.click) steps.click()
       else steps.finish(sheetPoint(grid, last), event)

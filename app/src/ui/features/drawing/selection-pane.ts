@@ -193,7 +193,7 @@ const operations = {
     if (!pane || $$('input', pane).length > 0) return
     const list = inOrder(this.sheet).reverse()
     const content = JSON.stringify(list.map(drawing => [drawing.o.id, nameOf(drawing), drawing.o.hidden === true]))
-    if (content === shownContent && $$('.entry', pane).length === list.length) {
+    if (pane.hasChildNodes() && content === shownContent && $$('.entry', pane).length === list.length) {
       // The same rows, so that a double click finds the one that its first click chose.
       for (const [i, row] of $$('.entry', pane).entries()) mark(row, this.isDrawingSelected(list[i]!))
       return

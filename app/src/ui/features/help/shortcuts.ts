@@ -75,7 +75,7 @@ export const SHORTCUTS: readonly (readonly [
       ['F9', 'Calculate now'],
       ['Ctrl+`', 'Show formulas'],
       ['Ctrl+F1', 'Show or hide the ribbon'],
-      ['F6', 'From the cells to the panes, the sheet tabs, the status bar, the ribbon and back'],
+      ['F6', 'From the cells to notices with buttons, the panes, the sheet tabs, the status bar, the ribbon and back'],
       ['Ctrl+Alt+5', 'Select the next chart, shape, slicer or control'],
       ['Alt+Q', 'Search commands'],
       ['F1', 'Help'],

@@ -32,8 +32,8 @@ export class LessonPane {
   }
 
   show(): void {
-    this.app.openPane({ id: PANE, element: this.element })
     document.documentElement.style.setProperty('--lesson-room', ROOM)
+    this.app.openPane({ id: PANE, element: this.element, stays: true })
   }
   hide(): void {
     this.app.closePane(PANE)

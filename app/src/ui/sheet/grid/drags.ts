@@ -3,6 +3,7 @@
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { clamp } from '../../../engine/core/numbers.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { CellTarget } from '../../widgets/dialogs.ts'
 import type { FillDrag, GridDrag, MoveDrag, Point, SplitBarDrag } from './drag.ts'
 import type { Grid } from './grid.ts'
@@ -12,8 +13,10 @@ import { intoFirst } from './scrolled.ts'
 
 /** A pane smaller than this, in pixels at 100% zoom, closes. */
 const SMALLEST_PANE = 12
-/** Milliseconds between two scroll steps while the mouse rests beyond the edge. */
-const SCROLL_PACE = 50
+/** Milliseconds between two scroll steps while the mouse is at the edge. */
+const SCROLL_PACE = 100
+/** Pixels further out at which the sheet scrolls twice as fast as at the edge; at double the distance three times. */
+const FASTER = 30
 /** Pixels from the canvas's edge that count as beyond it. */
 const SCROLL_EDGE = 4
 /** Pixels that the fill handle is pulled at least: a click on a cell beside it moves the mouse a little, too. */
@@ -81,23 +84,71 @@ function dragOverCells(grid: Grid, drag: GridDrag, r: number, c: number): void {
   }
 }
 
-let scrollTimer: ReturnType<typeof setTimeout> | undefined
+/** How far a point lies beyond the cells that scroll, in pixels with a sign; 0 where nothing is to scroll. */
+function beyondEdge(grid: Grid, { x, y }: Point): { down: number; right: number } {
+  const layout = grid.layout ?? grid.computeLayout()
+  const { view, frozen, drag } = grid
+  const top = layout.hdrH + layout.frozenH
+  const left = layout.hdrW + layout.frozenW
+  const [bottom, end] = [layout.H - SCROLL_EDGE, layout.W - SCROLL_EDGE]
+  // A drag that began beside the main pane is at home there and scrolls nothing back.
+  const canGoUp = (view.top > frozen.rows || intoFirst(grid, 'row') > 0) && !(drag?.pane && drag.pane.y < top)
+  const canGoLeft = (view.left > frozen.cols || intoFirst(grid, 'col') > 0) && !(drag?.pane && drag.pane.x < left)
+  return {
+    down: y > bottom ? y - bottom : y < top && canGoUp ? y - top : 0,
+    right: x > end ? x - end : x < left && canGoLeft ? x - left : 0,
+  }
+}
+
+/** The cell that a drag is over: beyond the edge the last one that shows whole. */
+function cellUnder(grid: Grid, { x, y }: Point): CellPos {
+  const layout = grid.computeLayout()
+  const { rows, cols, hdrW, hdrH, W, H } = layout
+  // Over a page's header or footer the nearest cell counts.
+  const { r, c } = hitLayout(layout, clamp(x, hdrW + 1, W - 1), clamp(y, hdrH + 1, H - 1))
+  const { down, right } = beyondEdge(grid, { x, y })
+  const lastRow = down > 0 ? rows.findLast(row => !row.frozen && row.h > 0 && row.y + row.h <= H) : undefined
+  const lastCol = right > 0 ? cols.findLast(col => !col.frozen && col.w > 0 && col.x + col.w <= W) : undefined
+  return { r: Math.min(r, lastRow?.r ?? r), c: Math.min(c, lastCol?.c ?? c) }
+}
+
+/** The next step of scrolling at the edge, and where the mouse is meanwhile. */
+let scrolling: { timer?: ReturnType<typeof setTimeout>; point: Point; follow: () => void } | undefined
+
+function stopScrolling(): void {
+  clearTimeout(scrolling?.timer)
+  scrolling = undefined
+}
 
 const operations = {
-  /** Scrolls a step when a point lies at or beyond an edge of the cells; whether it did. */
-  autoScroll(this: Grid, { x, y }: Point): boolean {
-    const layout = this.layout ?? this.computeLayout()
-    const { view, frozen, drag } = this
-    const top = layout.hdrH + layout.frozenH
-    const left = layout.hdrW + layout.frozenW
-    // A drag that began beside the main pane is at home there and scrolls nothing back.
-    const canGoUp = (view.top > frozen.rows || intoFirst(this, 'row') > 0) && !(drag?.pane && drag.pane.y < top)
-    const canGoLeft = (view.left > frozen.cols || intoFirst(this, 'col') > 0) && !(drag?.pane && drag.pane.x < left)
-    const down = y > layout.H - SCROLL_EDGE ? 1 : y < top && canGoUp ? -1 : 0
-    const right = x > layout.W - SCROLL_EDGE ? 1 : x < left && canGoLeft ? -1 : 0
-    if (down !== 0) this.step('row', down)
-    if (right !== 0) this.step('col', right)
-    return down !== 0 || right !== 0
+  /**
+   * Has the sheet scroll as long as a drag is at or beyond an edge of the cells, at a pace that doesn't depend on how
+   * often this is called. After each step `follow` shows the drag there, which calls this again.
+   */
+  scrollAtEdge(this: Grid, point: Point, follow: () => void): void {
+    const { down, right } = beyondEdge(this, point)
+    if (down === 0 && right === 0) {
+      stopScrolling()
+      return
+    }
+    if (scrolling) {
+      Object.assign(scrolling, { point, follow })
+      return
+    }
+    const { drag } = this
+    const step = (): void => {
+      const { point, follow } = scrolling!
+      scrolling = undefined
+      if (!drag || this.drag !== drag) return
+      this.withPane(this.paneOfDrag(), () => {
+        const { down, right } = beyondEdge(this, point)
+        if (down !== 0) this.step('row', Math.sign(down))
+        if (right !== 0) this.step('col', Math.sign(right))
+        follow()
+      })
+    }
+    const pace = SCROLL_PACE / (1 + Math.max(Math.abs(down), Math.abs(right)) / FASTER)
+    scrolling = { point, follow, timer: setTimeout(step, pace) }
   },
 
   /** Shows what letting go here would do. */
@@ -132,16 +183,8 @@ const operations = {
       if (Math.hypot(p.x - drag.from.x, p.y - drag.from.y) < LEAST_PULL) return
       drag.from = null
     }
-    clearTimeout(scrollTimer)
-    if (this.autoScroll(p)) {
-      scrollTimer = setTimeout(() => {
-        if (this.drag === drag) this.withPane(this.paneOfDrag(), () => this.onDragMove(event))
-      }, SCROLL_PACE)
-    }
-    const layout = this.computeLayout()
-    // Over a page's header or footer the nearest cell counts.
-    const x = clamp(p.x, layout.hdrW + 1, layout.W - 1)
-    const { r, c } = hitLayout(layout, x, clamp(p.y, layout.hdrH + 1, layout.H - 1))
+    this.scrollAtEdge(p, () => this.onDragMove(event))
+    const { r, c } = cellUnder(this, p)
     dragOverCells(this, drag, r, c)
   },
 
@@ -150,7 +193,7 @@ const operations = {
     const { drag, app, sheet } = this
     if (!drag) return
     this.drag = null
-    clearTimeout(scrollTimer)
+    stopScrolling()
     const ctrl = event.ctrlKey || event.metaKey
     switch (drag.type) {
       case 'splitBar': {

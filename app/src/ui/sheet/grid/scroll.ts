@@ -9,6 +9,7 @@ import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.t
 import type { Grid } from './grid.ts'
 import { type GridLayout, SPLIT_BAR } from './layout.ts'
 import { intoFirst, linesOf, scrollFrozen, scrollTo } from './scrolled.ts'
+import { zoomWithWheel } from './wheel-zoom.ts'
 
 /** What the scroll bars span, and what the main pane shows of it. */
 interface ScrollExtent {
@@ -31,7 +32,7 @@ const USUAL = { row: 20, col: 8 }
 const SHORTEST = 24
 
 /** Parts of wheel turns that have not added up to a whole row or column yet. */
-const newTurns = () => ({ row: 0, col: 0, splitRow: 0, splitCol: 0, zoom: 0 })
+const newTurns = () => ({ row: 0, col: 0, splitRow: 0, splitCol: 0 })
 const turnsOf = new WeakMap<Grid, ReturnType<typeof newTurns>>()
 
 /** Adds to what is left of earlier turns and takes the whole lines out. */
@@ -275,7 +276,14 @@ const operations = {
     const { rows, cols } = this.computeLayout()
     return rows.some(({ r }) => r >= r1 && r <= r2) && cols.some(({ c }) => c >= c1 && c <= c2)
   },
-  /** Scrolls the least needed so that a cell is wholly visible. */
+  /** Where a cell lies on the page, as far as the window shows it. */
+  placeOnPage(this: Grid, r: number, c: number): DOMRect {
+    this.computeLayout()
+    const { x, y, w, h } = this.rectOf(r, c, r, c)
+    const { left, top, width, height } = this.canvas.getBoundingClientRect()
+    return new DOMRect(left + x, top + y, Math.min(w, width - x), Math.min(h, height - y))
+  },
+  /** Scrolls the least needed so that a cell is wholly visible, and has dialogs step off it. */
   scrollIntoView(this: Grid, r: number, c: number): void {
     const { view } = this
     const layout = this.computeLayout()
@@ -284,6 +292,8 @@ const operations = {
     if (left !== view.left) scrollTo(this, 'col', left)
     if (layout.hidesFrozen.row) showFrozenLine(this, 'row', r)
     if (layout.hidesFrozen.col) showFrozenLine(this, 'col', c)
+    const isFree = (): boolean => this.app.dialogs.uncover(() => this.placeOnPage(r, c))
+    while (!this.drag && !isFree() && view.left < c) this.step('col', 1)
     this.invalidate()
   },
 
@@ -294,12 +304,7 @@ const operations = {
     const { deltaX, deltaY } = event
     const inLines = event.deltaMode === WheelEvent.DOM_DELTA_LINE
     const down = inLines ? deltaY : deltaY / ROW_TURN
-    if (event.ctrlKey) {
-      // A notch of the wheel is one step; pinching a touch pad comes as many small turns.
-      const steps = Math.abs(down) >= 1 ? Math.sign(down) : wholeLines(this, 'zoom', down)
-      if (steps !== 0) app.setZoom(sheet.zoom - 10 * steps)
-      return
-    }
+    if (zoomWithWheel(this, event)) return
     const point = this.pos(event)
     if (this.withPane(this.paneAt(point.x, point.y), () => app.objWheel(point, event))) return
 

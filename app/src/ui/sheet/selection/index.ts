@@ -183,10 +183,9 @@ const operations = {
     }
     this.afterSelect()
   },
-  /** Drags the selection over a cell. */
+  /** Drags the selection over a cell. The sheet stays: dragging scrolls it at its edge. */
   extendTo(this: App, r: number, c: number): void {
     this.selectCell(r, c, true)
-    this.grid.scrollIntoView(r, c)
   },
   /** Selects a whole column, extends the selection to it, or adds it. */
   selectCols(this: App, c: number, extending = false, add = false): void {
