@@ -58,7 +58,7 @@ const PARTS: WindowParts = {
   dialogs: app => {
     const messages: string[] = []
     told.set(app, messages)
-    return bare(Dialogs, { app, alert: async (text: string) => messages.push(text) && null })
+    return bare(Dialogs, { app, uncover: () => true, alert: async (text: string) => messages.push(text) && null })
   },
   printer: app => new Printer(app),
   backstage: app => bare(Backstage, { app, isOpen: false, close: nothing }),
