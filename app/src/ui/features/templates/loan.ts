@@ -1,7 +1,7 @@
 // What a loan costs, and how it is paid back month by month.
 import { dateToSerial, serialToDate } from '../../../engine/core/index.ts'
 import type { Workbook } from '../../../engine/index.ts'
-import { area, Draft, daysFromNow, LOOKS, MONEY } from './draft.ts'
+import { area, Draft, daysFromNow, LOOKS, MONEY, WHOLE_MONEY } from './draft.ts'
 
 /** Months of the longest loan: thirty years. */
 const MONTHS = 360
@@ -13,7 +13,7 @@ const POINTS = 12
 export function loan(): Workbook {
   const { y, m } = serialToDate(daysFromNow(0))
   const draft = new Draft('Loan', { titleRows: `$${FIRST - 1}:$${FIRST - 1}` })
-  draft.widths(20, 130, 120, 120, 120, 120, 130, 24, 110, 130).height(1, 1, 40)
+  draft.widths(20, 130, 120, 140, 110, 140, 130, 24, 110, 130).height(1, 1, 40)
   draft
     .put('B1', [['Loan calculator']])
     .style('B1', LOOKS.title)
@@ -33,7 +33,8 @@ export function loan(): Workbook {
     .put('B8', [['Monthly payment', null, 'Interest in all', null, 'Cost of the loan']])
     .put('B9', [['=-PMT(C4/12,C5*12,C3)', null, '=B9*C5*12-C3', null, '=B9*C5*12']])
     .style('B8:F8', LOOKS.caption)
-    .style('B9:F9', LOOKS.figure, { numFmt: MONEY })
+    .style('B9:F9', LOOKS.figure, { numFmt: WHOLE_MONEY })
+    .style('B9', { numFmt: MONEY })
     .height(9, 9, 32)
   draft
     .accept('C4', { type: 'decimal', v1: 0, v2: 1 }, 'Enter the interest with a percent sign, such as 5.4%.')
