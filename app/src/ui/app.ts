@@ -79,6 +79,8 @@ export class App {
 
   /** Rises with every change of the workbook or of how it shows; caches hold for one value. */
   version = 0
+  /** How many of these changes only brought new results of formulas. */
+  calculations = 0
   showFormulas = false
   viewMode: ViewMode = 'normal'
   /** Selections by sheet number. */
@@ -188,6 +190,7 @@ export class App {
     wb.onChange(() => {
       if (this.wb !== wb) return
       this.version++
+      this.calculations++
       this.grid.invalidate()
       this.updateCalcBadge()
     })

@@ -1,9 +1,11 @@
 // Which cells hold a text: in what was typed into them, in what they show, or in their notes. Only stored
 // cells are looked at, however large the area is.
 import { KC, KR } from '../../core/index.ts'
-import { holdsCell } from '../../core/rects.ts'
+import { holdsCell, WHOLE_SHEET } from '../../core/rects.ts'
 import { formatValue } from '../../format/index.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { finder, type SearchedText } from './pattern.ts'
 import { searchedText } from './replace.ts'
@@ -24,27 +26,37 @@ export interface Hit {
   text: string
 }
 
-function* textsOf(sheet: Sheet, lookIn: LookIn): Generator<readonly [r: number, c: number, text: string]> {
+/** Visits the texts of a sheet, at least those in an area. */
+function eachText(
+  sheet: Sheet,
+  lookIn: LookIn,
+  area: Rect | undefined,
+  visit: (r: number, c: number, text: string) => void,
+): void {
   if (lookIn === 'notes') {
-    for (const [key, { text }] of sheet.comments) yield [KR(key), KC(key), text]
+    for (const [key, { text }] of sheet.comments) visit(KR(key), KC(key), text)
     return
   }
-  for (const cell of sheet.cells.values()) {
-    if (!cell.hasInput) continue
+  const look = (cell: Cell): void => {
+    if (!cell.hasInput) return
     const { r, c } = cell
     const shown = (): string => formatValue(sheet.getValue(r, c), sheet.getStyle(r, c).numFmt).text
-    yield [r, c, lookIn === 'formulas' ? searchedText(cell) : shown()]
+    visit(r, c, lookIn === 'formulas' ? searchedText(cell) : shown())
   }
+  // A list made beforehand: showing a value may compute a formula whose array takes or leaves cells.
+  const cells = area || lookIn === 'values' ? cellsIn(sheet, area ?? WHOLE_SHEET) : null
+  if (cells) cells.forEach(look)
+  else sheet.cells.each(look)
 }
 
 /** The cells of a sheet that hold a text, in order; `areas` limits where they lie. */
 export function cellsHolding(sheet: Sheet, search: CellSearch, areas: readonly Rect[] | null = null): Hit[] {
   const { test } = finder(search)
   const hits: Hit[] = []
-  for (const [r, c, text] of textsOf(sheet, search.lookIn)) {
-    if (areas && !areas.some(area => holdsCell(area, r, c))) continue
+  eachText(sheet, search.lookIn, areas?.length === 1 ? areas[0] : undefined, (r, c, text) => {
+    if (areas && !areas.some(area => holdsCell(area, r, c))) return
     if (test(text)) hits.push({ sheet, r, c, text })
-  }
+  })
   return hits.sort((a, b) => comparePlaces(a, b, search.byCols))
 }
 

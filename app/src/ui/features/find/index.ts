@@ -22,6 +22,13 @@ export type { Hit } from '../../../engine/edit/find/cells.ts'
 /** The hits of the last search, good until something changes or is selected. */
 const found = new WeakMap<App, { asked: string; hits: readonly Hit[] }>()
 
+/** What a search asks for, and what it is asked of. Typed contents stay what they are when formulas get new results. */
+function askedOf(app: App, options: FindOptions): string {
+  const { sheet, version, calculations } = app
+  const state = options.lookIn === 'formulas' ? version - calculations : version
+  return JSON.stringify([options, state, sheet.uid, searchedAreas(app, options)])
+}
+
 /** The parts of the active sheet that are searched; null when it is searched as a whole. */
 export function searchedAreas(app: App, { within }: Pick<FindOptions, 'within'>): Rect[] | null {
   const { ranges } = app.sel
@@ -52,9 +59,9 @@ function shows(): (hit: Hit) => boolean {
 const operations = {
   /** The cells that hold a text, in the order of the sheets. */
   findAll(this: App, options: FindOptions): readonly Hit[] {
-    const { sheet, wb, version } = this
+    const { sheet, wb } = this
     const areas = searchedAreas(this, options)
-    const asked = JSON.stringify([options, version, sheet.uid, areas])
+    const asked = askedOf(this, options)
     const last = found.get(this)
     if (last?.asked === asked) return last.hits
     const sheets = options.within === 'workbook' ? wb.sheets : [sheet]
@@ -90,13 +97,17 @@ const operations = {
     const inFormulas: FindOptions = { ...options, lookIn: 'formulas' }
     const { sheet } = this
     const { r, c } = this.sel.active
-    const hit = this.findAll(inFormulas).find(each => each.sheet === sheet && each.r === r && each.c === c)
-    if (hit) {
-      this.act(
-        'Replace',
-        { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] },
-        () => replaceAt([hit], inFormulas) > 0,
-      )
+    const hits = this.findAll(inFormulas)
+    const at = hits.findIndex(each => each.sheet === sheet && each.r === r && each.c === c)
+    if (at >= 0) {
+      const cell = { r1: r, c1: c, r2: r, c2: c }
+      const replace = (): boolean => replaceAt([hits[at]!], inFormulas) > 0
+      const isDone = this.act('Replace', { type: 'cells', sheet, rects: [cell] }, replace)
+      // Only this cell is looked at again, unless formulas elsewhere follow a new heading.
+      if (isDone && this.undo.undos.at(-1)?.rewritten.length === 0) {
+        const now = hits.toSpliced(at, 1, ...cellsHolding(sheet, inFormulas, [cell]))
+        found.set(this, { asked: askedOf(this, inFormulas), hits: now })
+      }
     }
     return this.findNext(inFormulas)
   },
