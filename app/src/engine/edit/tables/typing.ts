@@ -67,7 +67,7 @@ export function planEntry(wb: Workbook, { uid, r, c }: CellAt, text: string): Ta
   if (rows > 0) return isTotalText(sheet, t, c, text) ? null : { kind: 'growRow', t, scope: 'sheet' }
   // A formula beside the headers would have to become a name.
   const isHeaderComputed = t.header && (r === t.r1 ? text.startsWith('=') : sheet.getCell(t.r1, c)?.isFormula)
-  return isHeaderComputed ? null : { kind: 'growCol', t, scope: 'workbook' }
+  return isHeaderComputed ? null : { kind: 'growCol', t, scope: 'sheet' }
 }
 
 /** Whether what is typed right below a table sums up its records. */

@@ -126,3 +126,21 @@ test('what Replace leaves of a text is a number only where it means one', () => 
   const app = appWithRows("'007")
   assert.equal(places(app, { what: '007', matchEntire: true, lookIn: 'formulas' }), 'A1')
 })
+
+test('Replace looks again at what it has changed, and at formulas that follow a new heading', () => {
+  const app = appWithRows('Sum|x', 'aSum|=Table1[Sum]', 'Sum b|2', 'c|3')
+  app.doCreateTable({ r1: 0, c1: 0, r2: 3, c2: 0 }, true, null)
+  const options = { what: 'Sum', with: 'Sums', lookIn: 'formulas', within: 'sheet', matchCase: true } as const
+  const replaceAt = (r: number, c: number): string => {
+    app.selectCell(r, c)
+    app.replaceOne(options)
+    return app
+      .findAll(options)
+      .map(hit => `${addr(hit.r, hit.c)} ${hit.text}`)
+      .join(', ')
+  }
+  assert.equal(replaceAt(1, 0), 'A1 Sum, A2 aSums, B2 =Table1[Sum], A3 Sum b')
+  assert.equal(replaceAt(0, 0), 'A1 Sums, A2 aSums, B2 =Table1[Sums], A3 Sum b')
+  app.doUndo()
+  assert.equal(replaceAt(2, 0), 'A1 Sum, A2 aSums, B2 =Table1[Sum], A3 Sums b')
+})

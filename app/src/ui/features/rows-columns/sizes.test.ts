@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { appWithRows } from '../../testing/sheet-fixture.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
@@ -163,4 +164,22 @@ test('rows fit their contents and come out of hiding', () => {
   wb.setInput(sheet, 1, 1, '="Dear"&CHAR(10)&"Ann"')
   app.autofitRows()
   assert.equal(sheet.rowHeight(1), 38)
+})
+
+test('a column of numbers is as wide as its widest one, and few are measured where digits are equally wide', () => {
+  const fit = (widthOf: (letter: string) => number): { width: number; measured: number } => {
+    const app = appWithRows(...Array.from({ length: 500 }, (_, r) => String(1000 + ((r * 37) % 500))))
+    let measured = 0
+    app.grid.textWidth = text => {
+      measured++
+      return Array.from(text).reduce((sum, letter) => sum + widthOf(letter), 0)
+    }
+    app.autofitCols(0)
+    return { width: app.sheet.colWidth(0), measured }
+  }
+  const even = fit(() => 30)
+  assert.equal(even.width, 4 * 30 + 10)
+  assert.ok(even.measured < 30, `${even.measured} texts measured`)
+  // 1444 is the widest of them.
+  assert.equal(fit(letter => (letter === '4' ? 40 : 30)).width, 30 + 3 * 40 + 10)
 })

@@ -81,6 +81,25 @@ export function widenForNumbers(app: App, sheet: Sheet, range: Rect): void {
   }
 }
 
+const DIGITS = '0123456789'
+
+/** A function that measures texts. In most fonts all digits are equally wide: numbers that differ only in them are one. */
+function measuring(app: App): (text: string, font: string, isNumber: boolean) => number {
+  const fonts = new Map<string, { known: Map<string, number>; areEven: boolean }>()
+  return (text, font, isNumber) => {
+    let own = fonts.get(font)
+    if (!own) {
+      const widths = new Set(Array.from(DIGITS, digit => app.grid.textWidth(digit.repeat(DIGITS.length), font)))
+      fonts.set(font, (own = { known: new Map(), areEven: widths.size === 1 }))
+    }
+    if (!isNumber || !own.areEven) return app.grid.textWidth(text, font)
+    const shape = text.replace(/[1-9]/g, '0')
+    let width = own.known.get(shape)
+    if (width === undefined) own.known.set(shape, (width = app.grid.textWidth(shape, font)))
+    return width
+  }
+}
+
 /**
  * Pixels that the contents of columns need between two rows; columns without contents are left out. All columns
  * are measured in one walk over the sheet's cells, because a whole sheet may be fitted at once.
@@ -94,6 +113,7 @@ export function measureColumns(
 ): Map<number, number> {
   const targets = app.filterTargets(sheet)
   const widest = new Map<number, number>()
+  const widthOf = measuring(app)
 
   const measure = (r: number, c: number): void => {
     const style = app.cf.styleOf(sheet, r, c)
@@ -104,7 +124,7 @@ export function measureColumns(
     let width = INDENT * (style.indent ?? 0)
     if (hasButton) width += FILTER_BUTTON
     width += roomOfIcon(app, sheet, r, c)
-    width += Math.max(...shown.text.split('\n').map(line => app.grid.textWidth(line, font)))
+    width += Math.max(...shown.text.split('\n').map(line => widthOf(line, font, shown.isNum)))
     if (width <= (widest.get(c) ?? 0)) return
     // Merged areas have room beside the column. They are looked for last: few cells are wider than all before.
     if (!sheet.mergeAt(r, c)) widest.set(c, width)
