@@ -600,6 +600,39 @@ test('an object stays under the mouse while the sheet scrolls below frozen rows'
   assert.ok(Math.abs(y + 40 - bottom) <= 20, `${y + 40} is at ${bottom}`)
 })
 
+test('the sheet scrolls under a chart that is dragged or made larger at its edge', async () => {
+  const bottom = await page.evaluate(() => app.grid.canvas.clientHeight - 20)
+  const dragDown = async (from: Place): Promise<{ top: number; row: number; h: number; end: number }> => {
+    await page.evaluate(() => {
+      const place = { anchor: { r: 5, c: 3, dx: 0, dy: 0 }, w: 300, h: 200 }
+      app.sheet.charts = [{ id: 'c', type: 'column', series: [], ...place }]
+      app.setSelection({ r1: 0, c1: 0, r2: 0, c2: 0 })
+      app.grid.setTop(0)
+      app.selectChart('c')
+      app.markDirty()
+      app.grid.render()
+    })
+    await move(from)
+    await page.mouse.down()
+    await move([from[0], from[1] + 20])
+    await move([from[0], bottom])
+    for (let i = 0; i < 30; i++) await page.clock.runFor(50)
+    await page.mouse.up()
+    return page.evaluate(() => {
+      app.grid.render()
+      const [chart] = app.sheet.charts
+      const { y, h } = app.grid.chartRect(chart!)
+      return { top: app.grid.view.top, row: chart!.anchor.r, h: chart!.h, end: y + h - 20 }
+    })
+  }
+  const moved = await dragDown([400, 290])
+  assert.ok(moved.top > 20 && moved.row > 40, JSON.stringify(moved))
+  assert.equal(moved.h, 200)
+  const larger = await dragDown([492, 300])
+  assert.ok(larger.top > 20 && larger.row === 5 && larger.h > bottom, JSON.stringify(larger))
+  assert.ok(Math.abs(larger.end - bottom) <= 20, JSON.stringify(larger))
+})
+
 test('a deleted picture is forgotten, and loads again when it comes back', async () => {
   const loads = await page.evaluate(() => {
     const counts = { made: 0, left: 0 }

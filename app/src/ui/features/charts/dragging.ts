@@ -5,11 +5,11 @@ import type { Chart } from '../../../engine/drawing/records.ts'
 import type { App } from '../../app.ts'
 import type { ObjectDrag } from '../../sheet/grid/drag.ts'
 import type { Box, Grid, GridDrag, Point } from '../../sheet/grid/index.ts'
+import { dragFrom } from '../drawing/dragging.ts'
+import { canvasBox, sheetPoint } from '../drawing/scene.ts'
 
 /** Smallest side of a chart, in pixels at 100% zoom. */
 const SMALLEST = 60
-/** A chart moves once the mouse has moved this many pixels. */
-const START = 3
 
 /**
  * A rectangle after one of its handles was pulled by (dx, dy); it never gets smaller than `least` on
@@ -53,44 +53,38 @@ function paintPreview({ ctx }: Grid, { x, y, w, h }: Box): void {
   ctx.restore()
 }
 
-/** Moves a chart, or pulls one of its handles when `handle` is not -1. */
-export function chartDrag(app: App, chart: Chart, handle: number, from: Point): ChartDrag {
-  const { grid, sheet } = app
-  const { z } = grid
-  const start = grid.chartRect(chart)
-  const place = chartAbs(sheet, chart)
-  // The edges of the sheet as the chart's pane sees them. What is moved stays as large as it is.
-  const [left, top] = [start.x - place.x * z, start.y - place.y * z]
+/** Moves a chart, or pulls one of its handles when `handle` is not -1. All counts in pixels of the sheet, which may scroll meanwhile. */
+export function chartDrag(app: App, chart: Chart, handle: number, pressed: Point): ChartDrag {
+  const start = chartAbs(app.sheet, chart)
+  const from = sheetPoint(app.grid, pressed)
+  /** Cuts a box at the edges of the sheet. What is moved stays as large as it is. */
   const onSheet = (box: Box): Box => {
-    const x = Math.max(left, box.x)
-    const y = Math.max(top, box.y)
+    const [x, y] = [Math.max(0, box.x), Math.max(0, box.y)]
     return handle < 0 ? { ...box, x, y } : { x, y, w: box.w + box.x - x, h: box.h + box.y - y }
   }
-  const drag: ChartDrag = {
-    type: 'objChart',
-    preview: null,
-    move({ x, y }, { shiftKey }) {
-      const [dx, dy] = [x - from.x, y - from.y]
-      if (!drag.preview && Math.abs(dx) < START && Math.abs(dy) < START) return
-      drag.preview = onSheet(
-        handle < 0
-          ? { ...start, x: start.x + dx, y: start.y + dy }
-          : pullHandle(start, handle, dx, dy, SMALLEST * z, shiftKey),
-      )
-      grid.invalidate()
-    },
-    up() {
-      if (drag.preview) {
+  const drag: ChartDrag = Object.assign(
+    dragFrom(app, pressed, {
+      type: 'objChart',
+      preview(at, { shiftKey }) {
+        const [dx, dy] = [at.x - from.x, at.y - from.y]
+        drag.preview = onSheet(
+          handle < 0
+            ? { ...start, x: start.x + dx, y: start.y + dy }
+            : pullHandle(start, handle, dx, dy, SMALLEST, shiftKey),
+        )
+      },
+      finish() {
+        if (!drag.preview) return
         const { x, y, w, h } = drag.preview
-        const label = handle < 0 ? 'Move Chart' : 'Resize Chart'
-        app.moveChart(chart.id, (x - start.x) / z, (y - start.y) / z, w / z, h / z, label)
-      }
-      grid.invalidate()
-      app.placeChartTools()
-    },
-    paint(on) {
-      if (drag.preview) paintPreview(on, drag.preview)
-    },
-  }
+        app.moveChart(chart.id, x - start.x, y - start.y, w, h, handle < 0 ? 'Move Chart' : 'Resize Chart')
+        app.placeChartTools()
+      },
+      click: () => app.placeChartTools(),
+      paint(on) {
+        if (drag.preview) paintPreview(on, canvasBox(on, drag.preview))
+      },
+    }),
+    { type: 'objChart' as const, preview: null },
+  )
   return drag
 }
