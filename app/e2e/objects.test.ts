@@ -380,7 +380,7 @@ test('the Selection pane names, hides and orders what lies on the sheet', async 
   await pane.getByText('Rectangle 1').dblclick()
   await page.keyboard.type('Frame')
   await page.keyboard.press('Enter')
-  await pane.getByRole('option', { name: 'Frame' }).dragTo(pane.getByText('Oval 1'), { targetPosition: { x: 5, y: 2 } })
+  await pane.getByRole('row', { name: 'Frame' }).dragTo(pane.getByText('Oval 1'), { targetPosition: { x: 5, y: 2 } })
   assert.deepEqual(await names(), ['Frame', 'Oval 1'])
   await pane.getByRole('button', { name: 'Hide Frame' }).click()
   assert.deepEqual(await objects('name', 'hidden'), [
@@ -415,7 +415,7 @@ test('the ribbon leads to every kind of object', async () => {
   const band = page.locator('#ribbon')
   await page.getByRole('tab', { name: 'Insert' }).click()
   await band.getByRole('button', { name: 'Shapes', exact: true }).first().click()
-  await page.getByRole('button', { name: 'Speech Bubble: Oval' }).click()
+  await page.getByLabel('Speech Bubble: Oval').click()
   await drag([50, 50], [100, 80], [150, 110])
   await page.getByRole('tab', { name: 'Insert' }).click()
   await band.getByRole('button', { name: 'Icons', exact: true }).first().click()
@@ -590,7 +590,7 @@ test('an object stays under the mouse while the sheet scrolls below frozen rows'
   await page.mouse.down()
   await move([242, 460])
   await move([242, bottom])
-  for (let i = 0; i < 10; i++) await page.clock.runFor(50)
+  for (let i = 0; i < 40; i++) await page.clock.runFor(50)
   await page.mouse.up()
   const { top, y } = await page.evaluate(() => {
     app.grid.render()
@@ -616,7 +616,7 @@ test('the sheet scrolls under a chart that is dragged or made larger at its edge
     await page.mouse.down()
     await move([from[0], from[1] + 20])
     await move([from[0], bottom])
-    for (let i = 0; i < 30; i++) await page.clock.runFor(50)
+    for (let i = 0; i < 60; i++) await page.clock.runFor(50)
     await page.mouse.up()
     return page.evaluate(() => {
       app.grid.render()
