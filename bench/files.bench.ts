@@ -6,7 +6,7 @@ import { typeText } from '../app/src/engine/files/text/read.ts'
 import { writingText } from '../app/src/engine/files/text/write.ts'
 import { type Sheet, Workbook } from '../app/src/engine/index.ts'
 import { atOnce } from '../app/src/engine/workbook/record.ts'
-import { fitTallRows } from '../app/src/ui/sheet/fitting/rows.ts'
+import { unfitTallRows } from '../app/src/ui/sheet/fitting/rows.ts'
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { expect, time } from './measure.ts'
 
@@ -46,9 +46,12 @@ function wrapped(rows: number): Sheet {
 }
 const [some, many] = [5000, 500_000].map(rows =>
   time(
-    fit => fitTallRows(app, fit),
+    fit => {
+      unfitTallRows(fit)
+      app.fitRows(fit, 0, 499)
+    },
     () => wrapped(rows),
   ),
 )
-// No more rows are measured, but more cells are looked through for those that need it.
-expect('fit the rows of 500,000 wrapped cells, against 5,000', many! / some!, 5)
+// The first rows are measured at once; the others are only noted.
+expect('open 500,000 wrapped cells and fit the first rows, against 5,000', many! / some!, 5)

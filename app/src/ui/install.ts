@@ -35,6 +35,7 @@ import { installContextMenus } from './frame/context-menus.ts'
 import { installChrome } from './frame/index.ts'
 import { installSheetTabs } from './frame/sheet-tabs/index.ts'
 import { installAnchors } from './sheet/anchors.ts'
+import { installRowFitting } from './sheet/fitting/rows.ts'
 import { installHover } from './sheet/hover/index.ts'
 import { installKeys } from './sheet/keys/index.ts'
 import { installKeyTarget } from './sheet/keys/target.ts'
@@ -54,6 +55,7 @@ const SHELL: readonly Installer[] = [
   installOpenTexts,
   installOptions,
   installUndo,
+  installRowFitting,
   installEntry,
   installClosing,
   installSelection,

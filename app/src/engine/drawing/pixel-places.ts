@@ -178,7 +178,15 @@ function markOf(size: number, numbers: () => Iterable<readonly [number, number]>
 }
 const marksOf = (sheet: Sheet): readonly unknown[] => {
   const { colWidths, hiddenCols, rowHeights, hiddenRows, filteredRows } = sheet
-  const marks: unknown[] = [sheet.stamp, sheet.defaultColW, sheet.defaultRowH, colWidths, rowHeights]
+  // Rows get their height also between two changes.
+  const marks: unknown[] = [
+    sheet.stamp,
+    sheet.unfitted.size,
+    sheet.defaultColW,
+    sheet.defaultRowH,
+    colWidths,
+    rowHeights,
+  ]
   for (const sizes of [colWidths, rowHeights]) marks.push(markOf(sizes.size, () => sizes))
   for (const { size, runs } of [hiddenRows, filteredRows])
     marks.push(

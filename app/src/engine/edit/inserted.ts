@@ -18,11 +18,13 @@ const isAmong = (columns: readonly Columns[], c: number): boolean => columns.som
 // ---- formats ----
 
 /** Gives blank rows the format that another row has as a whole, and its height where a person has set it. */
-function formatLines({ rowStyles, rowHeights, autoRows }: Sheet, rows: readonly number[], like: number): void {
+function formatLines(sheet: Sheet, rows: readonly number[], like: number): void {
+  const { rowStyles, rowHeights, autoRows } = sheet
   const rowStyle = rowStyles.get(like)
   const height = autoRows.has(like) ? undefined : rowHeights.get(like)
   for (const r of rows) {
     if (rowStyle) rowStyles.set(r, rowStyle)
+    if (rowStyle?.size !== undefined) sheet.unfit(r)
     if (height !== undefined) rowHeights.set(r, height)
   }
 }

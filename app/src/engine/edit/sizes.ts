@@ -14,15 +14,6 @@ export function sizeColumns(sheet: Sheet, cols: Iterable<number>, width: number)
   }
 }
 
-/** Takes away the heights that rows got by themselves, before other contents come. */
-export function dropFittedHeights(sheet: Sheet, r1: number, r2: number): void {
-  for (const r of [...sheet.autoRows]) {
-    if (r < r1 || r > r2) continue
-    sheet.rowHeights.delete(r)
-    sheet.autoRows.delete(r)
-  }
-}
-
 /** Gives rows a height in pixels, which no longer follows their contents. */
 export function sizeRows(sheet: Sheet, rows: Iterable<number>, height: number): void {
   for (const r of rows) {

@@ -7,6 +7,7 @@ import type { CellValue, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import type { Formula } from '../workbook/formula.ts'
 import { writeCell } from '../workbook/input.ts'
+import { RowSet } from '../workbook/row-set.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** The stored cells inside a rectangle. Costs the smaller of its area and the sheet's stored cells. */
@@ -202,6 +203,8 @@ export function restoreCells(
   from?: SavedCells,
 ): void {
   if (saved === from) return
+  // The heights of the rows are put back, too.
+  const unfitted = RowSet.ofRuns(sheet.unfitted.runs)
   const wanted = from ? without(saved, from) : saved
   wb.writeMany(countSaved(wanted), () => {
     const isWanted = membership(sheet, wanted)
@@ -216,5 +219,6 @@ export function restoreCells(
     eachSaved(wanted, (r, c, content, typed, style) => writeCell(sheet, r, c, content, typed, style))
     sheet.formatStamp++
     sheet.noteChange()
+    sheet.unfitted = unfitted
   })
 }

@@ -10,7 +10,7 @@ import { followed, type Located, locate, tiedLines } from '../drawing/ties.ts'
 import type { Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import type { Shift } from '../workbook/shift.ts'
-import { fieldsOf, type SideData } from './side-data.ts'
+import { fieldsOf, type SideData, sideDataOf } from './side-data.ts'
 
 /** Fields that move the ends of a line within its frame. */
 const TURNS = ['rot', 'flipH', 'flipV'] as const
@@ -77,4 +77,15 @@ export function followChange(sheet: Sheet, before: SideData, now: SideData, shif
     if (frame) giveFrame(line, frame, anchorIn(places.now, frame.x, frame.y), 0)
   }
   return true
+}
+
+/** Runs a change of a sheet's sizes that is no step of its own, and has its charts and objects follow. */
+export function followSizes(sheet: Sheet, change: () => void): void {
+  if (sheet.charts.length + sheet.objects.length === 0) {
+    change()
+    return
+  }
+  const before = sideDataOf(sheet)
+  change()
+  followChange(sheet, before, sideDataOf(sheet, before), [])
 }

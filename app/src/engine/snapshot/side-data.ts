@@ -93,6 +93,9 @@ export function sideDataOf(sheet: Sheet, earlier?: SideData, which: keyof typeof
 /** What ends by itself after the steps that type over it, and comes back with them. */
 const ENDED: SheetField = 'dataTables'
 
+/** Heights of rows are also fitted beside the steps. Those that a step changed come back with the rows that still waited. */
+const HEIGHTS: readonly SheetField[] = ['rowHeights', 'autoRows', 'unfitted']
+
 /**
  * Puts fields back; those that did not change stay the objects they are. Gives the names of those that did. `from` is the
  * other side of a step: what the step left alone stays as it is now, because some fields are also changed beside the steps.
@@ -104,7 +107,9 @@ export function restoreFields(
   from?: SideData,
 ): Set<SheetField> {
   const now = sideDataOf(sheet, saved, which)
-  const wasLeft = (name: SheetField): boolean => name !== ENDED && from !== undefined && from[name] === saved[name]
+  const isSame = (name: SheetField): boolean => from?.[name] === saved[name]
+  const wasLeft = (name: SheetField): boolean =>
+    name !== ENDED && from !== undefined && (HEIGHTS.includes(name) ? HEIGHTS.every(isSame) : isSame(name))
   const changed = REMEMBERED[which].filter(name => now[name] !== saved[name] && !wasLeft(name))
   Object.assign(sheet, Object.fromEntries(changed.map(name => [name, revived(saved[name])])))
   return new Set(changed)
@@ -116,6 +121,11 @@ export function restoreFields(
  */
 export function restoreSideData(wb: Workbook, sheet: Sheet, saved: SideData, from?: SideData): boolean {
   const changed = restoreFields(sheet, saved, 'cells', from)
+  // Rows that waited on either side got their height after the step, from what stood in them then.
+  for (const side of [saved, from ?? saved]) {
+    const { runs } = fieldsOf(side, ['unfitted']).unfitted
+    for (let i = 0; i < runs.length; i += 2) sheet.unfit(runs[i]!, runs[i + 1]! - 1)
+  }
   if (changed.has('hiddenRows') || changed.has('filteredRows')) wb.rowsHiddenChanged(sheet)
   if (changed.has('merges')) {
     // A merged area takes the room of a spilled array, and gives it back.

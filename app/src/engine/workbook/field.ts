@@ -132,6 +132,9 @@ export function runsOfRows(saved: unknown): RowSet | undefined {
 
 // ---- saving ----
 
+/** Files don't hold it. */
+export const never = (): undefined => undefined
+
 export const asIs = <T>(value: T): T => value
 export const copied = <T>(value: T): T => copyOf(value)
 /** Nothing when the value is null, empty or false. */

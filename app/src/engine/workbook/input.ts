@@ -13,7 +13,7 @@ import { guardedText, valueText } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
 import { finishLeft } from './slices.ts'
 import { clearSpill } from './spill.ts'
-import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
+import { changesHeight, EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
 import type { Workbook } from './workbook.ts'
 
 export { guardedText, valueText }
@@ -51,9 +51,17 @@ export const isFormulaText = (text: string): boolean => text.length > 1 && text.
 export const isFormulaInput = (input: string, numFmt: string | undefined): boolean =>
   isFormulaText(input) && numFmt !== TEXT_FORMAT
 
+/** Whether its row may be higher or lower for a changed cell. Numbers of the usual size take one line, as blank cells do. */
+const countsForHeight = ({ sheet, r, c, value, style }: Cell): boolean =>
+  typeof value === 'string' ||
+  (style ?? sheet.layerStyle(r, c))?.size !== undefined ||
+  style?.rotate !== undefined ||
+  (sheet.autoRows.size > 0 && sheet.autoRows.has(r))
+
 /** After a cell changed: removes it if it holds neither input nor style, and notes where cells are in use. */
-export function dropIfBare(cell: Cell): void {
+export function dropIfBare(cell: Cell, keepsHeight = false): void {
   const { sheet, r, c } = cell
+  if (!keepsHeight && countsForHeight(cell)) sheet.unfit(r)
   if (cell.hasInput || cell.style) sheet.growBounds(r, c)
   else {
     sheet.cells.delete(KEY(r, c))
@@ -221,6 +229,7 @@ export function writeCell(
 ): void {
   const { wb } = sheet
   const cell = sheet.ensureCell(r, c)
+  const own = cell.style
   cell.style = style
   const isSame = content instanceof Formula ? cell.formula === content : !cell.formula && cell.value === content
   if (!isSame || cell.typed !== typed) {
@@ -238,7 +247,7 @@ export function writeCell(
     wb._changed(sheet, r, c, r, c)
     if (cell.formula) wb.pendingDirty(cell)
   }
-  dropIfBare(cell)
+  dropIfBare(cell, isSame && !changesHeight(own, style))
 }
 
 /** Stores a formula that is already a tree. */
@@ -271,7 +280,8 @@ export function setValue(
 
 /** Gives a cell its formatting, and keeps its input reading as the value that it holds. */
 function restyle(cell: Cell, style: Style | undefined): void {
-  const before = cell.style?.numFmt
+  const own = cell.style
+  const before = own?.numFmt
   cell.style = style
   cell.sheet.formatStamp++
   const after = style?.numFmt
@@ -283,7 +293,7 @@ function restyle(cell: Cell, style: Style | undefined): void {
   ) {
     cell.input = guardedText(cell.value, after)
   }
-  dropIfBare(cell)
+  dropIfBare(cell, !changesHeight(own, style))
 }
 
 /** Changes some formatting of a cell, starting from what it shows. */

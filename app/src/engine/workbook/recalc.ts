@@ -74,6 +74,16 @@ function forgetCircles(wb: Workbook): void {
   }
 }
 
+/** Whether a result is a text, or an array that begins with texts or ends with them: only those take several lines. */
+function mayHoldText(result: CellValue | Matrix): boolean {
+  if (!(result instanceof Matrix)) return typeof result === 'string'
+  const { rows, cols } = result
+  for (const r of [0, 1, rows - 1]) {
+    for (let c = 0; c < cols && r < rows && r >= 0; c++) if (typeof result.get(r, c) === 'string') return true
+  }
+  return false
+}
+
 /** One step: evaluates a formula, whose reads compute what they need first. */
 function compute(wb: Workbook, cell: Cell): void {
   if (cell.formula === null) {
@@ -102,7 +112,11 @@ function compute(wb: Workbook, cell: Cell): void {
     value = 0
     if (sheet.spills.has(cell.key)) wb.stoppedArrays.add(cell)
   }
-  if (value !== cell.result) sheet.noteChange()
+  if (value !== cell.result) {
+    sheet.noteChange()
+    if (mayHoldText(value) || mayHoldText(cell.result))
+      sheet.unfit(cell.r, cell.r + (value instanceof Matrix ? value.rows - 1 : 0))
+  }
   if (value instanceof Matrix || sheet.spills.size > 0 || sheet.blockedSpills.size > 0) applySpill(cell, value)
   else cell.result = value
   // Only now: if the call stack ended on the way here, the cell is computed once more.

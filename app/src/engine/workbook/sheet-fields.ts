@@ -60,6 +60,8 @@ export const SHEET_FIELDS = {
   view: field(usable.view, by.copied, 'view', stays),
   allStyle: field(wholeStyle, by.asIs, 'cells', stays),
   autoRows: field(by.rows, by.listed, 'cells', withLines(move.setOfRows)),
+  // What a file holds was fitted before.
+  unfitted: field(by.never, by.never, 'cells', withLines(move.runsOfRows)),
   autoCols: field(by.cols, by.listedIfAny, 'cells', withLines(move.setOfCols)),
   printArea: field(by.rect, by.copied, 'cells', onSheet(move.printArea)),
   breaks: field(usable.pageBreaks, by.copied, 'cells', withLines(move.breaks)),

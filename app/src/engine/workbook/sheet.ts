@@ -130,6 +130,8 @@ export class Sheet {
   allStyle: Style | undefined = undefined
   /** Rows whose height follows their contents. */
   autoRows = new Set<number>()
+  /** Rows that something was changed in since their height was fitted to them. Windows do that, who have fonts. */
+  unfitted = new RowSet()
   /** Columns that were fitted to their contents: they may grow when numbers need more room. */
   autoCols = new Set<number>()
   veryHidden = false
@@ -377,6 +379,10 @@ export class Sheet {
   }
   rowHeight(r: number): number {
     return this.isRowHidden(r) ? 0 : (this.rowHeights.get(r) ?? this.defaultRowH)
+  }
+  /** Notes that rows may need another height, for what stands in them or how it looks. */
+  unfit(first: number, last: number = first): void {
+    if (first !== last || !this.unfitted.has(first)) this.unfitted.add(first, last)
   }
   /** Hidden by hand or by a filter. */
   isRowHidden(r: number): boolean {

@@ -108,6 +108,7 @@ function moveCells(shift: Shift): void {
     cell => {
       const i = shift.index(byRow ? cell.r : cell.c)
       if (i === null) {
+        if (!byRow && sheet.autoRows.has(cell.r)) sheet.unfit(cell.r)
         clearFormula(wb, cell)
         return false
       }

@@ -73,6 +73,15 @@ export function changeWords(words: WordFormats, change: (look: Style) => StylePa
   return { ...words, runs, xml: '' }
 }
 
+/** Formatting that decides how high a cell's row must be. */
+const OF_HEIGHT = ['size', 'font', 'bold', 'italic', 'wrap', 'rotate', 'indent', 'words'] as const
+
+/** Whether a cell may need more or less height in another format. */
+export const changesHeight = (before: Style | undefined, after: Style | undefined): boolean =>
+  before !== after &&
+  (OF_HEIGHT.some(key => before?.[key] !== after?.[key]) ||
+    (before?.hAlign === 'justify') !== (after?.hAlign === 'justify'))
+
 /** The shared record of a style with some formatting changed; undefined when nothing is left. */
 export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | undefined {
   const borders = patch.borders === null ? null : { ...base?.borders, ...patch.borders }

@@ -7,7 +7,10 @@ import type { Rect } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { WITHOUT_RECALC } from './contents.ts'
 
-const noteChange = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): void => sheet.wb._changed(sheet, r1, c1, r2, c2)
+function noteChange(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
+  sheet.wb._changed(sheet, r1, c1, r2, c2)
+  sheet.unfit(r1, r2)
+}
 
 /** Splits the merged areas that satisfy a test. True when there were any. */
 export function unmergeWhere(sheet: Sheet, test: (area: Rect) => boolean): boolean {

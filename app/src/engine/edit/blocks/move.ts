@@ -1,5 +1,6 @@
 // Moving a block of cells to another place on its sheet, or to another sheet. Whatever refers to the cells follows them,
 // and what was moved reads what it read before.
+import { MAX_ROWS } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { moveRules, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -73,6 +74,7 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
       overwritten?.noteEmpty(sheet, cell.r + dr, cell.c + dc)
     }
     sheet.cells.carry(going, dr, dc)
+    for (const { r1, r2 } of [rect, target]) sheet.unfit(Math.max(0, r1), Math.min(MAX_ROWS - 1, r2))
     sheet.dropFilled()
     sheet.invalidateBounds()
   }

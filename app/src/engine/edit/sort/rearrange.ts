@@ -9,6 +9,7 @@ import type { CellValue, Rect, Style } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { Formula } from '../../workbook/formula.ts'
 import { writeCell } from '../../workbook/input.ts'
+import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { movePictures, withPicturesBeside } from '../blocks/drawings.ts'
@@ -268,6 +269,7 @@ export function rearrange(
   const putBordersBack = moves.areSwapped
     ? keepBorders(sheet, block, ({ r, c }) => moves.to(byRows ? r : c) >= 0)
     : () => {}
+  const waiting = [...sheet.unfitted]
   const columns = byRows && moves.areSwapped ? fullColumns(sheet, block, moves, kept) : []
   wb.writeMany(columns.length * moves.count, () => {
     for (const c of columns) moveColumn(sheet, c, moves)
@@ -286,6 +288,9 @@ export function rearrange(
   const hasPictures = sheet.objects.length > 0 && movePictures(sheet, withPicturesBeside(sheet, block), move)
   if (hasPictures) moveAllHeights(sheet, moves)
   else moveHeights(sheet, moves)
+  const used = sheet.usedBounds()
+  // Nothing beside the block has a say in how high the rows are.
+  if (c1 <= used.c1 && c2 >= used.c2) sheet.unfitted = new RowSet(waiting.map(r => (moves.to(r) < 0 ? r : moves.to(r))))
 }
 
 /** Conversations that a file has about cells stay with the notes that stand for them. */

@@ -13,7 +13,6 @@ import type { Scenario } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import {
   absoluteText,
   button,
@@ -132,11 +131,7 @@ const operations = {
     if (!(await this.dialogs.form('Scenario Summary', body, { width: 380, check }))) return
     if (sheet.scenarios.length === 0) return
     const results = placesNow() ?? []
-    const summary = this.act('Scenario Summary', SHEETS, () => {
-      const added = addScenarioSummary(sheet, results)
-      fitRows(this, added, { r1: 0, c1: 0, r2: 0, c2: 0 })
-      return added
-    })
+    const summary = this.act('Scenario Summary', SHEETS, () => addScenarioSummary(sheet, results))
     if (summary) this.activateSheet(summary)
   },
   /** Lists the scenarios of the active sheet, to add, change, show and compare them. */

@@ -7,7 +7,6 @@ import { areaPassing, unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { el, showMenuBelow } from '../../widgets/index.ts'
 import { paneHeader } from '../../widgets/panes.ts'
@@ -35,7 +34,6 @@ function pasteCells(app: App, { snap }: Extract<ClipItem, { kind: 'cells' }>, at
   if (!canPasteInto(app, sheet, area)) return 0
   const isPasted = app.act('Paste', cellsOf(sheet, [area]), () => {
     pasteInto(snap.block, sheet, area, 'all', { passed })
-    fitRows(app, sheet, area)
     widenForNumbers(app, sheet, area)
   })
   if (!isPasted) return 0

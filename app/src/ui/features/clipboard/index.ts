@@ -35,7 +35,6 @@ import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
@@ -112,7 +111,6 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
       const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
       if (!movePicked(source, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
     } else moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
-    fitRows(app, sheet, place)
     widenForNumbers(app, sheet, place)
     return place
   }
@@ -167,7 +165,6 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
     if (isForeign) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
     const coming = isForeign ? readBlock(source, clip.range) : block
     pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
-    fitRows(app, sheet, place)
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
     return place
   }

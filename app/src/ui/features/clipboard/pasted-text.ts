@@ -11,7 +11,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { tellListReading } from '../entry/reading-notices.ts'
 import { mistakeIn } from '../entry/typed-text.ts'
@@ -103,7 +102,6 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
         storeListed(sheet, r, c, field.replaceAll('\v', '\n'), columns.typed(j, field))
       }
     }
-    fitRows(app, sheet, place)
     widenForNumbers(app, sheet, place)
     return place
   }

@@ -13,7 +13,6 @@ import { usualStyle } from '../../../engine/workbook/sheets.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { lowerRows } from '../../sheet/fitting/rows.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -53,7 +52,6 @@ const operations = {
         clearInputs(sheet, area)
         clearLinks(sheet, area)
       }
-      lowerRows(this, sheet, this.sel.ranges)
     }
     this.act('Clear', this.selScope(), clear, () => this.clearContents())
   },
@@ -85,7 +83,6 @@ const operations = {
         clearLinks(sheet, range)
         clearRules(sheet, range)
       }
-      lowerRows(this, sheet, this.sel.ranges)
     }
     this.act('Clear All', this.selScope(), clear, () => this.clearAll())
   },

@@ -24,7 +24,6 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
-import { fitRow, MOST_FITTED, measureRow } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from './clear.ts'
@@ -141,11 +140,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     wb.batch(() => app.tableAfterEdit(plan, home, text))
     app.computeFilteredRows(sheet)
   } else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
-  for (const target of targets) {
-    const { r1, r2 } = target
-    widenColumns(app, sheet, target)
-    for (let row = r1; row <= Math.min(r2, r1 + MOST_FITTED - 1); row++) fitRow(app, sheet, row)
-  }
+  for (const target of targets) widenColumns(app, sheet, target)
 }
 
 /** Warns of an entry; it is stored after all when its user says so. */
@@ -244,11 +239,6 @@ const operations = {
   /** What the list of a rule offers at the active cell. */
   validationItems(this: App, rule: EntryRule): string[] {
     return listItems(this.sheet, rule, this.sel.active)
-  },
-
-  /** Pixels at 100% zoom that a row's contents need; give the `columnsToMeasure` when you measure many rows. */
-  measureRowHeight(this: App, sheet: Sheet, row: number, columns?: readonly number[]): number {
-    return measureRow(this, sheet, row, columns)
   },
 }
 type EntryOperations = typeof operations

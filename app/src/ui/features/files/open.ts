@@ -7,7 +7,7 @@ import { savedSelection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { fitTallRows } from '../../sheet/fitting/rows.ts'
+import { unfitTallRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { blankWorkbook, hasOwnBlank } from './blank.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
@@ -21,6 +21,8 @@ import { KEEPS_ALL } from './save.ts'
 
 /** Notices are shown after the workbook has been painted. */
 const NOTICE_AFTER = 300
+/** Rows that have their height as soon as the workbook is there; all others get it soon after. */
+const FITTED_FIRST = 500
 
 const state: {
   /** Extension that the next Save As suggests instead of the program's own. */
@@ -212,7 +214,8 @@ const operations = {
       const selection = savedSelection(sheet)
       if (selection) this.selections.set(sheet.uid, selection)
       sheet.savedSel = undefined
-      fitTallRows(this, sheet)
+      unfitTallRows(sheet)
+      this.fitRows(sheet, 0, FITTED_FIRST - 1)
     }
     this.fileName = name || (path ? fileNameOf(path) : this.bookName) || 'Book1'
     this.dirty = false
@@ -245,9 +248,7 @@ const operations = {
     const signs = signsOfFile(text, extensionOf(path) === 'csv')
     const typed = this.act('Import Text', { type: 'sheet', sheet: this.sheet }, () => {
       const { r, c } = this.sel.active
-      const typed = typeText(this.wb, this.sheet, text, signs, r, c)
-      fitTallRows(this, this.sheet)
-      return typed
+      return typeText(this.wb, this.sheet, text, signs, r, c)
     })
     if (!typed) return
     toast(`Imported ${fileNameOf(path)}`)

@@ -166,7 +166,7 @@ async function mayLeaveOut(app: App, path: string): Promise<'yes' | 'no' | 'whol
 /** Writes the document and tells failures, but for a file that another program changed meanwhile. */
 async function writeDocument(app: App, path: string, request: Writing): Promise<boolean | typeof CHANGED> {
   const { quiet = false } = request
-  const written = app.writing.then(() => write(app, path, request))
+  const written = app.writing.then(() => app.fitAllRows()).then(() => write(app, path, request))
   app.writing = written.catch(() => {})
   let problem: string
   try {

@@ -17,7 +17,6 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
-import { fitRows, MOST_FITTED } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { OCCUPIED } from '../../window/messages.ts'
@@ -29,12 +28,14 @@ import { installJustify } from './justify.ts'
 
 const FILLED_BELOW = 'The cell below is filled. Drag the handle to fill over what is there.'
 
-/** Makes room for what was filled, as far as its first few hundred cells tell. */
+/** Up to this many of the filled cells tell how wide their columns must be. */
+const MOST_SEEN = 500
+
+/** Makes room for the numbers that were filled in. */
 function fit(app: App, sheet: Sheet, range: Rect): void {
   const { r1, c1, r2, c2 } = range
-  const rows = Math.ceil(MOST_FITTED / (c2 - c1 + 1))
+  const rows = Math.ceil(MOST_SEEN / (c2 - c1 + 1))
   for (let r = r1; r <= Math.min(r2, r1 + rows - 1); r++) widenColumns(app, sheet, { r1: r, c1, r2: r, c2 })
-  fitRows(app, sheet, range)
 }
 
 /** Empties what lies below the part of the source that stays. */

@@ -9,7 +9,6 @@ import { EMPTY_STYLE, lettersOf, mergeStyle } from '../../../engine/workbook/sty
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import type { Scope } from '../../window/undo/index.ts'
 
 /**
@@ -19,8 +18,6 @@ import type { Scope } from '../../window/undo/index.ts'
  */
 export type StyleChange = StylePatch | ((style: Style, r: number, c: number, range: Rect) => StylePatch | null)
 
-/** Properties that change how high a row must be. */
-const CHANGES_HEIGHT = ['size', 'font', 'wrap', 'rotate']
 /** Properties that change how wide a number is. */
 const CHANGES_WIDTH = ['numFmt', 'size', 'font', 'bold']
 
@@ -30,8 +27,7 @@ const SIDES: readonly Side[] = ['t', 'b', 'l', 'r']
 class Changes {
   private readonly change: StyleChange
   private readonly known = new WeakMap<StylePatch, Map<Style | undefined, Style | undefined>>()
-  /** A patch so far may change how high rows must be. */
-  changesHeight = false
+  /** A patch so far may change how wide numbers are. */
   changesWidth = false
   /** Sides of the current range at which it changes the borders. */
   private edges = new Set<Side>()
@@ -73,7 +69,6 @@ class Changes {
     if (!results) {
       results = new Map()
       this.known.set(patch, results)
-      this.changesHeight ||= CHANGES_HEIGHT.some(property => property in patch)
       this.changesWidth ||= CHANGES_WIDTH.some(property => property in patch)
     }
     if (!results.has(style)) results.set(style, mergeStyle(style, patch))
@@ -110,7 +105,6 @@ const operations = {
       const changes = new Changes(change)
       for (const range of ranges) changes.apply(sheet, range)
       if (changes.changesWidth) for (const range of ranges) widenForNumbers(this, sheet, range)
-      if (changes.changesHeight) for (const range of ranges) fitRows(this, sheet, range)
     }
     this.act(label, withNeighbours(this.selScope('formats'), change), apply, () => this.applyStyle(change, label))
   },

@@ -12,7 +12,6 @@ import { EMPTY_STYLE } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { endHint, showHint } from '../../widgets/index.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 
@@ -128,7 +127,6 @@ const operations = {
       unmergeWhere(sheet, area => added.some(own => overlaps(own, area)))
       addMerges(sheet, added)
       sheet.invalidateBounds()
-      fitRows(this, sheet, target)
       widenForNumbers(this, sheet, target)
     }
     this.act('Format Painter', cellsOf(sheet, [target], merges.length > 0 ? 'contents' : 'formats'), paint, () => {

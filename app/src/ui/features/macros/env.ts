@@ -10,7 +10,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { measureColumns } from '../../sheet/fitting/columns.ts'
-import { columnsToMeasure } from '../../sheet/fitting/rows.ts'
 import { byId } from '../../widgets/index.ts'
 import { fitWritten } from './run-results.ts'
 import { runStateOf } from './state.ts'
@@ -70,13 +69,10 @@ function autofit(app: App, sheet: Sheet, axis: 'col' | 'row', first: number, las
     }
     return
   }
-  const columns = columnsToMeasure(sheet)
-  for (let r = first; r <= Math.min(last, Math.max(first, used.r2)); r++) {
-    sheet.rowHeights.delete(r)
-    const height = app.measureRowHeight(sheet, r, columns)
-    if (height !== sheet.defaultRowH) sheet.rowHeights.set(r, height)
-    sheet.autoRows.add(r)
-  }
+  const end = Math.min(last, Math.max(first, used.r2))
+  for (let r = first; r <= end; r++) sheet.rowHeights.delete(r)
+  sheet.unfit(first, end)
+  app.fitRows(sheet, first, end)
 }
 
 /** Resolves after some milliseconds, or as soon as the macro is to stop. */

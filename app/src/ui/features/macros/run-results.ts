@@ -3,7 +3,6 @@ import type { Shift } from '../../../engine/workbook/shift.ts'
 import { followers } from '../../../engine/workbook/structure.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers, widenForTexts } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Snapshot, WORKBOOK } from '../../window/undo/index.ts'
 import { runStateOf } from './state.ts'
 
@@ -12,7 +11,7 @@ const MOST_FITTED_CELLS = 200_000
 /** Workbooks with more cells are not remembered each time that another cell is selected. */
 const MANY_CELLS = 150_000
 
-/** Gives what was written room, as typing it does: numbers, wrapped texts, and headings of tables. */
+/** Gives what was written room, as typing it does: numbers, and headings of tables. */
 export function fitWritten(app: App): void {
   const { written, headings } = runStateOf(app)
   for (const [sheet, rect] of headings.splice(0)) {
@@ -25,7 +24,6 @@ export function fitWritten(app: App): void {
     const size = (rect.r2 - rect.r1 + 1) * (rect.c2 - rect.c1 + 1)
     if (rect.r2 < rect.r1 || rect.c2 < rect.c1 || size > MOST_FITTED_CELLS) continue
     widenForNumbers(app, sheet, rect)
-    fitRows(app, sheet, rect)
   }
   written.clear()
 }

@@ -1,6 +1,7 @@
 // Sheets on paper. What everything asks for, where the pages of a sheet begin and end, is here; painting them for the
 // preview, printers and PDF files loads with the first printing.
 
+import { MAX_ROWS } from '../../../engine/core/index.ts'
 import { type PageFacts, printedParts, type ThreeTexts } from '../../../engine/pages/header-texts.ts'
 import { layOutPages, type PageLayout } from '../../../engine/pages/layout.ts'
 import { printedArea } from '../../../engine/pages/printed-area.ts'
@@ -19,6 +20,7 @@ export class Printer {
 
   /** How a sheet falls into pages; null when it has nothing to print or cannot be laid out. */
   pageBreaks(sheet: Sheet): PageLayout | null {
+    this.app.fitRows(sheet, 0, MAX_ROWS - 1)
     const { version } = this.app
     const { known } = this
     if (known?.sheet === sheet && known.version === version && known.stamp === sheet.stamp) return known.layout

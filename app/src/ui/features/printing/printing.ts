@@ -126,6 +126,7 @@ async function documents(printer: Printer, sheet: Sheet, most: number, progress?
 const operations = {
   /** A sheet as an HTML document: in pages, or with `page` false as one long table for browsers. */
   async htmlForSheet(this: Printer, sheet: Sheet, { page = true }: { page?: boolean } = {}): Promise<string> {
+    await this.app.fitAllRows()
     if (page) return (await documents(this, sheet, Infinity))[0] ?? ''
     await picturesReady(sheet)
     return webPage(this.app, sheet, pacer())

@@ -21,14 +21,12 @@ import {
   shown,
 } from '../../../engine/data/query/index.ts'
 import { refilterRows } from '../../../engine/edit/filter/refilter.ts'
-import { dropFittedHeights } from '../../../engine/edit/sizes.ts'
 import { dataR1 } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
 import { copyOf } from '../../../engine/workbook/plain-data.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { choosesOption, complain, radio, radios, refPicker, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { type UndoStep, WORKBOOK } from '../../window/undo/index.ts'
@@ -98,16 +96,14 @@ function fitQueryColumns(
 
 /** Writes a planned result into its table, inside a step; columns get the width they need, unless the query says no. */
 export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): Promise<Loaded> {
-  const { sheet, old } = plan
+  const { old } = plan
   const before = old && { ...old }
-  if (sheet && old) dropFittedHeights(sheet, old.r1, old.r2)
   const loaded = await paced(loadWork(plan, app.sheet), breathe)
   const { r1, r2 } = loaded.table
   // Filters read the results of columns that people added.
   app.wb.recalc()
   refilterRows(loaded.sheet, { r1, r2: Math.max(r2, before?.r2 ?? r2) })
   if (plan.query.adjustWidth !== false || loaded.isReshaped) fitQueryColumns(app, loaded.sheet, loaded.table, plan)
-  fitTallRows(app, loaded.sheet)
   return loaded
 }
 

@@ -6,7 +6,6 @@ import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { chk, chosenIn, field, sel, stack } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { relativeText } from '../../widgets/reference-field.ts'
@@ -68,10 +67,7 @@ const operations = {
     // The workbook may have been replaced while the question stood.
     if (this.wb !== wb) return
     const isFilled = this.act('Fill Across Worksheets', scope, () => {
-      for (const target of targets) {
-        pasteBlock(sheet, block, target, block.r1, block.c1, mode)
-        fitRows(this, target, block)
-      }
+      for (const target of targets) pasteBlock(sheet, block, target, block.r1, block.c1, mode)
     })
     if (isFilled) toast(`Filled ${targets.length} ${targets.length === 1 ? 'sheet' : 'sheets'}.`)
   },

@@ -10,7 +10,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Blank cells that new rows may get with the formats of their neighbours, in all. */
@@ -62,7 +61,6 @@ const operations = {
     }
     const insert = (): true => {
       insertLikeOthers(sheet, r1, count)
-      fitRows(this, sheet, { r1, c1: 0, r2: r1 + count - 1, c2: LAST_COL })
       return true
     }
     const done = this.act('Insert Rows', linesOf('insertRows', sheet, range), insert, () => this.insertRows())

@@ -24,7 +24,6 @@ import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/sho
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
-import { fitRows } from '../../sheet/fitting/rows.ts'
 import { HIDDEN_OVERLAP, OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
@@ -121,7 +120,6 @@ const operations = {
         const shown = new ShownRows(unseenRows(sheet), place.r1)
         if (!movePicked(sheet, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
       } else moveBlock(sheet, from, sheet, { r: place.r1, c: place.c1 })
-      fitRows(this, sheet, place)
       widenForNumbers(this, sheet, place)
       return place
     }

@@ -8,7 +8,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { measureColumns } from '../../sheet/fitting/columns.ts'
-import { columnsToMeasure } from '../../sheet/fitting/rows.ts'
 import { settingOf } from '../../window/undo/index.ts'
 
 type Axis = 'col' | 'row'
@@ -16,7 +15,6 @@ type Axis = 'col' | 'row'
 /** Rows that follow a drag on the screen; those below could not be seen. */
 const MOST_PREVIEWED = 5000
 const WIDEST = 1700
-const MOST_FITTED = 20_000
 
 const sizesOf = (sheet: Sheet, axis: Axis): Map<number, number> => (axis === 'col' ? sheet.colWidths : sheet.rowHeights)
 
@@ -162,13 +160,11 @@ const operations = {
     const { sheet } = this
     const fit = (): void => {
       const targets = r === undefined ? this.selectedRows() : targetsAt(this, 'row', r)
-      const columns = columnsToMeasure(sheet)
-      for (const row of targets.slice(0, MOST_FITTED)) {
+      for (const row of targets) {
         sheet.hiddenRows.delete(row)
         sheet.rowHeights.delete(row)
-        const height = this.measureRowHeight(sheet, row, columns)
-        if (height !== sheet.defaultRowH) sheet.rowHeights.set(row, height)
-        else sheet.autoRows.delete(row)
+        sheet.autoRows.delete(row)
+        sheet.unfit(row)
       }
       this.wb.rowsHiddenChanged(sheet)
     }

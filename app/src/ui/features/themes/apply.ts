@@ -1,25 +1,10 @@
 // Another theme for the workbook: one step changes every colour and font that came from the old one.
 import { changeTheme } from '../../../engine/files/retheme.ts'
 import { type ColorSet, type FontSet, sameTheme, type Theme } from '../../../engine/styles/themes.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { columnsToMeasure, measureRow } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
-
-/** At most this many rows of a sheet are measured. */
-const MOST_MEASURED = 5000
-
-/** Makes rows higher where the new fonts need it. */
-function fitToFonts(app: App, sheet: Sheet): void {
-  const rows = [...sheet.autoRows].slice(0, MOST_MEASURED)
-  const columns = rows.length > 0 ? columnsToMeasure(sheet) : []
-  for (const r of rows) {
-    const needed = measureRow(app, sheet, r, columns)
-    if (needed > sheet.defaultRowH && needed > sheet.rowHeight(r)) sheet.rowHeights.set(r, needed)
-  }
-}
 
 const isSame = (a: Theme, b: Theme): boolean =>
   sameTheme(a, b) && a.name === b.name && (a.effects ?? 'Office') === (b.effects ?? 'Office')
@@ -36,7 +21,6 @@ function apply(app: App, next: Theme, label: string): boolean {
     changeTheme(wb, next)
     // Rows are measured in the new fonts.
     app.applyThemeToUI(true)
-    for (const sheet of wb.sheets) fitToFonts(app, sheet)
   })
   return isDone === true
 }

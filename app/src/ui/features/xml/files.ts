@@ -22,11 +22,9 @@ import {
   xmlFileText,
   xmlMapsOf,
 } from '../../../engine/data/xml-map/index.ts'
-import { dropFittedHeights } from '../../../engine/edit/sizes.ts'
 import { writeHeader } from '../../../engine/workbook/table-operations.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { fitTallRows } from '../../sheet/fitting/rows.ts'
 import { coverWindow } from '../../widgets/busy.ts'
 import { listBox, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
@@ -76,11 +74,6 @@ function fitColumns({ wb }: App, map: XmlMap): void {
   }
 }
 
-/** Forgets heights that rows of the lists got by themselves; they are found again for what comes. */
-function forgetHeights({ wb }: App, map: XmlMap): void {
-  for (const { sheet, first, rows } of listsOf(wb, map)) dropFittedHeights(sheet, first, first + rows - 1)
-}
-
 /** A file as it is imported: with the map of its kind, if there is one, and the values that this map doesn't know. */
 interface Incoming {
   path: string
@@ -109,13 +102,8 @@ function importDocument(
   const result = app.act(IMPORT, WORKBOOK, () => {
     if (!known) xmlMapsOf(wb).push(map)
     for (const { r, c, text: name } of names) writeHeader(sheet, r, c, name)
-    forgetHeights(app, map)
     const written = writeImport(plan)
     if (map.props.adjustWidth) fitColumns(app, map)
-    for (const own of new Set(map.lists.map(list => list.sheet))) {
-      const filled = wb.sheetByUid(own)
-      if (filled) fitTallRows(app, filled)
-    }
     return written
   })
   return result ? { map, result } : null

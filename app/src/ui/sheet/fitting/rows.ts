@@ -1,137 +1,240 @@
-// How high rows must be to show what stands in them.
-import type { Rect } from '../../../engine/types.ts'
+// Rows are as high as what stands in them needs, unless their user has set their height. The engine notes every row in
+// which something changed, whatever changed it; widths and fonts are compared here. Rows that a step changed get their
+// height within it, those that come into view before they are painted, and all others while the window has time.
+import { pause } from '../../../engine/core/platform.ts'
+import { followSizes } from '../../../engine/snapshot/drawings.ts'
+import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { displayOf } from '../grid/display.ts'
-import { fontPixels, LINE_HEIGHT } from '../grid/fonts.ts'
-import { INDENT } from '../grid/text-layout.ts'
+import { extend } from '../../compose.ts'
+import { DEFAULT_FONT } from '../grid/fonts.ts'
+import type { LayoutRow } from '../grid/layout.ts'
+import { breaksTexts, heightOfLines, RowMeter } from './row-meter.ts'
 
-/** 409 points in pixels. */
-const HIGHEST = (409 * 4) / 3
+/** Rows of a step that are fitted at once: enough for all that people see of it. */
+const AT_ONCE = 500
+/** Milliseconds that fitting takes between frames and keystrokes, and rows that are measured before it looks at the clock. */
+const SLICE = 12
+const FEW = 50
+/** In this time the window has painted a change. */
+const FRAME = 20
+/** Texts of one line may lack this many pixels of the room that they would get. */
+const SPARE = 2
 
-/** Free pixels beside a text. */
-const MARGIN = 6
+// ---- which rows wait ----
 
-/** Pixels that lines of text need, with 2 around them. */
-const heightOfLines = (lines: number, size?: number): number =>
-  Math.ceil(lines * fontPixels({ size }, 1) * LINE_HEIGHT + 2)
+/** Widths and fonts for which a sheet's rows were fitted. */
+interface FittedFor {
+  widths: Map<number, number>
+  sizes: readonly number[]
+  usual: number
+  hidden: readonly number[]
+  font: string
+  showsFormulas: boolean
+}
+const fittedFor = new WeakMap<Sheet, FittedFor>()
 
-const widthOf = (sheet: Sheet, { c1, c2 }: Rect): number => {
-  let width = 0
-  for (let c = c1; c <= c2; c++) width += sheet.colWidth(c)
-  return width
+const conditionsOf = (app: App, { colWidths, defaultColW, hiddenCols }: Sheet): FittedFor => ({
+  widths: colWidths,
+  sizes: [...colWidths].flat(),
+  usual: defaultColW,
+  hidden: [...hiddenCols],
+  font: DEFAULT_FONT,
+  showsFormulas: app.showFormulas,
+})
+
+function isAsBefore(app: App, { colWidths, defaultColW, hiddenCols }: Sheet, before: FittedFor): boolean {
+  const { sizes, usual, hidden, font, showsFormulas } = before
+  if (usual !== defaultColW || font !== DEFAULT_FONT || showsFormulas !== app.showFormulas) return false
+  if (hidden.length !== hiddenCols.size || sizes.length !== 2 * colWidths.size) return false
+  let i = 0
+  for (const [c, width] of colWidths) {
+    if (sizes[i] !== c || sizes[i + 1] !== width) return false
+    i += 2
+  }
+  return hidden.every(c => hiddenCols.has(c))
 }
 
-function heightOfCell(app: App, sheet: Sheet, r: number, area: Rect): number {
-  const cell = sheet.getCell(r, area.c1)
-  const style = sheet.getStyle(r, area.c1)
-  const { size, wrap, indent = 0, rotate = 0 } = style
-  if (!cell?.hasInput) return size === undefined ? 0 : heightOfLines(1, size)
-  if (!wrap && !rotate) {
-    const text = cell.isFormula ? sheet.getValue(r, area.c1) : cell.input
-    return heightOfLines(typeof text === 'string' ? text.split('\n').length : 1, size)
+/** Has the rows wait in which texts break into lines, in some columns or in all of them. */
+function unfitBroken(sheet: Sheet, isChanged: (c: number) => boolean): void {
+  sheet.cells.each(cell => {
+    if (isChanged(cell.c) && cell.hasInput && breaksTexts(sheet.getStyle(cell.r, cell.c))) sheet.unfit(cell.r)
+  })
+  for (const { r1, r2, c1, c2 } of sheet.merges) {
+    for (let c = c1; r1 === r2 && c <= c2; c++) if (isChanged(c)) sheet.unfit(r1)
   }
+}
 
-  const shown = displayOf(sheet, r, area.c1, style, app.showFormulas)
-  if (!shown) return heightOfLines(1, size)
-  const font = app.cssFont(style)
-  const width = widthOf(sheet, area) - MARGIN - INDENT * indent
-  // Numbers never break.
-  const lines = wrap && !shown.isNum ? app.grid.wrapLines(shown.text, width, font).length : 1
-  const angle = ((rotate === 255 ? 90 : rotate) * Math.PI) / 180
-  const turned = rotate ? Math.ceil(Math.abs(Math.sin(angle)) * app.grid.textWidth(shown.text, font) + 8) : 0
-  return Math.max(turned, heightOfLines(lines, size))
+/** Notes the rows that need another height because columns, or the usual font, are others than when they were fitted. */
+function compareWidths(app: App, sheet: Sheet): void {
+  const before = fittedFor.get(sheet)
+  // While a column's border is dragged, its width is only shown.
+  if (app.grid.drag?.type === 'resizeCol' || (before && isAsBefore(app, sheet, before))) return
+  const now = conditionsOf(app, sheet)
+  fittedFor.set(sheet, now)
+  // Widths that were put back, or moved, came with the heights that belong to them.
+  if (!before || before.widths !== now.widths) return
+  if (before.font !== now.font || before.showsFormulas !== now.showsFormulas) {
+    unfitBroken(sheet, () => true)
+    return
+  }
+  const widthsBefore = new Map<number, number>()
+  for (let i = 0; i < before.sizes.length; i += 2) widthsBefore.set(before.sizes[i]!, before.sizes[i + 1]!)
+  const wasHidden = new Set(before.hidden)
+  unfitBroken(sheet, c => (wasHidden.has(c) ? 0 : (widthsBefore.get(c) ?? before.usual)) !== sheet.colWidth(c))
 }
 
 /**
- * Columns that can differ in how high they make rows: those with a cell or a format of their own, and one for
- * all others. Worth finding before many rows of a wide sheet are measured.
+ * In a workbook that was just opened, only those rows wait that have no height of their own and hold large letters or
+ * several lines: all others were fitted by who saved it.
  */
-export function columnsToMeasure(sheet: Sheet): number[] {
-  const used = sheet.usedBounds()
-  const own = new Set([...sheet.cells.columns(), ...sheet.colStyles.keys()])
-  const columns: number[] = []
-  let hasOther = false
-  for (let c = used.c1; c <= used.c2; c++) {
-    const isOther = !own.has(c) && !sheet.hiddenCols.has(c)
-    if (own.has(c) || (isOther && !hasOther)) columns.push(c)
-    hasOther ||= isOther
+export function unfitTallRows(sheet: Sheet): void {
+  const { cells, rowHeights, defaultRowH, unfitted } = sheet
+  unfitted.clear()
+  cells.each(({ r, c, style: own, value, hasInput }) => {
+    if (!hasInput || rowHeights.has(r)) return
+    const style = own ?? sheet.layerStyle(r, c)
+    const isBroken = style ? breaksTexts(style) : typeof value === 'string' && value.includes('\n')
+    const isLarge = style?.size !== undefined && heightOfLines(1, style.size) > defaultRowH + SPARE
+    if (isBroken || isLarge) sheet.unfit(r)
+  })
+}
+
+// ---- fitting them ----
+
+/** Rows that were measured here, maybe before their font was loaded. */
+const measured = new WeakMap<Sheet, RowSet>()
+
+/** Gives a row the height that its contents need, unless its user has set one; true when it has another one now. */
+function fit(sheet: Sheet, meter: RowMeter, r: number): boolean {
+  const { rowHeights, autoRows, defaultRowH } = sheet
+  if (rowHeights.has(r) && !autoRows.has(r)) return false
+  const height = meter.height(r)
+  const known = measured.get(sheet) ?? new RowSet()
+  measured.set(sheet, known.has(r) ? known : known.add(r))
+  if (height === (rowHeights.get(r) ?? defaultRowH)) return false
+  if (height === defaultRowH) {
+    rowHeights.delete(r)
+    autoRows.delete(r)
+  } else {
+    rowHeights.set(r, height)
+    autoRows.add(r)
   }
-  return columns
+  return true
 }
 
-function* usedColumns(sheet: Sheet): Generator<number> {
-  const { c1, c2 } = sheet.usedBounds()
-  for (let c = c1; c <= c2; c++) yield c
-}
-
-/** Pixels at 100% zoom that a row's contents need in some columns; at least the sheet's default height. */
-export function measureRow(app: App, sheet: Sheet, r: number, columns: Iterable<number> = usedColumns(sheet)): number {
-  const merges = sheet.merges.filter(({ r1, r2 }) => r >= r1 && r <= r2)
-  let height = sheet.defaultRowH
-  for (const c of columns) {
-    if (sheet.hiddenCols.has(c)) continue
-    const merged = merges.find(({ c1, c2 }) => c >= c1 && c <= c2)
-    // A merged area of several rows has its room elsewhere too; the covered cells show nothing.
-    if (merged && (merged.r1 !== merged.r2 || merged.c1 !== c)) continue
-    const area = merged ?? { r1: r, c1: c, r2: r, c2: c }
-    height = Math.max(height, heightOfCell(app, sheet, r, area))
+/** Fits waiting rows of a set, the first ones first, until there are none or `isEnough` says so. True when any height changed. */
+function fitWaiting(app: App, sheet: Sheet, rows: RowSet, isEnough: (count: number) => boolean): boolean {
+  const { runs } = rows
+  if (runs.length === 0) return false
+  const waiting = RowSet.ofRuns(runs)
+  let isChanged = false
+  followSizes(sheet, () => {
+    const meter = new RowMeter(app, sheet, runs[0]!, runs.at(-1)! - 1)
+    let count = 0
+    for (const r of waiting) {
+      if (isEnough(count++)) return
+      // First: a text may be computed only now, and change what stands in other rows.
+      sheet.unfitted.delete(r)
+      isChanged = fit(sheet, meter, r) || isChanged
+    }
+  })
+  if (isChanged && sheet.charts.length + sheet.objects.length > 0) {
+    // They lie elsewhere now.
+    app.version++
+    if (sheet === app.sheet) app.grid.invalidate()
   }
-  return Math.min(height, HIGHEST)
+  return isChanged
 }
 
-/** At most this many rows of a changed range are fitted to their contents. */
-export const MOST_FITTED = 501
-
-/** Makes a row as high as its contents need, unless its height was set. */
-export function fitRow(app: App, sheet: Sheet, r: number, columns?: readonly number[]): void {
-  const isAutomatic = sheet.autoRows.has(r)
-  if (sheet.rowHeights.has(r) && !isAutomatic) return
-  const needed = measureRow(app, sheet, r, columns)
-  if (needed !== sheet.defaultRowH) {
-    sheet.rowHeights.set(r, needed)
-    sheet.autoRows.add(r)
-  } else if (isAutomatic) {
-    sheet.rowHeights.delete(r)
-    sheet.autoRows.delete(r)
-  }
+/** Fits waiting rows of a sheet for a few milliseconds. */
+function fitSome(app: App, sheet: Sheet): void {
+  const end = performance.now() + SLICE
+  fitWaiting(app, sheet, sheet.unfitted, count => count > 0 && count % FEW === 0 && performance.now() > end)
 }
 
-/** Makes the automatic rows of a range as high as their contents need. */
-export function fitRows(app: App, sheet: Sheet, range: Rect): void {
-  const { r1, r2 } = app.clipRange(range)
-  const columns = r2 > r1 ? columnsToMeasure(sheet) : undefined
-  for (let r = r1; r <= Math.min(r2, r1 + MOST_FITTED - 1); r++) fitRow(app, sheet, r, columns)
+const busy = new WeakSet<App>()
+
+const operations = {
+  /** The rows of some sheets that wait before a change: none, unless there are very many. */
+  waitingRows(this: App, sheets: readonly Sheet[]): ReadonlyMap<Sheet, RowSet> {
+    for (const sheet of sheets) {
+      compareWidths(this, sheet)
+      if (sheet.unfitted.size <= AT_ONCE) fitWaiting(this, sheet, sheet.unfitted, () => false)
+    }
+    return new Map(sheets.map(sheet => [sheet, RowSet.ofRuns(sheet.unfitted.runs)]))
+  },
+  /** Fits the rows that have come to wait since, the first few hundred of each sheet. */
+  fitNewRows(this: App, before: ReadonlyMap<Sheet, RowSet>): void {
+    for (const [sheet, waited] of before) {
+      compareWidths(this, sheet)
+      if (sheet.unfitted.size === 0 || sheet.unfitted.equals(waited)) continue
+      const rows = RowSet.ofRuns(sheet.unfitted.runs)
+      for (let i = 0; i < waited.runs.length; i += 2) rows.delete(waited.runs[i]!, waited.runs[i + 1]! - 1)
+      fitWaiting(this, sheet, rows, count => count >= AT_ONCE)
+    }
+  },
+  /** Fits the rows between two that wait; true when any of them has another height now. */
+  fitRows(this: App, sheet: Sheet, r1: number, r2: number): boolean {
+    compareWidths(this, sheet)
+    if (sheet.unfitted.size === 0) return false
+    const rows = new RowSet()
+    const { runs } = sheet.unfitted
+    for (let i = 0; i < runs.length; i += 2) {
+      const [first, last] = [Math.max(r1, runs[i]!), Math.min(r2, runs[i + 1]! - 1)]
+      if (first <= last) rows.add(first, last)
+    }
+    return fitWaiting(this, sheet, rows, () => false)
+  },
+  /** Fits the rows that are about to be shown; true when they lie elsewhere now. */
+  fitShown(this: App, sheet: Sheet, rows: readonly LayoutRow[]): boolean {
+    compareWidths(this, sheet)
+    if (sheet.unfitted.size === 0) return false
+    const shown = new RowSet()
+    for (const { r } of rows) if (sheet.unfitted.has(r)) shown.add(r)
+    return fitWaiting(this, sheet, shown, () => false)
+  },
+  /** Measures rows again, because a font was loaded. */
+  refitRows(this: App): void {
+    for (const sheet of this.wb.sheets) {
+      const { runs = [] } = measured.get(sheet) ?? {}
+      for (let i = 0; i < runs.length; i += 2) sheet.unfit(runs[i]!, runs[i + 1]! - 1)
+      measured.delete(sheet)
+    }
+  },
+  /** Fits all that are left on every sheet. Wait for it before the workbook is written somewhere. */
+  async fitAllRows(this: App): Promise<void> {
+    const { wb } = this
+    for (const sheet of wb.sheets) {
+      compareWidths(this, sheet)
+      while (sheet.unfitted.size > 0 && this.wb === wb) {
+        fitSome(this, sheet)
+        await pause()
+      }
+    }
+  },
+  /** Fits the rows that are still left, while the window paints and takes keys. */
+  fitRest(this: App): void {
+    const { wb } = this
+    const next = (): Sheet | undefined => [this.sheet, ...wb.sheets].find(({ unfitted }) => unfitted.size > 0)
+    if (busy.has(this) || !next()) return
+    busy.add(this)
+    const goOn = async (): Promise<void> => {
+      await new Promise(resolve => setTimeout(resolve, FRAME))
+      for (let sheet = next(); sheet && this.wb === wb; sheet = next()) {
+        fitSome(this, sheet)
+        await pause()
+      }
+      busy.delete(this)
+    }
+    void goOn()
+  },
+}
+type RowFitting = typeof operations
+declare module '../../app.ts' {
+  interface App extends RowFitting {}
 }
 
-/** Has rows that were higher for what stood in them get lower, after cells of some ranges were cleared. */
-export function lowerRows(app: App, sheet: Sheet, ranges: readonly Rect[]): void {
-  const rows = [...sheet.autoRows].filter(r => ranges.some(({ r1, r2 }) => r >= r1 && r <= r2)).slice(0, MOST_FITTED)
-  const columns = rows.length > 1 ? columnsToMeasure(sheet) : undefined
-  for (const r of rows) fitRow(app, sheet, r, columns)
-}
-
-/** In a new workbook, at most this many stored cells are looked at and this many rows measured per sheet. */
-const MOST_SEEN = 200_000
-const MOST_MEASURED = 5000
-/** Text of one line may lack this many pixels of the room that it would get. */
-const SPARE = 2
-
-/** Gives rows with large or wrapped text the height that it needs, where they have none of their own. */
-export function fitTallRows(app: App, sheet: Sheet): void {
-  const rows = new Set<number>()
-  let seen = 0
-  for (const { r, style, hasInput } of sheet.cells.values()) {
-    if (++seen > MOST_SEEN || rows.size === MOST_MEASURED) break
-    if (!style || !hasInput || sheet.rowHeights.has(r)) continue
-    const { wrap, size } = style
-    if (wrap || (size !== undefined && heightOfLines(1, size) > sheet.defaultRowH + SPARE)) rows.add(r)
-  }
-  const columns = columnsToMeasure(sheet)
-  for (const r of rows) {
-    const height = measureRow(app, sheet, r, columns)
-    if (height <= sheet.defaultRowH) continue
-    sheet.rowHeights.set(r, height)
-    sheet.autoRows.add(r)
-  }
+export function installRowFitting(app: typeof App): void {
+  extend(app, operations)
 }

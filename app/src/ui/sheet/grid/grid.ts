@@ -61,6 +61,7 @@ export class Grid {
     this.watchSize()
     document.fonts.addEventListener('loadingdone', () => {
       this.painter.forgetWidths()
+      this.app.refitRows()
       this.invalidate()
     })
     this.bindMouse()
@@ -149,8 +150,10 @@ export class Grid {
       beforeRow: (r: number) => this.plPreRow(r),
       beforeCol: (c: number) => this.plPreCol(c),
     }
-    this.layout = layOut(sheet, surface, pages)
-    return this.layout
+    let layout = layOut(sheet, surface, pages)
+    while (this.app.fitShown(sheet, layout.rows)) layout = layOut(sheet, surface, pages)
+    this.layout = layout
+    return layout
   }
 
   /** Gives the canvas as many pixels as the display shows of it, so that nothing is blurred. */

@@ -81,6 +81,7 @@ const operations = {
     this.updateScrollbars()
     app.editor.reposition()
     this.painter.apart(() => app.afterRender())
+    app.fitRest()
   },
 }
 export type PaintOperations = typeof operations

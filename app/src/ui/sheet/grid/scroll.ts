@@ -77,7 +77,10 @@ function rowIntoView(grid: Grid, layout: GridLayout, top: number, r: number): nu
     r,
     H - hdrH - frozenH,
     fr,
-    i => sheet.rowHeight(i) * z + grid.plPreRow(i),
+    i => {
+      grid.app.fitRows(sheet, i, i)
+      return sheet.rowHeight(i) * z + grid.plPreRow(i)
+    },
     i => previousShownRow(sheet, i),
   )
 }

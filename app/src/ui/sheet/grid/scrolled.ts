@@ -87,7 +87,10 @@ export function linesOf(grid: Grid, axis: Axis): ScrollLines {
       last: MAX_ROWS - 1,
       room: (H - hdrH - frozenH) / z,
       part: sheet.defaultRowH,
-      sizeOf: r => sheet.rowHeight(r),
+      sizeOf: r => {
+        grid.app.fitRows(sheet, r, r)
+        return sheet.rowHeight(r)
+      },
       next: r => Math.min(nextShownRow(sheet, r), MAX_ROWS - 1),
       previous: r => Math.max(previousShownRow(sheet, r), frozen.rows),
     }

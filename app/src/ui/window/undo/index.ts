@@ -16,6 +16,7 @@ import { noteRewrites, revertRewrites } from '../../../engine/snapshot/rewritten
 import { restoreSideData, type SideData, sideDataOf } from '../../../engine/snapshot/side-data.ts'
 import { weigh } from '../../../engine/snapshot/weigh.ts'
 import type { Rect } from '../../../engine/types.ts'
+import type { RowSet } from '../../../engine/workbook/row-set.ts'
 import { copySelection, type Selection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Shift } from '../../../engine/workbook/shift.ts'
@@ -95,6 +96,8 @@ export class UndoStack {
   private readonly sheets = new Map<number, SavedSheet>()
   private readonly sides = new Map<number, SideData>()
   private book: SavedBook | undefined
+  /** Rows that waited for their height before the change that is under way. */
+  private waiting: ReadonlyMap<Sheet, RowSet> = new Map()
   /** Told of every change before it is made: the cells that it can touch, or null for anything else. */
   readonly listeners = new Set<(cells: { sheet: Sheet; rects: readonly Rect[] } | null) => void>()
   /** Told when a step begins; what they return is called with the step once it was made, and never when it was refused. */
@@ -118,6 +121,9 @@ export class UndoStack {
   capture(scope: Scope, earlier?: Snapshot): Snapshot {
     this.announce(scope.type === 'cells' ? scope : null)
     const { wb, sheet } = this.app
+    // Higher and lower rows belong to the change that made them so.
+    if (earlier) this.app.fitNewRows(this.waiting)
+    else this.waiting = this.app.waitingRows(scope.type === 'workbook' ? wb.sheets : [scope.sheet])
     if (scope.type === 'workbook') {
       this.book = saveBook(wb, this.book)
       return { type: 'workbook', book: this.book, active: sheet.uid }
@@ -302,6 +308,7 @@ export class UndoStack {
     this.sheets.clear()
     this.sides.clear()
     this.book = undefined
+    this.waiting = new Map()
   }
 }
 

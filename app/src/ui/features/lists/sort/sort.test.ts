@@ -40,8 +40,10 @@ test('a record moves whole, and its formulas go on meaning it', () => {
   wb.setInput(sheet, 3, 3, '=B4')
   sheet.comments.set(KEY(1, 0), { text: 'Blue', author: '' })
   sheet.links.set(KEY(3, 0), 'https://example.com')
+  // As in a file whose fonts differ from those here.
   sheet.rowHeights.set(1, 40)
   sheet.autoRows.add(1)
+  sheet.unfitted.clear()
   const before = inputsOf(app, 'A1:D4')
   app.setSelection(rect('B3'))
   app.sortQuick(1)

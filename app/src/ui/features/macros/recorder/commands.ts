@@ -308,7 +308,14 @@ const TOOL_NAMES: ReadonlySet<string> = new Set(TOOLS)
 const isTool = (label: string): boolean => TOOL_NAMES.has(label)
 
 /** Fields of a sheet that follow what its cells hold: no command is about them. */
-const FOLLOWS: ReadonlySet<string> = new Set(['colWidths', 'rowHeights', 'autoRows', 'autoCols', 'filteredRows'])
+const FOLLOWS: ReadonlySet<string> = new Set([
+  'colWidths',
+  'rowHeights',
+  'autoRows',
+  'unfitted',
+  'autoCols',
+  'filteredRows',
+])
 
 /** Fields whose changes are written whatever the command. */
 const SAID: ReadonlySet<string> = new Set(['comments', 'links', 'filter', 'tables'])
