@@ -5,6 +5,7 @@ import { lowerBound } from '../core/filled-rows.ts'
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import type { Anchor } from '../types.ts'
 import type { SheetData } from '../workbook/record.ts'
+import { runsOfBoth } from '../workbook/row-set.ts'
 import { DEFAULT_COL_W, DEFAULT_ROW_H, type Sheet } from '../workbook/sheet.ts'
 import type { Box } from './shape/boxes.ts'
 
@@ -120,20 +121,6 @@ export interface SheetPlaces {
   rows: Places
 }
 
-/** The runs of two sets in one list; both may hide the same rows. */
-function runsOfBoth(a: readonly number[], b: readonly number[]): readonly number[] {
-  if (a.length === 0 || b.length === 0) return a.length === 0 ? b : a
-  const merged: number[] = []
-  for (let i = 0, j = 0; i < a.length || j < b.length; ) {
-    const isNext = j >= b.length || (i < a.length && a[i]! <= b[j]!)
-    const [start, end] = isNext ? [a[i]!, a[i + 1]!] : [b[j]!, b[j + 1]!]
-    if (isNext) i += 2
-    else j += 2
-    if (merged.length > 0 && start <= merged.at(-1)!) merged[merged.length - 1] = Math.max(merged.at(-1)!, end)
-    else merged.push(start, end)
-  }
-  return merged
-}
 const single = (list: Iterable<number>): number[] => [...list].sort((a, b) => a - b).flatMap(i => [i, i + 1])
 
 /** What the places of a sheet's rows and columns depend on. */

@@ -52,11 +52,16 @@ export const isFormulaInput = (input: string, numFmt: string | undefined): boole
   isFormulaText(input) && numFmt !== TEXT_FORMAT
 
 /** Whether its row may be higher or lower for a changed cell. Numbers of the usual size take one line, as blank cells do. */
-const countsForHeight = ({ sheet, r, c, value, style }: Cell): boolean =>
-  typeof value === 'string' ||
-  (style ?? sheet.layerStyle(r, c))?.size !== undefined ||
-  style?.rotate !== undefined ||
-  (sheet.autoRows.size > 0 && sheet.autoRows.has(r))
+function countsForHeight(cell: Cell): boolean {
+  if (typeof cell.value === 'string') return true
+  const { sheet, style } = cell
+  if (style !== undefined && (style.size !== undefined || style.rotate !== undefined)) return true
+  const { autoRows, rowStyles, colStyles, allStyle } = sheet
+  if (autoRows.size > 0 && autoRows.has(cell.r)) return true
+  // Most sheets have no formats of whole rows and columns.
+  const hasLayers = rowStyles.size > 0 || colStyles.size > 0 || allStyle !== undefined
+  return hasLayers && style === undefined && sheet.layerStyle(cell.r, cell.c)?.size !== undefined
+}
 
 /** After a cell changed: removes it if it holds neither input nor style, and notes where cells are in use. */
 export function dropIfBare(cell: Cell, keepsHeight = false): void {

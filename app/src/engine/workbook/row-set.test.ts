@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { RowSet } from './row-set.ts'
+import { NotedRows, RowSet } from './row-set.ts'
 
 test('runs of rows are the same set as the rows one by one', () => {
   let seed = 1
@@ -33,4 +33,23 @@ test('runs of rows are the same set as the rows one by one', () => {
     assert.deepEqual([runs.has(row), runs.nextOutside(row), runs.previousOutside(row)], [rows.has(row), below, above])
     assert.equal(runs.countBefore(row), [...rows].filter(one => one < row).length)
   }
+})
+
+test('rows that are noted in any order are the same set', () => {
+  const noted = new NotedRows()
+  const rows = new Set<number>()
+  for (let i = 0; i < 60_000; i++) {
+    const row = (i * 7919) % 50_021
+    noted.add(row, row)
+    rows.add(row)
+    if (i % 20_000 === 0) assert.equal(noted.rows.size, rows.size)
+  }
+  noted.add(3, 9)
+  assert.deepEqual(
+    [...noted.rows],
+    [...rows].sort((a, b) => a - b),
+  )
+  noted.rows.delete(0, 49_999)
+  noted.add(50_000, 50_001)
+  assert.deepEqual([...noted.rows].slice(0, 3), [50_000, 50_001, 50_002])
 })

@@ -106,3 +106,72 @@ export class RowSet implements Iterable<number> {
     this.count += (isIn ? end - start : 0) - had
   }
 }
+
+/** The runs of two sets as those of one; rows may be in both. */
+export function runsOfBoth(a: readonly number[], b: readonly number[]): readonly number[] {
+  if (a.length === 0 || b.length === 0) return a.length === 0 ? b : a
+  const merged: number[] = []
+  for (let i = 0, j = 0; i < a.length || j < b.length; ) {
+    const isNext = j >= b.length || (i < a.length && a[i]! <= b[j]!)
+    const [start, end] = isNext ? [a[i]!, a[i + 1]!] : [b[j]!, b[j + 1]!]
+    if (isNext) i += 2
+    else j += 2
+    if (merged.length > 0 && start <= merged.at(-1)!) merged[merged.length - 1] = Math.max(merged.at(-1)!, end)
+    else merged.push(start, end)
+  }
+  return merged
+}
+
+/** So many edges of runs may wait before they are sorted in. */
+const MOST_WAITING = 20_000
+
+/**
+ * A set to which rows are added one by one while very many cells change, in any order: they are sorted in when somebody
+ * looks.
+ */
+export class NotedRows {
+  private set = new RowSet()
+  /** The run that grows, and runs that are not in the set yet: each by its first row and the row after its last. */
+  private first = 0
+  private end = 0
+  private waiting: number[] = []
+
+  add(first: number, last: number): void {
+    if (first >= this.first && first <= this.end) {
+      if (last >= this.end) this.end = last + 1
+      return
+    }
+    if (this.end > 0) this.waiting.push(this.first, this.end)
+    this.first = first
+    this.end = last + 1
+    if (this.waiting.length > MOST_WAITING + this.set.runs.length) this.sortIn()
+  }
+  get rows(): RowSet {
+    if (this.end > 0) this.sortIn()
+    return this.set
+  }
+  set rows(rows: RowSet) {
+    this.set = rows
+    this.waiting = []
+    this.first = this.end = 0
+  }
+
+  private sortIn(): void {
+    const { waiting, first, end } = this
+    // Both edges of a run in one number, which sorts quickly.
+    const runs = new Float64Array(waiting.length / 2 + 1)
+    for (let i = 0; i < waiting.length; i += 2) runs[i / 2] = waiting[i]! * EDGES + waiting[i + 1]!
+    runs[runs.length - 1] = first * EDGES + end
+    runs.sort()
+    const edges: number[] = []
+    for (const run of runs) {
+      const from = Math.floor(run / EDGES)
+      const to = run % EDGES
+      if (edges.length > 0 && from <= edges.at(-1)!) edges[edges.length - 1] = Math.max(edges.at(-1)!, to)
+      else edges.push(from, to)
+    }
+    this.rows = RowSet.ofRuns(runsOfBoth(this.set.runs, edges))
+  }
+}
+/** More than there are edges of rows. */
+const EDGES = 2 ** 21

@@ -30,7 +30,7 @@ import type {
   Validation,
 } from './records.ts'
 import { spilledFormat } from './result-format.ts'
-import { RowSet } from './row-set.ts'
+import { NotedRows, RowSet } from './row-set.ts'
 import { SpillCells } from './spill-cells.ts'
 import { EMPTY_STYLE, internStyle } from './style.ts'
 import type { Workbook } from './workbook.ts'
@@ -130,8 +130,6 @@ export class Sheet {
   allStyle: Style | undefined = undefined
   /** Rows whose height follows their contents. */
   autoRows = new Set<number>()
-  /** Rows that something was changed in since their height was fitted to them. Windows do that, who have fonts. */
-  unfitted = new RowSet()
   /** Columns that were fitted to their contents: they may grow when numbers need more room. */
   autoCols = new Set<number>()
   veryHidden = false
@@ -160,6 +158,7 @@ export class Sheet {
   private cellsRead: ColumnCache | null = null
   _bounds: Rect | null = null
   private filledRows: FilledRows | null = null
+  private readonly changedRows = new NotedRows()
 
   constructor(wb: Workbook, name: string, uid: number = nextUid()) {
     this.wb = wb
@@ -382,7 +381,14 @@ export class Sheet {
   }
   /** Notes that rows may need another height, for what stands in them or how it looks. */
   unfit(first: number, last: number = first): void {
-    if (first !== last || !this.unfitted.has(first)) this.unfitted.add(first, last)
+    this.changedRows.add(first, last)
+  }
+  /** Rows that were noted since their height was fitted to them. Windows do that, who have fonts. */
+  get unfitted(): RowSet {
+    return this.changedRows.rows
+  }
+  set unfitted(rows: RowSet) {
+    this.changedRows.rows = rows
   }
   /** Hidden by hand or by a filter. */
   isRowHidden(r: number): boolean {

@@ -290,7 +290,9 @@ export function rearrange(
   else moveHeights(sheet, moves)
   const used = sheet.usedBounds()
   // Nothing beside the block has a say in how high the rows are.
-  if (c1 <= used.c1 && c2 >= used.c2) sheet.unfitted = new RowSet(waiting.map(r => (moves.to(r) < 0 ? r : moves.to(r))))
+  if (c1 > used.c1 || c2 < used.c2) return
+  const moved = Int32Array.from(waiting, r => (moves.to(r) < 0 ? r : moves.to(r)))
+  sheet.unfitted = new RowSet(moved.sort())
 }
 
 /** Conversations that a file has about cells stay with the notes that stand for them. */
