@@ -89,7 +89,7 @@ test('each pane sets what its fields say', async () => {
     [
       'fill',
       async () => {
-        await page.locator('.inlinePalette').getByLabel('#ffc000').last().click()
+        await page.locator('.inlinePalette [style*="rgb(255, 192, 0)"]').last().click()
         await press(page, 'Fill Effects...')
         await page.getByLabel('From corner').check()
         await page.getByTitle('Variant 4').click()
