@@ -87,6 +87,8 @@ const hasSign = ({ tokens }: Section): boolean => tokens.some(t => t.k === 'lit'
 /** Positive, negative and zero numbers, and texts. What stands behind them shows nothing. */
 const MOST_SECTIONS = 4
 
+/** After so many codes all are forgotten: those that are still in use are soon compiled again. */
+const MOST_COMPILED = 5000
 const compiled = new Map<string, Section[]>()
 
 /** The sections of a code, compiled at its first use. Shared: to be read only. */
@@ -98,6 +100,7 @@ export function compile(code: string | null | undefined): readonly Section[] {
     for (const value of positiveSamples(sections)) sections.at(sectionFor(sections, value))!.needsMinus = true
     // A condition takes numbers of any size: only the second of two plain sections stands for the minus.
     if (sections.some(s => s.cond)) for (const section of sections) section.needsMinus ||= !hasSign(section)
+    if (compiled.size >= MOST_COMPILED) compiled.clear()
     compiled.set(key, sections)
   }
   return sections

@@ -40,7 +40,9 @@ function compile(text: string): RelativeFormula | null {
   }
 }
 
-/** Formulas by their text, null for those with a mistake; each text is parsed once. */
+/** After so many formulas all are forgotten: those that are still in use are soon parsed again. */
+const MOST_COMPILED = 5000
+/** Formulas by their text, null for those with a mistake. */
 const compiled = new Map<string, RelativeFormula | null>()
 
 function formulaOf(text: string): RelativeFormula | null {
@@ -48,6 +50,7 @@ function formulaOf(text: string): RelativeFormula | null {
   let known = compiled.get(formula)
   if (known === undefined) {
     known = compile(formula)
+    if (compiled.size >= MOST_COMPILED) compiled.clear()
     compiled.set(formula, known)
   }
   return known

@@ -5,8 +5,12 @@ import type { Style, StylePatch, WordFormats } from '../types.ts'
 /** Formatting with no key set. Stored on a cell only to hide the format of its row or column. */
 export const EMPTY_STYLE: Style = Object.freeze({})
 
-/** Every style in use, by its canonical text. Shared by all workbooks and never emptied. */
-const styleCache = new Map<string, Style>()
+/** Every style in use, by its canonical text. Shared by all workbooks. */
+const styleCache = new Map<string, WeakRef<Style>>()
+/** Styles that nothing uses any more are forgotten. One may have been made again meanwhile. */
+const unused = new FinalizationRegistry<string>(text => {
+  if (!styleCache.get(text)?.deref()) styleCache.delete(text)
+})
 /** The same records, to know them again without writing their text. */
 const shared = new WeakSet<object>()
 
@@ -39,9 +43,10 @@ export function internStyle(style: StylePatch | null | undefined): Style | undef
   const record = canonical(kept as Plain) as Style
   const text = JSON.stringify(record)
   if (text === '{}') return undefined
-  const known = styleCache.get(text)
+  const known = styleCache.get(text)?.deref()
   if (known) return known
-  styleCache.set(text, record)
+  styleCache.set(text, new WeakRef(record))
+  unused.register(record, text)
   shared.add(record)
   return record
 }
