@@ -1,4 +1,5 @@
 // New slicers and timelines: what they filter, their records, and a free place for them.
+import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
 import { newId } from '../../edit/objects/adding.ts'
@@ -53,7 +54,7 @@ export function uniqueName(wb: Workbook, base: string): string {
 }
 
 /** The cells that new slicers and timelines stand beside. */
-export const cellsOf = ({ table, pivot }: SlicerTarget): Rect =>
+const cellsOf = ({ table, pivot }: SlicerTarget): Rect =>
   table ?? pivot.out ?? { r1: pivot.anchor.r, c1: pivot.anchor.c, r2: pivot.anchor.r, c2: pivot.anchor.c }
 
 // ---- records ----
@@ -101,23 +102,32 @@ const newTimeline = (wb: Workbook, pivot: Pivot, field: string): Timeline => ({
   h: 140,
 })
 
+/** The cells under an object. */
+function cellsUnder(sheet: Sheet, o: DrawingObject): Rect {
+  const { x, y, w, h } = chartAbs(sheet, o)
+  const end = anchorAt(sheet, x + w - 1, y + h - 1)
+  return { r1: o.anchor.r, c1: o.anchor.c, r2: end.r, c2: end.c }
+}
+
 /**
- * Puts a slicer or timeline for each field onto a sheet and gives them. `placeFor` finds a free place for one of a size, after
- * the others have theirs.
+ * Puts a slicer or timeline for each field onto a sheet and gives them. `placeFor` finds a free place for one of a size beside
+ * some cells: those that it filters, and for the next ones those under the one before. Null stands for none.
  */
 export function addControls(
   kind: 'slicer' | 'timeline',
   sheet: Sheet,
   target: SlicerTarget,
   fields: readonly string[],
-  placeFor: (w: number, h: number) => Anchor,
+  placeFor: (cells: Rect | null, w: number, h: number) => Anchor,
 ): DrawingObject[] {
+  let beside = target.sheet === sheet ? cellsOf(target) : null
   return fields.flatMap(field => {
     const { wb } = sheet
     const isTimeline = kind === 'timeline'
     if (isTimeline && !target.pivot) return []
     const made = isTimeline && target.pivot ? newTimeline(wb, target.pivot, field) : newSlicer(wb, target, field)
-    made.anchor = placeFor(made.w, made.h)
+    made.anchor = placeFor(beside, made.w, made.h)
+    beside = cellsUnder(sheet, made)
     made.z = nextZ(sheet)
     objectsOf(sheet).push(made)
     return [made]

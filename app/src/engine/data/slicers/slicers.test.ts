@@ -13,7 +13,6 @@ import {
   addControls,
   afterClick,
   afterDrag,
-  cellsOf,
   criterionFor,
   daysText,
   periodsFor,
@@ -157,9 +156,8 @@ test('new slicers lie beside what they filter, over no cells and not over each o
   const numbers = Array.from({ length: 30 }, (_, i) => i)
   writeValues(sheet, { r: 0, c: table.c2 + 2 }, 1, numbers)
   const around = { sight: { x: 0, y: 0, w: 1300, h: 600 }, page: { w: 2000, h: 2000 } }
-  const target = { sheet, table }
-  const added = addControls('slicer', sheet, target, ['Region', 'Product', 'Units'], (w, h) =>
-    placeBeside(sheet, cellsOf(target), w, h, around),
+  const added = addControls('slicer', sheet, { sheet, table }, ['Region', 'Product', 'Units'], (cells, w, h) =>
+    placeBeside(sheet, cells, w, h, around),
   )
   const boxes = [
     ...added.map(o => chartAbs(sheet, o)),

@@ -71,7 +71,8 @@ function inWords(app: App, chart: Chart, part: Part | null): string {
 /** Has screen readers say what is selected of the selected chart. */
 export function sayChart(app: App): void {
   const chart = app.findChart(app.selChart)
-  if (chart) say(app, inWords(app, chart, app.chartPart))
+  // Without a page there is nobody to hear it, and nothing to measure texts with.
+  if (chart && 'OffscreenCanvas' in globalThis) say(app, inWords(app, chart, app.chartPart))
 }
 
 const isSame = (a: Part, b: Part): boolean => a.kind === b.kind && a.series === b.series && a.point === b.point

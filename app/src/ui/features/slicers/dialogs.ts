@@ -1,14 +1,12 @@
 // The dialogs that insert slicers and timelines, and the settings of a slicer.
 import {
   addControls,
-  cellsOf,
   dateFieldsOf,
   fieldsOf,
   type SlicerTarget,
   slicedColumn,
   slicedPivot,
 } from '../../../engine/data/slicers/index.ts'
-import type { Anchor } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, field, group, inp, radios, remark, stack } from '../../widgets/dialogs.ts'
@@ -47,13 +45,10 @@ function insert(app: App, kind: 'slicer' | 'timeline', target: SlicerTarget, fie
   if (fields.length === 0) return
   const { sheet } = app
   const label = kind === 'slicer' ? 'Insert Slicer' : 'Insert Timeline'
-  // What filters another sheet lies beside none of these cells.
-  const cells = target.sheet === sheet ? cellsOf(target) : null
-  const placeFor = (w: number, h: number): Anchor => app.placeBeside(cells, w, h)
   const added = app.act(
     label,
     drawingsOf(sheet),
-    () => addControls(kind, sheet, target, fields, placeFor),
+    () => addControls(kind, sheet, target, fields, (cells, w, h) => app.placeBeside(cells, w, h)),
     () => (kind === 'slicer' ? app.insertSlicerDialog() : app.insertTimelineDialog()),
   )
   if (!added) return
