@@ -26,12 +26,15 @@ test('thousands of cells come back as they were, whatever they have in common wi
   const after = saveAllCells(sheet, before)
   const shownAfter = shown()
   assert.notEqual(shownAfter, shownBefore)
-  for (const [saved, expected] of [
+  for (const [saved, expected, from] of [
     [before, shownBefore],
     [after, shownAfter],
     [before, shownBefore],
+    // With the other side of the step, only what differs is written.
+    [after, shownAfter, before],
+    [before, shownBefore, after],
   ] as const) {
-    restoreCells(wb, sheet, [WHOLE_SHEET], saved)
+    restoreCells(wb, sheet, [WHOLE_SHEET], saved, from)
     assert.equal(shown(), expected)
   }
 })

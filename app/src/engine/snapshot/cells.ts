@@ -50,8 +50,8 @@ function* walkCells(sheet: Sheet, rects: readonly Rect[]): Generator<Cell> {
 
 /** Lists of the same length. Place i of each belongs to the same cell. */
 interface CellLists {
-  rows: readonly number[]
-  cols: readonly number[]
+  rows: ArrayLike<number>
+  cols: ArrayLike<number>
   /** Formulas, and the values of literals. */
   contents: readonly (Formula | CellValue)[]
   /** What was typed, where the value does not say it. */
@@ -65,23 +65,24 @@ const LISTS = ['rows', 'cols', 'contents', 'typed', 'styles'] as const
  * same with the group beside it: most cells look alike.
  */
 export class CellGroup implements CellLists {
-  readonly rows: CellLists['rows']
-  readonly cols: CellLists['cols']
+  // All that cells need anew when they move. Plain lists of numbers would take up to four times the memory.
+  readonly rows: Int32Array
+  readonly cols: Uint16Array
   readonly contents: CellLists['contents']
   readonly typed: CellLists['typed']
   readonly styles: CellLists['styles']
 
   constructor(now: CellLists, before: CellGroup | undefined, beside: CellGroup | undefined) {
-    const listOf = <K extends keyof CellLists>(list: K): CellLists[K] => {
+    const listOf = <K extends keyof CellLists>(list: K, copy: (items: CellLists[K]) => CellGroup[K]): CellGroup[K] => {
       if (before && isSame(now[list], before[list])) return before[list]
       if (beside && isSame(now[list], beside[list])) return beside[list]
-      return now[list].slice() as unknown as CellLists[K]
+      return copy(now[list])
     }
-    this.rows = listOf('rows')
-    this.cols = listOf('cols')
-    this.contents = listOf('contents')
-    this.typed = listOf('typed')
-    this.styles = listOf('styles')
+    this.rows = listOf('rows', rows => Int32Array.from(rows))
+    this.cols = listOf('cols', cols => Uint16Array.from(cols))
+    this.contents = listOf('contents', contents => contents.slice())
+    this.typed = listOf('typed', typed => typed.slice())
+    this.styles = listOf('styles', styles => styles.slice())
   }
 
   /** About how many bytes it does not share with other data. */
@@ -90,7 +91,7 @@ export class CellGroup implements CellLists {
     let bytes = 0
     for (const list of LISTS) {
       if (this[list] === before?.[list]) continue
-      bytes += 4 * this[list].length
+      bytes += (list === 'cols' ? 2 : 4) * this[list].length
       if (list !== 'contents' && list !== 'typed') continue
       const items = this[list]
       // In a long list the texts of the first cells tell about all: to look at millions takes long.
@@ -112,7 +113,7 @@ export type SavedCells = readonly CellGroup[]
 /** Cells of one group. */
 const GROUP = 1024
 
-const isSame = (list: readonly unknown[], earlier: readonly unknown[]): boolean => {
+const isSame = (list: ArrayLike<unknown>, earlier: ArrayLike<unknown>): boolean => {
   if (list.length !== earlier.length) return false
   for (let i = 0; i < list.length; i++) if (list[i] !== earlier[i]) return false
   return true
