@@ -43,8 +43,27 @@ async function decode(source: string): Promise<HTMLImageElement | null> {
   return isLoaded ? image : null
 }
 
+/** Pixels of a picture from which its first smaller copy is made. */
+const LARGE = 1_000_000
+const firstPixels = new WeakMap<HTMLImageElement, ImageBitmap>()
+
+/**
+ * The pixels of a large picture that was just loaded, for whoever paints it first, and closes them. The browser keeps those that it
+ * decodes for an image itself, long after the picture is gone.
+ */
+export function takePixels(image: HTMLImageElement): ImageBitmap | null {
+  const pixels = firstPixels.get(image) ?? null
+  firstPixels.delete(image)
+  return pixels
+}
+
 async function load(source: string, picture: CachedPicture): Promise<void> {
   const image = await decode(source).catch(() => null)
+  if (image && image.naturalWidth * image.naturalHeight > LARGE) {
+    const file = await fileIn(source).catch(() => null)
+    const pixels = file && (await createImageBitmap(file).catch(() => null))
+    if (pixels) firstPixels.set(image, pixels)
+  }
   picture.ok = image !== null
   if (image) picture.im = image
   for (const call of picture.waiting.splice(0)) {

@@ -3,7 +3,7 @@
 import type { PictureObject } from '../../../../engine/drawing/records.ts'
 import { cropOf, wholeBox } from '../../../../engine/drawing/shape/crop.ts'
 import type { PaintContext } from '../../../sheet/painting/context.ts'
-import { imageFor, isUnreadable } from '../../../sheet/painting/pictures.ts'
+import { imageFor, isUnreadable, takePixels } from '../../../sheet/painting/pictures.ts'
 import type { Viewer } from '../kinds.ts'
 import { underlay, useLine } from './shape.ts'
 
@@ -31,7 +31,11 @@ const copies = new WeakMap<HTMLImageElement, HTMLCanvasElement>()
 /** The picture itself, or a smaller copy when it has over twice the pixels that are painted. */
 function fitting(image: HTMLImageElement, w: number, h: number): CanvasImageSource {
   const { naturalWidth, naturalHeight } = image
-  if (naturalWidth < 2 * w || naturalHeight < 2 * h || w * h > 16_000_000) return image
+  const pixels = takePixels(image)
+  if (naturalWidth < 2 * w || naturalHeight < 2 * h || w * h > 16_000_000) {
+    pixels?.close()
+    return image
+  }
   const [width, height] = [Math.max(1, Math.ceil(w)), Math.max(1, Math.ceil(h))]
   const known = copies.get(image)
   // While a picture is being resized its copy serves as long as it is sharp enough.
@@ -41,7 +45,8 @@ function fitting(image: HTMLImageElement, w: number, h: number): CanvasImageSour
   copy.height = height
   const context = copy.getContext('2d')!
   context.imageSmoothingQuality = 'high'
-  context.drawImage(image, 0, 0, width, height)
+  context.drawImage(pixels ?? image, 0, 0, width, height)
+  pixels?.close()
   copies.set(image, copy)
   return copy
 }
