@@ -107,7 +107,7 @@ test('steps survive a source that is gone, and a window that is closed', async (
   await statusOf(page, '1 COLUMN, 1 ROW')
   await page.evaluate(() => Reflect.deleteProperty(Reflect.get(globalThis, 'files'), 'a'))
   await page.getByRole('button', { name: 'Close & Load', exact: true }).click()
-  await page.getByRole('dialog', { name: 'Get Data' }).getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('alertdialog', { name: 'Get Data' }).getByRole('button', { name: 'Cancel' }).click()
   const steps = (): Promise<unknown> => page.evaluate(() => app._queryEditor?.draft.steps.map(({ type }) => type))
   assert.deepEqual(await steps(), ['promote', 'changeType', 'filter', 'removeCols'])
   assert.equal(await page.evaluate(() => app.isPristine()), false, 'a file that opens takes another window')

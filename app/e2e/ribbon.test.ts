@@ -309,3 +309,32 @@ test('the right mouse button puts commands on the Quick Access Toolbar', async (
   await choose('Remove from Quick Access Toolbar')
   assert.equal(await button.count(), 0)
 })
+
+test('tabs and tools without room are reached by arrows and the wheel', async () => {
+  const page = await openPage({ width: 640, height: 690 })
+  const help = page.getByRole('tab', { name: 'Help' })
+  const isInside = (): Promise<boolean> =>
+    help.evaluate(tab => {
+      const { left, right, top } = tab.getBoundingClientRect()
+      return [left + 4, right - 4].every(x => document.elementFromPoint(x, top + 4) === tab)
+    })
+  assert.equal(await isInside(), false)
+  await page.locator('#ribbonTabs .barArrow.end').click()
+  await page.locator('#ribbonTabs .barArrow.end').waitFor({ state: 'hidden' })
+  assert.equal(await isInside(), true)
+  await page.mouse.move(200, 55)
+  await page.mouse.wheel(0, -500)
+  await page.locator('#ribbonTabs .barArrow.end').waitFor()
+  await page.mouse.wheel(0, 500)
+  await page.locator('#ribbonTabs .barArrow.end').waitFor({ state: 'hidden' })
+  assert.equal(await isInside(), true)
+
+  // A group that is wider than the window opens inside it.
+  await page.evaluate(() => app.ribbon.choose('formulas'))
+  await page.getByTitle('Function Library').click()
+  const [left, right] = await page.locator('.ribbonPopup button').evaluateAll(buttons => {
+    const boxes = buttons.map(button => button.getBoundingClientRect())
+    return [Math.min(...boxes.map(box => box.left)), Math.max(...boxes.map(box => box.right))]
+  })
+  assert.ok(left! >= 0 && right! <= 640, `${left} to ${right}`)
+})

@@ -16,6 +16,7 @@ import { closeBox } from './buttons.ts'
 import { keepTabInside, stepOn } from './focus.ts'
 import { icon } from './icons/index.ts'
 import { type Attributes, byId, type Child, closeMenus, el, leaveMenus, menuOpen } from './index.ts'
+import { longBar } from './long-bar.ts'
 
 export interface SurfaceParts {
   /** Class of the panel; the dimmed backdrop around it has the one that adds "-back". */
@@ -109,7 +110,7 @@ export class Surface {
         buttons,
         closeBox(onClose, closeTip),
       ),
-      column('surfaceTools', tools),
+      tools && longBar(el('div', { class: 'surfaceTools' }, tools)),
       el(
         'div',
         { class: 'surfaceMain' },

@@ -1,5 +1,6 @@
 // Typing headers and footers where they stand on the page: three boxes, and buttons for what only the printed page
 // knows, such as its number.
+import { clamp } from '../../../engine/core/numbers.ts'
 import { HEADER_CODES, headerParts, joinParts } from '../../../engine/pages/header-texts.ts'
 import type { App } from '../../app.ts'
 import type { PageZone } from '../../sheet/grid/hit.ts'
@@ -25,6 +26,8 @@ const state: {
 
 /** About as many pixels as boxes and buttons take. */
 const HEIGHT = 64
+/** Pixels that they need at least. */
+const LEAST_WIDTH = 300
 const SIDES = ['Left', 'Center', 'Right']
 
 const operations = {
@@ -66,7 +69,12 @@ const operations = {
       // Out of sight it keeps the focus, and what was typed.
       const top = isSeen ? box.y + Math.max(0, (box.h - HEIGHT) / 2) : -1000
       Object.assign(editor.style, { top: `${top}px` })
-      if (box) Object.assign(editor.style, { left: `${box.x}px`, width: `${Math.max(300, box.w)}px` })
+      if (!box || !grid.layout) return
+      // As much of the page as the window shows.
+      const { hdrW, W } = grid.layout
+      const left = clamp(box.x, hdrW, Math.max(hdrW, W - LEAST_WIDTH))
+      const width = Math.max(LEAST_WIDTH, Math.min(box.x + box.w, W) - left)
+      Object.assign(editor.style, { left: `${left}px`, width: `${width}px` })
     }
     follow()
 

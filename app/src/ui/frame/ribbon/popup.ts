@@ -31,8 +31,10 @@ export function showPopup(ribbon: Ribbon, group: RibbonGroup, anchor: HTMLElemen
   })
   document.body.append(element)
   const { left, bottom } = anchor.getBoundingClientRect()
-  const x = Math.max(MARGIN, Math.min(left, innerWidth - MARGIN - element.offsetWidth))
-  Object.assign(element.style, { left: `${x}px`, top: `${bottom + 2}px` })
+  // Where it would be wider than the window, its items stand in two lines.
+  const width = Math.min(Math.ceil(element.getBoundingClientRect().width), innerWidth - 2 * MARGIN)
+  const x = Math.max(MARGIN, Math.min(left, innerWidth - MARGIN - width))
+  Object.assign(element.style, { left: `${x}px`, top: `${bottom + 2}px`, width: `${width}px` })
   const stop = onPressOutside(
     () => [element, anchor],
     () => ribbon.closePop(),

@@ -2,6 +2,7 @@
 import type { App } from '../../app.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { byId, el } from '../../widgets/index.ts'
+import { longBar } from '../../widgets/long-bar.ts'
 import { mark } from '../../widgets/marks.ts'
 import type { Ribbon } from './index.ts'
 import type { RibbonTab } from './items.ts'
@@ -40,7 +41,7 @@ export class TabStrip {
     })
     this.list.addEventListener('keydown', event => this.onKey(event))
     new ResizeObserver(() => this.reveal()).observe(this.list)
-    byId('ribbonTabs').replaceChildren(file, this.list, notes, this.fold)
+    byId('ribbonTabs').replaceChildren(file, longBar(this.list), notes, this.fold)
   }
 
   /** Shows some tabs, one of them as the active one. */

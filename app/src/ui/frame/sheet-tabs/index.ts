@@ -6,6 +6,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { $, $$, byId, el } from '../../widgets/index.ts'
+import { scrollWithWheel } from '../../widgets/long-bar.ts'
 import { marked, setMark } from '../../widgets/marks.ts'
 import { openText } from '../../window/open-texts.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
@@ -115,9 +116,7 @@ function listen(app: App, strip: HTMLElement): void {
     app.showSheetMenu(app.sheet, event.clientX, event.clientY)
   })
   strip.addEventListener('keydown', event => onKey(app, event))
-  strip.addEventListener('wheel', event => {
-    strip.scrollLeft += event.deltaX || event.deltaY
-  })
+  scrollWithWheel(strip)
 }
 
 /**

@@ -1,6 +1,7 @@
 // The tool strip of the query editor. Its buttons add steps or open the dialogs of some.
 import { icon } from '../../../widgets/icons/index.ts'
 import { type Child, el, type MenuItems, showMenuBelow } from '../../../widgets/index.ts'
+import { longBar } from '../../../widgets/long-bar.ts'
 import { columnSteps, renameColumn, textMenu, typeMenu } from './columns.ts'
 import { customDialog } from './custom-dialog.ts'
 import { groupDialog } from './group-dialog.ts'
@@ -222,7 +223,7 @@ export class Tools {
       'div',
       { class: 'qe-tools' },
       el('div', { class: 'qe-tabs', role: 'tablist' }, [...this.tabs.values()]),
-      this.strip,
+      longBar(this.strip),
     )
     this.show('home')
   }
