@@ -35,7 +35,8 @@ function search(start: number, goal: number, errorAt: (x: number) => number): Fo
   // A goal of 0 has no digits of its own: what the errors were at first tells how small they must get.
   const size = Math.abs(goal) || Math.max(Math.abs(before.error), Math.abs(now.error))
   const isGone = ({ error }: Trial, most = size): boolean => Math.abs(error) <= TOLERANCE * most
-  let best = isGone(before) ? before : now
+  // Where nothing changes the result, the cell keeps its value.
+  let best = Math.abs(now.error) < Math.abs(before.error) || !Number.isFinite(before.error) ? now : before
   for (let round = 0; round < MOST_ROUNDS && Number.isFinite(now.error); round++) {
     // Other digits may still come right, where the goal is a large number.
     if (isGone(best, Math.min(1, size))) break

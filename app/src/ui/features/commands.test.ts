@@ -335,7 +335,7 @@ test('Goal Seek finds the value that gives a result, or puts the old one back', 
   assert.equal(app.undo.undos.length, 0)
   assert.deepEqual(inputsOf(app, 'A1:A1'), ['3'])
   assert.deepEqual(app.goalSeek({ sheet, r1: 0, c1: 3 }, a1, 10), { ok: false, value: 7 })
-  assert.deepEqual(inputsOf(app, 'A1:A1'), ['103.3'])
+  assert.deepEqual(inputsOf(app, 'A1:A1'), ['3'])
 })
 
 test('rules of the selection take the place of those inside it', () => {
