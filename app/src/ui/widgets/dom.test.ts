@@ -138,9 +138,11 @@ test('the palette offers theme, standard and recent colours', async () => {
     dom.showMenu([{ node: dom.paletteNode(color => done.push(color), { recent }) }], 100, 100)
     return dom.$$('.swatch').map(swatch => swatch.getAttribute('aria-label'))
   })
-  assert.deepEqual(colors.slice(0, 2), ['#ffffff', '#000000'])
+  assert.deepEqual(colors.slice(0, 2), ['White, Background 1', 'Black, Text 1'])
   // The theme row, its five rows of tints and shades, the standard colours, and ten recent ones.
-  assert.deepEqual([colors[10], colors[11], colors[35], colors[55]], ['#999999', '#cccccc', '#f4b183', '#773f19'])
+  const shades = ['Gray, Background 1, shade 1', 'Light Gray, Text 1, shade 1']
+  const ofAccent = ['Light Orange, Accent 2, shade 3', 'Dark Orange, Accent 2, shade 5']
+  assert.deepEqual([colors[10], colors[11], colors[35], colors[55]], [...shades, ...ofAccent])
   assert.equal(colors.length, 80)
   await page.getByText('No Fill').click()
   assert.deepEqual(await state(), [0, null])
