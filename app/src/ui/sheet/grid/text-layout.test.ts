@@ -237,6 +237,16 @@ test('a text stands at the side of its first letter, and each of its paragraphs 
     ['second!', 'right', false],
   ])
   assert.deepEqual(lay('القاهرة، مصر', {}, { neighbours: BLANK })!.over, { right: 0, left: 1 })
+  // In the first column there is only room on the other side.
+  const atEdge: Neighbours = { room: n => (n > 0 && n <= 3 ? 64 : null), shared: () => null }
+  const sides = ['القاهرة، مصر', 'القاهرة، مصر '.repeat(9)].map(text => {
+    const laid = lay(text, {}, { neighbours: atEdge })!
+    return [laid.lines[0]!.align, laid.over.right]
+  })
+  assert.deepEqual(sides, [
+    ['left', 1],
+    ['right', 0],
+  ])
 })
 
 test('an icon leaves a number its room, and gets smaller for it', () => {

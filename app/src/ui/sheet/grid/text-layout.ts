@@ -227,6 +227,20 @@ interface Reach {
 }
 const NONE_OVER: LaidText['over'] = { right: 0, left: 0 }
 
+/**
+ * A text that is read from the right stands there, and runs on to the left. Where it has no room, as in the first column, it
+ * stands at the left if all of it shows then.
+ */
+function sideOf(setting: Setting, { text, font, fits }: FittedText): Setting['hAlign'] {
+  const { cell, ruler, room, hAlign, wraps, fromRight, angle } = setting
+  const own: string | undefined = cell.style.hAlign
+  const isChosen = own !== undefined && own !== 'general'
+  if (!fromRight || isChosen || fits || wraps || angle !== 0 || cell.merged) return hAlign
+  const excess = widest(text, font, ruler) - room
+  const has = (step: 1 | -1): boolean => runOver(cell.neighbours, step, excess).width >= excess
+  return excess > 0 && !has(-1) && has(1) ? 'left' : hAlign
+}
+
 /** How many neighbours in a direction a text runs over, and how wide they are together. */
 function runOver(neighbours: Neighbours, step: 1 | -1, excess: number): { count: number; width: number } {
   let count = 0
@@ -381,10 +395,11 @@ function linesOf({ ruler, room, wraps, fromRight }: Setting, { text, font, fits 
 /** Lays the text of a cell out at a zoom factor; null when nothing of it shows. */
 export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | null {
   if (cell.display.text === '') return null
-  const setting = settingOf(cell, z, ruler)
-  const { px, angle } = setting
-  const fitted = fitText(setting)
+  const first = settingOf(cell, z, ruler)
+  const { px, angle } = first
+  const fitted = fitText(first)
   const { text, font, fits } = fitted
+  const setting = { ...first, hAlign: sideOf(first, fitted) }
   const { box, reach, over } = reachOf(setting, fitted)
 
   if (angle !== 0) {
@@ -394,14 +409,14 @@ export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | nul
   }
 
   const { parts, fromRight } = linesOf(setting, fitted)
-  const first = firstBaseline(setting, parts.length)
+  const baseline = firstBaseline(setting, parts.length)
   const lines: TextLine[] = []
   const bars: TextBar[] = []
   const { fill } = cell.display
   const apart = fill?.ch === ' ' && parts.length === 1 && !cell.showFormulas && !fitted.replaced
   const shift = cell.style.sup ? -RAISED * px : cell.style.sub ? LOWERED * px : 0
   for (const [i, part] of parts.entries()) {
-    const y = first + i * LINE_HEIGHT * px
+    const y = baseline + i * LINE_HEIGHT * px
     if (i > 0 && (y + px < box.y || y - px > box.y + box.h)) continue
     const placed = apart ? placeApart(setting, fitted, fill.at, y) : placeLine(setting, fitted, box, part, y)
     for (const line of placed.lines) {
