@@ -5,6 +5,7 @@ import type { App } from '../../app.ts'
 import { displayOf } from '../grid/display.ts'
 import { fontPixels, LINE_HEIGHT } from '../grid/fonts.ts'
 import { INDENT, INSET } from '../grid/text-layout.ts'
+import { largestSize, linesOfWords } from '../grid/words.ts'
 
 /** 409 points in pixels. */
 const HIGHEST = (409 * 4) / 3
@@ -18,12 +19,6 @@ export const heightOfLines = (lines: number, size?: number): number =>
 
 /** Whether a style has texts break into lines. */
 export const breaksTexts = ({ wrap, hAlign }: Style): boolean => wrap === true || hAlign === 'justify'
-
-/** The largest letters of a cell, in points; undefined for the usual size. */
-function largestSize({ size, words }: Style): number | undefined {
-  const sizes = (words?.runs ?? []).flatMap(({ look }) => look?.size ?? [])
-  return sizes.length > 0 ? Math.max(size ?? 0, ...sizes) : size
-}
 
 /** The columns in which a cell can make its row higher: those with cells or a format of their own, and one of the others. */
 function columnsOf(sheet: Sheet): number[] {
@@ -102,9 +97,17 @@ export class RowMeter {
     let width = -2 * INSET - INDENT * indent
     for (let col = c; col <= last; col++) width += sheet.colWidth(col)
     // Numbers never break.
-    const lines = breaks && !shown.isNum ? app.grid.wrapLines(shown.text, width, font).length : 1
+    const lines = breaks && !shown.isNum ? this.lines(shown.text, width, font, style) : 1
     const angle = ((rotate === 255 ? 90 : rotate) * Math.PI) / 180
     const turned = rotate ? Math.ceil(Math.abs(Math.sin(angle)) * app.grid.textWidth(shown.text, font) + 8) : 0
     return Math.max(turned, heightOfLines(lines, size))
+  }
+  /** How many lines a text takes. */
+  private lines(text: string, width: number, font: string, style: Style): number {
+    const { grid } = this.app
+    const ruler = { width: (part: string, own: string) => grid.textWidth(part, own) }
+    const { words } = style
+    if (words?.text === text) return linesOfWords(words, style, 1, ruler, width).length
+    return grid.wrapLines(text, width, font).length
   }
 }

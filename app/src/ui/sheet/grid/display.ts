@@ -13,6 +13,8 @@ export interface CellDisplay {
   fill?: Fill | undefined
   /** Where the text stands unless the cell's format says otherwise. */
   align: 'left' | 'center' | 'right'
+  /** The text is read from the right. */
+  fromRight?: boolean
   /** The value is a number, date or time. */
   isNum: boolean
   value: CellValue
@@ -33,6 +35,10 @@ export function displayOf(sheet: Sheet, r: number, c: number, style: Style, show
   const fmt = style.numFmt || 'General'
   if (cell?.hasInput) return { text: cell.input!, align: isNum ? 'right' : 'left', isNum, value, fmt }
   const { text, color, fill } = formatValue(value, fmt)
-  const align = isNum || isFromRight(text) ? 'right' : typeof value === 'boolean' || isErr(value) ? 'center' : 'left'
+  if (typeof value === 'string') {
+    const fromRight = isFromRight(text)
+    return { text, color, fill, align: fromRight ? 'right' : 'left', fromRight, isNum, value, fmt }
+  }
+  const align = isNum ? 'right' : typeof value === 'boolean' || isErr(value) ? 'center' : 'left'
   return { text, color, fill, align, isNum, value, fmt }
 }

@@ -14,7 +14,7 @@ export interface ColoredText {
 }
 
 function drawText(painter: Painter, { laid, color }: ColoredText): void {
-  for (const { text, x, y, align, most, font = laid.font, color: own = color, isFromRight } of laid.lines) {
+  for (const { text, x, y, align, most, font = laid.font, color: own = color, isFromRight = false } of laid.lines) {
     painter.text(text, x, y, font, own, align, most, isFromRight)
   }
   for (const { x, y, w, h } of laid.bars) painter.bar(x, y, w, h, color)
@@ -22,12 +22,12 @@ function drawText(painter: Painter, { laid, color }: ColoredText): void {
 
 /** Draws a text turned about the middle of its cell. */
 function drawTurned(painter: Painter, { laid, color }: ColoredText): void {
-  const { text, x, y } = laid.lines[0]!
+  const { text, x, y, isFromRight = false } = laid.lines[0]!
   const { clip, angle, font } = laid
   const middle = clip!.y + clip!.h / 2
   painter.ctx.translate(x, middle)
   painter.ctx.rotate((-angle * Math.PI) / 180)
-  painter.text(text, 0, y - middle, font, color, 'center')
+  painter.text(text, 0, y - middle, font, color, 'center', undefined, isFromRight)
 }
 
 /** Draws texts as lines of about their length, those of one colour at once. */

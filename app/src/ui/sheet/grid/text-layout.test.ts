@@ -217,6 +217,12 @@ test('words in a font of their own follow each other on their line', () => {
   )
   assert.ok(lines[1]!.y > lines[0]!.y)
   assert.equal(lay('CO3 up', { words })!.lines.length, 1)
+  // 56 pixels in one size, of 60; with a larger word it takes two lines, or runs on.
+  const large = { text: 'ab cdef', runs: [{ n: 3 }, { n: 4, look: { size: 20 } }], xml: '' }
+  const high = { x: 0, y: 0, w: 66, h: 80 }
+  const texts = lay('ab cdef', { words: large, wrap: true }, { box: high })!.lines.map(({ text }) => text)
+  assert.deepEqual(texts, ['ab', 'cdef'])
+  assert.equal(lay('ab cdef', { words: large }, { neighbours: BLANK })!.over.right, 1)
 })
 
 test('a text stands at the side of its first letter, and each of its paragraphs is read from there', () => {
@@ -224,7 +230,7 @@ test('a text stands at the side of its first letter, and each of its paragraphs 
     lay(text, style, { box: { x: 0, y: 0, w: 66, h: 80 }, neighbours: BLANK })!.lines.map(line => [
       line.text,
       line.align,
-      line.isFromRight,
+      line.isFromRight === true,
     ])
   assert.deepEqual(seen('שלום!'), [['שלום!', 'right', true]])
   assert.deepEqual(seen('12 שלום'), [['12 שלום', 'right', true]])

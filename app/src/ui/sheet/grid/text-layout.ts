@@ -2,12 +2,12 @@
 // or replaced by "#" signs, texts shrink, wrap, or run over blank neighbours. Nothing is drawn here.
 import { hasLettersFromRight, isFromRight } from '../../../engine/core/direction.ts'
 import { generalNumber } from '../../../engine/format/index.ts'
-import type { Style } from '../../../engine/types.ts'
+import type { Style, WordFormats } from '../../../engine/types.ts'
 import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
 import { cssFont, DEFAULT_SIZE, fontPixels, LINE_HEIGHT } from './fonts.ts'
 import type { Align } from './painter.ts'
-import { LOWERED, RAISED, SCRIPT, withWords } from './words.ts'
+import { LOWERED, largestSize, linesOfWords, RAISED, SCRIPT, widthOfWords, withWords } from './words.ts'
 
 /** Pixels at 100% zoom between a text and the edges of its cell, and for each level of indent. */
 export const INSET = 3
@@ -65,7 +65,7 @@ export interface TextLine {
   align: Align
   /** Squeezed to this width when wider. */
   most?: number
-  /** Whether the text that it is part of is read from the right, where its own letters may not say it. */
+  /** The text that it is part of is read from the right. */
   isFromRight?: boolean
   /** Words with a font or colour of their own. */
   font?: string
@@ -110,6 +110,8 @@ interface Setting {
   angle: number
   /** The text is read from the right. */
   fromRight: boolean
+  /** Formats that single words of the text have. */
+  words: WordFormats | null
 }
 
 function settingOf(cell: TextCell, z: number, ruler: Ruler): Setting {
@@ -118,19 +120,21 @@ function settingOf(cell: TextCell, z: number, ruler: Ruler): Setting {
   const indent = (style.indent ?? 0) * INDENT * z
   // Some files name the default.
   const own: string | undefined = style.hAlign
+  const words = style.words?.text === display.text && !style.shrink ? style.words : null
   const hAlign = showFormulas ? 'left' : own === 'general' ? display.align : (style.hAlign ?? display.align)
   return {
     cell,
     z,
     ruler,
-    px: fontPixels(style, z),
+    px: words ? fontPixels({ size: largestSize(style) }, z) : fontPixels(style, z),
     inset,
     indent,
     room: box.w - 2 * inset - indent,
     hAlign,
     wraps: style.wrap === true || hAlign === 'justify',
     angle: style.rotate ?? 0,
-    fromRight: !showFormulas && isFromRight(display.text),
+    fromRight: !showFormulas && display.fromRight === true,
+    words,
   }
 }
 
@@ -194,14 +198,14 @@ function shrinkingText({ text, value, fmt }: CellDisplay): string {
 }
 
 function fitText(setting: Setting): FittedText {
-  const { cell, z, ruler, room, wraps, angle } = setting
+  const { cell, z, ruler, room, wraps, angle, words } = setting
   const { display, showFormulas } = cell
   const style = fontStyle(cell.style)
   const text = style.shrink ? shrinkingText(display) : display.text
   const font = cssFont(style, z)
   const broken = text.includes('\n')
   // Most texts fit, and finding that out is cheaper than measuring them.
-  if (!broken && ruler.surelyFits(text, font, room)) return { text, font, fits: true }
+  if (!broken && !words && ruler.surelyFits(text, font, room)) return { text, font, fits: true }
   if (style.shrink) {
     const width = widest(text, font, ruler)
     const size = (style.size ?? DEFAULT_SIZE) * Math.max(SMALLEST, room / width)
@@ -211,6 +215,10 @@ function fitText(setting: Setting): FittedText {
   const whole = wraps || broken || angle !== 0
   return { text: whole ? text : visiblePart(text, setting), font, fits: false }
 }
+
+/** Pixels that a text needs beyond its cell. */
+const excessOf = ({ cell, z, ruler, room, words }: Setting, { text, font }: FittedText): number =>
+  (words ? widthOfWords(words, cell.style, z, ruler) : widest(text, font, ruler)) - room
 
 /** Width of the longest line of a text that is not wrapped. */
 const widest = (text: string, font: string, ruler: Ruler): number =>
@@ -231,12 +239,12 @@ const NONE_OVER: LaidText['over'] = { right: 0, left: 0 }
  * A text that is read from the right stands there, and runs on to the left. Where it has no room, as in the first column, it
  * stands at the left if all of it shows then.
  */
-function sideOf(setting: Setting, { text, font, fits }: FittedText): Setting['hAlign'] {
-  const { cell, ruler, room, hAlign, wraps, fromRight, angle } = setting
+function sideOf(setting: Setting, fitted: FittedText): Setting['hAlign'] {
+  const { cell, hAlign, wraps, fromRight, angle } = setting
   const own: string | undefined = cell.style.hAlign
   const isChosen = own !== undefined && own !== 'general'
-  if (!fromRight || isChosen || fits || wraps || angle !== 0 || cell.merged) return hAlign
-  const excess = widest(text, font, ruler) - room
+  if (!fromRight || isChosen || fitted.fits || wraps || angle !== 0 || cell.merged) return hAlign
+  const excess = excessOf(setting, fitted)
   const has = (step: 1 | -1): boolean => runOver(cell.neighbours, step, excess).width >= excess
   return excess > 0 && !has(-1) && has(1) ? 'left' : hAlign
 }
@@ -257,7 +265,9 @@ function runOver(neighbours: Neighbours, step: 1 | -1, excess: number): { count:
 /** A box less one pixel on every side. */
 const inside = ({ x, y, w, h }: Box): Box => ({ x: x + 1, y: y + 1, w: w - 2, h: h - 2 })
 
-function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, font, fits }: FittedText): Reach {
+function reachOf(setting: Setting, fitted: FittedText): Reach {
+  const { cell, hAlign, wraps, angle } = setting
+  const { fits } = fitted
   const { display, box, merged, neighbours } = cell
   if (hAlign === 'centerAcross') {
     const across = { ...box }
@@ -269,7 +279,7 @@ function reachOf({ cell, ruler, room, hAlign, wraps, angle }: Setting, { text, f
   // Between filled cells its width doesn't matter.
   const isFree = (step: 1 | -1): boolean => neighbours.room(step) !== null
   const canRun = !stays && ((hAlign !== 'right' && isFree(1)) || (hAlign !== 'left' && isFree(-1)))
-  const excess = canRun ? widest(text, font, ruler) - room : 0
+  const excess = canRun ? excessOf(setting, fitted) : 0
   if (excess <= 0) return { box, reach: box, over: NONE_OVER }
   const over = { right: 0, left: 0 }
   let { x, w } = box
@@ -381,11 +391,20 @@ interface Lines {
   fromRight: readonly boolean[] | null
 }
 
-function linesOf({ ruler, room, wraps, fromRight }: Setting, { text, font, fits }: FittedText): Lines {
-  const breaks = (part: string): readonly string[] =>
-    wraps && !fits ? ruler.lines(part, font, room) : part.split('\n')
-  if (!hasLettersFromRight(text)) return { parts: breaks(text), fromRight: null }
-  const paragraphs = text.split('\n').map(part => ({ lines: breaks(part), own: isFromRight(part, fromRight) }))
+function linesOf(setting: Setting, { text, font, fits }: FittedText): Lines {
+  const { cell, z, ruler, room, wraps, fromRight, words } = setting
+  const breaks = (part: string, start: number): readonly string[] => {
+    if (!wraps || fits) return part.split('\n')
+    return words ? linesOfWords(words, cell.style, z, ruler, room, part, start) : ruler.lines(part, font, room)
+  }
+  const isMixed = fromRight || (text.includes('\n') && hasLettersFromRight(text))
+  if (!isMixed) return { parts: breaks(text, 0), fromRight: null }
+  let start = 0
+  const paragraphs = text.split('\n').map(part => {
+    const lines = breaks(part, start)
+    start += part.length + 1
+    return { lines, own: isFromRight(part, fromRight) }
+  })
   return {
     parts: paragraphs.flatMap(({ lines }) => lines),
     fromRight: paragraphs.flatMap(({ lines, own }) => lines.map(() => own)),
@@ -395,15 +414,16 @@ function linesOf({ ruler, room, wraps, fromRight }: Setting, { text, font, fits 
 /** Lays the text of a cell out at a zoom factor; null when nothing of it shows. */
 export function layText(cell: TextCell, z: number, ruler: Ruler): LaidText | null {
   if (cell.display.text === '') return null
-  const first = settingOf(cell, z, ruler)
-  const { px, angle } = first
-  const fitted = fitText(first)
+  const setting = settingOf(cell, z, ruler)
+  const { px, angle } = setting
+  const fitted = fitText(setting)
   const { text, font, fits } = fitted
-  const setting = { ...first, hAlign: sideOf(first, fitted) }
+  if (setting.fromRight) setting.hAlign = sideOf(setting, fitted)
   const { box, reach, over } = reachOf(setting, fitted)
 
   if (angle !== 0) {
-    const middle: TextLine = { text, x: box.x + box.w / 2, y: box.y + box.h / 2 + 0.35 * px, align: 'center' }
+    const at = { x: box.x + box.w / 2, y: box.y + box.h / 2 + 0.35 * px }
+    const middle: TextLine = { text, ...at, align: 'center', isFromRight: setting.fromRight }
     const turned = { font, px, bars: [], clip: inside(reach), isLow: false, over }
     return angle === 255 ? { ...turned, lines: stack(text, setting), angle: 0 } : { ...turned, lines: [middle], angle }
   }

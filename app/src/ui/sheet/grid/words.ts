@@ -1,7 +1,11 @@
 // Single words with a font of their own: the lines of a laid-out text are cut where the font changes.
 import type { Style, WordFormats } from '../../../engine/types.ts'
-import { cssFont, fontPixels } from './fonts.ts'
+import { cssFont, DEFAULT_SIZE, fontPixels } from './fonts.ts'
 import type { LaidText, Ruler, TextBar, TextLine } from './text-layout.ts'
+import { wrapText } from './wrap.ts'
+
+/** What is asked for the width of words. */
+type WordRuler = Pick<Ruler, 'width'>
 
 /** Superscript and subscript: part of the font's size, and how far they are raised and lowered. */
 export const SCRIPT = 0.65
@@ -22,7 +26,7 @@ function piecesOf(
   to: number,
   style: Style,
   z: number,
-  ruler: Ruler,
+  ruler: WordRuler,
 ): Piece[] {
   const pieces: Piece[] = []
   let at = 0
@@ -35,6 +39,38 @@ function piecesOf(
     pieces.push({ text: part, look, font, width: ruler.width(part, font) })
   }
   return pieces
+}
+
+/** How wide a part of a text is with its words in their own fonts. */
+const widthOf = (words: WordFormats, from: number, to: number, style: Style, z: number, ruler: WordRuler): number =>
+  piecesOf(words, from, to, style, z, ruler).reduce((sum, { width }) => sum + width, 0)
+
+/** How wide the longest line of such a text is, when it is not wrapped. */
+export function widthOfWords(words: WordFormats, style: Style, z: number, ruler: WordRuler): number {
+  let from = 0
+  return words.text.split('\n').reduce((most, { length }) => {
+    const width = widthOf(words, from, from + length, style, z, ruler)
+    from += length + 1
+    return Math.max(most, width)
+  }, 0)
+}
+
+/** The lines of such a text, or of a part of it that begins at `start`, that are no wider than a width. */
+export const linesOfWords = (
+  words: WordFormats,
+  style: Style,
+  z: number,
+  ruler: WordRuler,
+  width: number,
+  text = words.text,
+  start = 0,
+): string[] =>
+  wrapText(text, (part, at) => widthOf(words, start + at, start + at + part.length, style, z, ruler) <= width)
+
+/** The largest letters of a cell, in points; undefined for the usual size. */
+export function largestSize({ size, words }: Style): number | undefined {
+  const sizes = (words?.runs ?? []).flatMap(({ look }) => look?.size ?? [])
+  return sizes.length > 0 ? Math.max(size ?? DEFAULT_SIZE, ...sizes) : size
 }
 
 /** A laid-out text with its words in their own fonts. Lines that are not found in the text stay as they are. */

@@ -1,14 +1,14 @@
 // Breaking texts into lines.
 import { isInSign, isSpace, mayBreak } from './line-breaks.ts'
 
-/** Whether a text fits a line. */
-export type Fits = (text: string) => boolean
+/** Whether a part of a text fits a line; `at` is where it begins. */
+export type Fits = (text: string, at: number) => boolean
 
 /**
  * Length of the longest beginning of a text that fits, at least one sign. Looks only a little further than that, so that
  * breaking a long text costs what its lines cost. `usual` is about how much fits a line.
  */
-function longestFitting(text: string, fits: Fits, usual: number): number {
+function longestFitting(text: string, fits: (text: string) => boolean, usual: number): number {
   let fitting = 1
   let tooLong = Math.max(2, usual)
   while (tooLong <= text.length && fits(text.slice(0, tooLong))) {
@@ -43,11 +43,12 @@ function lineEnd(text: string, fitting: number): number {
 
 const SPACES_AT_END = /[\t \u2000-\u200b\u3000]+$/
 
-function wrapParagraph(paragraph: string, fits: Fits, lines: string[]): void {
+function wrapParagraph(paragraph: string, start: number, fits: Fits, lines: string[]): void {
   let rest = paragraph
   let usual = 2
   while (rest !== '') {
-    const fitting = longestFitting(rest, fits, usual)
+    const at = start + paragraph.length - rest.length
+    const fitting = longestFitting(rest, part => fits(part, at), usual)
     const end = fitting < rest.length ? lineEnd(rest, fitting) : fitting
     if (end >= rest.length) break
     lines.push(rest.slice(0, end).replace(SPACES_AT_END, ''))
@@ -60,6 +61,10 @@ function wrapParagraph(paragraph: string, fits: Fits, lines: string[]): void {
 /** The lines that a text needs; words break only where a line cannot hold them. */
 export function wrapText(text: string, fits: Fits): string[] {
   const lines: string[] = []
-  for (const paragraph of text.split('\n')) wrapParagraph(paragraph, fits, lines)
+  let start = 0
+  for (const paragraph of text.split('\n')) {
+    wrapParagraph(paragraph, start, fits, lines)
+    start += paragraph.length + 1
+  }
   return lines
 }
