@@ -190,7 +190,7 @@ function installListening(app: typeof App): void {
       function (sheet, keepEditing) {
         const recorder = this.inGroup ? null : recorderIn(this)
         if (sheet !== this.sheet) recorder?.leaves()
-        else if (recorder && !recorder.asked.isRunning) recorder.trail.choose()
+        else if (recorder && !recorder.asked.isRunning) recorder.means()
         previous.call(this, sheet, keepEditing)
         recorder?.arrived()
       },

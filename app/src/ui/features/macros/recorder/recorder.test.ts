@@ -284,7 +284,7 @@ test('counted from the active cell, a macro works elsewhere', async () => {
 const down = (app: App): void => app.moveActive(1, 0)
 const enter = (app: App, text: string): void => void app.commitEdit({ ...app.sel.active, uid: app.sheet.uid }, text)
 
-/** What the user does with the list, lines of the macro, and what it leaves where the list is longer and another sheet shows. */
+/** What the user does with the list, lines of the macro, and what it leaves where the list is longer and another cell is selected. */
 const NEXT_WEEK: readonly (readonly [
   title: string,
   steps: readonly ((app: App) => unknown)[],
@@ -327,14 +327,20 @@ const NEXT_WEEK: readonly (readonly [
   [
     'a cell that was selected before and clicked again is the one that is meant',
     [app => app.selectCell(0, 0), app => app.clearContents()],
+    ['Range("A1").Select', 'Selection.ClearContents'],
+    { A1: null, B2: 'East' },
+  ],
+  [
+    'a macro of one sheet is for any sheet, unless its tab was clicked',
+    [app => app.activateSheet(app.sheet), app => app.selectCell(0, 0), app => app.clearContents()],
     ['Sheets("Sheet1").Select', 'Range("A1").Select', 'Selection.ClearContents'],
-    { A1: null, 'Notes!B2': 'keep' },
+    { A1: null },
   ],
   [
     'where nothing was chosen, it is what is selected then',
     [app => app.clearContents()],
     ['Selection.ClearContents'],
-    { A1: 'Item', 'Notes!B2': null },
+    { A1: 'Item', B2: null },
   ],
 ]
 for (const [title, steps, lines, cells] of NEXT_WEEK) {
@@ -349,12 +355,9 @@ for (const [title, steps, lines, cells] of NEXT_WEEK) {
     for (const [i, value] of ['Ink', 'West', 5, 'Pen', 'West', 1].entries()) {
       app.wb.setValue(app.sheet, 5 + Math.floor(i / 3), i % 3, value)
     }
-    const notes = app.wb.sheets[1]!
-    app.wb.setValue(notes, 1, 1, 'keep')
     await recorded(app, [])
     app.vbaModules().at(-1)!.code = code
     app.vbaChanged()
-    app.activateSheet(notes)
     select(app, 'B2')
     await app.runMacro('Macro1')
     for (const [address, expected] of Object.entries(cells)) {

@@ -246,6 +246,11 @@ export class Recorder {
     if (now.uid !== this.known.uid || now === this.known) return
     this.add({ step: this.newest, at: now, lines: [] })
   }
+  /** The tab of the sheet that shows was clicked: the macro means this one. */
+  means(): void {
+    this.trail.choose()
+    this.add({ step: this.newest, at: this.trail.at(), lines: [], isArrival: true })
+  }
   /** The window shows another sheet. */
   arrived(): void {
     const now = this.trail.at()

@@ -171,13 +171,13 @@ class Writer {
   private readonly added = new Map<number, Added>()
   private uid: number
   private place: Place | null
-  /** The macro has said which sheet it means, or may not: it can be another one each time. */
+  /** The macro has said which sheet it means, or need not: it can be another one each time. */
   private hasSheet: boolean
 
-  constructor(start: Place, isForAll: boolean) {
+  constructor(start: Place, namesSheet: boolean) {
     this.uid = start.uid
     this.place = start
-    this.hasSheet = isForAll
+    this.hasSheet = !namesSheet
   }
 
   add(entry: Entry): void {
@@ -224,7 +224,9 @@ class Writer {
     const steps: Place[] = []
     let start = to
     for (; start.way && !this.isHere(start); start = start.way.from) steps.unshift(start)
-    if (!this.isHere(start)) this.lines.push(...selecting(this.place, start, relative))
+    // What was selected before the recording is other cells each time: chosen cells are named, also when they are the same.
+    const known = relative || (this.place && isFixed(this.place)) ? this.place : null
+    if (!this.isHere(start)) this.lines.push(...selecting(known, start, relative))
     let from = start
     for (const [i, step] of steps.entries()) {
       const lines = step.way!.lines
@@ -265,20 +267,31 @@ export class Script {
   private readonly isForAll: boolean
   private writer: Writer
   private written = 0
+  private namesSheet = false
 
   /** A macro for all workbooks names no sheet before someone goes there. */
   constructor(start: Place, isForAll: boolean) {
     this.start = start
     this.isForAll = isForAll
-    this.writer = new Writer(start, isForAll)
+    this.writer = new Writer(start, false)
   }
   /** Call it after entries went, or changed. */
   restart(): void {
-    this.writer = new Writer(this.start, this.isForAll)
+    this.writer = new Writer(this.start, this.namesSheet)
     this.written = 0
   }
-  /** The lines of a macro that does what the entries say, beginning at the first selection. */
+  /**
+   * The lines of a macro that does what the entries say, beginning at the first selection. One that works on a single
+   * sheet is for any sheet, such as next week's, unless its tab was clicked. One that goes to others comes back first.
+   */
   linesOf(entries: readonly Entry[]): string[] {
+    const namesSheet =
+      !this.isForAll &&
+      entries.some(({ isUndone, isArrival, at }) => !isUndone && (isArrival || at.uid !== this.start.uid))
+    if (namesSheet !== this.namesSheet) {
+      this.namesSheet = namesSheet
+      this.restart()
+    }
     for (const entry of entries.slice(this.written)) if (!entry.isUndone) this.writer.add(entry)
     this.written = entries.length
     return this.writer.all
