@@ -48,7 +48,7 @@ const roundPoint = ({ x, y }: { x: number; y: number }, rx: number, ry: number, 
 }
 
 /** A color of the first theme, by the name that palettes give it. */
-const ORANGE = '#ed7d31'
+const ORANGE = 'Orange, Accent 2'
 const BUBBLE = 'Speech Bubble: Rounded Rectangle'
 const isSmartArt = (o: DrawingObject): boolean => o.kind === 'pic' && o.rich?.type === 'smartart'
 const SMARTART = 'Choose a SmartArt Graphic'
