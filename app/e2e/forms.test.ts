@@ -200,6 +200,8 @@ test('code of a form that stands still lies above the form; then the form has th
     [ask, main],
   )
   await page.keyboard.press('F9')
+  // The key waits while the code editor opens.
+  await page.waitForFunction(() => app.breakpoints.size === 1, null, { polling: 50 })
   await page.evaluate(() => void app.runMacro('Main'))
   await page.waitForSelector('.userForm input:focus')
   await page.keyboard.type('typed')
