@@ -68,7 +68,8 @@ export const isSize = (data: unknown): data is number => typeof data === 'number
 
 export const text = (saved: unknown): string | undefined => (isText(saved) ? saved : undefined)
 export const flag = (saved: unknown): boolean | undefined => (typeof saved === 'boolean' ? saved : undefined)
-export const size = (saved: unknown): number | undefined => (isSize(saved) && saved > 0 ? saved : undefined)
+/** The usual size of rows or columns: at least a pixel, or a window would have to paint millions of them. */
+export const size = (saved: unknown): number | undefined => (isSize(saved) && saved >= 1 ? saved : undefined)
 /** A positive number, brought between two limits. */
 export const between =
   (least: number, most: number) =>

@@ -205,7 +205,7 @@ test('damaged records load as far as they make sense', () => {
        "asTyped": {}, "cells": [null, 7, [9, 9, null, "length"], [9, 8, "x", "map"], [], [-1, 0, "a", 0], [0, 16384, "a", 0], [1048576, 0, "a"], [0.5, 0, "a"], ["0", 0, "a"],
                  [0, 0, "=constructor", 0], [1, 0, "=SUM(", 9], [2, 0, 12, -1], [3, 0, {"a": 1}, 1], [4, 0, "kept"], [4, 0, "=1+1", "0"]],
        "merges": [{"r1": 5, "c1": 0, "r2": 1, "c2": 0}, {"r1": 0, "c1": 0, "r2": 1, "c2": 99999}, 3], "freeze": "top", "zoom": 0,
-       "defaultColW": 0, "defaultRowH": -5, "colWidths": {"0": 5}, "rowHeights": [[0, "tall"], [1, 30]], "split": {"h": 0, "w": 0},
+       "defaultColW": 0, "defaultRowH": 0.0001, "colWidths": {"0": 5}, "rowHeights": [[0, "tall"], [1, 30]], "split": {"h": 0, "w": 0},
        "tables": [{"name": "T", "r1": 0, "c1": 0, "r2": 2, "c2": 1, "columns": [{"name": "a"}, {"name": "A"}]}, {}], "charts": [{"id": 1}, null], "pivots": [{"anchor": {"r": 0, "c": 5}, "src": {"table": 5}}],
        "condFormats": [{"type": "formula"}, {"type": "iconSet", "ranges": [{"r1": 0, "c1": 0, "r2": 1, "c2": 0}], "thresholds": [{"type": "num", "val": {}}]}],
        "filter": {"r1": 0, "c1": 0, "r2": 3, "c2": 0, "criteria": {"0": {"values": 5}}}, "objects": [{"kind": "slicer", "anchor": {"r": 0, "c": 0}, "src": null}], "comments": [[5]], "view": 3, "background": {"src": 5}},
