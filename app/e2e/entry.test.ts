@@ -308,6 +308,16 @@ test('a refused entry can be corrected with the keyboard', async () => {
   assert.equal(await selected(), 'A2')
 })
 
+test('the welcome that comes while somebody types takes none of it', async () => {
+  await page.keyboard.type('Fl')
+  await page.evaluate(() => void app.dialogs.legalNotice())
+  await page.clock.runFor(50)
+  await enter('our', '12')
+  await press('Enter')
+  await page.clock.runFor(500)
+  assert.deepEqual(await column(0, 3), ['Flour', '12', ''])
+})
+
 test('a text that the open list of a cell lacks is typed into the cell', async () => {
   await page.evaluate(() => {
     const range = { r1: 0, c1: 0, r2: 9, c2: 0 }

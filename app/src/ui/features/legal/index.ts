@@ -98,6 +98,8 @@ const operations = {
       PROGRAM.name,
       el('div', { class: 'dialogMessage' }, text),
       buttons,
+      // It comes by itself, a moment after the window: somebody may be typing.
+      { interrupts: true },
     ).promise
     if (answer === 'terms' || answer === 'privacy') await this.legal(answer)
   },
