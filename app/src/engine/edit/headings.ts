@@ -234,12 +234,17 @@ class Top {
     return filled.length > 0 && this.isOfWords(r) && filled.every(c => sheet.getStyle(r, c).bold)
   }
 
-  /** Whether a row below others that name the columns says how they are measured: kg, hours. */
+  /** Whether a row below others that name the columns says how they are measured, kg or hours, or for which years. */
   private isOfUnits(r: number): boolean {
     const { sheet, columns, area } = this
     const filled = columns.filter(c => sheet.getValue(r, c) !== null)
     const isUnit = (c: number): boolean => typeof sheet.getValue(r + 1, c) === 'number'
     if (r >= area.r2 || filled.length === 0 || !this.isOfWords(r) || !filled.every(isUnit)) return false
+    // Records hold years, too. Several that name columns leave the column of labels blank.
+    if (filled.some(c => isPeriod(sheet, r, c))) {
+      const areNames = filled.length > 1 && filled[0] !== columns[0]
+      return areNames && filled.every(c => isPeriod(sheet, r, c) && !isPeriod(sheet, r + 1, c))
+    }
     const isLabelled = filled.length < columns.length || filled.length > 1
     const own = filled.map(c => ({ c, text: String(sheet.getValue(r, c)) }))
     return isLabelled && !own.some(({ c, text }) => comesAgain(sheet, text, { r1: r + 1, c1: c, r2: area.r2, c2: c }))

@@ -66,6 +66,11 @@ test('headings above the records and totals below them are no records', () => {
     // Units, and names of groups of columns.
     [['Name|Weight|Size', '|kg|cm', 'Ann|60|170', 'Bob|70|180'], 1, 3],
     [['Name|Fee', 'Ann|free', 'Bob|10', 'Cy|20'], 0, 3],
+    // Years name columns beside a blank label; records hold years and amounts like them.
+    [['Region|Sales|Sales', '|2023|2024', 'North|150|170', 'South|160|180'], 1, 3],
+    [['From|To', '2010|2012', '2001|2002', '2005|2006'], 0, 3],
+    [['Budget|Spent', '2000|1950', '1000|900', '3000|2900'], 0, 3],
+    [['Note|Paid', '|1998', 'late|720', '|188'], 0, 3],
     [['|Q1||Q2|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['|2026||2027|', 'Name|Plan|Actual|Plan|Actual', 'Ann|1|2|3|4', 'Bob|5|6|7|8'], 1, 3],
     [['Name|Home|', '|Town|Street', 'Ann|Rome|Via 1', 'Bob|Oslo|Gate 2'], 1, 3, ['A1:A2', 'B1:C1']],
