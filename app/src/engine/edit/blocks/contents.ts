@@ -63,6 +63,17 @@ export function putStyle(sheet: Sheet, r: number, c: number, style: Style | unde
   if (sheet.getCell(r, c)?.style !== style) sheet.wb.setStyleObj(sheet, r, c, style)
 }
 
+/**
+ * Has a number show as what it is where formats are kept: a cell without a number format takes the one that the number comes
+ * with, as when it is typed there. A date would be any number else.
+ */
+export function showNumber(sheet: Sheet, r: number, c: number, { value, style }: Shown): void {
+  const numFmt = style?.numFmt
+  if (typeof value !== 'number' || !numFmt || numFmt === '@') return
+  if ((sheet.getStyle(r, c).numFmt ?? 'General') === 'General') sheet.wb.setStyle(sheet, r, c, { numFmt })
+}
+type Shown = Pick<Contents, 'value' | 'style'>
+
 /** Stores the input of a cell in another one, relative references moved by some rows and columns. */
 export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, dr: number, dc: number): void {
   const { wb } = sheet

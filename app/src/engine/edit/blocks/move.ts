@@ -17,7 +17,7 @@ import { moveCriteria } from '../../workbook/table-shift.ts'
 import { refilter } from '../filter/refilter.ts'
 import { hidesFormula, keepsForm } from '../locked.ts'
 import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
-import { type Contents, putStyle, readCell, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { type Contents, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { drawingsIn, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
@@ -138,9 +138,10 @@ function moveEntries(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos): voi
   ] as const) {
     for (const cell of cellsIn(sheet, area)) from.wb.setLiteral(sheet, cell.r, cell.c, null, null, WITHOUT_RECALC)
   }
-  for (const { style: _, ...entry } of entries) {
+  for (const { style, ...entry } of entries) {
     const [row, col] = [entry.r + target.r1 - rect.r1, entry.c + target.c1 - rect.c1]
     if (!holdsCell(WHOLE_SHEET, row, col)) continue
+    showNumber(to, row, col, { value: entry.value, style })
     if (entry.f && from !== to && hidesFormula(from, entry.r, entry.c))
       to.wb.setValue(to, row, col, entry.value, WITHOUT_RECALC)
     else putContents(to, row, col, { ...entry, style: undefined }, from)

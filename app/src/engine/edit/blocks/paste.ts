@@ -17,7 +17,7 @@ import { ShownRows } from '../../workbook/shown.ts'
 import { EMPTY_STYLE, mergeStyle } from '../../workbook/style.ts'
 import { keepsForm, keepsFormats } from '../locked.ts'
 import { besideIn, copiedSparklines, keysIn } from './beside.ts'
-import { type Contents, copiedFrom, WITHOUT_RECALC, writeInput } from './contents.ts'
+import { type Contents, copiedFrom, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import type { Picked } from './picked.ts'
@@ -55,8 +55,8 @@ interface Taken {
   /** Rules for what may be typed. */
   validations?: true
   content?: 'input' | 'value'
-  /** The whole format, or only the number format. */
-  format?: 'all' | 'number'
+  /** The whole format, or only the number format; "missing" is that one where the cell has none. */
+  format?: 'all' | 'number' | 'missing'
 }
 const MODES: { readonly [mode in PasteMode]: Taken } = {
   all: { whole: true, content: 'input', format: 'all', validations: true },
@@ -201,8 +201,11 @@ class Paster {
     this.transposed = isTransposed(mode, options)
     const taken = this.transposed ? MODES.transpose : MODES[mode]
     // Numbers that are added to others change those, and not what they are: a date some days later is a date.
-    const isContent = (options.op && taken.content === 'input') || keepsFormats(sheet)
-    this.taken = isContent ? { ...(taken.content && { content: taken.content }) } : taken
+    const { content } = taken
+    if (!content) this.taken = keepsFormats(sheet) ? {} : taken
+    else if (options.op && content === 'input') this.taken = { content }
+    else if (keepsFormats(sheet)) this.taken = { content, ...(taken.format && !options.op && { format: 'missing' }) }
+    else this.taken = taken
   }
 
   get bringsFormats(): boolean {
@@ -348,7 +351,8 @@ class Paster {
     if (taken.format === 'all') {
       const style = mode === 'noBorders' && from.style ? mergeStyle(from.style, { borders: null }) : from.style
       wb.setStyleObj(sheet, r, c, style ?? EMPTY_STYLE)
-    } else if (taken.format === 'number' && from.style?.numFmt) wb.setStyle(sheet, r, c, { numFmt: from.style.numFmt })
+    } else if (taken.format === 'missing') showNumber(sheet, r, c, from)
+    else if (taken.format === 'number' && from.style?.numFmt) wb.setStyle(sheet, r, c, { numFmt: from.style.numFmt })
     if (taken.content) this.putContent(taken.content, from, r, c)
     if (taken.whole && !options.op) {
       putEntry(sheet.comments, KEY(r, c), from.note && { ...from.note })

@@ -4,7 +4,8 @@ import { MAX_COLS, MAX_ROWS, parseInput, round15 } from '../../core/index.ts'
 import type { Rect } from '../../types.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { putStyle, WITHOUT_RECALC } from '../blocks/index.ts'
+import { putStyle, showNumber, WITHOUT_RECALC } from '../blocks/index.ts'
+import { keepsFormats } from '../locked.ts'
 import { monthsAfter } from './continuation.ts'
 import { fillAround } from './write.ts'
 
@@ -106,7 +107,8 @@ export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: bo
     const style = sheet.getCell(r0, c0)?.style
     for (const [i, value] of values.entries()) {
       const [r, c] = rows ? [r0, places[i]!] : [places[i]!, c0]
-      if (style) putStyle(sheet, r, c, style)
+      if (keepsFormats(sheet)) showNumber(sheet, r, c, { value, style })
+      else if (style) putStyle(sheet, r, c, style)
       sheet.wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
     }
     const first = { r1: r0, c1: c0, r2: r0, c2: c0 }

@@ -10,8 +10,16 @@ import type { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { besideIn, copiedSparklines } from '../blocks/beside.ts'
-import { type Contents, copiedFrom, putStyle, shownParts, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
-import { keepsForm } from '../locked.ts'
+import {
+  type Contents,
+  copiedFrom,
+  putStyle,
+  showNumber,
+  shownParts,
+  WITHOUT_RECALC,
+  writeInput,
+} from '../blocks/index.ts'
+import { keepsForm, keepsFormats } from '../locked.ts'
 import { seriesOf } from './continuation.ts'
 
 export interface FillOptions {
@@ -67,7 +75,8 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
       const [r, c] = at(i)
       if (isCovered(r, c)) continue
       const cell = cells[i % length]!
-      putStyle(sheet, r, c, cell.own)
+      if (keepsFormats(sheet)) showNumber(sheet, r, c, cell)
+      else putStyle(sheet, r, c, cell.own)
       if (next) wb.setValue(sheet, r, c, next(i), WITHOUT_RECALC)
       else writeInput(sheet, r, c, cell, r - cell.r, c - cell.c)
     }
