@@ -94,7 +94,8 @@ console.log(`     25 plain lists in another order: ${plain.toFixed(0)} ms`)
 const REPLACE: FindOptions = { what: 'Article 1', with: 'Part 1', lookIn: 'formulas', within: 'sheet' }
 
 /** What is done, and how many times the plain work it and its undo may take. */
-const ACTIONS: readonly (readonly [what: string, run: () => unknown, most: number, undo: number])[] = [
+type Action = readonly [what: string, run: () => unknown, most: number, undo: number]
+const ACTIONS: readonly Action[] = [
   ['type a price', () => enter(5, PRICE, '77'), 3, 1.5],
   ['insert a row', () => app.insertRows(), 15, 10],
   ['delete a row', () => app.deleteRows(), 15, 10],
@@ -110,16 +111,19 @@ const SELECTED: { readonly [what: string]: () => void } = {
   'delete a row': () => select(500, 0, 500, 16_383),
 }
 
-/** Milliseconds that the window is held, without what is calculated in slices afterwards. */
+/**
+ * Milliseconds that the window is held, without what is calculated in slices afterwards. Only this thread's own work
+ * counts, and nothing that others do on a busy machine meanwhile.
+ */
 function held(run: () => unknown): number {
-  const start = performance.now()
+  const start = process.threadCpuUsage()
   run()
-  const time = performance.now() - start
+  const { user, system } = process.threadCpuUsage(start)
   wb.finishResults()
-  return time
+  return (user + system) / 1000
 }
 
-for (const [what, run, most, mostUndone] of ACTIONS) {
+function measure([what, run, most, mostUndone]: Action): void {
   const done: number[] = []
   const undone: number[] = []
   for (let i = 0; i < 3; i++) {
@@ -134,6 +138,8 @@ for (const [what, run, most, mostUndone] of ACTIONS) {
   expect('  undo it', Math.min(...undone) / plain, mostUndone)
 }
 
+for (const action of ACTIONS) measure(action)
+
 select(0, 4)
 app.findNext(REPLACE)
 expect('replace one text after the other', best(() => app.replaceOne(REPLACE)) / plain, 0.5)
@@ -144,7 +150,6 @@ select(5, 3)
 app.sortQuick(1)
 wb.finishResults()
 const options = { by: 3, fn: 'sum', columns: [5, 21], replace: true } as const
-const subtotals = held(() =>
-  app.act('Subtotal', { type: 'sheet', sheet }, () => void addSubtotals(sheet, TABLE, options)),
-)
-expect('add subtotals for seven regions', subtotals / plain, 80)
+const summedUp = (): unknown =>
+  app.act('Subtotal', { type: 'sheet', sheet }, () => void addSubtotals(sheet, TABLE, options))
+measure(['add subtotals for seven regions', summedUp, 25, 12])

@@ -4,10 +4,11 @@
 import { lowerBound } from '../core/filled-rows.ts'
 import { isErr } from '../core/index.ts'
 import { holdsCell } from '../core/rects.ts'
-import { mapAst } from '../parser/index.ts'
+import { mapAst, someNode } from '../parser/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
-import { formulasReading, rectsRead } from '../workbook/indexing.ts'
+import type { Formula } from '../workbook/formula.ts'
+import { formulasReading, formulasReadingRows } from '../workbook/indexing.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { resolveNode } from '../workbook/written-references.ts'
 
@@ -75,7 +76,7 @@ const areasOf = (node: Node, host: Sheet, sheet: Sheet): readonly Readonly<Rect>
 const rowsIn = ({ rows }: NewTotals, { r1, r2 }: Readonly<Rect>): readonly number[] =>
   rows.slice(lowerBound(rows, r1), lowerBound(rows, r2 + 1))
 
-const hasRowIn = ({ rows }: NewTotals, { r1, r2 }: Readonly<Rect>): boolean =>
+const hasRowIn = ({ rows }: NewTotals, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): boolean =>
   (rows[lowerBound(rows, r1)] ?? Number.POSITIVE_INFINITY) <= r2
 
 /** Whether an argument reads a new row in any of some columns. */
@@ -144,12 +145,26 @@ function withoutTotals(
 const goesOn = (a: RefNode, b: RefNode): boolean =>
   a.sheet === b.sheet && a.c1 === b.c1 && a.c2 === b.c2 && a.ac1 === b.ac1 && a.ac2 === b.ac2 && b.r1 === a.r2 + 1
 
+/** Tells formulas with a call that passes a test. The cells of a column mostly share theirs, which is looked at once. */
+function withCall(test: (call: Call) => boolean): (cell: Cell) => boolean {
+  const known = new Map<Formula, boolean>()
+  return ({ formula }) => {
+    if (!formula) return false
+    let found = known.get(formula)
+    if (found === undefined) known.set(formula, (found = someNode(formula.tree, node => node.t === 'fn' && test(node))))
+    return found
+  }
+}
+
 /** Has formulas that name the records of a list group by group name them together, once nothing stands between them. */
 export function joinParts(sheet: Sheet, records: Rect): void {
   const { wb } = sheet
+  const namesParts = ({ name, args }: Call): boolean => args.length > 1 && (NUMBERS.has(name) || TOTALS.has(name))
+  const mayName = withCall(namesParts)
   for (const cell of formulasReading(sheet, records)) {
+    if (!mayName(cell)) continue
     const now = mapAst(cell.f!, node => {
-      if (node.t !== 'fn' || !(NUMBERS.has(node.name) || TOTALS.has(node.name))) return null
+      if (node.t !== 'fn' || !namesParts(node)) return null
       const args: Node[] = []
       for (const arg of node.args) {
         const last = args.at(-1)
@@ -170,22 +185,24 @@ const isSame = (a: CellValue, b: CellValue): boolean => {
 
 /**
  * Remembers what the formulas say that read some records. What is returned has them leave out totals that came between
- * these, and gives the cells that say something else all the same.
+ * these, and tells how to find the cells that say something else all the same.
  */
-export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) => Cell[] {
+export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) => () => Cell[] {
   const { wb } = sheet
-  const before = new Map([...formulasReading(sheet, records)].map(cell => [cell, cell.sheet.getValue(cell.r, cell.c)]))
+  const before = new Map(
+    [...formulasReadingRows(sheet, records)].map(cell => [cell, cell.sheet.getValue(cell.r, cell.c)]),
+  )
   return totals => {
     const { list } = totals
     const rows = new Set(totals.rows)
     const isNew = ({ sheet: own, r, c }: Cell): boolean => own === sheet && rows.has(r) && holdsCell(list, r, c)
-    /** Most formulas of records read only their own row. */
-    const readsNew = (cell: Cell): boolean =>
-      rectsRead(cell).some(rect => rect.sheet === sheet && hasRowIn(totals, rect))
-    const readers = [...before.keys()].filter(cell => cell.f && !isNew(cell) && readsNew(cell))
+    const readNew = formulasReadingRows(sheet, list, ({ from, to }) => hasRowIn(totals, { r1: from, r2: to }))
+    const readers = [...before.keys()].filter(cell => readNew.has(cell) && !isNew(cell))
     const isRecord = ({ sheet: own, r, c }: Cell): boolean => own === sheet && holdsCell(list, r, c)
     const maySplit = readers.filter(isRecord).length * (list.r2 - list.r1 + 1) <= MOST_READ
+    const mayLeaveOut = withCall(({ name }) => NUMBERS.has(name) || WITH_NUMBER.has(name) || TOTALS.has(name))
     for (const cell of readers) {
+      if (!mayLeaveOut(cell)) continue
       const here = { r1: cell.r, c1: cell.c, r2: cell.r, c2: cell.c }
       let isSummedUp: boolean | undefined = isRecord(cell) ? true : undefined
       const now = mapAst(cell.f!, node => {
@@ -195,8 +212,7 @@ export function keepReaders(sheet: Sheet, records: Rect): (totals: NewTotals) =>
       })
       if (now !== cell.f) wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, { recalc: false })
     }
-    if (wb.calcMode !== 'auto') return []
-    wb.finishResults()
-    return readers.filter(cell => !isSame(before.get(cell)!, cell.sheet.getValue(cell.r, cell.c)))
+    const isMisled = (cell: Cell): boolean => !isSame(before.get(cell)!, cell.sheet.getValue(cell.r, cell.c))
+    return () => (wb.calcMode === 'auto' ? readers.filter(isMisled) : [])
   }
 }

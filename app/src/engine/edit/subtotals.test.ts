@@ -186,7 +186,7 @@ test('what reads the records goes on reading them alone, and again as before wit
   )
   assert.deepEqual(values(), [...formulas.slice(0, -1).map(([, value]) => value), 5])
   assert.deepEqual(
-    list.misled.map(({ r }) => r),
+    list.misled().map(({ r }) => r),
     [formulas.length - 1],
   )
   assert.equal(other.getValue(9, 0), 33.75)

@@ -16,6 +16,7 @@ import { joinInCharts, keepOutOfCharts } from './charts/without-totals.ts'
 import { formatRowsLike } from './inserted.ts'
 import { isSubtotalRow, isTotalRow, listIn, totalsAmong } from './lists.ts'
 import { joinParts, keepReaders } from './record-readers.ts'
+import { subtotalRows } from './totals.ts'
 
 /** The ways to sum up values: key and label, number for SUBTOTAL, and the word behind the name of a group. */
 export const FNS = [
@@ -90,9 +91,7 @@ function rowsOf(sheet: Sheet, area: Rect): ListRows {
 
 /** The rows of a list's subtotals and grand totals, from top to bottom. */
 function madeRows(sheet: Sheet, area: Rect, { r1, r2, subtotals, grandTotals }: ListRows): number[] {
-  const rows: number[] = []
-  for (let r = r1 + 1; r <= r2; r++) if (isSubtotalRow(sheet, r, area)) rows.push(r)
-  return [...rows, ...subtotals, ...grandTotals]
+  return [...subtotalRows(sheet, { ...area, r1, r2 }), ...subtotals, ...grandTotals]
 }
 
 /** Whether rows of subtotals hold anything beside the list, which goes when they are removed. */
@@ -163,11 +162,11 @@ interface Group {
 const isSameGroup = (a: string, b: string): boolean => isSameName(a.trim(), b.trim())
 
 /** The runs of records that show the same in a column. Subtotals that are there already end them, and other totals. */
-function groupsIn(sheet: Sheet, { r1, c1, r2, c2 }: Rect, by: number, totals: readonly number[]): Group[] {
+function groupsIn(sheet: Sheet, list: Rect, by: number, totals: readonly number[]): Group[] {
   const groups: Group[] = []
-  const others = new Set(totals)
-  for (let r = r1 + 1; r <= r2; r++) {
-    if (others.has(r) || isSubtotalRow(sheet, r, { c1, c2 })) continue
+  const others = new Set([...totals, ...subtotalRows(sheet, list)])
+  for (let r = list.r1 + 1; r <= list.r2; r++) {
+    if (others.has(r)) continue
     const name = textAt(sheet, r, by)
     const open = groups.at(-1)
     if (open?.last === r - 1 && isSameGroup(open.name, name)) open.last = r
@@ -187,17 +186,19 @@ export function subtotalElsewhere(sheet: Sheet, area: Rect, r: number): number |
     const word = FNS.find(fn => text.endsWith(` ${fn.word}`))?.word
     return word && !text.startsWith('Grand ') ? text.slice(0, -word.length - 1) : null
   }
-  let own = r + 1
-  while (own <= area.r2 && !isSubtotalRow(sheet, own, area)) own++
+  const rows = subtotalRows(sheet, area)
+  const own = rows.find(row => row > r)
+  if (own === undefined) return null
   for (let c = c1; c <= c2; c++) {
     const next = nameIn(own, c)
     if (next === null) continue
     const name = textAt(sheet, r, c)
     if (name === '' || isSameGroup(name, next)) return null
-    for (let row = area.r1; row <= area.r2; row++) {
-      const named = isSubtotalRow(sheet, row, area) ? nameIn(row, c) : null
-      if (named !== null && isSameGroup(named, name)) return row
-    }
+    const elsewhere = rows.find(row => {
+      const named = nameIn(row, c)
+      return named !== null && isSameGroup(named, name)
+    })
+    if (elsewhere !== undefined) return elsewhere
   }
   return null
 }
@@ -232,8 +233,11 @@ function leaveOutSubtotals(sheet: Sheet, rows: readonly number[], list: Rect): v
 
 /** A list with its totals. */
 export interface SummedUp extends Rect {
-  /** Formulas that read the records and say something else now, because they can't leave out the new totals. */
-  readonly misled: readonly Cell[]
+  /**
+   * Gives the formulas that read the records and say something else now, because they can't leave out the new totals. Ask
+   * when the results are there: until then it computes them.
+   */
+  readonly misled: () => readonly Cell[]
   /** The rows of the new totals. */
   readonly made: readonly number[]
 }
@@ -249,7 +253,8 @@ export function addSubtotals(sheet: Sheet, area: Rect, { by, fn, columns, replac
   const list = rowsOf(sheet, (replace && removeSubtotals(sheet, area)) || area)
   const { number, word } = FNS.find(({ key }) => key === fn)!
   // What people have summed up themselves between the records stays, and is added to nothing.
-  const summedBefore = totalsAmong(sheet, { ...list, r1: list.r1 + 1 }).filter(r => !isSubtotalRow(sheet, r, list))
+  const earlier = new Set(subtotalRows(sheet, list))
+  const summedBefore = totalsAmong(sheet, { ...list, r1: list.r1 + 1 }).filter(r => !earlier.has(r))
   if (summedBefore.length > MOST_OWN) throw new Error(TOO_MANY_TOTALS)
   const groups = groupsIn(sheet, list, by, summedBefore)
   const grand = `Grand ${word}`

@@ -6,7 +6,7 @@ import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
-import { rectsRead } from '../workbook/indexing.ts'
+import { rectsRead, subtotalCellsIn } from '../workbook/indexing.ts'
 import type { OutlineAxis } from '../workbook/outline.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -109,11 +109,10 @@ export function summedUpIn(sheet: Sheet, r: number, { c1, c2 }: Columns): Rect |
 export const isSubtotalRow = (sheet: Sheet, r: number, columns: Columns): boolean =>
   summedUpIn(sheet, r, columns) !== null
 
-/** How many rows of a list hold subtotals of those above them. */
-export function countSubtotals(sheet: Sheet, list: Rect): number {
-  let count = 0
-  for (let r = list.r1 + 1; r <= list.r2; r++) if (isSubtotalRow(sheet, r, list)) count++
-  return count
+/** The rows of a list that hold subtotals of those above them, ascending. */
+export function subtotalRows(sheet: Sheet, list: Rect): number[] {
+  const rows = new Set(subtotalCellsIn(sheet, { ...list, r1: list.r1 + 1 }).map(({ r }) => r))
+  return [...rows].filter(r => isSubtotalRow(sheet, r, list)).sort((a, b) => a - b)
 }
 
 /** Functions that sum up what they read. */

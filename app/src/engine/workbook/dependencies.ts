@@ -66,6 +66,11 @@ export class Read implements Rect {
     this.r2 = Math.min(MAX_ROWS - 1, Math.max(ends[0]!.to, ends[1]!.to))
   }
 
+  /** Each of its readers reads a single row. */
+  get isOneRow(): boolean {
+    const { a, b, aMoves, bMoves } = this.rows
+    return a === b && aMoves === bMoves
+  }
   /** The rows that one reader reads. */
   rowsOf(reader: number): Span {
     const { a, b, aMoves, bMoves } = this.rows

@@ -1,5 +1,6 @@
 // Finds out what a formula reads, and lists it with the cells and rectangles it depends on.
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { holdsCell } from '../core/rects.ts'
 import { MAX_NAME_DEPTH } from '../evaluate/context.ts'
 import { FUNCS } from '../evaluate/registry.ts'
 import { moveNameAst } from '../parser/index.ts'
@@ -489,15 +490,38 @@ export function indexAll(wb: Workbook): Cell[] {
   return formulas
 }
 
+/** Visits the references that share a cell with a rectangle, and the rows of the formulas that do with each. */
+function eachRead(sheet: Sheet, rect: Rect, visit: (read: Read, readers: Span) => void): void {
+  if (sheet.wb.indexStale) indexAll(sheet.wb)
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching(rect, read => visit(read, read.readersOf(rect.r1, rect.r2)))
+  }
+}
+
 /** Formulas anywhere that read a cell of a rectangle. */
 export function formulasReading(sheet: Sheet, rect: Rect): Set<Cell> {
-  if (sheet.wb.indexStale) indexAll(sheet.wb)
   const found = new Set<Cell>()
-  for (const index of [sheet.depCells, sheet.bigDeps]) {
-    index.eachTouching(rect, read => {
-      const { from, to } = read.readersOf(rect.r1, rect.r2)
-      read.eachReader(from, to, cell => found.add(cell))
-    })
-  }
+  eachRead(sheet, rect, (read, { from, to }) => read.eachReader(from, to, cell => found.add(cell)))
   return found
+}
+
+/**
+ * Those that read cells of a rectangle by a reference to several rows, if the rows of that one count. In a list most
+ * formulas read only their own row: they are not even visited.
+ */
+export function formulasReadingRows(sheet: Sheet, rect: Rect, counts: (rows: Span) => boolean = () => true): Set<Cell> {
+  const found = new Set<Cell>()
+  eachRead(sheet, rect, (read, { from, to }) => {
+    if (read.isOneRow) return
+    read.eachReader(from, to, cell => {
+      if (counts(read.rowsOf(cell.r))) found.add(cell)
+    })
+  })
+  return found
+}
+
+/** The formulas in a rectangle that call SUBTOTAL or AGGREGATE. */
+export function subtotalCellsIn(sheet: Sheet, rect: Rect): Cell[] {
+  if (sheet.wb.indexStale) indexAll(sheet.wb)
+  return [...sheet.wb.subtotalCells].filter(cell => cell.sheet === sheet && holdsCell(rect, cell.r, cell.c))
 }

@@ -3,6 +3,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../engine/core/index.ts'
+import { addSubtotals } from '../../engine/edit/subtotals.ts'
 import { Workbook } from '../../engine/index.ts'
 import type { App } from '../app.ts'
 import { headlessApp } from '../testing/headless.ts'
@@ -83,6 +84,11 @@ const COMMANDS: { readonly [name: string]: (app: App) => unknown } = {
   ),
   'clear cells': app => (select(app, 9, 0, 60, 1), app.clearContents()),
   'type a price': app => app.commitEdit({ uid: app.sheet.uid, r: 5, c: 1 }, '99'),
+  'add subtotals': app => {
+    const { sheet } = app
+    const options = { by: 2, fn: 'sum', columns: [1, 4], replace: true } as const
+    return app.act('Subtotal', { type: 'sheet', sheet }, () => void addSubtotals(sheet, list, options))
+  },
   'shift cells': app => app.shiftCells({ r1: 3, c1: 0, r2: 4, c2: 1 }, 'down', true),
 }
 

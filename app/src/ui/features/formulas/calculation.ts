@@ -13,7 +13,8 @@ type CalcMode = 'auto' | 'semi' | 'manual'
 const SLICE = 12
 /** In this time the window has painted the entry, and computed what is in view for it. */
 const FRAME = 20
-const busy = new WeakSet<Workbook>()
+/** Calculations that go on, and end when nothing is left. */
+const busy = new WeakMap<Workbook, Promise<void>>()
 /** How much wider columns are while formulas show. */
 const ROOM_OF_FORMULAS = 2
 
@@ -30,19 +31,21 @@ const operations = {
     this.version++
     this.refreshUI()
   },
-  /** Computes what an entry has left for later, while the window paints and takes further keys. */
-  computeRest(this: App): void {
+  /** Computes what an entry has left for later, while the window paints and takes further keys; ends when all is there. */
+  computeRest(this: App): Promise<void> {
     const { wb } = this
     const { circular } = wb
-    if (!wb.left || busy.has(wb)) return
-    busy.add(wb)
+    const under = busy.get(wb)
+    if (!wb.left || under) return under ?? Promise.resolve()
     const goOn = async (): Promise<void> => {
       await new Promise(resolve => setTimeout(resolve, FRAME))
       while (this.wb === wb && !wb.continueResults(SLICE)) await pause()
       busy.delete(wb)
       if (this.wb === wb && wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
     }
-    void goOn()
+    const rest = goOn()
+    busy.set(wb, rest)
+    return rest
   },
   /** Computes every formula of the workbook, data tables first. */
   calcNow(this: App): void {

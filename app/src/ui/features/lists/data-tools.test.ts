@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { notices } from '../../widgets/index.ts'
 
 test('repeated rows go, the others close up with their notes and formulas', () => {
   const app = appWithRows('Fruit|Size', 'Apple|1', 'apple|1', "'5|1", '5|=B3*2', 'APPLE|1')
@@ -103,4 +104,23 @@ test('columns that would not fit are refused before anything is written', async 
     messagesOf(app).map(message => message.split('.')[0]),
     ['The columns would reach beyond the end of the sheet', 'Some of these cells are merged'],
   )
+})
+
+test('formulas that count new subtotals are named once the results are there, however many wait for them', async () => {
+  const many = Array.from({ length: 1200 }, (_, i) => `${i < 600 ? 'a' : 'b'}|${i}|=RANK(B${i + 2},B$2:B$1201)`)
+  const app = appWithRows('City|Amount|Place', ...many)
+  const show = notices.show
+  const told = new Promise<string>(resolve => {
+    notices.show = text => (resolve(text), null)
+  })
+  try {
+    await app.addSubtotals(rect('A1:C1201'), 0, 'sum', [1], true)
+    // Each total is larger than any amount.
+    assert.equal(
+      await told,
+      'The formulas in C2, C3, C4, C5 and 1,196 more count the new totals, too: their results have changed.',
+    )
+  } finally {
+    notices.show = show
+  }
 })

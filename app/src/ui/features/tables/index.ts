@@ -15,7 +15,7 @@ import {
 } from '../../../engine/edit/tables/rows.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { followEntry, planEntry, syncHeaders } from '../../../engine/edit/tables/typing.ts'
-import { countSubtotals, totalsAmong } from '../../../engine/edit/totals.ts'
+import { subtotalRows, totalsAmong } from '../../../engine/edit/totals.ts'
 import type { Rect, Style, Table } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -45,7 +45,7 @@ async function listForTable(app: App): Promise<List | null | undefined> {
   const { sheet, sel } = app
   const { r, c } = sel.active
   const list = listAt(sheet, r, c)
-  if (!list || countSubtotals(sheet, list) === 0) return list
+  if (!list || subtotalRows(sheet, list).length === 0) return list
   const answer = await app.dialogs.choice(HAS_SUBTOTALS, WITH_SUBTOTALS)
   if (answer === 'Keep Them') return list
   if (answer !== 'Remove Subtotals') return undefined

@@ -9,7 +9,7 @@ import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
 import { removeSubtotals } from '../../../../engine/edit/subtotals.ts'
-import { countSubtotals, summaryRows } from '../../../../engine/edit/totals.ts'
+import { subtotalRows, summaryRows } from '../../../../engine/edit/totals.ts'
 import { colorShown } from '../../../../engine/rules/shown-color.ts'
 import type { Rect, Table } from '../../../../engine/types.ts'
 import { isPartOfList } from '../../../../engine/workbook/region.ts'
@@ -149,7 +149,7 @@ const operations = {
       sort(own, false)
       return
     }
-    const hasSubtotals = countSubtotals(sheet, block) > 0
+    const hasSubtotals = subtotalRows(sheet, block).length > 0
     const choices = hasSubtotals ? ([IN_GROUPS, REMOVE, 'Cancel'] as const) : ([IN_GROUPS, 'Cancel'] as const)
     void this.dialogs.choice<(typeof choices)[number]>(HAS_TOTALS, choices).then(async answer => {
       if (answer === IN_GROUPS) sort(own, false)
