@@ -266,6 +266,18 @@ test('a new record gets the formula of its column, also where the one above was 
   assert.deepEqual(inputsOf(app, 'B4:B5'), ['99', '=[@Qty]*2'])
 })
 
+test('Tab in the last record that shows begins a new one, also where a filter hides the last', () => {
+  const app = appWithRows('Item|Qty', 'a|1', 'b|2', 'a|3', 'b|4')
+  app.doCreateTable(rect('A1:B5'), true, null)
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  app.setFilterCriteria(0, { values: ['a'] }, app.sheet.tables[0]!)
+  app.setSelection(rect('B4'))
+  app.moveActive(0, 1, false, true)
+  assert.deepEqual([app.range, app.sheet.isRowHidden(5)], [rect('A6'), false])
+  assert.deepEqual(inputsOf(app, 'A5:B7'), ['b|4', '|', 'Total|=SUBTOTAL(109,[Qty])'])
+})
+
 test('the first entry of a new record keeps to the rules of its column', () => {
   const app = appWithRows('Item|State', 'a|Open', 'b|Done')
   app.doCreateTable(rect('A1:B3'), true, null)

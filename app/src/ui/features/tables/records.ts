@@ -4,7 +4,7 @@ import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../
 import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
-import { unseenRows } from '../../../engine/workbook/shown.ts'
+import { previousShownRow, unseenRows } from '../../../engine/workbook/shown.ts'
 import { recordsOf } from '../../../engine/workbook/table-size.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
@@ -103,15 +103,16 @@ declare module '../../app.ts' {
   interface App extends TableRecords {}
 }
 
-/** Tab in the last cell of the last record begins a new one; false where it only goes on. */
+/** Tab in the last cell of the last record that shows begins a new one; false where it only goes on. */
 function beginsRecord(app: App): boolean {
   const { sheet, sel, range } = app
   const { r, c } = sel.active
   const table = sel.ranges.length === 1 && areaOf(range) === 1 ? tableAround(app) : undefined
-  if (!table || c !== table.c2 || r !== dataR2(table) || sheet.protection) return false
+  if (!table || c !== table.c2 || sheet.protection) return false
+  if (r < dataR1(table) || r !== previousShownRow(sheet, dataR2(table))) return false
   // Where the row below is blank, an entry there begins the record.
   if (besideRecord(sheet, sel.active, 1)) return false
-  const at = { r: r + 1, c: table.c1 }
+  const at = { r: dataR2(table) + 1, c: table.c1 }
   const insert = (): true => {
     insertRecords(sheet, table, at.r)
     app.computeFilteredRows(sheet)
