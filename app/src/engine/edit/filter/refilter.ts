@@ -6,17 +6,21 @@ import { refilters } from '../../workbook/structure.ts'
 import { filteredBy } from './advanced.ts'
 import { addHidden, filterBottom, rowsShown, targetsOf } from './rows.ts'
 
-/** Finds out again which rows of a sheet its filters hide. */
-export function refilter(sheet: Sheet): void {
+type Rows = Pick<Rect, 'r1' | 'r2'>
+
+/**
+ * Finds out again which rows of a sheet its filters hide. Records that were just added show whatever they hold: nobody could
+ * fill them in otherwise.
+ */
+export function refilter(sheet: Sheet, added?: Rows): void {
   if (sheet.filter) sheet.filter.r2 = filterBottom(sheet, sheet.filter)
-  showAllBut(
-    sheet,
-    hiddenRows(sheet, () => true),
-  )
+  const hidden = hiddenRows(sheet, () => true)
+  if (added && added.r1 <= added.r2) hidden.delete(added.r1, added.r2)
+  showAllBut(sheet, hidden)
 }
 
 /** The same only for some rows: those of a table that was filled again. All others show or hide as before. */
-export function refilterRows(sheet: Sheet, { r1, r2 }: Pick<Rect, 'r1' | 'r2'>): void {
+export function refilterRows(sheet: Sheet, { r1, r2 }: Rows): void {
   const rows = RowSet.ofRuns(sheet.filteredRows.runs)
   rows.delete(r1, r2)
   const { runs } = hiddenRows(sheet, list => list.r1 <= r2 && r1 <= list.r2)

@@ -266,16 +266,24 @@ test('a new record gets the formula of its column, also where the one above was 
   assert.deepEqual(inputsOf(app, 'B4:B5'), ['99', '=[@Qty]*2'])
 })
 
-test('Tab in the last record that shows begins a new one, also where a filter hides the last', () => {
-  const app = appWithRows('Item|Qty', 'a|1', 'b|2', 'a|3', 'b|4')
-  app.doCreateTable(rect('A1:B5'), true, null)
-  app.selectCell(1, 0)
-  app.toggleTotalRow()
-  app.setFilterCriteria(0, { values: ['a'] }, app.sheet.tables[0]!)
-  app.setSelection(rect('B4'))
-  app.moveActive(0, 1, false, true)
-  assert.deepEqual([app.range, app.sheet.isRowHidden(5)], [rect('A6'), false])
-  assert.deepEqual(inputsOf(app, 'A5:B7'), ['b|4', '|', 'Total|=SUBTOTAL(109,[Qty])'])
+test('in a filtered table Tab in the last record that shows begins a new one, and added records show', async () => {
+  const totals = 'Total|=SUBTOTAL(109,[Qty])'
+  const ways: [from: string, add: (app: App) => unknown, at: string, below: string[]][] = [
+    ['B4', app => app.moveActive(0, 1, false, true), 'A6', ['b|4', '|', totals]],
+    ['A4', app => app.insertTableRows(), 'A4', ['a|3', 'b|4', totals]],
+    ['A7', app => pasteText(app, 'A7', 'c\t5'), 'A6', ['b|4', 'c|5', totals]],
+  ]
+  for (const [from, add, at, below] of ways) {
+    const app = appWithRows('Item|Qty', 'a|1', 'b|2', 'a|3', 'b|4')
+    app.doCreateTable(rect('A1:B5'), true, null)
+    app.selectCell(1, 0)
+    app.toggleTotalRow()
+    app.setFilterCriteria(0, { values: ['a'] }, app.sheet.tables[0]!)
+    app.setSelection(rect(from))
+    await add(app)
+    assert.deepEqual([app.range.r1, app.sheet.isRowHidden(app.range.r1)], [rect(at).r1, false], at)
+    assert.deepEqual(inputsOf(app, 'A5:B7'), below, at)
+  }
 })
 
 test('the first entry of a new record keeps to the rules of its column', () => {

@@ -1,6 +1,7 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same step.
 import { overlaps } from '../../../engine/core/rects.ts'
 import { tablesIn } from '../../../engine/edit/blocks/tables.ts'
+import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import {
   endsInTotals,
   type Taking,
@@ -8,6 +9,7 @@ import {
   takeIn,
   type WriteRecords,
 } from '../../../engine/edit/tables/growing.ts'
+import { dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -61,8 +63,10 @@ const operations = {
     const taking = takingOf(this, sheet, area, writing)
     const change = (): T => {
       if (!taking) return write(area, rect => rect)
+      const { table } = taking
+      const last = dataR2(table)
       const result = takeIn(sheet, taking, write)
-      this.computeFilteredRows(sheet)
+      refilter(sheet, { r1: last + 1, r2: dataR2(table) })
       return result
     }
     const done = this.act(label, scopeOf(sheet, area, writing, taking), change, writing.repeat)

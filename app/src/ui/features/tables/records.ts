@@ -1,5 +1,6 @@
 // Whole records and columns of the table that is selected: inserted and deleted without touching what stands beside it.
 import { areaOf, contains, sharedPart } from '../../../engine/core/rects.ts'
+import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../../engine/edit/tables/records.ts'
 import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
@@ -47,7 +48,7 @@ const operations = {
     const r = Math.min(Math.max(range.r1, dataR1(table)), dataR2(table) + 1)
     const insert = (): true => {
       insertRecords(sheet, table, r, count)
-      this.computeFilteredRows(sheet)
+      refilter(sheet, { r1: r, r2: r + count - 1 })
       return true
     }
     const repeat = (): void => this.insertTableRows()
@@ -115,7 +116,7 @@ function beginsRecord(app: App): boolean {
   const at = { r: dataR2(table) + 1, c: table.c1 }
   const insert = (): true => {
     insertRecords(sheet, table, at.r)
-    app.computeFilteredRows(sheet)
+    refilter(sheet, { r1: at.r, r2: at.r })
     return true
   }
   if (app.act('Insert Table Rows', WORKBOOK, insert)) {
