@@ -183,6 +183,22 @@ function isHeading(line: Line, i: number): boolean {
   return isYearInSeries(line, here) && !isYearInSeries(line, next)
 }
 
+/** Some cells without the rows and columns before the numbers that only say what these are: texts, dates and years. */
+export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
+  const isOfHeadings = (isColumn: boolean, cells: Rect): boolean => {
+    const values = sheet.iterValues(cells)
+    const isName = ([r, c, value]: (typeof values)[0]): boolean => {
+      if (typeof value === 'string') return !sheet.getCell(r, c)?.isFormula
+      return isHeading({ sheet, isColumn, own: isColumn ? c : r }, isColumn ? r : c)
+    }
+    return values.length > 0 && values.every(isName)
+  }
+  let [top, left] = [r1, c1]
+  while (top < r2 && isOfHeadings(true, { r1: top, c1, r2: top, c2 })) top++
+  while (left < c2 && isOfHeadings(false, { r1: top, c1: left, r2, c2: left })) left++
+  return { r1: top, c1: left, r2, c2 }
+}
+
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
 function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () => true): number {
   let first = end

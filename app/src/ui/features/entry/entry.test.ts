@@ -63,6 +63,7 @@ test('what is wrong with a formula is said in words', () => {
     ['=VLOOKUP(1,A1:B3)', /^VLOOKUP lacks an argument: col_index/],
     ['=IF(TRUE,VLOOKUP(1,A1:B3,2),ROUND())', /^ROUND lacks an argument: /],
     ['=ABS(1,2)', /^ABS has more arguments than it takes: /],
+    ['=TODAY(1)', /^TODAY takes no arguments: /],
     ['=[Book2.xlsx]Sheet1!A1', /^Links to other workbooks can't be typed/],
     ["='[Budget 2025.xlsx]Inputs'!$B$2", /^Links to other workbooks can't be typed/],
     ['=A1&"[x]y!"&', /^Formula is incomplete/],

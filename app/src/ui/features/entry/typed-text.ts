@@ -74,6 +74,7 @@ function miscounted(formula: string): string | null {
     const given = node.args.length
     const names = CATALOG.get(node.name)?.args.split(/, */) ?? []
     if (given < min) said = `${node.name} lacks an argument: ${names.slice(given, min).join(', ')}.`
+    else if (given > 0 && max === 0) said = `${node.name} takes no arguments: its parentheses stay empty.`
     else if (given > max) said = `${node.name} has more arguments than it takes: ${names.join(', ')}.`
     return said !== null
   })

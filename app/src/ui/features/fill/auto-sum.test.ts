@@ -62,6 +62,14 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     [['1|2', '3|4'], 'A1:C3', 'A1:C3', ['1|2|=MAX(A1:B1)', '3|4|=MAX(A2:B2)', '=MAX(A1:A2)|=MAX(B1:B2)|=MAX(A1:B2)']],
     [['1|2', '3|4'], 'A1:C2', 'C1:C3', ['=MAX(A1:B1)', '=MAX(A2:B2)', '']],
     [['1|2', '3|4', '=SUM(A1:A2)|=SUM(B1:B2)', '5|6'], 'A1:B4', 'A5:B5', ['=MAX(A1:A2,A4)|=MAX(B1:B2,B4)']],
+    // A whole list: its headings are no numbers, years neither, and get no totals.
+    [
+      ['Item|2026|2027', 'a|1|2', 'b|3|4'],
+      'A1:D4',
+      'A1:D4',
+      ['Item|2026|2027|', 'a|1|2|=MAX(B2:C2)', 'b|3|4|=MAX(B3:C3)', '|=MAX(B2:B3)|=MAX(C2:C3)|=MAX(B2:C3)'],
+    ],
+    [['2026|5', '2027|7'], 'A1:B2', 'A3:B3', ['|=MAX(B1:B2)']],
     [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['x|'], false],
     [['1|2', '3|4', 'x|'], 'A1:B2', 'A3:B3', ['=MAX(A1:A2)|=MAX(B1:B2)'], true],
   ]

@@ -1,7 +1,13 @@
 // AutoSum: a total of the numbers next to the active cell, ready to be confirmed, or totals below and beside
 // the selected ones.
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { type Addends, addendsIn, numbersAbove, numbersLeft } from '../../../engine/edit/fill/adding-up.ts'
+import {
+  type Addends,
+  addendsIn,
+  numbersAbove,
+  numbersLeft,
+  withoutHeadings,
+} from '../../../engine/edit/fill/adding-up.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import { SUBTOTAL_NUMBERS } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -81,9 +87,10 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
 
 /**
  * Totals of a block: of its rows in the blank last column, of its columns in the blank last row, and of all in the corner
- * between them. Without blanks those of the columns come below it, and that of a single row beside it.
+ * between them. Headings and labels get none. Without blanks those of the columns come below it, and that of a single row beside it.
  */
-function totalsOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Total[] {
+function totalsOf(sheet: Sheet, area: Rect): Total[] {
+  const { r1, c1, r2, c2 } = withoutHeadings(sheet, area)
   const hasColumn = c2 > c1 && isBlank(sheet, { r1, c1: c2, r2, c2 })
   const hasRow = r2 > r1 && isBlank(sheet, { r1: r2, c1, r2, c2 })
   const [right, bottom] = [hasColumn ? c2 - 1 : c2, hasRow ? r2 - 1 : r2]
