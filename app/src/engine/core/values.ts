@@ -121,6 +121,9 @@ export class Matrix {
   }
 }
 
+/** References to more filled cells are never read as one array: the window's memory has no room for it. */
+const MOST_READ = 30_000_000
+
 /** Columns of at least this many rows are read as plain lists, which the formulas over them share. */
 const LONG_COLUMN = 200
 /** Larger references are cut where their cells end before they are read as an array. */
@@ -190,6 +193,7 @@ export class RangeRef implements Rect {
     const { isOpen } = this
     const whole = part === this ? undefined : { rows: this.rows, cols: this.cols, rest: null, isOpen }
     if (!part) return new Matrix([[null]], whole)
+    if (part.size > MOST_READ) throw new RangeError('Too many cells for one array')
     const { sheet, r1, c1 } = part
     // Circles that go on step by step read their cells themselves.
     if (part.cols === 1 && part.rows >= LONG_COLUMN && !sheet.wb.iterative.enabled) {

@@ -47,6 +47,12 @@ const COLORS: ReadonlyMap<string, string> = new Map([
   ['yellow', '#ffff00'],
 ])
 
+/** Longer codes are damage: each cell that has one would take its time. */
+const LONGEST = 1_000
+
+/** A code from a file, or General in place of one that is too long to be meant. */
+export const usableCode = (code: string): string => (code.length > LONGEST ? 'General' : code)
+
 /** The sections of a code; a ";" inside quotes or brackets, or behind a backslash, separates nothing. */
 export function splitSections(code: string): string[] {
   const sections: string[] = []

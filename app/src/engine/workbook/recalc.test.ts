@@ -374,4 +374,20 @@ test('what would take all time or memory is #CALC!', () => {
   wb.defineName('twice', '=LAMBDA(n,IF(n=0,0,twice(n-1)+twice(n-1)))')
   type(wb, { B1: '=twice(60)', B2: '=twice(10)' })
   assert.deepEqual(read(wb, 'A1', 'B1', 'B2'), [ERR.CALC, ERR.CALC, 0])
+  const wide = typed({ A2: 1, XFD3000: 1, A1: '=SUMPRODUCT(A2:XFD3000*1)', B1: '=SUM(A2:XFD3000)' })
+  assert.deepEqual(read(wide, 'A1', 'B1'), [ERR.CALC, 2])
+})
+
+test('a circle stops after some seconds, and goes on with the next calculation', t => {
+  const wb = new Workbook()
+  wb.iterative = { enabled: true, max: 32_767, change: 0 }
+  // Each look at the clock takes a second.
+  let now = 0
+  t.mock.method(Date, 'now', () => (now += 1000))
+  type(wb, { A1: '=A1+1' })
+  const [first] = read(wb, 'A1')
+  assert.ok(Number(first) > 1 && Number(first) < 10)
+  type(wb, { B1: '=A1' })
+  recalcSheets(wb, wb.sheets)
+  assert.ok(Number(read(wb, 'A1')[0]) > Number(first))
 })

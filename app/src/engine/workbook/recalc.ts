@@ -21,6 +21,8 @@ const MAX_ROUNDS = 10_000_000
 const MAX_SPILL_CHANGES = 20
 /** Steps that a circle may take, whatever a file asks for. */
 const MAX_STEPS = 32_767
+/** Milliseconds after which a circle takes no further step: the next calculation goes on from there. */
+const LONGEST_CIRCLE = 5_000
 
 /** Unwinds nested computations, so that a cell can be computed from the start of the stack. */
 class Defer {
@@ -222,7 +224,8 @@ const shownIn = (cell: Cell): SheetRect => ({ ...cellRect(cell), ...cell.sheet.s
 function settle(wb: Workbook, circles: readonly Cell[]): void {
   const { max, change } = wb.iterative
   const readers = new Set<Cell>()
-  for (let step = 1; step < Math.min(max, MAX_STEPS); step++) {
+  const end = Date.now() + LONGEST_CIRCLE
+  for (let step = 1; step < Math.min(max, MAX_STEPS) && Date.now() < end; step++) {
     for (const cell of circles) cell.dirty = true
     const marked = markDirtyFrom(circles.map(shownIn))
     const before = [...circles, ...marked].map(cell => [cell, cell.result] as const)

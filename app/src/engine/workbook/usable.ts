@@ -191,8 +191,10 @@ function columnsOf(data: unknown, width: number): TableColumn[] {
   })
 }
 
-function tableOf(data: unknown): Table | null {
-  if (!isRecord(data) || !isRect(data) || !isText(data.name)) return null
+const isTable = (data: unknown): data is Rect & { [field: string]: unknown; name: string } =>
+  isRecord(data) && isRect(data) && isText(data.name)
+
+function tableOf(data: Rect & { readonly [field: string]: unknown; name: string }): Table {
   const { noButton, ...own } = copyOf(data)
   return {
     ...own,
@@ -243,8 +245,22 @@ function apart<T extends Readonly<Rect>>(areas: readonly T[]): T[] {
 }
 
 export const merges = (saved: unknown): Rect[] => apart(listOf(saved, isRect))
+
+/** Columns without a name that the tables of a sheet may have together: a file that leaves out more is made to do harm. */
+const MOST_NAMELESS = 100_000
+
+/** The tables that can stand on one sheet; `named` tells how many columns a file names of each. */
+export function standingTables<T extends Readonly<Rect>>(tables: readonly T[], named: (table: T) => number): T[] {
+  let nameless = 0
+  return apart(tables).filter(table => {
+    const missing = Math.max(table.c2 - table.c1 + 1 - named(table), 0)
+    if (nameless + missing > MOST_NAMELESS) return false
+    nameless += missing
+    return true
+  })
+}
 export const tables = (saved: unknown): Table[] =>
-  apart(Array.isArray(saved) ? saved.map(tableOf).filter(table => table !== null) : [])
+  standingTables(listOf(saved, isTable), ({ columns }) => (Array.isArray(columns) ? columns.length : 0)).map(tableOf)
 
 // ---- the view and the printed page ----
 

@@ -20,11 +20,15 @@ const IN_ORDER = { places: null, order: null }
 /** Numbers of more cells than this are remembered between two paints. */
 const MANY = 500
 
-/** The numbers that a sparkline shows, NaN for blanks; null when its cells are gone. */
+/** Cells of a whole column. A shape of more has no room in a cell, and takes too long to read. */
+const MOST = MAX_ROWS
+
+/** The numbers that a sparkline shows, NaN for blanks; null when its cells are gone, or too many. */
 export function sparkValues(home: Sheet, src: unknown): Float64Array | null {
   const ref = checkedRef(src)
   if (!ref) return null
   const size = (ref.r2 - ref.r1 + 1) * (ref.c2 - ref.c1 + 1)
+  if (size > MOST) return null
   if (size > MANY) {
     const cells = readCells(home, ref)
     const { numbers } = cells ?? { numbers: null }

@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { filledPart, SPARK_COLOR, SPARK_NEGATIVE, sparkPlaces, sparkShape } from './index.ts'
+import { MAX_ROWS } from '../../core/index.ts'
+import { Workbook } from '../../index.ts'
+import { filledPart, SPARK_COLOR, SPARK_NEGATIVE, sparkPlaces, sparkShape, sparkValues } from './index.ts'
 
 const NOTHING = Number.NaN
 
@@ -49,6 +51,15 @@ test('a long line keeps its peaks in a small cell', () => {
   const { lines } = sparkShape({ type: 'line' }, values, 50, 20)
   assert.ok(lines[0]!.length < 1000)
   assert.ok(lines[0]!.some((y, i) => i % 2 === 1 && y === 0))
+})
+
+test('a sparkline over more cells than a column has shows nothing', () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  wb.setInput(sheet!, 1, 0, 5)
+  const column = { r1: 0, c1: 0, r2: MAX_ROWS - 1, c2: 0 }
+  assert.deepEqual([...sparkValues(sheet!, column)!], [NOTHING, 5])
+  assert.equal(sparkValues(sheet!, { ...column, c2: 1 }), null)
 })
 
 test('sparklines go one to each row or column of the data', () => {

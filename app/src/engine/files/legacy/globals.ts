@@ -3,6 +3,7 @@
 
 import { Warnings } from '../../core/warnings.ts'
 import { concat } from '../../encryption/bytes.ts'
+import { usableCode } from '../../format/code.ts'
 import { digitWidth } from '../../styles/digits.ts'
 import type { Style } from '../../types.ts'
 import type { ForeignRecord } from '../../workbook/records.ts'
@@ -231,7 +232,7 @@ const RECORDS: ReadonlyMap<number, (fields: Fields, globals: Globals) => unknown
   [0x01ba, (fields, globals) => (globals.codeName = fields.text())],
   [0x0085, (fields, globals) => globals.sheets.push(readSheetEntry(fields))],
   [0x0031, (fields, globals) => globals.tables.addFont(readCounted(globals, () => readFont(fields), NO_FONT))],
-  [0x041e, (fields, { tables }) => tables.formats.set(fields.u16(), fields.text())],
+  [0x041e, (fields, { tables }) => tables.formats.set(fields.u16(), usableCode(fields.text()))],
   [0x00e0, (fields, { formats }) => formats.push(fields.take(fields.left))],
   [0x087c, (fields, globals) => (globals.formatsChecksum = fields.skip(16).u32())],
   [0x087d, (fields, { exactColors }) => exactColors.push(fields)],

@@ -27,12 +27,15 @@ export interface SheetEntry {
   isOther: boolean
 }
 
+/** No program allows sheet names of more letters. */
+const LONGEST_NAME = 255
+
 /** All sheets in tab order, those of other kinds included. */
 export function sheetEntries(part: XmlNode, rels: Relationships): SheetEntry[] {
   return kids(kid(part, 'sheets'), 'sheet').map(({ attrs }) => {
     const rel = rels.get(attrs.get('id') ?? '')
     return {
-      name: attrs.get('name') ?? '',
+      name: (attrs.get('name') ?? '').slice(0, LONGEST_NAME),
       sheetId: attrs.get('sheetId') ?? '',
       state: attrs.get('state') ?? 'visible',
       path: rel?.type.endsWith('/worksheet') ? rel.target : null,

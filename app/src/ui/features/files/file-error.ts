@@ -14,9 +14,12 @@ export class FileError extends Error {
 export const codeOf = (failure: unknown): string | null =>
   failure instanceof Error && 'code' in failure && typeof failure.code === 'string' ? failure.code : null
 
+/** Said of workbooks that no window has room for. */
+export const TOO_LARGE = 'The workbook is too large.'
+
 /** What went wrong with a file, for its user. */
 export function fileMessageOf(failure: unknown): string {
   // The runtime's messages about texts and tables beyond its limits don't help a user.
-  if (failure instanceof RangeError) return 'The workbook is too large.'
+  if (failure instanceof RangeError) return TOO_LARGE
   return messageOf(failure)
 }

@@ -82,10 +82,14 @@ export async function readFile(app: App, file: OpenedFile, box: OpeningBox | nul
 /** More warnings than this don't fit a message. */
 const MOST_WARNINGS = 12
 
+/** A name in quotes that is longer than any that people give. */
+const LONG_NAME = /"([^"]{80})[^"]{20,}"/g
+
 /** Sentences as a list, cut to a message's length. */
 export function listed(warnings: readonly string[], most = MOST_WARNINGS): string {
   const isLong = warnings.length > most
-  const lines = (isLong ? warnings.slice(0, most - 1) : warnings).map(warning => `• ${warning}`)
+  const shown = isLong ? warnings.slice(0, most - 1) : warnings
+  const lines = shown.map(warning => `• ${warning.replace(LONG_NAME, '"$1…"')}`)
   if (isLong) lines.push(`• … and ${warnings.length - lines.length} more.`)
   return lines.join('\n')
 }

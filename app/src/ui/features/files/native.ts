@@ -14,6 +14,7 @@ import { loadModel } from '../data-model/index.ts'
 import { notesOf } from './load-notes.ts'
 import type { OpeningBox } from './opening-box.ts'
 import { fileNameOf } from './paths.ts'
+import { refuseHuge } from './record-size.ts'
 
 /** One of the program's own files, as the host hands it over. */
 export type OwnFile = Extract<OpenedFile, { kind: 'quinta' }>
@@ -42,6 +43,7 @@ function parse(text: string): unknown {
   const json = text.trim()
   if (json === '') throw new Error('The file is empty.')
   if (!json.startsWith('{')) throw new Error(FOREIGN)
+  refuseHuge(json)
   try {
     return JSON.parse(json)
   } catch {

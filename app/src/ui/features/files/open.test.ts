@@ -333,6 +333,12 @@ test('restart forms open the kept copy as unsaved work, or the file when there i
   }
 })
 
+test('a native file that would fill the memory is refused before it is read', async () => {
+  const { app } = fakeHost()
+  const text = `{"app":"Quintabel","sheets":[{"name":"A","cells":[]}],"names":[${'[],'.repeat(31_000_000)}[]]}`
+  await assert.rejects(readNative(app, text, 'Full.quinta', null), { message: 'The workbook is too large.' })
+})
+
 test('a native file loads in steps that tell how far it is, and ends where the person gives up', async () => {
   const { app } = fakeHost()
   const { wb, sheet } = app

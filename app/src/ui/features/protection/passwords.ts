@@ -8,6 +8,7 @@ import { codeOf, FileError, fileMessageOf } from '../files/file-error.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 import { notesOf } from '../files/load-notes.ts'
 import { fileNameOf } from '../files/paths.ts'
+import { refuseHuge } from '../files/record-size.ts'
 
 const state: {
   /** The password of the document's file; null without one. It is never empty. */
@@ -101,6 +102,7 @@ const operations = {
     if (encrypted === undefined) return null
     const { decryptQuinta } = await import('../../../engine/encryption/native-envelope.ts')
     const { pw, out } = await this.askOpenPassword(nameOf(path), password => decryptQuinta(encrypted, password))
+    refuseHuge(out)
     return { data: JSON.parse(out), password: pw }
   },
   /** The bytes of a package, encrypted when the document has a password. */

@@ -439,6 +439,48 @@ test('damaged parts beside the cells keep no file from opening', async () => {
   assert.match(String(sheet.wb.importFailures), /code point/)
 })
 
+test('a small file that says the same things again and again fills no memory', async () => {
+  const many = 300
+  const each = (item: (i: number) => string): string => Array.from({ length: many }, (_, i) => item(i)).join('')
+  const table = (i: number, ref: string): [string, string] => [
+    `xl/tables/table${i}.xml`,
+    `<table id="${i}" name="T${i}" displayName="T${i}" ref="${ref}"><tableColumns/></table>`,
+  ]
+  const longCode = '0;'.repeat(600)
+  const column = '<col min="1" max="16383" width="20" customWidth="1" hidden="1" outlineLevel="1"/>'
+  const rows = '<sheetData><row><c s="1"><v>5</v></c></row></sheetData>'
+  const sheet = `<worksheet><cols>${each(() => column)}</cols>${rows}<tableParts>${each(i => `<tablePart r:id="t${i}"/>`)}</tableParts></worksheet>`
+  const tables = Array.from({ length: many }, (_, i) => i)
+  const wb = await openParts({
+    'xl/workbook.xml': `<workbook><sheets>${each(i => `<sheet name="${'N'.repeat(1e5)}${i}" sheetId="${i + 1}" r:id="r${i}"/>`)}</sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['s', 'styles', 'styles.xml'],
+      ...tables.map(i => [`r${i}`, 'worksheet', `worksheets/sheet${i + 1}.xml`] as const),
+    ),
+    'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="200" formatCode="${longCode}"/></numFmts><fonts><font><name val="Arial"/></font><font><name val="${'F'.repeat(1e5)}"/></font></fonts><cellXfs><xf/><xf numFmtId="200" fontId="1"/></cellXfs></styleSheet>`,
+    ...Object.fromEntries(tables.map(i => [`xl/worksheets/sheet${i + 1}.xml`, i === 0 ? sheet : '<worksheet/>'])),
+    ...Object.fromEntries(
+      tables.map(i => [
+        `xl/worksheets/_rels/sheet${i + 1}.xml.rels`,
+        relationships(
+          ['c', 'comments', '../comments1.xml'],
+          ...(i === 0 ? tables.map(t => [`t${t}`, 'table', `../tables/table${t}.xml`] as const) : []),
+        ),
+      ]),
+    ),
+    'xl/comments1.xml':
+      '<comments><commentList><comment ref="B2"><text><t>Hello</t></text></comment></commentList></comments>',
+    // Every other table lies on the one before.
+    ...Object.fromEntries(tables.map(i => table(i, `A${i - (i % 2) + 1}:XFD${i - (i % 2) + 2}`))),
+  })
+  const [first] = wb.sheets
+  assert.deepEqual([first!.colWidths.size, first!.colLevels.size, first!.hiddenCols.size], [16383, 16383, 16383])
+  assert.equal(first!.tables.length, 6)
+  assert.equal(wb.sheets.filter(({ comments }) => comments.size > 0).length, 1)
+  assert.deepEqual([first!.getStyle(0, 0).numFmt, first!.getStyle(0, 0).font?.length], [undefined, 200])
+  assert.ok(wb.importRemarks.every(sentence => sentence.length < 1000))
+})
+
 test('what a file says of rows, columns and pages goes back', async () => {
   const sheet = 'xl/worksheets/sheet1.xml'
   const styles =

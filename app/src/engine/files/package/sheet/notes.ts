@@ -66,9 +66,12 @@ function boxesIn(vml: string | null): Map<number, string> {
 }
 
 function read(sheet: SheetReading): void {
-  const { part, rels, get, data } = sheet
+  const { part, rels, get, data, taken } = sheet
   const path = relationshipOf(rels, 'comments')?.target
-  const xml = path === undefined ? null : get(path)
+  // A part belongs to one sheet.
+  if (path === undefined || taken.has(path)) return
+  taken.add(path)
+  const xml = get(path)
   if (xml === null) return
   const root = parse(xml)
   const authors = kids(kid(root, 'authors'), 'author').map(author => unx(textOf(author)))

@@ -75,7 +75,10 @@ export function readColumns(
   usualAt: () => number,
 ): void {
   const usual = data.defaultColW ?? DEFAULT_COL_W
-  for (const { attrs } of kids(kid(part, 'cols'), 'col')) {
+  // Files may say the same columns again and again: each is taken once.
+  const taken = new Uint8Array(MAX_COLS)
+  let hasRest = false
+  for (const { attrs } of kids(kid(part, 'cols'), 'col').slice(0, MAX_COLS)) {
     const first = Number(attrs.get('min')) - 1
     const last = Math.min(Number(attrs.get('max')) - 1, MAX_COLS - 1)
     if (!(first >= 0) || !(last >= first)) continue
@@ -85,6 +88,8 @@ export function readColumns(
     const level = Math.min(Number(attrs.get('outlineLevel')) || 0, DEEPEST_LEVEL)
     const xf = Number(attrs.get('style')) || 0
     const isRest = last === MAX_COLS - 1 && first < last
+    if (isRest && hasRest) continue
+    hasRest ||= isRest
     const style = xf > 0 ? styleAt(xf) : -1
     // What formats all columns up to the last one is the format of the sheet; the columns before it keep theirs.
     if (isRest && style >= 0) {
@@ -101,6 +106,8 @@ export function readColumns(
       continue
     }
     for (let c = first; c <= last; c++) {
+      if (taken[c]) continue
+      taken[c] = 1
       if (level > 0) (data.colLevels ??= []).push([c, level])
       if (isOn(attrs.get('collapsed'))) (data.colCollapsed ??= []).push(c)
       if (isOn(attrs.get('hidden'))) data.hiddenCols!.push(c)

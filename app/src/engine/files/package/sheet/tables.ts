@@ -15,7 +15,8 @@ import {
 import { calculatedFormula } from '../../../edit/continuing.ts'
 import { parse as parseFormula, print } from '../../../parser/index.ts'
 import { uniqueColumnNames } from '../../../tables/index.ts'
-import type { Node, Table, TableColumn, TableQuery } from '../../../types.ts'
+import type { Node, Rect, Table, TableColumn, TableQuery } from '../../../types.ts'
+import { standingTables } from '../../../workbook/usable.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
 import { filterColumnsXml, sortFrom, sortStateXml, withoutButton } from '../filter-columns.ts'
 import { filterWriting } from '../filters.ts'
@@ -78,9 +79,11 @@ function columnOf(element: XmlNode, st: StyleTables, totals: boolean): TableColu
   }
 }
 
+const columnElements = (root: XmlNode): XmlNode[] => kids(kid(root, 'tableColumns'), 'tableColumn')
+
 /** As many columns as the table is wide. */
 function columnsOf(root: XmlNode, width: number, st: StyleTables, totals: boolean): TableColumn[] {
-  const elements = kids(kid(root, 'tableColumns'), 'tableColumn').slice(0, width)
+  const elements = columnElements(root).slice(0, width)
   const columns = elements.map(element => columnOf(element, st, totals))
   while (columns.length < width) columns.push({ name: `Column${columns.length + 1}`, total: 'none' })
   const names = uniqueColumnNames(columns.map(({ name }) => name))
@@ -91,52 +94,79 @@ function columnsOf(root: XmlNode, width: number, st: StyleTables, totals: boolea
 const hidesButtons = (filter: XmlNode, width: number): boolean =>
   kids(filter, 'filterColumn').filter(({ attrs }) => isOn(attrs.get('hiddenButton'))).length === width
 
-function tableFrom(root: XmlNode, place: number, st: StyleTables): { table: Table; extras: TableExtras } | null {
+/** A table's part, and the cells that it is for. */
+interface TablePart extends Rect {
+  path: string
+  xml: string
+  root: XmlNode
+}
+
+function tableFrom(part: TablePart, place: number, st: StyleTables): { table: Table; extras: TableExtras } {
+  const { root, r1, c1, r2, c2 } = part
+  const width = c2 - c1 + 1
   const { attrs } = root
-  const range = decodeRange(attrs.get('ref') ?? '')
-  if (!range) return null
   const look = kid(root, 'tableStyleInfo')?.attrs
   const filter = kid(root, 'autoFilter')
   const sort = sortFrom(kid(root, 'sortState'))
   const totals = Number(attrs.get('totalsRowCount') ?? 0) > 0
   const table: Table = {
     name: attrs.get('displayName') ?? attrs.get('name') ?? `Table${place}`,
-    ...range,
+    r1,
+    c1,
+    r2,
+    c2,
     header: attrs.get('headerRowCount') !== '0',
     totals,
-    columns: columnsOf(root, range.c2 - range.c1 + 1, st, totals),
+    columns: columnsOf(root, width, st, totals),
     style: look?.get('name') ?? null,
     bandRows: !look?.has('showRowStripes') || isOn(look.get('showRowStripes')),
     bandCols: isOn(look?.get('showColumnStripes')),
     firstCol: isOn(look?.get('showFirstColumn')),
     lastCol: isOn(look?.get('showLastColumn')),
-    showFilter: filter !== undefined && !hidesButtons(filter, range.c2 - range.c1 + 1),
+    showFilter: filter !== undefined && !hidesButtons(filter, width),
     criteria: {},
-    ...(filter && !hidesButtons(filter, range.c2 - range.c1 + 1) && withoutButton(filter, range.c1)),
+    ...(filter && !hidesButtons(filter, width) && withoutButton(filter, c1)),
     ...(sort && { sort }),
     ...formatsOf(root, st),
   }
-  const colIds = kids(kid(root, 'tableColumns'), 'tableColumn').map(column => Number(column.attrs.get('id')))
+  const colIds = columnElements(root).map(column => Number(column.attrs.get('id')))
   return { table, extras: { id: attrs.get('id') ?? '', colIds, ...(filter && { spec: filter }) } }
 }
 
+function partOf({ rels, get, taken }: SheetReading, { attrs }: XmlNode): TablePart | null {
+  const path = rels.get(attrs.get('id') ?? '')?.target ?? ''
+  if (taken.has(path)) return null
+  taken.add(path)
+  const xml = get(path)
+  if (xml === null) return null
+  const root = parse(xml)
+  const range = decodeRange(root.attrs.get('ref') ?? '')
+  return range && { ...range, path, xml, root }
+}
+
 function read(sheet: SheetReading): void {
-  const { part, rels, get, data, extra, warnings, taken } = sheet
+  const { part, data, extra, warnings } = sheet
   const tables: Table[] = []
-  for (const { attrs } of kids(kid(part, 'tableParts'), 'tablePart')) {
+  const trying = <T>(read: () => T): T | null => {
     try {
-      const path = rels.get(attrs.get('id') ?? '')?.target ?? ''
-      if (taken.has(path)) continue
-      taken.add(path)
-      const xml = get(path)
-      const found = xml === null ? null : tableFrom(parse(xml), tables.length + 1, sheet.st)
-      if (!found) continue
-      const query = queryOf(sheet, path, xml!)
-      tables.push(query ? { ...found.table, query } : found.table)
-      extra.tables.push(found.extras)
+      return read()
     } catch (failure) {
       warnings.add(UNREADABLE, failure)
+      return null
     }
+  }
+  const parts = kids(kid(part, 'tableParts'), 'tablePart')
+    .map(element => trying(() => partOf(sheet, element)))
+    .filter(found => found !== null)
+  const standing = standingTables(parts, ({ root }) => columnElements(root).length)
+  if (standing.length < parts.length) warnings.add(UNREADABLE)
+  for (const found of standing) {
+    trying(() => {
+      const { table, extras } = tableFrom(found, tables.length + 1, sheet.st)
+      const query = queryOf(sheet, found.path, found.xml)
+      tables.push(query ? { ...table, query } : table)
+      extra.tables.push(extras)
+    })
   }
   if (tables.length > 0) data.tables = tables
 }

@@ -2,6 +2,7 @@
 // formats that combine them.
 
 import { kid, kids, parse, type XmlNode } from '../../../core/xml.ts'
+import { usableCode } from '../../../format/code.ts'
 import { ruleBorders } from '../../../rules/shown-style.ts'
 import { BORDER_STYLES } from '../../../styles/border-lines.ts'
 import { digitWidth } from '../../../styles/digits.ts'
@@ -48,12 +49,15 @@ const UNDERLINES = new Map<string, Style['underline']>([
   ['doubleAccounting', 'double'],
 ])
 
+/** Letters of a font's name; a longer one is no font that anybody has. */
+const LONGEST_FONT = 200
+
 /** What a font element says. In texts it names its family otherwise. */
 export function fontOf(font: XmlNode, color: ColorResolver): Style {
   const style: Changing<Style> = {}
   const name = valueAt(font, 'name') ?? valueAt(font, 'rFont')
   const size = Number(valueAt(font, 'sz'))
-  if (name) style.font = name
+  if (name) style.font = name.slice(0, LONGEST_FONT)
   if (size > 0) style.size = size
   if (hasFlag(font, 'b')) style.bold = true
   if (hasFlag(font, 'i')) style.italic = true
@@ -143,7 +147,7 @@ export function readStyles(xml: string | null, color: ColorResolver): StyleTable
 
   const formats = new Map([...BUILTIN_NUMFMT, ...LOCAL_NUMFMT])
   for (const { attrs } of table('numFmts', 'numFmt')) {
-    formats.set(Number(attrs.get('numFmtId')), attrs.get('formatCode') ?? 'General')
+    formats.set(Number(attrs.get('numFmtId')), usableCode(attrs.get('formatCode') ?? 'General'))
   }
   const fonts = table('fonts', 'font').map(font => fontOf(font, color))
   if (fonts[0]) {
@@ -226,7 +230,7 @@ export function differenceOf(dxf: XmlNode, color: ColorResolver): RuleStyle {
     : color(kid(kid(kid(fill, 'gradientFill'), 'stop'), 'color'))
   if (found) style.fill = found
   const numFmt = kid(dxf, 'numFmt')?.attrs.get('formatCode')
-  if (numFmt) style.numFmt = numFmt
+  if (numFmt) style.numFmt = usableCode(numFmt)
   const border = kid(dxf, 'border')
   return { ...style, ...(border && ruleBorders(bordersOf(border, color))) }
 }
