@@ -107,6 +107,23 @@ test('the active cell decides for the whole selection', () => {
   )
 })
 
+test('formats go to the records that a filter shows; a whole column gets its format as such', () => {
+  const cases: [selected: Rect, hidden: Style][] = [
+    [range(0, 1, 4, 2), {}],
+    [range(0, 0, 4, LAST_COL), {}],
+    [range(0, 1, LAST_ROW, 1), FILL],
+  ]
+  for (const [selected, hidden] of cases) {
+    const app = headlessApp()
+    for (const r of [0, 1, 2, 3]) app.wb.setInput(app.sheet, r, 1, 'x')
+    app.sheet.filteredRows.add(1, 2)
+    app.setSelection(selected)
+    app.applyStyle(FILL)
+    const places = [0, 1, 2, 3].map((r): [number, number] => [r, 1])
+    assert.deepEqual(looks(app, places), [FILL, hidden, hidden, FILL])
+  }
+})
+
 test('rows follow the size of their text, unless the user has set their height', () => {
   const app = headlessApp()
   const { sheet } = app

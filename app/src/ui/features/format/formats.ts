@@ -1,6 +1,8 @@
 // Formatting the selected cells: the one command that changes formats, and those that turn a part of the
 // format on or off.
 
+import { isWholeCol } from '../../../engine/core/index.ts'
+import { shownParts } from '../../../engine/edit/blocks/index.ts'
 import { Formatter, type Restyle } from '../../../engine/edit/formatter.ts'
 import { cellsBeside, type Side, settleEdges } from '../../../engine/edit/shared-edges.ts'
 import type { Rect, Style, StylePatch } from '../../../engine/types.ts'
@@ -36,10 +38,11 @@ class Changes {
     this.change = change
   }
 
-  /** Formats a range of a sheet. */
+  /** Formats a range of a sheet: whole columns as such, and else the rows that a filter leaves in it. */
   apply(sheet: Sheet, range: Rect): void {
     this.edges = new Set()
-    new Formatter(sheet, this.in(range)).format(range)
+    const formatter = new Formatter(sheet, this.in(range))
+    for (const part of isWholeCol(range) ? [range] : shownParts(sheet.filteredRows, range)) formatter.format(part)
     settleEdges(sheet, range, this.edges)
   }
 

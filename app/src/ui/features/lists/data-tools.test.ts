@@ -93,6 +93,14 @@ test('the fields of a column become values of their own, over other data only wh
   assert.deepEqual(inputsOf(app, 'D1:E1'), ['1234|5'])
 })
 
+test('records that a filter hides are not split', async () => {
+  const app = appWithRows('Ann Lee|', 'Bob Ray|Rome', 'Cy Fox|')
+  app.sheet.filteredRows.add(1)
+  app.dialogs.confirm = async () => true
+  await app.textToColumns(rect('A1:A3'), { space: true })
+  assert.deepEqual(inputsOf(app, 'A1:B3'), ['Ann|Lee', 'Bob Ray|Rome', 'Cy|Fox'])
+})
+
 test('columns that would not fit are refused before anything is written', async () => {
   const app = appWithRows('a,b')
   for (const dest of ['XFD1', 'D4']) {

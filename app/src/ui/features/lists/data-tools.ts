@@ -68,9 +68,11 @@ const operations = {
     if (showsData(sheet, target, { ...g, c2: g.c1 }) && !(await this.dialogs.confirm(OCCUPIED))) return
     // The question took its time.
     if (this.sheet !== sheet) return
+    const unseen = unseenRows(sheet)
     this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
       const columns = columnsOf(sheet, { r, c }, rows)
       for (const [i, fields] of rows.entries()) {
+        if (unseen.has(g.r1 + i)) continue
         for (const [j, field] of fields.entries()) storeListed(sheet, r + i, c + j, field, columns.typed(j, field))
       }
       widenForNumbers(this, sheet, target)
