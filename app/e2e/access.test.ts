@@ -125,6 +125,24 @@ test('screen readers say the cell that the keyboard goes to', async () => {
   await page.keyboard.press('Control+PageUp')
   await said.getByText('Sheet1, B3', { exact: true }).waitFor()
 
+  // What was done is heard, also where the active cell looks as before; what is found, while the dialog stays open.
+  const hears = async (keys: string[], words: string): Promise<void> => {
+    for (const key of keys) await page.keyboard.press(key)
+    await said.getByText(words, { exact: true }).waitFor()
+  }
+  await hears(['Control+Home', 'Control+b'], 'Bold on, Price, A1')
+  await hears(['Control+b'], 'Bold off, Price, A1')
+  await hears(['Control+z'], 'Undo Bold, Price, A1')
+  await hears(['Control+Shift+l'], 'Filter on, Price, A1, filter button')
+  await hears(['Control+Shift+l'], 'Filter off, Price, A1')
+  await hears(['Control+f', '2', 'Enter'], '2.5, A2')
+  await hears(['Enter'], '5, formula, A3')
+  // Back on the cells, people hear where that is.
+  await said.evaluateAll(regions => {
+    for (const { shadowRoot } of regions) shadowRoot?.firstElementChild?.replaceChildren()
+  })
+  await hears(['Escape'], '5, formula, A3')
+
   // The text keeps the keyboard while functions are suggested.
   await page.keyboard.type('=SU')
   const suggestion = await page.locator('#cellEditor').getAttribute('aria-activedescendant')

@@ -151,6 +151,13 @@ test('Go To knows the names, and Go To Special selects cells of a kind', async (
   await dialog.getByLabel('Go to:').selectOption('Own')
   await press(page, 'OK')
   assert.deepEqual(await places(), ['Sheet1', [2, 2]])
+
+  // What is mistyped is said, and becomes no name.
+  await page.evaluate(() => void app.dialogs.goTo())
+  await dialog.getByLabel('Reference:').fill('Rtae')
+  await press(page, 'OK')
+  await page.getByRole('alertdialog').getByText("Reference isn't valid.").waitFor()
+  assert.equal(await page.evaluate(() => app.wb.getName('Rtae')), null)
 })
 
 test('a protection with a password is confirmed, and comes off only with it', async () => {

@@ -1,7 +1,7 @@
 // Hands links and files of a workbook to the system's own programs. A workbook may come from anywhere, so
 // whatever would start a program or reach for another computer is only opened after its user agreed.
 import { mkdtemp, open, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { dirname, extname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Done, Failure } from '../bridge.ts'
@@ -112,8 +112,11 @@ export function shell(host: Host): Handlers {
     if (!network && runs && !(await agrees(window, path, RUNS))) return { ok: true }
     return hand(path)
   }
-  const fullPath = (window: HostWindow, path: string): string =>
-    isNetworkPath(path) ? path : resolve(window.doc ? dirname(window.doc) : host.folders.documents, path)
+  const fullPath = (window: HostWindow, path: string): string => {
+    if (isNetworkPath(path)) return path
+    if (/^~[\\/]/.test(path)) return join(homedir(), path.slice(2))
+    return resolve(window.doc ? dirname(window.doc) : host.folders.documents, path)
+  }
 
   return {
     async openExternal(window, target) {

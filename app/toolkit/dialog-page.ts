@@ -175,6 +175,8 @@ export function dialogPage(link: Link, prefix: string): void {
   document.addEventListener('DOMContentLoaded', async () => {
     const shown = (await ask('dialog')) as Shown
     document.title = 'title' in shown ? shown.title : 'Quintabel'
+    // What screen readers call the box over the window.
+    if (frameElement?.parentElement) frameElement.parentElement.ariaLabel = document.title
     if ('message' in shown) question(shown, answer)
     else chooser(shown, 0)
   })

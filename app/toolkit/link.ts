@@ -189,7 +189,9 @@ function behaveLikeAWindow(link: Link): void {
   addEventListener('keydown', event => {
     const key = event.key.toLowerCase()
     const command = (event.ctrlKey || event.metaKey) && (browserKeys.has(key) || (event.shiftKey && key === 'c'))
-    if (command || /^F(3|5|6|7|10|11|12)$/.test(event.key)) event.preventDefault()
+    // With Shift, F10 opens the menu of what has the focus.
+    const isMenuKey = event.key === 'F10' && event.shiftKey
+    if (command || (/^F(3|5|6|7|10|11|12)$/.test(event.key) && !isMenuKey)) event.preventDefault()
   })
   const keepZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault()
   addEventListener('wheel', keepZoom, { passive: false })

@@ -14,3 +14,17 @@ export function isFromRight(text: string, otherwise = false): boolean {
   const [letter] = FIRST_LETTER.exec(text) ?? []
   return letter ? FROM_RIGHT.test(letter) : otherwise
 }
+
+/** A word that is written from the left, with the signs behind it. */
+const WORD_AND_SIGNS = /(\p{L})[\p{L}\p{M}\p{N}]*[^\p{L}\p{M}\p{N}\s]+$/u
+const BEGINS_WORD = /^[\p{L}\p{N}]/u
+
+/**
+ * A line of a text that is read from the right, with what keeps the hyphen of "Model X-5" at its word when the line ends
+ * there: alone, it would count as a sign of the text around.
+ */
+export function lineFromRight(line: string, next: string | undefined): string {
+  if (next === undefined || !BEGINS_WORD.test(next) || FROM_RIGHT.test(next[0]!)) return line
+  const [, letter] = WORD_AND_SIGNS.exec(line) ?? []
+  return letter && !FROM_RIGHT.test(letter) ? `${line}\u200e` : line
+}

@@ -1,9 +1,11 @@
-// Has screen readers say the active cell: to them the sheet is a picture.
+// Has screen readers say the active cell and what was done to the workbook: to them the sheet is a picture.
 import { addr, isErr, KEY } from '../../engine/core/index.ts'
+import { showsButton } from '../../engine/edit/filter/rows.ts'
 import { formatValue } from '../../engine/format/index.ts'
 import type { App } from '../app.ts'
 import { el } from '../widgets/index.ts'
 import { relativeText } from '../widgets/reference-field.ts'
+import { changeFollowers } from '../window/undo/index.ts'
 
 /** Milliseconds that the selection rests first: cells that a held key passes are not read out. */
 const REST = 100
@@ -12,12 +14,47 @@ const REST = 100
 let region: HTMLElement | null = null
 let waiting: ReturnType<typeof setTimeout> | undefined
 
-function makeRegion(): HTMLElement {
+/** What was said last, and of which sheet. */
+const last: { sheet: number | null; words: string } = { sheet: null, words: '' }
+/** Name of the change that is still to be said. */
+let news = ''
+
+/** What is typed is heard where it stands; other changes may leave the active cell as it was. */
+const QUIET = new Set(['Typing', 'Show View'])
+const HOW = { made: '', undone: 'Undo ', redone: 'Redo ' }
+changeFollowers.push({
+  begin: () => {},
+  end: (app, step, how) => {
+    if (!region || !step || (how === 'made' && QUIET.has(step.label))) return
+    news = HOW[how] + step.label
+    saySelection(app)
+  },
+})
+
+/** A change by its name, and what a command that can be on or off has come to. */
+function changeInWords(app: App): string {
+  const command = [...app.ribbon.cmds.values()].find(({ label, on }) => on && label === news)
+  return command ? `${news} ${command.on!() ? 'on' : 'off'}` : news
+}
+
+function makeRegion(app: App): HTMLElement {
   const host = el('div', { class: 'spoken' })
   const inside = el('div', { 'aria-live': 'polite' })
   host.attachShadow({ mode: 'closed' }).append(inside)
   document.body.append(host)
+  // Who comes back from a dialog, a menu or another window hears where that is.
+  app.grid.canvas.addEventListener('focus', () => {
+    last.words = ''
+    saySelection(app)
+  })
   return inside
+}
+
+/** The button of a filter on the active cell, and whether it hides records. */
+function filterInWords(app: App): string {
+  const { r, c } = app.sel.active
+  const target = app.filterTargets(app.sheet).find(each => showsButton(each, r, c))
+  return target ? (target.criteria[c] ? 'filtered' : 'filter button') : ''
 }
 
 /** What belongs to the active cell: its note, what it offers, and what is to be typed there. */
@@ -27,7 +64,7 @@ function besideInWords(app: App): (string | undefined)[] {
   const rule = app.validationFor(r, c)
   const { inputTitle, inputMessage } = rule?.showInput === false ? {} : (rule ?? {})
   const hasList = rule?.type === 'list' && rule.inCellDropdown !== false
-  return [note && `note: ${note.text}`, hasList ? 'drop-down list' : '', inputTitle, inputMessage]
+  return [filterInWords(app), note && `note: ${note.text}`, hasList ? 'drop-down list' : '', inputTitle, inputMessage]
 }
 
 /** What the active cell shows, whether it is worked out, and where it is or what is selected with it. */
@@ -42,24 +79,30 @@ function selectionInWords(app: App): string {
   return [text.trim(), formula, place, ...besideInWords(app)].filter(Boolean).join(', ')
 }
 
-/** What was said last, and of which sheet. */
-const last: { sheet: number | null; words: string } = { sheet: null, words: '' }
-
 /** The keyboard is on the cells, or in a dialog beside them that leads from cell to cell. */
-const isOnCells = ({ grid }: App): boolean =>
-  document.activeElement === grid.canvas || document.activeElement?.closest('.dialogMask.modeless') != null
+const isOnCells = ({ grid, editor }: App): boolean =>
+  !editor.active &&
+  (document.activeElement === grid.canvas || document.activeElement?.closest('.dialogMask.modeless') != null)
 
-/** Says the selection once it rests, and the name of another sheet before it. */
+/** What is to be said now: what was done, the name of another sheet, and the selection unless it was said before. */
+function wordsToSay(app: App): string {
+  const change = news && changeInWords(app)
+  news = ''
+  // Drawings say themselves that they are selected.
+  const words = app.hasSelectedDrawing() ? '' : selectionInWords(app)
+  const { uid, name } = app.sheet
+  const isOther = last.sheet !== null && last.sheet !== uid
+  if (!isOther && !change && last.words === words) return ''
+  Object.assign(last, { sheet: uid, words })
+  return [change, isOther && name, words].filter(Boolean).join(', ')
+}
+
+/** Says the selection once it rests, after what was done and the name of another sheet. */
 export function saySelection(app: App): void {
-  region ??= makeRegion()
+  region ??= makeRegion(app)
   clearTimeout(waiting)
   waiting = setTimeout(() => {
-    if (!region || !isOnCells(app) || app.keyTarget() !== 'cells') return
-    const words = selectionInWords(app)
-    const { uid, name } = app.sheet
-    const isOther = last.sheet !== null && last.sheet !== uid
-    if (!isOther && last.words === words) return
-    Object.assign(last, { sheet: uid, words })
-    region.textContent = isOther ? `${name}, ${words}` : words
+    const words = region && isOnCells(app) ? wordsToSay(app) : ''
+    if (words) region!.textContent = words
   }, REST)
 }

@@ -113,7 +113,7 @@ export function buildTellMe(app: App): void {
     input.ariaExpanded = String(!list.hidden)
     const nothing = el('div', { class: 'menuHeader', role: 'status' }, `No command found for "${text}"`)
     list.replaceChildren(
-      ...(hits.length === 0 ? [nothing] : []),
+      ...(hits.length === 0 && text !== '' ? [nothing] : []),
       ...hits.map((hit, i) =>
         el('div', {
           id: `tellMeHit${i}`,
@@ -150,6 +150,8 @@ export function buildTellMe(app: App): void {
   const run = (hit: RibbonCommand | undefined): void => {
     if (!hit) return
     leave()
+    // Its menu has nothing to do with the button that was pressed last.
+    app.ribbon.lastAnchor = null
     app.ribbon.exec(hit.id)
   }
   const move = (by: number): void => {

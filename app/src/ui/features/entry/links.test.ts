@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { linkTo } from './links.ts'
 
-test('an address that does not say how to open it is a file or a web page', () => {
+test('an address that does not say how to open it is a file, a web page or a person', () => {
   const whole = [
     'HTTP://a.b',
     'mailto:a@b.c',
@@ -17,6 +17,7 @@ test('an address that does not say how to open it is a file or a web page', () =
     'plan.pdf',
     'My plan 1.2.docx',
     'plans/May/plan.pdf',
+    '~/plans/May',
   ]
   for (const address of whole) assert.equal(linkTo(address), address)
   for (const address of [
@@ -29,4 +30,5 @@ test('an address that does not say how to open it is a file or a web page', () =
   ]) {
     assert.equal(linkTo(address), `https://${address}`)
   }
+  assert.equal(linkTo('ada.b@example.org'), 'mailto:ada.b@example.org')
 })

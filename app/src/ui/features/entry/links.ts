@@ -18,8 +18,9 @@ const withoutKind = (link: string): string => link.replace(/^(?:mailto:|#)/i, ''
 /** A web address with a port, which begins like one with a scheme. */
 const HOST_WITH_PORT = /^(?:localhost|[^:/]*\.[^:/]*):\d/i
 
-/** Paths from the root of a drive or of the network, and from the folder of the workbook. */
-const PATH = /^(?:\/|\\|\.{1,2}[\\/])/
+/** Paths from the root of a drive or of the network, from the folder of the workbook, and from the user's own. */
+const PATH = /^(?:\/|\\|(?:\.{1,2}|~)[\\/])/
+const PERSON = /^[^\s/@:]+@[^\s/@:]+\.[^\s/@:]+$/
 /** How the names of documents end. Few of these endings are domains, too. */
 const DOCUMENT =
   /\.(?:pdf|docx?|docm|dotx?|rtf|txt|log|odt|quinta|xls[xmb]?|xlt[xm]?|csv|tsv|ods|pptx?|pptm|ppsx?|odp|vsdx?|pub|epub|eml|msg|ics|vcf|png|jpe?g|gif|bmp|tiff?|webp|svg|heic|mp[34]|m4a|wav|ogg|avi|mkv|mov|zip|7z|json|xml|html?|dwg|dxf)$/i
@@ -28,10 +29,11 @@ const DOMAIN = /^(?:www\.|[^\s/]+\.[a-z]{2,}\/)/i
 /** Whether an address without a scheme is a file: a path, or a name like that of a document. */
 const isFile = (address: string): boolean => PATH.test(address) || (DOCUMENT.test(address) && !DOMAIN.test(address))
 
-/** An address as it is kept: one that does not say how to open it is a file or a web page. */
+/** An address as it is kept: one that does not say how to open it is a file, a person or a web page. */
 export function linkTo(address: string): string {
   const isWhole = /^(?:[a-z][a-z\d+.-]*:|#)/i.test(address) && !HOST_WITH_PORT.test(address)
-  return isWhole || isFile(address) ? address : `https://${address}`
+  if (isWhole || isFile(address)) return address
+  return `${PERSON.test(address) ? 'mailto:' : 'https://'}${address}`
 }
 
 const operations = {

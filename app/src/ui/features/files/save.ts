@@ -8,6 +8,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
+import { say } from '../../widgets/spoken.ts'
 import { sendDocument } from './document-text.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
 import { type FilePart, listed, type Notice, saveFilters, writerFor } from './formats.ts'
@@ -309,6 +310,7 @@ const operations = {
     if (!quiet) {
       this.lastRecover = 0
       this.addRecent(path)
+      say(this, `${this.fileName} was saved`)
     }
     this.updateTitle()
   },

@@ -3,6 +3,7 @@ import { nameSeenFrom, shownNames } from '../../../engine/workbook/names.ts'
 import { extend } from '../../compose.ts'
 import { chk, Dialogs, field, fields, inp, labelOf, listBox, radio, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
+import { NO_PLACE } from './go-to.ts'
 import type { SpecialKind } from './special.ts'
 
 const KINDS = [
@@ -42,8 +43,10 @@ const operations = {
       width: 360,
     })
     const answer = await promise
-    if (answer === 'OK') app.goToReference(box.value)
-    else if (answer === special.label) void this.goToSpecial()
+    if (answer === 'OK') {
+      // A mistyped name must not become a new one.
+      if (!app.goToPlace(box.value)) void this.alert(NO_PLACE)
+    } else if (answer === special.label) void this.goToSpecial()
   },
 
   /** Selects the cells of one kind. */

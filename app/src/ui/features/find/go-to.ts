@@ -46,6 +46,9 @@ function rectOfAddress(text: string): Rect | null {
   return rect && contains(WHOLE_SHEET, rect) ? rect : null
 }
 
+/** What is said of a text that names no cells. */
+export const NO_PLACE = "Reference isn't valid."
+
 /** The data cells of a table. */
 function cellsOfTable({ wb }: App, name: string): SheetRect | null {
   const { sheet, t } = wb.getTable(name) ?? {}
@@ -85,20 +88,24 @@ const operations = {
     const rect = rectOfAddress(reference)
     return rect && { sheet, ...rect }
   },
+  /** Selects what a text refers to; false when that is nothing. */
+  goToPlace(this: App, text: string): boolean {
+    text = text.trim()
+    const target = this.parseRefText(text) ?? cellsOfTable(this, text)
+    if (!target) return false
+    const { sheet, ...rect } = target
+    if (sheet !== this.sheet) this.activateSheet(sheet)
+    // Under a merged area nobody sees a cell, nor what is typed there.
+    const shown = isWholeRow(rect) || isWholeCol(rect) ? rect : this.expandMerges(rect)
+    this.setSelection(shown)
+    this.grid.scrollIntoView(shown.r1, shown.c1)
+    this.lastGoto = text
+    return true
+  },
   /** Selects what a text refers to. A new name is given to the current range instead. */
   goToReference(this: App, text: string): void {
     text = text.trim()
-    const target = this.parseRefText(text) ?? cellsOfTable(this, text)
-    if (target) {
-      const { sheet, ...rect } = target
-      if (sheet !== this.sheet) this.activateSheet(sheet)
-      // Under a merged area nobody sees a cell, nor what is typed there.
-      const shown = isWholeRow(rect) || isWholeCol(rect) ? rect : this.expandMerges(rect)
-      this.setSelection(shown)
-      this.grid.scrollIntoView(shown.r1, shown.c1)
-      this.lastGoto = text
-      return
-    }
+    if (this.goToPlace(text)) return
     if (looksLikeName(text) && !this.wb.getName(text, this.sheet)) {
       if (this.refusesCells()) return
       const { r1, c1, r2, c2 } = this.range
@@ -107,7 +114,7 @@ const operations = {
       this.act('Define Name', WORKBOOK, () => this.wb.defineName(text, formula))
       return
     }
-    void this.dialogs.alert("Reference isn't valid.")
+    void this.dialogs.alert(NO_PLACE)
     this.refreshUI()
   },
 }

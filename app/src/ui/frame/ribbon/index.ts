@@ -107,9 +107,9 @@ export class Ribbon {
   menuItems(id: string): MenuItems | HTMLElement {
     return menuItems(this.app, id)
   }
-  /** Opens a menu under the button pressed last. */
-  openMenuFor(id: string): void {
-    showMenuBelow(this.menuItems(id), this.lastAnchor)
+  /** Opens a menu under the button pressed last; without one, screen readers hear its command's name. */
+  openMenuFor(id: string, name: string | null = null): void {
+    showMenuBelow(this.menuItems(id), this.lastAnchor, this.lastAnchor ? {} : { label: name })
   }
   /** The ribbon's own menu: where its commands stand, and whether it is shown. */
   private showBandMenu(event: MouseEvent): void {

@@ -40,7 +40,7 @@ export function commandOf(app: App, row: CommandRow): RibbonCommand {
   const { does, shows, on = shows && (() => isShown(app, shows)), label2, enabled, ...rest } = row
   const run = (): void => {
     if (typeof does === 'function') does(app)
-    else if ('menu' in does) app.ribbon.openMenuFor(does.menu)
+    else if ('menu' in does) app.ribbon.openMenuFor(does.menu, row.fullName ?? row.label)
     else perform(app, does)
   }
   return {

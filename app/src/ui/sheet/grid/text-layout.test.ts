@@ -160,6 +160,7 @@ test('lines break between words, and within those that are too long', () => {
     ['10 to -5', 7, ['10 to', '-5']],
     ['see 2026-2027', 9, ['see 2026-', '2027']],
     ['東京都、大阪府', 4, ['東京都、', '大阪府']],
+    ['価格（税込）、Model。New', 9, ['価格（税込）、', 'Model。New']],
     ['これは「本」です', 4, ['これは', '「本」で', 'す']],
     ['שלום-עולם', 6, ['שלום-', 'עולם']],
     ['naïve cafe\u0301s', 10, ['naïve', 'cafe\u0301s']],
@@ -226,7 +227,7 @@ test('words in a font of their own follow each other on their line', () => {
 })
 
 test('a text stands at the side of its first letter, and each of its paragraphs is read from there', () => {
-  const seen = (text: string, style: Style = {}): unknown[] =>
+  const seen = (text: string, style: Style = {}): (string | boolean)[][] =>
     lay(text, style, { box: { x: 0, y: 0, w: 66, h: 80 }, neighbours: BLANK })!.lines.map(line => [
       line.text,
       line.align,
@@ -236,6 +237,11 @@ test('a text stands at the side of its first letter, and each of its paragraphs 
   assert.deepEqual(seen('12 שלום'), [['12 שלום', 'right', true]])
   assert.deepEqual(seen('Tel Aviv (תל אביב)'), [['Tel Aviv (תל אביב)', 'left', false]])
   assert.deepEqual(seen('שלום!', { hAlign: 'left' }), [['שלום!', 'left', true]])
+  // The hyphen belongs to the X, also where its line ends.
+  assert.deepEqual(
+    seen('דגם חדש X-555555', { wrap: true }).map(([text]) => text),
+    ['דגם חדש', 'X-\u200e', '555555'],
+  )
   // The second line begins with a Latin word.
   assert.deepEqual(seen('שלום ל Müller!\nsecond!', { wrap: true }), [
     ['שלום ל', 'right', true],

@@ -1,6 +1,6 @@
 // Where the text of a cell stands, and what becomes of it when it is too wide: numbers are shortened
 // or replaced by "#" signs, texts shrink, wrap, or run over blank neighbours. Nothing is drawn here.
-import { hasLettersFromRight, isFromRight } from '../../../engine/core/direction.ts'
+import { hasLettersFromRight, isFromRight, lineFromRight } from '../../../engine/core/direction.ts'
 import { generalNumber } from '../../../engine/format/index.ts'
 import type { Style, WordFormats } from '../../../engine/types.ts'
 import type { CellDisplay } from './display.ts'
@@ -401,9 +401,11 @@ function linesOf(setting: Setting, { text, font, fits }: FittedText): Lines {
   if (!isMixed) return { parts: breaks(text, 0), fromRight: null }
   let start = 0
   const paragraphs = text.split('\n').map(part => {
-    const lines = breaks(part, start)
+    const broken = breaks(part, start)
     start += part.length + 1
-    return { lines, own: isFromRight(part, fromRight) }
+    const own = isFromRight(part, fromRight)
+    // Words with looks of their own are found by their places.
+    return { lines: own && !words ? broken.map((line, i) => lineFromRight(line, broken[i + 1])) : broken, own }
   })
   return {
     parts: paragraphs.flatMap(({ lines }) => lines),

@@ -52,6 +52,6 @@ export function openFilterMenu(this: App, col: number, x: number, y: number, tar
     if (wanted || criterion) set(wanted)
     this.grid.canvas.focus()
   })
-  showMenu([...offered(this, entries), { node: form }], x, y, { minWidth: 260 })
+  showMenu([...offered(this, entries), { node: form }], x, y, { minWidth: 260, label: `Filter of ${name}` })
   search.focus()
 }
