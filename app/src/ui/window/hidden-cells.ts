@@ -1,10 +1,30 @@
 // Changes that would replace what the user doesn't think of, because rows or columns are hidden: they ask first.
+import { isWholeCol } from '../../engine/core/index.ts'
 import { filterBottom } from '../../engine/edit/filter/rows.ts'
 import { hidesData, showsData } from '../../engine/edit/room.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../engine/workbook/shown.ts'
 import type { App } from '../app.ts'
 import { OCCUPIED } from './messages.ts'
+
+const IN_BETWEEN = 'Rows with data are hidden between these cells, and would lose it. Show them first, or select less.'
+
+/**
+ * Whether a change that takes an area as a whole would destroy what nobody sees: data in rows that a filter or a folded
+ * group hides, but for whole columns. The user is told.
+ */
+export function losesHidden(app: App, area: Rect): boolean {
+  const { sheet } = app
+  const { runs } = isWholeCol(area) ? { runs: [] } : unseenRows(sheet)
+  for (let i = 0; i < runs.length; i += 2) {
+    const [r1, r2] = [Math.max(area.r1, runs[i]!), Math.min(area.r2, runs[i + 1]! - 1)]
+    if (r1 > r2 || !showsData(sheet, { ...area, r1, r2 })) continue
+    void app.dialogs.alert(IN_BETWEEN)
+    return true
+  }
+  return false
+}
 
 const QUESTION = 'There is data in hidden columns here. Do you want to replace it, too?'
 

@@ -3,6 +3,7 @@ import { MAX_ROWS, toStr } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { losesHidden } from '../../window/hidden-cells.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import type { Scope } from '../../window/undo/index.ts'
 import { MERGED } from '../lists/sort/index.ts'
@@ -27,6 +28,7 @@ const operations = {
   async justifyFill(this: App): Promise<void> {
     const { sheet, grid, dialogs } = this
     const { r1, c1, r2, c2 } = this.clipRange(this.range)
+    if (losesHidden(this, { r1, c1, r2, c2: c1 })) return
     const texts: string[] = []
     for (let r = r1; r <= r2; r++) texts.push(String(toStr(sheet.getValue(r, c1))))
     const words = texts.flatMap(text => text.split(/\s+/)).filter(Boolean)

@@ -8,6 +8,7 @@ import type { Rect } from '../../../engine/types.ts'
 import { mergeStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { losesHidden } from '../../window/hidden-cells.ts'
 
 /** Rows merged each for itself by one command at most. */
 const MOST_ROWS = 100_000
@@ -48,6 +49,7 @@ const operations = {
       await dialogs.alert(MERGED)
       return
     }
+    if (losesHidden(this, across ? { ...range, c1: range.c1 + 1 } : range)) return
     if (losesValues(sheet, range, across) && !(await dialogs.confirm(LOSES_VALUES))) return
     // The question took its time.
     if (this.sheet !== sheet) return

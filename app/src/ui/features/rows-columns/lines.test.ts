@@ -143,6 +143,22 @@ test('deleting rows spares those that a filter hides', () => {
   assert.deepEqual([inputsOf(app), [...app.sheet.filteredRows]], ['A1 1, A2 3, A3 5', [1]])
 })
 
+test('cells with hidden rows between them are neither deleted, merged nor justified', async () => {
+  const ways: ((app: App) => unknown)[] = [
+    app => app.shiftCells(range(1, 0, 3, 0), 'down', false),
+    app => app.merge('cells'),
+    app => app.justifyFill(),
+  ]
+  for (const run of ways) {
+    const app = appWith({ A2: '2', A3: '3', A4: '4', A5: '5' })
+    app.setSelection(range(1, 0, 3, 0))
+    app.sheet.filteredRows.add(2)
+    await run(app)
+    assert.deepEqual([inputsOf(app), app.sheet.merges.length], ['A2 2, A3 3, A4 4, A5 5', 0])
+    assert.match(messagesOf(app).at(-1)!, /^Rows with data are hidden between these cells/)
+  }
+})
+
 test('cells make room or close the gap within their own rows or columns', () => {
   const cases: [what: string, run: (app: App) => void, inputs: string][] = [
     ['down', app => app.shiftCells(range(1, 1, 2, 1), 'down', true), 'A4 a, B1 1, B6 4, C4 c, D1 =B6'],

@@ -24,6 +24,7 @@ import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/sho
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { losesHidden } from '../../window/hidden-cells.ts'
 import { HIDDEN_OVERLAP, OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
@@ -63,6 +64,7 @@ const operations = {
       void this.dialogs.alert(partOf(torn.name))
       return
     }
+    if (!insert && losesHidden(this, area)) return
     const by = insert ? size : -size
     const shift = (): void => {
       shiftCells(sheet, area, direction, insert)
