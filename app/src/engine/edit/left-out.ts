@@ -12,10 +12,11 @@ import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
 import { continueFormula, lacksFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
-import { detectHeader, isTotalRow } from './lists.ts'
+import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
+import { sumsUpOne } from './totals.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -25,10 +26,11 @@ export interface LeftOut {
   /** How everything would follow that reads the list; null for records between others, which it reads. */
   readonly growth: Growth | null
   /**
-   * What leaves them out: formulas right below the list or elsewhere, or only charts and the like; a table, below whose
-   * totals they stand. "formulas" are those of the list itself, which they lack.
+   * What leaves them out: formulas right below the list or elsewhere, or only charts and the like; the group that a record
+   * names, below whose subtotal it stands; a table, below whose totals they stand. "formulas" are those of the list itself,
+   * which they lack.
    */
-  readonly by: 'totalsBelow' | 'totals' | 'others' | 'formulas' | 'table'
+  readonly by: 'totalsBelow' | 'totals' | 'others' | 'formulas' | 'group' | 'table'
 }
 
 // ---- who reads a list ----
@@ -37,7 +39,7 @@ interface Reading extends Rect {
   isFormula: boolean
 }
 
-/** Ranges of several rows that formulas read up to a row or from it on, in some columns. */
+/** Ranges that formulas read up to a row or from it on, in some columns. A single row counts for the total of its group. */
 function formulaRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
   const found: Reading[] = []
   for (const index of [sheet.depCells, sheet.bigDeps]) {
@@ -52,7 +54,11 @@ function formulaRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boo
       const isFixed = own.from === next.from && own.to === next.to
       const reader = isFixed ? formula.r : formula.r + edge - (isLast ? own.to : own.from)
       const rows = read.rowsOf(reader)
-      if ((isLast ? rows.to : rows.from) !== edge || rows.from === rows.to) return
+      if ((isLast ? rows.to : rows.from) !== edge) return
+      if (rows.from === rows.to) {
+        const total = formula.sheet === sheet ? sheet.getCell(reader, formula.c) : undefined
+        if (!total || !sumsUpOne(total)) return
+      }
       const has = (r: number): boolean =>
         sheet.wb.sheets.includes(formula.sheet) && formula.sheet.getCell(r, formula.c)?.formula === formula
       if (!isFixed && (!has(reader) || has(reader - 1) || has(reader + 1))) return
@@ -165,6 +171,16 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   return null
 }
 
+/** A record right below a subtotal, when it names a group that ends above. */
+function besideGroup(sheet: Sheet, rows: Rect): LeftOut | null {
+  const { r1: r, r2, c1 } = rows
+  const columns = r === r2 && r > 1 ? columnsOf(sheet, r - 1, r - 2, rows) : null
+  if (!columns || !isSubtotalRow(sheet, r - 1, columns)) return null
+  const region = currentRegion(sheet, r, c1)
+  const isElsewhere = region !== null && subtotalElsewhere(sheet, region, r) !== null
+  return isElsewhere ? { sheet, records: { ...rows, ...columns }, growth: null, by: 'group' } : null
+}
+
 /** The first of some rows below the records that formulas read; null when they read none of the rows, or all. */
 function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number | null {
   let last = -1
@@ -187,7 +203,8 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
     const records = { ...cells, c1: table.c1, c2: table.c2 }
     return isLike(sheet, records, dataR2(table)) ? { sheet, records, growth: null, by: 'table' } : null
   }
-  const found = beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
+  const found =
+    besideGroup(sheet, { ...cells }) ?? beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)
   if (found) return found
   const r1 = cells.r1 === cells.r2 ? null : firstBeyond(sheet, cells)
   return r1 === null ? withoutFormulas(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
@@ -198,6 +215,11 @@ function moveToGroup(sheet: Sheet, { r1: r, c1, c2 }: Rect, subtotal: number): n
   const { wb } = sheet
   const from = subtotal <= r ? r + 1 : r
   insertLikeOthers(sheet, subtotal, 1)
+  // Below a total it looks like that. What it gets in its place is the look of the other records.
+  for (let c = c1; c <= c2; c++) {
+    const style = sheet.getCell(from, c)?.style
+    if (style && style === sheet.getCell(from - 1, c)?.style) wb.setStyleObj(sheet, from, c, null)
+  }
   moveContents(sheet, { r1: from, c1, r2: from, c2 }, subtotal - from, 0)
   if (isFilled(sheet, { ...WHOLE_SHEET, r1: from, r2: from })) return subtotal
   wb.deleteRows(sheet, from, 1)

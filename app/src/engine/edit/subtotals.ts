@@ -184,7 +184,7 @@ export function subtotalElsewhere(sheet: Sheet, area: Rect, r: number): number |
   const nameIn = (row: number, c: number): string | null => {
     const text = textAt(sheet, row, c)
     const word = FNS.find(fn => text.endsWith(` ${fn.word}`))?.word
-    return word && !text.startsWith('Grand ') ? text.slice(0, -word.length - 1) : null
+    return word ? text.slice(0, -word.length - 1) : null
   }
   const rows = subtotalRows(sheet, area)
   const own = rows.find(row => row > r)

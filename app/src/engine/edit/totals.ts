@@ -43,12 +43,41 @@ export function repeats({ sheet, r, c, formula }: Cell, down: 1 | -1): boolean {
   return !!other && !!formula && (other === formula || other.isAt(r, formula.treeAt(r)))
 }
 
+/** Functions that sum up what they read. */
+const SUMS: ReadonlySet<string> = new Set(
+  'SUM SUBTOTAL AGGREGATE SUMIF SUMIFS SUMPRODUCT AVERAGE AVERAGEIF AVERAGEIFS COUNT COUNTA COUNTIF COUNTIFS'.split(
+    ' ',
+  ),
+)
+
+/** Whether a formula only sums up what it reads: a tenth of it, or what is left of 100%, is a value of its own. */
+export function isSum(tree: Node): boolean {
+  if (tree.t === 'paren' || tree.t === 'plus') return isSum(tree.a)
+  if (tree.t === 'bin') return tree.op === '+' && isSum(tree.a) && isSum(tree.b)
+  if (tree.t === 'fn' && tree.name === 'ROUND') return tree.args[0] !== undefined && isSum(tree.args[0])
+  return tree.t === 'ref' || (tree.t === 'fn' && SUMS.has(tree.name))
+}
+
+/** Whether a formula reads cells of its own column, and no others. */
+const readsOnlyOwn = ({ c, f }: Cell): boolean =>
+  f !== null &&
+  someNode(f, node => node.t === 'ref') &&
+  !someNode(f, node => node.t === 'ref' && (node.sheet !== undefined || node.c1 !== c || node.c2 !== c))
+
+/** Whether a cell sums up a group of its column that has one record yet, as =SUBTOTAL(9,B5:B5) does. */
+export const sumsUpOne = (cell: Cell): boolean =>
+  cell.f !== null &&
+  isSum(cell.f) &&
+  someNode(cell.f, node => node.t === 'ref' && node.kind === 'range') &&
+  readsOnlyOwn(cell) &&
+  !repeats(cell, 1)
+
 // ---- below records ----
 
-/** Whether a row sums up those above it: one of its formulas reads several rows of its own column. */
+/** Whether a row sums up those above it: one of its formulas reads rows of its own column. */
 const isTotal = (sheet: Sheet, r: number, { c1, c2 }: Columns): boolean =>
   cellsIn(sheet, { r1: r, c1, r2: r, c2 }).some(
-    cell => cell.f !== null && readsOwnColumn(sheet, cell.c, cell.f) && !repeats(cell, -1),
+    cell => cell.f !== null && (readsOwnColumn(sheet, cell.c, cell.f) || sumsUpOne(cell)) && !repeats(cell, -1),
   )
 
 /** What a row begins with that has the total of a list, though no formula adds it up. Companies have such names, too. */
@@ -115,21 +144,6 @@ export function subtotalRows(sheet: Sheet, list: Rect): number[] {
   return [...rows].filter(r => isSubtotalRow(sheet, r, list)).sort((a, b) => a - b)
 }
 
-/** Functions that sum up what they read. */
-const SUMS: ReadonlySet<string> = new Set(
-  'SUM SUBTOTAL AGGREGATE SUMIF SUMIFS SUMPRODUCT AVERAGE AVERAGEIF AVERAGEIFS COUNT COUNTA COUNTIF COUNTIFS'.split(
-    ' ',
-  ),
-)
-
-/** Whether a formula only sums up what it reads: a tenth of it, or what is left of 100%, is a value of its own. */
-export function isSum(tree: Node): boolean {
-  if (tree.t === 'paren' || tree.t === 'plus') return isSum(tree.a)
-  if (tree.t === 'bin') return tree.op === '+' && isSum(tree.a) && isSum(tree.b)
-  if (tree.t === 'fn' && tree.name === 'ROUND') return tree.args[0] !== undefined && isSum(tree.args[0])
-  return tree.t === 'ref' || (tree.t === 'fn' && SUMS.has(tree.name))
-}
-
 /** What stands in some cells, of which most are no formulas. */
 interface Formulas {
   /** The columns that have any. */
@@ -168,10 +182,6 @@ export const formulaColumns = (sheet: Sheet, area: Rect): number[] => [...formul
 export function totalsAmong(sheet: Sheet, records: Rect): number[] {
   const sums = sumsIn(sheet, records)
   // Of a chapter with one item the total reads one cell.
-  const readsOnlyOwn = ({ c, f }: Cell): boolean =>
-    f !== null &&
-    someNode(f, node => node.t === 'ref') &&
-    !someNode(f, node => node.t === 'ref' && (node.sheet !== undefined || node.c1 !== c || node.c2 !== c))
   const totals = sums.filter(cell => {
     const { c, f } = cell
     return f !== null && (readsOwnColumn(sheet, c, f) || (f.t === 'fn' && readsOnlyOwn(cell)))

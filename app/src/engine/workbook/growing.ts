@@ -1,5 +1,6 @@
 // What reads all records of a list goes on reading all of them when the list gets more, wherever it is: formulas, names,
 // rules, charts, sparklines, maps, controls and sources of pivot tables. Tables grow this way, and lists without a frame.
+import { numbersFrom } from '../core/numbers.ts'
 import { mapRefs, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
@@ -168,6 +169,24 @@ const FOLLOWING: readonly SheetField[] = [
   'objects',
 ]
 
+/**
+ * The single cells that a chart shows, with the new records beside the others; null unless it shows all of those. Charts
+ * leave out the totals between chapters that way.
+ */
+function cellsWithNew({ before, now }: Growth, cells: NonNullable<SheetRef['cells']>): SheetRef['cells'] | null {
+  const isBelow = now.r2 > before.r2
+  const edge = isBelow ? before.r2 : before.r1
+  const shown = cells.filter(([r, c]) => r >= before.r1 && r <= before.r2 && c >= before.c1 && c <= before.c2)
+  const isBeside = ([r, c]: readonly [number, number]): boolean => r === edge && c >= before.c1 && c <= before.c2
+  const columns = shown.filter(isBeside).map(([, c]) => c)
+  const [first, last] = isBelow ? [before.r2 + 1, now.r2] : [now.r1, before.r1 - 1]
+  const isAll = columns.length > 0 && shown.length === columns.length * (before.r2 - before.r1 + 1)
+  if (!isAll || cells.some(([r]) => r >= first && r <= last)) return null
+  const added = [...numbersFrom(first, last)].flatMap(r => columns.map((c): [number, number] => [r, c]))
+  const at = isBelow ? cells.findLastIndex(isBeside) + 1 : cells.findIndex(isBeside)
+  return cells.toSpliced(at, 0, ...added)
+}
+
 /** Has charts and sparklines that show all records end with them, also when a list has fewer than before. */
 function followDrawn(growth: Growth): void {
   const { wb, sheet, before, now } = growth
@@ -175,14 +194,19 @@ function followDrawn(growth: Growth): void {
   for (const own of wb.sheets) {
     const { charts, sparklines } = own
     const refs = shownReferences(own).flatMap(ref => {
-      if (!isRect(ref) || 'cells' in ref || ((ref as SheetRef).s ?? own.uid) !== sheet.uid) return []
+      if (!isRect(ref) || ((ref as SheetRef).s ?? own.uid) !== sheet.uid) return []
+      const { cells } = ref as SheetRef
+      if (cells) {
+        const grown = isOver ? null : cellsWithNew(growth, cells)
+        return grown ? { ref, area: { r1: Math.min(ref.r1, now.r1), r2: Math.max(ref.r2, now.r2), cells: grown } } : []
+      }
       if (!isOver) return { ref, area: growth.read(ref) }
       const isAll = ref.r2 === before.r2 && growth.isAll(ref)
       return { ref, area: isAll ? { ...ref, r2: Math.max(ref.r1, now.r2) } : null }
     })
     if (refs.every(({ area }) => area === null)) continue
     if (own !== sheet) wb.journal?.push({ uid: own.uid, records: copyOf({ charts, sparklines }) })
-    for (const { ref, area } of refs) if (area) Object.assign(ref, { r1: area.r1, r2: area.r2 })
+    for (const { ref, area } of refs) if (area) Object.assign(ref, area)
   }
 }
 

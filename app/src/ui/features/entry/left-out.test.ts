@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import { addSubtotals } from '../../../engine/edit/subtotals.ts'
 import type { App } from '../../app.ts'
-import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 
 /** What was said last, and what its button does. */
@@ -218,23 +218,46 @@ test('what is typed below the totals of a table can become a record above them',
 
 test('in a list with subtotals a record goes to the group that it names', t => {
   const heard = listen(t)
-  const cases: [name: string, rows: string[], totals: number[]][] = [
-    ['b', ['a|10', 'a|20', 'a Total|', 'b|7', 'b|30', 'b|5', 'b Total|', 'Grand Total|'], [30, 42, 72]],
-    ['a', ['a|10', 'a|20', 'a|7', 'a Total|', 'b|30', 'b|5', 'b Total|', 'Grand Total|'], [37, 35, 72]],
+  // Groups of one record, too; right above the grand total a record is in no group at all.
+  const cases: [row: number, name: string, rows: string[], totals: number[]][] = [
+    [
+      5,
+      'b',
+      ['a|10', 'a|20', 'a Total|', 'b|7', 'b|30', 'b Total|', 'c|5', 'c Total|', 'Grand Total|'],
+      [30, 37, 5, 72],
+    ],
+    [
+      5,
+      'a',
+      ['a|10', 'a|20', 'a|7', 'a Total|', 'b|30', 'b Total|', 'c|5', 'c Total|', 'Grand Total|'],
+      [37, 30, 5, 72],
+    ],
+    [
+      7,
+      'b',
+      ['a|10', 'a|20', 'a Total|', 'b|30', 'b|7', 'b Total|', 'c|5', 'c Total|', 'Grand Total|'],
+      [30, 37, 5, 72],
+    ],
+    [
+      9,
+      'c',
+      ['a|10', 'a|20', 'a Total|', 'b|30', 'b Total|', 'c|5', 'c|7', 'c Total|', 'Grand Total|'],
+      [30, 30, 12, 72],
+    ],
   ]
-  for (const [name, rows, totals] of cases) {
-    const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30', 'b|5')
+  for (const [row, name, rows, totals] of cases) {
+    const app = appWithRows('City|Amt', 'a|10', 'a|20', 'b|30', 'c|5')
     const { sheet, wb } = app
     wb.batch(() => addSubtotals(sheet, rect('A1:B5'), { by: 0, fn: 'sum', columns: [1], replace: true }))
     const before = inputsOf(app, 'A1:B9')
-    app.selectCell(4, 0)
+    app.selectCell(row - 1, 0)
     app.insertRows()
-    type(app, 'A5', name)
-    type(app, 'B5', '7')
+    type(app, `A${row}`, name)
+    type(app, `B${row}`, '7')
     heard().act()
-    const shown = inputsOf(app, 'A2:B9').map(row => row.replace(/=.*/, ''))
+    const shown = inputsOf(app, 'A2:B10').map(text => text.replace(/=.*/, ''))
     assert.deepEqual(shown, rows)
-    const sums = [...sheet.iterValues(rect('B2:B9'))]
+    const sums = [...sheet.iterValues(rect('B2:B10'))]
       .filter(([r]) => sheet.getCell(r, 1)?.isFormula)
       .map(([, , v]) => v)
     assert.deepEqual(sums, totals)
@@ -243,6 +266,36 @@ test('in a list with subtotals a record goes to the group that it names', t => {
     for (let i = 0; i < 4; i++) app.doUndo()
     assert.deepEqual(inputsOf(app, 'A1:B9'), before)
   }
+})
+
+test('the same is said again of another list', t => {
+  const heard = listen(t)
+  const list = ['a|1||a|1', 'b|2||b|2', '', '|=SUM(B1:B2)||x|=SUM(E1:E2)']
+  const app = appWithRows(...list)
+  const said = "The totals in row 4 don't include row 3."
+  type(app, 'B3', '3')
+  assert.equal(heard().said, said)
+  type(app, 'E3', '3')
+  assert.equal(heard().said, said)
+  app.insertSheet()
+  typeRows(app, 'A1', list)
+  type(app, 'E3', '3')
+  assert.equal(heard().said, said)
+})
+
+test('a chart without the totals of chapters gets a record that is added to one of them', t => {
+  const heard = listen(t)
+  const app = appWithRows('Job|Cost', 'a|10', 'b|20', 'Roof|=SUM(B2:B3)', 'c|30', 'Walls|=SUM(B5:B5)')
+  app.selectCell(0, 0)
+  app.insertChart('pie')
+  for (const row of [4, 7]) {
+    app.selectCell(row - 1, 0)
+    app.insertRows()
+    type(app, `B${row}`, '5')
+    heard().act()
+  }
+  const rows = app.sheet.charts[0]!.series[0]!.val?.cells?.map(([r]) => r + 1)
+  assert.deepEqual([rows, app.sheet.getValue(4, 1), app.sheet.getValue(7, 1)], [[2, 3, 4, 6, 7], 35, 35])
 })
 
 test('a notice goes when what it says is no longer true', t => {

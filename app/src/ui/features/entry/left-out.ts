@@ -25,7 +25,7 @@ function leftOutColumn(sheet: Sheet, r: number, c: number): string | null {
     : null
 }
 
-const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'table'>]: (row: number) => string } = {
+const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | 'table'>]: (row: number) => string } = {
   totalsBelow: row => `The totals in row ${row}`,
   totals: () => 'The totals of this list',
   others: () => 'The charts and PivotTables of this list',
@@ -34,6 +34,7 @@ const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'table'>]: 
 function textOf({ records: { r1, r2 }, growth, by }: LeftOut): string {
   const rows = r1 === r2 ? `row ${r1 + 1}` : `rows ${r1 + 1} to ${r2 + 1}`
   if (by === 'table') return `The table above doesn't include ${rows}.`
+  if (by === 'group') return `The total of its group doesn't include ${rows}.`
   if (by === 'formulas' || !growth) return `The formulas of this list are missing in ${rows}.`
   return `${READERS[by](growth.now.r2 + 2)} don't include ${rows}.`
 }
@@ -74,7 +75,7 @@ changeFollowers.push({ begin: () => {}, end: takeBack })
 
 /** The records that a list leaves out among some cells, with those beside them of which the last notice spoke. */
 function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut | null {
-  if (last?.uid !== sheet.uid) return leftOut(sheet, cells)
+  if (!last) return leftOut(sheet, cells)
   const { r1, r2 } = last.rows
   const goesOn = cells.r1 > r1 && cells.r1 <= r2 + 1
   const below = goesOn ? leftOut(sheet, { ...cells, r1, r2: Math.max(r2, cells.r2) }) : null
@@ -85,12 +86,15 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
 
 /** Says which records among some cells that were just written a list leaves out, and offers to take them in. */
 export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
-  const last = toldLast.get(app)
+  const { uid } = sheet
+  const before = toldLast.get(app)
+  // Of another list the same words are news.
+  const isSameList = before?.uid === uid && before.rows.c1 <= cells.c2 && before.rows.c2 >= cells.c1
+  const last = isSameList ? before : undefined
   const found = findLeftOut(sheet, cells, last)
   const text = found ? textOf(found) : leftOutColumn(sheet, cells.r1, cells.c1)
   if (!text || text === last?.text) return
-  last?.notice?.remove()
-  const { uid } = sheet
+  before?.notice?.remove()
   const rows = found?.records ?? cells
   const say = (): HTMLElement | null => {
     if (!found) return notices.show(`${text} Click a total and press F2 to change what it adds up.`, 8000)
