@@ -124,6 +124,13 @@ test('each column of an array has its own format, and General where that is chos
     ['=GROUPBY(B2:B4,D2:E4,SUM)', '3/1/2027|17:45|$12.50||', '3/2/2027|20:00|$1,200.50||'],
     ['=SEQUENCE(2,3,B2)', '3/1/2027|3/2/2027|3/3/2027||', '3/4/2027|3/5/2027|3/6/2027||'],
     ['=E2:E3*2', '$25.00||||', '$2,401.00||||'],
+    // Values of several columns in one: only a format that fits all numbers.
+    ['=TRANSPOSE(A2:H4)', 'Anna|Bert|Carl||', '3/1/2027|3/2/2027|3/3/2027||'],
+    ['=TRANSPOSE(CHOOSECOLS(A2:H4,2,8))', '3/1/2027|3/2/2027|3/3/2027||', '3.5|4|5||'],
+    ['=TOCOL(B2:C4)', '46447||||', '0.333333333||||'],
+    ['=WRAPROWS(TOCOL(A2:B4),2)', 'Anna|3/1/2027|||', 'Bert|3/2/2027|||'],
+    ['=VSTACK(H2:H2,B2:B2)', '3.5||||', '46447||||'],
+    ['=VSTACK(A1:E1,A2:E2)', 'Name|Day|Start|End|Pay', 'Anna|3/1/2027|8:00|17:45|$12.50'],
   ]
   const row = (r: number): string => ['K', 'L', 'M', 'N', 'O'].map(letter => shown(sheet, letter + r)).join('|')
   for (const [formula, first, second] of cases) {

@@ -31,7 +31,10 @@ interface Place {
   depth: number
   /** The cell that a look-up finds right now may be asked, not only the column that it looks in. */
   looksUp: boolean
+  /** Numbers without a format are to be told from texts: their columns are "General", not null. */
+  marksPlain?: boolean
 }
+const PLAIN = 'General'
 
 const MOST_DEPTH = 20
 
@@ -79,13 +82,23 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
   return common((rows.length > 0 ? rows : [r1, r1 + 1]).map(r => formatAt(sheet, r, c)))
 }
 
+/** Whether some rows of a column may hold numbers, as far as its first cells tell. */
+function holdsNumbers(sheet: Sheet, r1: number, r2: number, c: number): boolean {
+  const filled = sheet.filled().column(c)
+  const from = lowerBound(filled, r1)
+  return filled.slice(from, from + SAMPLE).some(r => r <= r2 && mayBeNumber(sheet, r, c))
+}
+
 /** Columns of very wide references that are looked at. */
 const MOST_COLUMNS = 64
 
 /** The formats of some cells, column by column. */
-function formatsOfCells({ sheet, r1, c1, r2, c2 }: SheetRect): Formats {
+function formatsOfCells({ sheet, r1, c1, r2, c2 }: SheetRect, marksPlain = false): Formats {
   const last = Math.min(c2, c1 + MOST_COLUMNS - 1)
-  return Array.from({ length: last - c1 + 1 }, (_, i) => columnFormat(sheet, r1, r2, c1 + i))
+  return Array.from({ length: last - c1 + 1 }, (_, i) => {
+    const c = c1 + i
+    return columnFormat(sheet, r1, r2, c) ?? (marksPlain && holdsNumbers(sheet, r1, r2, c) ? PLAIN : null)
+  })
 }
 
 /** The one number format of the numbers in some cells; null for General, or when they differ in kind. */
@@ -154,6 +167,27 @@ type Rule = (args: readonly Node[], place: Place) => Formats
 function firstOf(results: readonly Formats[]): Formats {
   const width = Math.max(1, ...results.map(formats => formats.length))
   return Array.from({ length: width }, (_, i) => results.map(formats => atColumn(formats, i)).find(f => f) ?? null)
+}
+
+/** The format of values that come to stand in one column. One that only some of the numbers have would make others wrong. */
+function blended(formats: Formats, { marksPlain = false }: Place): string | null {
+  const format = common(formats) ?? (formats.some(known => known !== null) ? PLAIN : null)
+  return format === PLAIN && !marksPlain ? null : format
+}
+/** An array in another shape: any column may get values of all. */
+const reshaped: Rule = ([array], place) => [
+  array ? blended(formatsOf(array, { ...place, marksPlain: true }), place) : null,
+]
+/** Arrays below each other. */
+const stacked: Rule = (args, place) => {
+  const parts = args.map(arg => formatsOf(arg, { ...place, marksPlain: true }))
+  const width = Math.max(1, ...parts.map(formats => formats.length))
+  return Array.from({ length: width }, (_, i) =>
+    blended(
+      parts.map(formats => atColumn(formats, i)),
+      place,
+    ),
+  )
 }
 
 const taken = (args: readonly Node[], place: Place): Formats => firstOf(args.map(arg => formatsOf(arg, place)))
@@ -373,7 +407,7 @@ const RULES: readonly (readonly [names: string, rule: Rule])[] = [
   ['IFS', fromEach(1, 2)],
   ['SWITCH', switched],
   ['CHOOSE', chosen],
-  ['VSTACK', fromEach(0)],
+  ['VSTACK', stacked],
   ['MAX MIN MODE MODE.SNGL', extreme],
   ['SEQUENCE', from(2)],
   ['PMT FV PV', oneOf(2, 3)],
@@ -404,7 +438,7 @@ const RULES: readonly (readonly [names: string, rule: Rule])[] = [
   ['MOD', remainder],
   ['INT TRUNC ROUNDDOWN', wholePart],
   ['HSTACK', (args, place) => args.flatMap(arg => formatsOf(arg, place))],
-  ['TOCOL TOROW WRAPROWS WRAPCOLS TRANSPOSE', (args, place) => [single(args[0], place)]],
+  ['TOCOL TOROW WRAPROWS WRAPCOLS TRANSPOSE', reshaped],
   ['SUMPRODUCT', (args, place) => [args.map(arg => single(arg, place)).reduce(times, null)]],
   ['LET', letNames],
   ['GROUPBY', groups],
@@ -420,17 +454,17 @@ function formatsOf(node: Node, place: Place): Formats {
   switch (node.t) {
     case 'ref': {
       const source = node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)
-      return source && !node.deleted ? formatsOfCells({ ...corners(node), sheet: source }) : GENERAL
+      return source && !node.deleted ? formatsOfCells({ ...corners(node), sheet: source }, place.marksPlain) : GENERAL
     }
     case 'sref': {
       const cells = resolveSref(sheet.wb, node, sheet, r, c)
-      return isErr(cells) ? GENERAL : formatsOfCells(cells)
+      return isErr(cells) ? GENERAL : formatsOfCells(cells, place.marksPlain)
     }
     case 'spill': {
       const owner = node.a.t === 'ref' ? node.a : null
       const source = owner?.sheet === undefined ? sheet : sheet.wb.getSheet(owner.sheet)
       const area = owner && source?.spillRange(owner.r1, owner.c1)
-      return area ? formatsOfCells(area) : GENERAL
+      return area ? formatsOfCells(area, place.marksPlain) : GENERAL
     }
     case 'name':
       return formatsOfName(node, place)
@@ -478,12 +512,17 @@ function formatsOfOperation(node: Extract<Node, { t: 'bin' }>, place: Place): Fo
   return [format]
 }
 
+/** The array whose columns a formula's result has as rows: that of TRANSPOSE. Null for other formulas. */
+const turnedArray = (formula: Node): Node | null =>
+  (formula.t === 'fn' && formula.name === 'TRANSPOSE' && formula.args[0]) || null
+
 /**
  * The number format that a formula's result asks for in a cell; null when General shows it well. For a formula that
  * was just typed: look-ups tell which cell they find.
  */
 export function resultFormat(sheet: Sheet, formula: Node | null | undefined, { r, c }: CellPos): string | null {
-  return formula ? formatsOf(formula, { sheet, r, c, names: new Map(), depth: 0, looksUp: true })[0]! : null
+  if (!formula) return null
+  return formatsOf(turnedArray(formula) ?? formula, { sheet, r, c, names: new Map(), depth: 0, looksUp: true })[0]!
 }
 
 /**
@@ -508,18 +547,30 @@ export function adoptFormat(sheet: Sheet, r: number, c: number, before: Node | n
   if (numFmt !== (format ?? 'General')) sheet.wb.setStyle(sheet, r, c, { numFmt: format })
 }
 
-/** Formats of the columns that a formula fills, as long as no cell of its sheet gets another format. */
-const known = new WeakMap<Formula, { stamp: number; r: number; formats: Formats }>()
+/** Formats of the columns that a formula fills, or the rows, as long as no cell of its sheet gets another format. */
+interface Filled {
+  stamp: number
+  r: number
+  formats: Formats
+  byRows: boolean
+}
+const known = new WeakMap<Formula, Filled>()
 
-/** The number format of a cell that a formula's array covers, as far as the formula says it; null for General. */
-export function spilledFormat({ sheet, r, c, formula }: Cell, column: number): string | null {
+/**
+ * The number format of a cell that a formula's array covers, as far as the formula says it; null for General. The format
+ * of the formula's own cell is that of its column, or of its row in a list that is turned on its side.
+ */
+export function spilledFormat({ sheet, r, c, formula }: Cell, row: number, column: number): string | null {
   if (!formula) return null
   let found = known.get(formula)
   if (found?.stamp !== sheet.formatStamp || found.r !== r) {
+    const tree = formula.treeAt(r)
+    const turned = turnedArray(tree)
     // While it is being read, its own cells have no format.
-    found = { stamp: sheet.formatStamp, r, formats: GENERAL }
+    found = { stamp: sheet.formatStamp, r, formats: GENERAL, byRows: turned !== null }
     known.set(formula, found)
-    found.formats = formatsOf(formula.treeAt(r), { sheet, r, c, names: new Map(), depth: 0, looksUp: false })
+    found.formats = formatsOf(turned ?? tree, { sheet, r, c, names: new Map(), depth: 0, looksUp: false })
   }
-  return atColumn(found.formats, column - c)
+  const at = found.byRows ? row - r : column - c
+  return (at === 0 && sheet.getStyle(r, c).numFmt) || atColumn(found.formats, at)
 }

@@ -364,8 +364,7 @@ export class Sheet {
   private spilledStyle(r: number, c: number, style: Style): Style {
     const owner = this.spillCells.ownerAt(r, c)
     if (!owner || (owner.r === r && owner.c === c)) return style
-    // The format of the first cell is that of its column.
-    const numFmt = (owner.c === c && this.getStyle(owner.r, c).numFmt) || spilledFormat(owner, c)
+    const numFmt = spilledFormat(owner, r, c)
     return numFmt === null ? style : (internStyle({ ...style, numFmt }) ?? style)
   }
   /** Pixels at 100% zoom as the column shows; 0 when hidden. */
