@@ -95,6 +95,15 @@ test('a row that is higher than the window is scrolled through, and read from it
     seen(() => assert.notEqual(grid.scrollPage('row', 1), 0)),
     [21, 0],
   )
+  // Back again nothing is passed.
+  assert.deepEqual(
+    [1, 2, 3].map(() => seen(() => grid.scrollPage('row', -1))),
+    [
+      [2, 0],
+      [1, -520],
+      [1, -60],
+    ],
+  )
   assert.deepEqual(
     seen(() => {
       grid.setTop(2)

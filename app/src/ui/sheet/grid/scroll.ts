@@ -8,7 +8,7 @@ import type { Rect } from '../../../engine/types.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
 import type { Grid } from './grid.ts'
 import { type GridLayout, SPLIT_BAR } from './layout.ts'
-import { intoFirst, linesOf, scrollFrozen, scrollTo } from './scrolled.ts'
+import { intoFirst, linesOf, type ScrollLines, scrollFrozen, scrollTo } from './scrolled.ts'
 import { zoomWithWheel } from './wheel-zoom.ts'
 
 /** What the scroll bars span, and what the main pane shows of it. */
@@ -188,6 +188,25 @@ function bindThumb(grid: Grid, axis: Axis): void {
   })
 }
 
+/** Where the page before begins: at most so many lines back, and nothing is passed that the window has no room for. */
+function pageBefore(
+  { first, frozen, room, part, sizeOf, previous }: ScrollLines,
+  most: number,
+): { line: number; into: number; count: number } {
+  let line = first
+  let left = room
+  let count = 0
+  for (; count < most && line > frozen; count++) {
+    const above = previous(line - 1)
+    left -= sizeOf(above)
+    if (left < 0 && count > 0) break
+    line = above
+    // Of one that is larger than the window its end shows first.
+    if (left < 0) return { line, into: Math.ceil(-left / part) * part, count: 1 }
+  }
+  return { line, into: 0, count }
+}
+
 const operations = {
   /** Rows and columns that the scroll bars span: a screen beyond cells, view and active cell. */
   scrollExtent(this: Grid): ScrollExtent {
@@ -256,7 +275,7 @@ const operations = {
   },
   /** Scrolls by about what the window shows. Gives the number of rows or columns: 0 within one that is larger. */
   scrollPage(this: Grid, axis: Axis, direction: 1 | -1): number {
-    const { first, frozen, last, room, part, sizeOf, next, previous } = linesOf(this, axis)
+    const { first, frozen, last, room, part, sizeOf, next } = linesOf(this, axis)
     const into = intoFirst(this, axis)
     const size = sizeOf(first)
     const rest = size - room
@@ -266,12 +285,15 @@ const operations = {
       return 0
     }
     const lines = Math.max(1, (axis === 'row' ? this.ext?.visR : this.ext?.visC) ?? USUAL[axis])
-    let line = first
-    for (let i = 0; i < lines && (direction > 0 ? line < last : line > frozen); i++) {
-      line = direction > 0 ? next(line + 1) : previous(line - 1)
+    if (direction < 0) {
+      const { line, into, count } = pageBefore(linesOf(this, axis), lines)
+      scrollTo(this, axis, line, into)
+      return line > frozen ? -count : -lines
     }
+    let line = first
+    for (let i = 0; i < lines && line < last; i++) line = next(line + 1)
     scrollTo(this, axis, line)
-    return direction * lines
+    return lines
   },
 
   /** Whether some of a rectangle shows. */
