@@ -14,7 +14,7 @@ import {
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { cellsDown, type Line } from '../lookup/line.ts'
 import { eachPair } from '../stats/pairs.ts'
-import { addExactly, include, isNothing, joined, NOTHING, plusNumber, type SizedSum } from '../stats/sums.ts'
+import { addSized, include, isNothing, joinedSized, NOTHING, plusNumber, type SizedSum } from '../stats/sums.ts'
 
 const ofList =
   (f: (list: readonly number[]) => number): WorksheetFunction =>
@@ -34,17 +34,7 @@ const sum = accumulating(
 )
 
 const EMPTY: SizedSum = { ...NOTHING, size: 0 }
-const addSized = (before: SizedSum, list: readonly number[], from: number, to: number): SizedSum => {
-  let { size } = before
-  for (let i = from; i < to; i++) size += Math.abs(list[i]!)
-  return { ...addExactly(before, list, from, to), size }
-}
-const sizedSum = accumulating(
-  EMPTY,
-  addSized,
-  undefined,
-  joinedTotal(EMPTY, addSized, (a, b) => ({ ...joined(a, b), size: a.size + b.size })),
-)
+const sizedSum = accumulating(EMPTY, addSized, undefined, joinedTotal(EMPTY, addSized, joinedSized))
 
 /** What binary fractions leave of a sum that is 0 is smaller than this. */
 const MOST_LEFT_OVER = 1

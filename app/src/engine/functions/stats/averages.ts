@@ -13,7 +13,7 @@ import {
 } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { sorted, sortedStretch } from './remembered.ts'
-import { addExactly, joined, meanOf, NOTHING } from './sums.ts'
+import { addSized, joinedSized, meanOf, NOTHING } from './sums.ts'
 
 /** Booleans and texts of references count as numbers. */
 export const COUNT_ALL: NumsOptions = { countBoolsInRefs: true, textAsZero: true }
@@ -40,14 +40,14 @@ export function ofList(
   })
 }
 
-const NONE = { ...NOTHING, count: 0 }
+const NONE = { ...NOTHING, size: 0, count: 0 }
 
 function defAverage(name: string, reading?: NumsOptions): void {
   const add = (before: typeof NONE, list: readonly number[], from: number, to: number): typeof NONE => ({
-    ...addExactly(before, list, from, to),
+    ...addSized(before, list, from, to),
     count: before.count + to - from,
   })
-  const join = (a: typeof NONE, b: typeof NONE): typeof NONE => ({ ...joined(a, b), count: a.count + b.count })
+  const join = (a: typeof NONE, b: typeof NONE): typeof NONE => ({ ...joinedSized(a, b), count: a.count + b.count })
   const total = accumulating(NONE, add, reading, joinedTotal(NONE, add, join))
   const f = (args: Value[]): Value => {
     const sum = total(args)

@@ -68,14 +68,27 @@ export function joined(a: ExactSum, b: ExactSum): ExactSum {
   return { sum, rest: a.rest + b.rest + roundedOff(a.sum, b.sum, sum) }
 }
 
+/** The same for sums that know their size. */
+export function addSized(before: SizedSum, list: readonly number[], from: number, to: number): SizedSum {
+  let { size } = before
+  for (let i = from; i < to; i++) size += Math.abs(list[i]!)
+  return { ...addExactly(before, list, from, to), size }
+}
+export const joinedSized = (a: SizedSum, b: SizedSum): SizedSum => ({ ...joined(a, b), size: a.size + b.size })
+
 /** Sum of term(x, i) over a list. */
 export function total(list: readonly number[], term: (x: number, i: number) => number): number {
   const { sum, rest } = addTerms(NOTHING, list, 0, list.length, term)
   return Number.isFinite(rest) ? sum + rest : sum
 }
 
-/** The mean of n numbers with a sum, rounded once: three times 0.1 has the mean 0.1. Not a number for none. */
-export function meanOf({ sum, rest }: ExactSum, n: number): number {
+/**
+ * The mean of n numbers with a sum, rounded once: three times 0.1 has the mean 0.1, and that of 0.1, 0.2 and -0.3 is 0 where
+ * the sum knows its size. Not a number for none.
+ */
+export function meanOf(total: ExactSum & Partial<SizedSum>, n: number): number {
+  const { sum, rest, size } = total
+  if (n > 0 && size !== undefined && isNothing({ sum, rest, size })) return 0
   const known = Number.isFinite(rest) ? rest : 0
   const quotient = (sum + known) / n
   // What the division left over, with the quotient split so that both products are exact.
