@@ -108,7 +108,7 @@ const operations = {
     }
     const repeat = (): void => this.fillDrag(source, target, ctrl)
     replacing(this, sheet, area, from, () => {
-      if (this.writeRecords('Auto Fill', sheet, area, write, { repeat })) this.setSelection(whole, this.sel.active)
+      if (this.writeRecords('Auto Fill', sheet, area, write, { repeat, isFill: true })) this.setSelection(whole, this.sel.active)
     })
   },
 
@@ -140,7 +140,7 @@ const operations = {
       fit(this, sheet, target)
     }
     replacing(this, sheet, target, source(target), () => {
-      if (this.writeRecords('Fill', sheet, target, write, { repeat: () => this.fillDir(direction) }))
+      if (this.writeRecords('Fill', sheet, target, write, { repeat: () => this.fillDir(direction), isFill: true }))
         this.tellOthersLeft()
     })
   },
@@ -169,7 +169,7 @@ const operations = {
       fit(this, sheet, area)
     }
     const fill = (): void => {
-      if (this.writeRecords('Fill Series', sheet, area, write, { repeat: again })) this.tellOthersLeft()
+      if (this.writeRecords('Fill Series', sheet, area, write, { repeat: again, isFill: true })) this.tellOthersLeft()
     }
     if (!showsData(sheet, area, range)) fill()
     else void this.dialogs.confirm(OCCUPIED).then(agrees => agrees && this.sheet === sheet && fill())

@@ -133,6 +133,7 @@ const WAYS: readonly [name: string, totals: boolean, last: number, grow: (app: A
   ['pasted below', false, 6, app => pasteText(app, 'A5', 'd\t10\tOpen\ne\t5\tDone')],
   ['pasted over the end', false, 6, app => pasteText(app, 'A3', 'b\t1\tOpen\nc\t2\tOpen\nd\t3\tOpen\ne\t4\tOpen')],
   ['pasted over the totals', true, 6, app => pasteText(app, 'A4', 'c\t1\tOpen\nd\t2\tOpen\ne\t3\tOpen')],
+  ['pasted from the totals on', true, 6, app => pasteText(app, 'A5', 'd\t1\tOpen\ne\t2\tOpen')],
   ['pasted below the totals', true, 5, app => pasteText(app, 'A6', 'd\t3\tOpen')],
   ['filled', false, 6, app => app.fillDrag(rect('A4:D4'), rect('A4:D6'), false)],
   ['filled over the totals', true, 6, app => app.fillDrag(rect('A4:B4'), rect('A4:B6'), false)],
@@ -294,6 +295,14 @@ test('the first entry of a new record keeps to the rules of its column', () => {
   assert.match(messagesOf(app).at(-1)!, /doesn't match/)
   type(app, 'B4', 'Open')
   assert.equal(app.commitEdit({ uid: app.sheet.uid, r: 4, c: 1 }, 'nonsense'), false)
+})
+
+test('totals that are filled down stay totals', () => {
+  const app = readTable(true)
+  const [table] = app.sheet.tables
+  const area = { ...table! }
+  app.fillDrag(rect('B5'), rect('B5:B7'), false)
+  assert.deepEqual(app.sheet.tables[0], area)
 })
 
 test('records that come with totals of their own take the place of all, totals over totals', async () => {

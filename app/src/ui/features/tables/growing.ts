@@ -22,6 +22,8 @@ import { tellLeftOut } from '../entry/left-out.ts'
 export interface Writing {
   /** Cells that the records come from. They are emptied, unless the records are copied. */
   from?: { sheet: Sheet; rect: Rect; isCopied?: boolean }
+  /** The first cells of the area go on through the rest of it. */
+  isFill?: boolean
   /** The command itself, for Repeat. */
   repeat?: () => void
 }
@@ -39,11 +41,13 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
 }
 
 /** The table that takes in what is written into an area. Tables that move, and records of its own, are no new records. */
-function takingOf(app: App, sheet: Sheet, area: Rect, { from }: Writing): Taking | null {
+function takingOf(app: App, sheet: Sheet, area: Rect, { from, isFill = false }: Writing): Taking | null {
   if (app.autoCorrectOptions().tableGrow === false || (from && tablesIn(from.sheet, from.rect).length > 0)) return null
   const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
   const isOwn = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
-  return isOwn ? null : taking
+  // Totals that go on below themselves bring no records.
+  const isOfTotals = isFill && taking !== null && taking.rows > 0 && area.r1 === taking.table.r2 && taking.table.totals
+  return isOwn || isOfTotals ? null : taking
 }
 
 const operations = {
