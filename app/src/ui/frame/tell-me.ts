@@ -54,6 +54,9 @@ const MEANT: ReadonlyMap<string, string> = new Map([
   ['clear filter', 'clearFilter'],
 ])
 
+/** Commands that take something away have one of these in their names, whichever of them is typed. */
+const TAKE_AWAY: readonly string[] = ['clear', 'delete', 'remove']
+
 /** The words of a text that tell what is wanted, in lower case. */
 function tellingWords(text: string): readonly string[] {
   const words = text.toLowerCase().match(/[^\s,.?!]+/g) ?? []
@@ -62,12 +65,14 @@ function tellingWords(text: string): readonly string[] {
 }
 
 /** The commands that fit a text as a whole; when there are none, those that fit each of its words. */
-function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
+function fitting(app: App, text: string): readonly RibbonCommand[] {
+  const { ribbon } = app
   const hits = ribbon.search(text)
   if (hits.length > 0) return hits
   const words = tellingWords(text)
   /** A word in the plural finds what has it in the singular. */
   const findWord = (word: string): readonly RibbonCommand[] => {
+    if (TAKE_AWAY.includes(word)) return [...new Set(TAKE_AWAY.flatMap(verb => ribbon.search(verb, text)))]
     const found = ribbon.search(word, text)
     return found.length === 0 && /...s$/.test(word) ? ribbon.search(word.slice(0, -1), text) : found
   }
@@ -76,9 +81,12 @@ function fitting({ ribbon }: App, text: string): readonly RibbonCommand[] {
     words.filter(word => ` ${nameOf(command).toLowerCase()}`.includes(` ${word}`)).length
   const behind = (hit: RibbonCommand): number =>
     first.indexOf(hit) + others.reduce((sum, list) => sum + list.indexOf(hit), 0)
-  return first
+  const fit = first
     .filter(hit => others.every(list => list.includes(hit)))
     .toSorted((a, b) => inName(b) - inName(a) || behind(a) - behind(b))
+  // What put a thing there often takes it away as well: a split, borders, a password.
+  const things = words.filter(word => !TAKE_AWAY.includes(word))
+  return fit.length === 0 && things.length > 0 && things.length < words.length ? fitting(app, things.join(' ')) : fit
 }
 /**
  * The command that has the text as its name comes first; what has no use where the user is, such as a PivotTable's
