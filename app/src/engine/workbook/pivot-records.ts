@@ -220,7 +220,9 @@ export function valCaption({ src, vals }: Pick<PivotLayout, 'src' | 'vals'>, val
   const before = value.name
     ? 0
     : vals.slice(0, Math.max(0, vals.indexOf(value))).filter(other => plainCaption(other, src) === caption).length
-  return before > 0 ? `${caption}${before + 1}` : caption
+  if (before === 0) return caption
+  // "Sum of Q12" would be that of another question than Q1.
+  return /\d$/.test(caption) ? `${caption} (${before + 1})` : `${caption}${before + 1}`
 }
 
 // ---- records from files ----

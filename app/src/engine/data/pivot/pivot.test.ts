@@ -11,6 +11,7 @@ import {
   pivotOf,
   slicerItems,
   timelineDates,
+  valCaption,
 } from './index.ts'
 
 const SALES = [
@@ -89,6 +90,11 @@ test('tabular layout, percentages, two values and pivot tables without rows', ()
   assert.deepEqual(shown(wb, { ...pivot, rows: [], cols: [] }), ['Sum of Sales', '42'])
   const twice = shown(wb, { ...pivot, rows: [], cols: [], vals: [...pivot.vals, ...share] })
   assert.equal(twice[0], 'Sum of Sales|Sum of Sales2')
+  const questions = [{ f: 'Q1' }, { f: 'Q1' }, { f: 'Q12' }]
+  assert.deepEqual(
+    questions.map(value => valCaption({ src: {}, vals: questions }, value)),
+    ['Sum of Q1', 'Sum of Q1 (2)', 'Sum of Q12'],
+  )
 })
 
 test('fields and items show what they are called in the pivot table', () => {
