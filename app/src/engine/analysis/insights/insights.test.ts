@@ -309,12 +309,13 @@ test('codes of a survey are groups, and answers on a scale are counted and avera
     1 + ((i * 7 + Math.floor(i / 3)) % 5),
     (i * 5) % 3,
     1 + (i % 4),
+    2026 + (i % 2),
   ])
-  const columns = ['Region', 'Gender', 'Education', 'Q1', 'Children', 'Quantity']
+  const columns = ['Region', 'Gender', 'Education', 'Q1', 'Children', 'Quantity', 'Wave']
   const { source, table } = read({ columns, rows })
   const what = table.cols.map(({ kind, adds, isScale }) => `${kind}${adds ? ' adds' : ''}${isScale ? ' scale' : ''}`)
   const [group, scale] = ['category', 'measure scale']
-  assert.deepEqual(what, [group, group, group, scale, scale, 'measure adds'])
+  assert.deepEqual(what, [group, group, group, scale, scale, 'measure adds', group])
   const titles = findInsights(source).map(({ title }) => title)
   assert.ok(
     titles.some(title => title.endsWith('Q1') || title.includes('each Q1')),

@@ -99,14 +99,15 @@ const NO_ANSWER = /^-?(7+|8+|9+|9+[78])$/
 
 /**
  * What a few whole numbers stand for that repeat all the time: steps of a scale follow each other, as 1 to 5; codes of groups
- * have gaps or are two or three, such as 1 and 2 with 9 for no answer. Null for amounts.
+ * have gaps or are two or three, such as 1 and 2 with 9 for no answer; 2026 and 2027 are years. Null for amounts.
  */
-function codedAs(numbers: readonly number[], distinct: number): 'scale' | 'groups' | null {
+function codedAs(numbers: readonly number[], distinct: number): 'scale' | 'groups' | 'years' | null {
   if (distinct < 2 || distinct > MOST_CODES || numbers.length < LEAST_REPEATED * distinct) return null
   const different = [...new Set(numbers)]
+  const [least, most] = [Math.min(...different), Math.max(...different)]
+  const isRun = most - least === distinct - 1
+  if (isRun && least >= 1900 && most <= 2100) return 'years'
   if (!different.every(n => (n >= 0 && n <= LARGEST_CODE) || NO_ANSWER.test(String(n)))) return null
-  const least = Math.min(...different)
-  const isRun = Math.max(...different) - least === distinct - 1
   // From 0 on people count.
   return isRun && distinct >= (least === 0 ? LEAST_STEPS - 1 : LEAST_STEPS) ? 'scale' : 'groups'
 }
@@ -129,7 +130,7 @@ function kindOfNumbers(
   if (ID.test(name) && !isQuantity && distinct >= 0.9 * numbers.length) return 'id'
   if (isQuantity) return 'measure'
   const coded = codedAs(numbers, distinct)
-  if (coded) return coded === 'scale' ? 'scale' : 'category'
+  if (coded) return coded === 'groups' ? 'category' : coded
   return isRun(numbers, distinct) ? 'id' : 'measure'
 }
 
