@@ -108,7 +108,8 @@ const operations = {
     }
     const repeat = (): void => this.fillDrag(source, target, ctrl)
     replacing(this, sheet, area, from, () => {
-      if (this.writeRecords('Auto Fill', sheet, area, write, { repeat, isFill: true })) this.setSelection(whole, this.sel.active)
+      if (this.writeRecords('Auto Fill', sheet, area, write, { repeat, isFill: true }))
+        this.setSelection(whole, this.sel.active)
     })
   },
 

@@ -1,7 +1,7 @@
 // The rules for labels, as a section of the Options dialog. Nothing changes before the dialog's OK.
 import { clean, DEFAULT_LABELS, type OfferedLabel } from '../../../engine/workbook/labels.ts'
 import type { App } from '../../app.ts'
-import { button, chk, group, inp, remark, sel, sentence, side, stack } from '../../widgets/dialogs.ts'
+import { button, chk, group, inp, labelOf, remark, sel, sentence, side, stack } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 
 const ABOUT =
@@ -99,7 +99,7 @@ export function labelOptions(app: App): { element: HTMLElement; save: () => unkn
       rows,
       side(button('Add Label', add), button('Use the Standard Labels', reset)),
     ),
-    group('Policy', requireLabel, sentence('Label for new workbooks:', defaults)),
+    group('Policy', requireLabel, sentence(labelOf(defaults, 'Label for new workbooks:'), defaults)),
   )
   const save = (): void => {
     const kept = usable(labels)

@@ -44,11 +44,15 @@ export function inventory(): Workbook {
     })
     .height(FIRST - 1, LAST, 24)
   for (let r = FIRST; r <= LAST; r++) {
-    draft.put(`H${r}`, [[`=IF(B${r}="","",E${r}*G${r})`, `=IF(B${r}="","",IF(E${r}<F${r},"Order","OK"))`]])
+    // Not everybody numbers what is on the shelf.
+    const isBlank = `B${r}&C${r}=""`
+    draft.put(`H${r}`, [[`=IF(${isBlank},"",E${r}*G${r})`, `=IF(${isBlank},"",IF(E${r}<F${r},"Order","OK"))`]])
   }
   draft
     .list(`B${FIRST - 1}:I${LAST}`, 'Stock', { hasButtons: true })
-    .put('B4', [['=COUNTA(Stock[No.])', '=SUM(Stock[Value])', '=COUNTIF(Stock[Status],"Order")']])
+    .put('B4', [
+      ['=SUMPRODUCT(--(Stock[No.]&Stock[Item]<>""))', '=SUM(Stock[Value])', '=COUNTIF(Stock[Status],"Order")'],
+    ])
   draft.sheet.freeze = { rows: FIRST - 1, cols: 0 }
   return draft.done()
 }

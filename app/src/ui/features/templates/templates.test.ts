@@ -67,6 +67,7 @@ const LISTS = [
   ['todo', 'Tasks', ['Call', 'High', 'Ben', '3/1/2026', 'Not started'], 'E4', 2],
   ['expenses', 'Expenses', ['3/1/2026', 'Pens', 'Other', '50'], 'H7', 195],
   ['timesheet', 'Days', ['', '3/9/2026', '18:00', '20:00', '0'], 'H4', 1005],
+  ['inventory', 'Stock', ['', 'Tea', 'Drinks', '10', '20', '100'], 'B4', 12],
   ['inventory', 'Stock', ['Z', 'Tea', 'Drinks', '10', '20', '100'], 'C4', 3193.7],
 ] as const
 const DAY_OF_MAKING = new Date(2026, 2, 12, 10).getTime()
