@@ -210,10 +210,14 @@ class Top {
     return columns.every(c => [...numbersFrom(area.r1, first - 1)].some(r => isName(r, c)))
   }
 
-  /** The row from one on that names the columns, below titles and the names of groups of columns; null without one. */
+  /**
+   * The row from one on that names the columns, below titles and the names of groups of columns; null without one. A single
+   * text over numbers is the name of their column when no other row names any.
+   */
   private headerFrom(first: number): number | null {
     const { sheet, area, columns } = this
     const isPart = goesOnAbove(sheet, area)
+    let lone: number | null = null
     for (let r = first; r < Math.min(area.r2, first + MOST_TITLES + 1); r++) {
       const filled = this.countFilled(r)
       const isTitle = filled <= 1 && columns.length > 1
@@ -222,9 +226,10 @@ class Top {
       const isBoldAbove = this.isBold(r) && this.isBold(r + 1) && !this.isBold(area.r2)
       const isNamed = verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r)))
       if (isNamed && !isTitle && !(isOfGroups && verdict(sheet, this.from(r + 1)))) return r
-      if (!isTitle && !isOfGroups && !isBoldAbove) return null
+      if (!isTitle && !isOfGroups && !isBoldAbove) return lone
+      lone = isTitle && isNamed ? r : null
     }
-    return null
+    return lone
   }
 
   /** Whether a row has words, all of them bold. */

@@ -88,6 +88,15 @@ test('headings above the records and totals below them are no records', () => {
   }
 })
 
+test('a single name over numbers is the heading of a list, and no record', () => {
+  for (const rows of [
+    ['|Price', 'Pen|2', 'Ink|3'],
+    ['Day|', '1/13/2027|5', '1/12/2027|7'],
+  ]) {
+    assert.deepEqual(listAt(sheetOf(rows), 1, 0), { r1: 0, c1: 0, r2: 2, c2: 1, hasHeader: true })
+  }
+})
+
 test('a list is the same from the blank cells beside it', () => {
   const sheet = sheetOf(['', '|Item|Price', '|Pen|2', '|Ink|3', '|Total|=SUM(C3:C4)', ''])
   const list = { r1: 1, c1: 1, r2: 3, c2: 2, hasHeader: true }
