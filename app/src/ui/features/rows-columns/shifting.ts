@@ -64,7 +64,7 @@ const operations = {
       void this.dialogs.alert(partOf(torn.name))
       return
     }
-    if (!insert && losesHidden(this, area)) return
+    if (!insert && down && losesHidden(this, area)) return
     const by = insert ? size : -size
     const shift = (): void => {
       shiftCells(sheet, area, direction, insert)
