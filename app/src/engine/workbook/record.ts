@@ -14,6 +14,7 @@ import { StyleTable } from './field.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { isShortest } from './input-text.ts'
 import { nameKey } from './names.ts'
+import { recalculating } from './recalc.ts'
 import { copyOf, isCol, isIndex, isRecord, isRow } from './plain-data.ts'
 import type { ForeignRecord, WorkbookProps } from './records.ts'
 import { savedStyle } from './saved-style.ts'
@@ -342,7 +343,7 @@ const cellsIn = (data: SheetData): number =>
 
 /**
  * Builds the workbook of a record with pauses, at which the window may paint. Each tells the share of the cells that is
- * loaded; after the last, which gives 1, the formulas are calculated.
+ * loaded; from the first that gives 1 on, the formulas are calculated.
  */
 export function* deserializing(data: WorkbookData): Generator<number, Workbook> {
   if (!isRecord(data) || !Array.isArray(data.sheets)) throw new Error('This workbook is damaged: it has no sheets.')
@@ -366,7 +367,7 @@ export function* deserializing(data: WorkbookData): Generator<number, Workbook> 
   wb.calcMode = data.calcMode === 'manual' ? 'manual' : 'auto'
   wb.activeIndex = isIndex(data.active, wb.sheets.length) ? data.active : 0
   yield 1
-  wb.fullRecalc(hasResults)
+  for (const _ of recalculating(wb, hasResults)) yield 1
   return wb
 }
 

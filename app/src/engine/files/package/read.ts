@@ -187,7 +187,7 @@ export async function built(data: WorkbookData, progress: ReadingOptions['progre
   const steps = deserializing(data)
   let step = steps.next()
   while (!step.done) {
-    if (progress) await pause()
+    if (progress) await (step.value < 1 ? pause() : progress({ phase: 'calc' }))
     step = steps.next()
   }
   return step.value

@@ -49,6 +49,16 @@ export function readStrings(xml: string | null): SharedTexts {
   }
 }
 
+/** A text element without the runs beyond the letters that a cell of a package holds: they would only take memory. */
+function withFewRuns(element: string): string {
+  let at = 0
+  for (let runs = 0; runs < LONGEST_TEXT; runs++) {
+    at = element.indexOf('<r>', at + 1)
+    if (at < 0) return element
+  }
+  return `${element.slice(0, at)}</si>`
+}
+
 function stringsIn(xml: string): SharedTexts {
   const texts: string[] = []
   const formatted = new Map<number, string>()
@@ -69,7 +79,7 @@ function stringsIn(xml: string): SharedTexts {
     const tag = xml.indexOf('>', at)
     const isEmpty = xml[tag - 1] === '/'
     const close = isEmpty ? tag : xml.indexOf('</si>', at)
-    const element = xml.slice(at, close < 0 ? undefined : close + 5)
+    const element = withFewRuns(xml.slice(at, close < 0 ? undefined : close + 5))
     const text = detached(stringOf(parse(element)))
     const inside = (): string => detached(element.slice(tag + 1 - at, -5))
     if (element.includes('<rPr>')) formatted.set(texts.length, inside())

@@ -178,12 +178,12 @@ const operations = {
     const box = await openingBox(this, file)
     try {
       const wb = await readFile(this, file, box)
-      box?.goOn()
+      box.goOn()
       const notice = noticeOf(wb, file.kind)
       if (notice) setTimeout(() => void this.dialogs.alert(notice.text, notice.title), NOTICE_AFTER)
       return wb
     } finally {
-      box?.close()
+      box.close()
     }
   },
   /**

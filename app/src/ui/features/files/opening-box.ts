@@ -6,8 +6,10 @@ import { type Cover, coverWindow } from '../../widgets/busy.ts'
 import { FileError } from './file-error.ts'
 import { fileNameOf } from './paths.ts'
 
-/** Files of fewer bytes open without a box. */
+/** Files of fewer bytes open without a box, unless they take long all the same. */
 const LARGE = 1_500_000
+/** Milliseconds that such a file may take. */
+const LONG = 1000
 
 /** Milliseconds that a file may take to arrive before the window says so. */
 const SOON = 300
@@ -27,9 +29,23 @@ export interface OpeningBox {
 const sizeOf = (file: OpenedFile): number =>
   'text' in file ? file.text.length : (file.bytes?.length ?? file.base64.length * 0.75)
 
-/** Shows the box for a large file, once it can be seen; null for small ones. */
-export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox | null> {
-  if (sizeOf(file) < LARGE) return null
+/** Shows the box for a large file, once it can be seen; for others it comes when they take long. */
+export async function openingBox(app: App, file: OpenedFile): Promise<OpeningBox> {
+  if (sizeOf(file) >= LARGE) return shownBox(app, file)
+  const started = performance.now()
+  let box: OpeningBox | undefined
+  return {
+    async progress(report) {
+      if (!box && performance.now() - started < LONG) return
+      box ??= await shownBox(app, file)
+      await box.progress(report)
+    },
+    goOn: () => box?.goOn(),
+    close: () => box?.close(),
+  }
+}
+
+async function shownBox(app: App, file: OpenedFile): Promise<OpeningBox> {
   const opening = `Opening ${fileNameOf(file.path) || 'the workbook'}…`
   let cancelled = false
   const cover = coverWindow(app, opening, () => {
