@@ -6,6 +6,7 @@ import { ERR, Workbook } from '../index.ts'
 import { parse } from '../parser/index.ts'
 import type { CellValue } from '../types.ts'
 import { diagnostics, recalcSheets } from './recalc.ts'
+import { deserializing } from './record.ts'
 
 diagnostics.report = (cell, failure) => {
   throw new Error(`${cell} failed`, { cause: failure })
@@ -376,6 +377,22 @@ test('what would take all time or memory is #CALC!', () => {
   assert.deepEqual(read(wb, 'A1', 'B1', 'B2'), [ERR.CALC, ERR.CALC, 0])
   const wide = typed({ A2: 1, XFD3000: 1, A1: '=SUMPRODUCT(A2:XFD3000*1)', B1: '=SUM(A2:XFD3000)' })
   assert.deepEqual(read(wide, 'A1', 'B1'), [ERR.CALC, 2])
+})
+
+test('a workbook that is loaded pauses while its formulas are calculated, with the same results', t => {
+  const wb = new Workbook()
+  wb.iterative = { enabled: true, max: 50, change: 0.01 }
+  type(wb, { A1: 1, A2: '=A1+1', A3: '=SEQUENCE(3)*A2', B1: '=B2/2+5', B2: '=B1', C1: '=SUM(A3:A5)' })
+  const cells = ['A2', 'A5', 'B1', 'C1']
+  const before = read(wb, ...cells)
+  let now = 0
+  t.mock.method(Date, 'now', () => (now += 250))
+  const loading = deserializing(wb.serialize())
+  let pauses = 0
+  let step = loading.next()
+  for (; !step.done; step = loading.next()) pauses++
+  assert.ok(pauses > 4)
+  assert.deepEqual(read(step.value, ...cells), before)
 })
 
 test('a circle stops after some seconds, and goes on with the next calculation', t => {
