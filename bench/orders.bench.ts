@@ -140,6 +140,13 @@ function measure([what, run, most, mostUndone]: Action): void {
 
 for (const action of ACTIONS) measure(action)
 
+const insert = (): unknown => (select(500, 0, 500, 16_383), app.insertRows())
+insert()
+expect('insert another row at once', held(insert) / plain, 15)
+insert()
+expect('  undo it at once', held(() => app.doUndo()) / plain, 10)
+while (app.undo.undos.length > 0) app.doUndo()
+
 select(0, 4)
 app.findNext(REPLACE)
 expect('replace one text after the other', best(() => app.replaceOne(REPLACE)) / plain, 0.5)

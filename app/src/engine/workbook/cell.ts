@@ -1,5 +1,5 @@
 // One stored cell: what was typed into it, what that means, and for a formula its last result.
-import { KEY, type Matrix } from '../core/index.ts'
+import { ERR, KEY, Matrix } from '../core/index.ts'
 import type { CellValue, Node, Style } from '../types.ts'
 import { Formula } from './formula.ts'
 import { inputOf } from './input-text.ts'
@@ -71,7 +71,9 @@ export class Cell {
     return this.shared === null ? null : this.held
   }
   set result(result: CellValue | Matrix) {
-    if (this.shared !== null) this.held = result
+    if (this.shared === null) return
+    this.held = result
+    if (result instanceof Matrix || result === ERR.SPILL) this.shared.hasGivenArray = true
   }
 
   /** The result must be computed again before it is read. */

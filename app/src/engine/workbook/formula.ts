@@ -48,6 +48,8 @@ export class Formula {
   private savedAsShown: boolean | null = null
   private lastRow = -1
   private lastTree: Node | null = null
+  /** One of its cells has had an array for a result, or one without room, and may have one again. */
+  hasGivenArray = false
   /** What the dependency index knows about it; null when none of its cells is listed. */
   index: FormulaIndex | null = null
 

@@ -1,7 +1,7 @@
 // Calculation in slices: after an entry that very many formulas depend on, the window paints what is in view and has
 // the rest computed bit by bit. Every cell is computed before it is read, so no old result is ever read. What circles
 // and new arrays give depends on the order of computing: where one turns up, all is put back and computed at once.
-import { Matrix, type Pieces } from '../core/index.ts'
+import { ERR, Matrix, type Pieces } from '../core/index.ts'
 import type { CellValue } from '../types.ts'
 import type { Cell } from './cell.ts'
 import { dropIfBare } from './input.ts'
@@ -45,25 +45,53 @@ const resultsOf = (cells: CellList): Cell['result'][] => {
   return results
 }
 
-/** Leaves formulas that have just been marked for later, where that can't change a result; null where it can. */
-export function leave(wb: Workbook, cells: CellList): LeftCells | null {
-  const isOrdinary =
-    !wb.iterative.enabled &&
-    !wb.computed &&
-    wb.circles.size === 0 &&
-    wb.sheets.every(({ blockedSpills }) => blockedSpills.size === 0)
-  if (cells.length < MANY || !isOrdinary) return null
+const hasArrayWithoutRoom = (wb: Workbook): boolean => wb.sheets.some(({ blockedSpills }) => blockedSpills.size > 0)
+
+/** The formulas among some cells that may show their results beside them; their results so far are known. */
+function arraysAmong(cells: CellList, before: LeftByEdit['before']): Cell[] {
+  const arrays: Cell[] = []
+  for (let i = 0; i < cells.length; i++) {
+    const cell = cells.at(i)!
+    const result = before[i]
+    if (result instanceof Matrix || result === ERR.SPILL || cell.formula?.hasGivenArray) arrays.push(cell)
+  }
+  return arrays
+}
+
+/**
+ * Leaves formulas that have just been marked for later, where that can't change a result; false where it can. `isAll` says
+ * that they are all of the workbook.
+ */
+export function leave(wb: Workbook, cells: CellList, isAll: boolean): boolean {
+  wb.left = null
+  const isOrdinary = !wb.iterative.enabled && !wb.computed && wb.circles.size === 0 && !hasArrayWithoutRoom(wb)
+  if (cells.length < MANY || !isOrdinary) return false
   const before = resultsOf(cells)
-  if (before.some(result => result instanceof Matrix)) return null
-  return [{ cells, before, next: 0, entry: null }]
+  const arrays = arraysAmong(cells, before)
+  if (arrays.length >= MANY) return false
+  wb.left = [{ cells, before, next: 0, entry: null }]
+  // Cells that an array covers know nothing of it until it is there.
+  if (isAll) settleArrays(wb, cells, arrays)
+  computeNew(wb, arrays)
+  return true
+}
+
+/**
+ * Computes arrays while all formulas of the workbook wait. Where they take other areas than before, all begin again with
+ * these: some may have been computed before an array covered what they read.
+ */
+function settleArrays(wb: Workbook, all: CellList, arrays: readonly Cell[]): void {
+  for (const cell of arrays) computeCell(wb, cell)
+  if (!isDisturbed(wb) || wb.circles.size > 0 || hasArrayWithoutRoom(wb)) return
+  wb.pendingRects = []
+  wb._extraDirty.clear()
+  for (const sheet of wb.sheets) sheet.dropAllCache()
+  for (let i = 0; i < all.length; i++) all.at(i)!.dirty = true
 }
 
 /** Whether a circle or an array has turned up since the formulas were left. */
 const isDisturbed = (wb: Workbook): boolean =>
-  wb.circles.size > 0 ||
-  wb.pendingRects.length > 0 ||
-  wb._extraDirty.size > 0 ||
-  wb.sheets.some(({ blockedSpills }) => blockedSpills.size > 0)
+  wb.circles.size > 0 || wb.pendingRects.length > 0 || wb._extraDirty.size > 0 || hasArrayWithoutRoom(wb)
 
 /** Computes everything as if nothing had been left: each edit's formulas at once, before the next edit. */
 function startAgain(wb: Workbook, left: LeftCells): void {
@@ -135,7 +163,10 @@ export function joinLeft(wb: Workbook, entering: Entry, cells: CellList, isOrdin
   const { sheet, r, c } = entering
   const before = resultsOf(cells)
   left.push({ cells, before, next: 0, entry: { ...entering, after: sheet.getCell(r, c)?.value ?? null } })
-  if (isOrdinary && !isDisturbed(wb) && !before.some(result => result instanceof Matrix)) return
+  const arrays = arraysAmong(cells, before)
+  const mayStay = isOrdinary && arrays.length < MANY && !isDisturbed(wb)
+  if (mayStay) for (const cell of arrays) computeCell(wb, cell)
+  if (mayStay && !isDisturbed(wb)) return
   wb.left = null
   wb.entering = null
   startAgain(wb, left)
@@ -164,6 +195,23 @@ export function continueResults(wb: Workbook, milliseconds: number): boolean {
   // Formulas that were read before an array covered their cells.
   if (wb._extraDirty.size > 0 && wb.batchDepth === 0) wb.recalc()
   else calculated(wb)
+  return true
+}
+
+/** Of fewer formulas than one in this many, what is left is computed before the next edit: that is quicker. */
+const MUCH = 10
+
+/**
+ * Has an edit that reads no results, such as undo, begin before all formulas are computed that earlier ones have left: its
+ * own calculation computes everything. False where these must be computed first.
+ */
+export function makeWay(wb: Workbook): boolean {
+  const { left } = wb
+  if (!left || !wb.mayLeave || wb.batchDepth > 0 || wb.depth > 0 || isDisturbed(wb)) return false
+  const waiting = left.reduce((sum, { cells, next }) => sum + cells.length - next, 0)
+  if (waiting < (wb.indexOrder - wb.indexedSince) / MUCH) return false
+  wb.left = null
+  wb.allStale = true
   return true
 }
 

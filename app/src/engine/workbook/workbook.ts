@@ -343,6 +343,13 @@ export class Workbook {
   enter<T>(sheet: Sheet, r: number, c: number, edit: () => T): T {
     return this.soon(() => slices.enter(this, sheet, r, c, edit))
   }
+  /**
+   * Call it inside `soon`, right before a batch that changes cells without reading results, such as undo: it needn't wait
+   * for what earlier edits have left then. False where it does; the batch waits by itself.
+   */
+  makeWay(): boolean {
+    return slices.makeWay(this)
+  }
   /** Computes formulas that were left for later, for about this many milliseconds. True when none is left. */
   continueResults(milliseconds: number): boolean {
     return slices.continueResults(this, milliseconds)

@@ -1,6 +1,7 @@
 // The one way for commands to change the workbook: a change becomes one undoable step with one
 // recalculation, what the gate refuses does not begin, and a failure leaves everything as it was.
 import { keepLocks } from '../../engine/edit/kept-locks.ts'
+import type { LineChange } from '../../engine/edit/obstacles.ts'
 import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -34,6 +35,12 @@ export type Done<T> = T extends undefined | void ? true : T
 const stampsOf = (app: App): ReadonlyMap<number, number> =>
   new Map(app.wb.sheets.map(sheet => [sheet.uid, sheet.stamp]))
 
+const LINE_CHANGES: ReadonlySet<string> = new Set<LineChange>(['insertRows', 'insertCols', 'deleteRows', 'deleteCols'])
+
+/** Whether rows or columns come or go, and nothing else: every formula is computed after that. */
+const movesLines = ({ changes = [] }: Scope): boolean =>
+  changes.length > 0 && changes.every(({ type }) => LINE_CHANGES.has(type))
+
 /** Whether a change can begin: no edit is open that has a mistake, and nothing forbids it. The user has been told. */
 function mayBegin(app: App, scope: Scope): boolean {
   if (app.editor.active && !app.editor.commit()) return false
@@ -50,7 +57,8 @@ function mayBegin(app: App, scope: Scope): boolean {
 function act<T>(this: App, label: string, scope: Scope, change: () => T, repeat?: () => void): Done<T> | undefined
 function act(this: App, label: string, scope: Scope, change: () => unknown, repeat?: () => void): unknown {
   if (!mayBegin(this, scope)) return undefined
-  if (this.wb.batchDepth === 0) this.wb.finishResults()
+  const { wb } = this
+  if (wb.batchDepth === 0 && !(movesLines(scope) && wb.soon(() => wb.makeWay()))) wb.finishResults()
   let result: unknown
   try {
     const whole = (): unknown => {
@@ -61,7 +69,7 @@ function act(this: App, label: string, scope: Scope, change: () => unknown, repe
       syncHeaders(this, stamps)
       return made
     }
-    const made = this.wb.soon(() => this.undo.run(label, scope, () => this.wb.batch(whole)))
+    const made = wb.soon(() => this.undo.run(label, scope, () => wb.batch(whole)))
     this.computeRest()
     result = made === undefined ? true : made
   } catch (failure) {

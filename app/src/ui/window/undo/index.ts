@@ -288,6 +288,7 @@ export class UndoStack {
     const { wb } = this.app
     const sheet = snapshot.type === 'cells' && rewritten.length === 0 ? wb.sheetByUid(snapshot.uid) : undefined
     this.announce(sheet && snapshot.type === 'cells' ? { sheet, rects: snapshot.rects } : null)
+    wb.makeWay()
     const restore = (): void =>
       this.restore(snapshot, step?.label, snapshot === step?.after ? step.before : step?.after)
     if (snapshot.type === 'workbook') {
