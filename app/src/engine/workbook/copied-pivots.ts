@@ -16,11 +16,11 @@ function freeName(name: unknown, taken: Set<string>): string {
   return base + n
 }
 
-export function separatePivots(wb: Workbook, copy: Sheet): void {
+export function separatePivots(wb: Workbook, copies: readonly Sheet[]): void {
   const all = wb.sheets.flatMap(({ pivots, keptPivots }) => [...pivots, ...keptPivots])
   const taken = new Set(all.map(({ name }) => String(name).toLowerCase()))
   const ids = new Map<unknown, string>()
-  for (const pivot of [...copy.pivots, ...copy.keptPivots]) {
+  for (const pivot of copies.flatMap(({ pivots, keptPivots }) => [...pivots, ...keptPivots])) {
     const id = newId('p')
     ids.set(pivot.id, id)
     Object.assign(pivot, { id, name: freeName(pivot.name, taken) })
@@ -30,12 +30,14 @@ export function separatePivots(wb: Workbook, copy: Sheet): void {
     if (id !== undefined) record.pivot = id
     if (Array.isArray(record.also)) record.also = record.also.map(other => ids.get(other) ?? other)
   }
-  eachSlicer(copy.objects, slicer => {
-    slicer.id = newId('o')
-    if (typeof slicer.src === 'object') follow(slicer.src)
-  })
-  for (const chart of copy.charts) {
-    chart.id = newId('c')
-    follow(chart)
+  for (const copy of copies) {
+    eachSlicer(copy.objects, slicer => {
+      slicer.id = newId('o')
+      if (typeof slicer.src === 'object') follow(slicer.src)
+    })
+    for (const chart of copy.charts) {
+      chart.id = newId('c')
+      follow(chart)
+    }
   }
 }

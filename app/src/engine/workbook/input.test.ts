@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { ERR, Workbook } from '../index.ts'
 import { nameFormulaAt, nameFormulaFrom } from './names.ts'
 import { pivotOf } from './pivot-records.ts'
+import type { Sheet } from './sheet.ts'
 import { EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
 
 test('typing gives a value, an input and the number format it suggests', () => {
@@ -147,6 +148,36 @@ test('names of a copied sheet mean the cells of the copy', () => {
   const copy = wb.copySheet(sheet)
   wb.setInput(copy, 0, 0, 7)
   assert.deepEqual([sheet.getValue(1, 0), copy.getValue(1, 0)], [10, 14])
+})
+
+test('sheets that are copied together read each other', () => {
+  const wb = new Workbook()
+  const [data] = wb.sheets
+  const report = wb.addSheet('Report')
+  const corner = { r1: 0, c1: 0, r2: 0, c2: 0 }
+  wb.setInput(data!, 0, 0, 'Sold')
+  wb.setInput(data!, 1, 0, 5)
+  wb.addTable(data!, { ...corner, r2: 1 }, { name: 'Sales' })
+  wb.defineName('First', '=Sheet1!$A$2')
+  wb.defineName('Own', '=Sheet1!$A$2*2', report)
+  for (const [r, formula] of ['=Sheet1!A2', '=First', '=SUM(Sales[Sold])', '=Own'].entries()) {
+    wb.setInput(report, r, 0, formula)
+  }
+  report.validations.push({ range: corner, type: 'list', source: '=Sheet1!$A$2:$A$9' })
+  const anchor = { r: 0, c: 0, dx: 0, dy: 0 }
+  report.charts = [{ id: 'c', type: 'line', anchor, w: 1, h: 1, series: [{ val: { s: data!.uid, ...corner } }] }]
+  const [copy, second] = wb.copySheets([data!, report], 2)
+  wb.setInput(copy!, 1, 0, 7)
+  const values = (sheet: Sheet): unknown[] => [0, 1, 2, 3].map(r => sheet.getValue(r, 0))
+  assert.deepEqual(
+    [values(report), values(second!)],
+    [
+      [5, 5, 5, 10],
+      [7, 7, 7, 14],
+    ],
+  )
+  assert.equal(second!.validations[0]!.source, "='Sheet1 (2)'!$A$2:$A$9")
+  assert.equal((second!.charts[0]!.series as { val: { s: number } }[])[0]!.val.s, copy!.uid)
 })
 
 test('pivot tables of a copied sheet are others, with the slicers and charts that were copied', () => {

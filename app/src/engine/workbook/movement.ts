@@ -127,7 +127,10 @@ export class BlockMove implements Movement {
   }
 }
 
-/** A sheet that was duplicated. Only what is on the copy follows: what it says of the first sheet, it now says of its own. */
+/**
+ * A sheet that was duplicated. Only what is on the copy follows, and on those made with it: what they say of the first sheet,
+ * they now say of the copy.
+ */
 export class SheetCopy implements Movement {
   readonly wb: Workbook
   readonly sheet: Sheet
@@ -147,11 +150,23 @@ export class SheetCopy implements Movement {
   rect({ r1, c1, r2, c2 }: Readonly<Rect>): Rect {
     return { r1, c1, r2, c2 }
   }
-  formula(tree: Node): Node {
-    return renameSheetInAst(tree, this.sheet.name, this.to.name)
+  formula(tree: Node, host: Sheet): Node {
+    const renamed = renameSheetInAst(tree, this.sheet.name, this.to.name)
+    return host === this.to ? renamed : this.withTwins(renamed, host)
   }
-  name(tree: Node): Node {
-    return this.formula(tree)
+  name(tree: Node, home: Sheet): Node {
+    return this.formula(tree, home)
+  }
+  /** Names of the workbook mean the copy's cells only on the copy: other sheets have to say so. */
+  private withTwins(tree: Node, host: Sheet): Node {
+    const { wb, sheet, to } = this
+    const isTwin = (name: string): boolean =>
+      wb.names.has(nameKey(name, to)) &&
+      ![sheet, host].some(own => wb.names.has(nameKey(name, own))) &&
+      !variablesIn(tree).has(name.toLowerCase())
+    return mapAst(tree, node =>
+      node.t === 'name' && node.sheet === undefined && isTwin(node.name) ? { ...node, sheet: to.name } : null,
+    )
   }
 }
 

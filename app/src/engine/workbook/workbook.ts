@@ -209,7 +209,11 @@ export class Workbook {
     sheets.moveSheet(this, sheet, index)
   }
   copySheet(sheet: Sheet, index: number = this.sheets.indexOf(sheet) + 1): Sheet {
-    return sheets.copySheet(this, sheet, index)
+    return this.copySheets([sheet], index)[0]!
+  }
+  /** Copies of sheets that go together: what one reads of another, its copy reads of the other's copy. */
+  copySheets(originals: readonly Sheet[], index: number): Sheet[] {
+    return sheets.copySheets(this, originals, index)
   }
   /** Restores a sheet from its record under the same uid; null when no sheet has it. */
   replaceSheet(uid: number, data: SheetData): Sheet | null {

@@ -114,10 +114,10 @@ const operations = {
       'Copy Sheet',
       SHEETS,
       () => {
-        const copies = sheets.map((original, i) => [original, wb.copySheet(original, at + i)] as const)
-        const haveCode = copies.map(([original, copy]) => copySheetCode(wb, original, copy))
+        const copies = wb.copySheets(sheets, at)
+        const haveCode = copies.map((copy, i) => copySheetCode(wb, sheets[i]!, copy))
         if (haveCode.some(Boolean)) codeChanged(wb.vba!)
-        return copies[0]![1]
+        return copies[0]!
       },
       () => this.duplicateSheet(this.sheet),
     )
