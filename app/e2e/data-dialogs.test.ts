@@ -327,3 +327,31 @@ test('whoever cancels a dialog that marks a whole list has selected what was sel
     await page.waitForFunction(() => app.range.r2 === 0)
   }
 })
+
+test('sorting and removing duplicates ask before they tear a list apart', async () => {
+  const cases: [name: string, open: () => unknown][] = [
+    [
+      'Sort',
+      () => {
+        app.selectCols(0)
+        return app.dialogs.sort()
+      },
+    ],
+    [
+      'Remove Duplicates',
+      () => {
+        app.selectCols(0)
+        return app.dialogs.removeDuplicates()
+      },
+    ],
+  ]
+  for (const [name, open] of cases) {
+    const dialog = await start(page, ['Name|Age', 'Cy|3', 'Ann|1'], open)
+    await dialog.getByText('Only a part of the list is selected').waitFor()
+    await press(page, 'The Whole List')
+    await page.getByRole('dialog', { name, exact: true }).waitFor()
+    assert.equal(await page.evaluate(() => app.range.c2), 1)
+    await page.keyboard.press('Escape')
+    await dialog.waitFor({ state: 'detached' })
+  }
+})

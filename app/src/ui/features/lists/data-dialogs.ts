@@ -21,6 +21,10 @@ import {
 import { $, el } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { columnsOf } from './data-area.ts'
+import { wholeOrSelected } from './sort/index.ts'
+
+const ONLY_SOME =
+  'Only a part of the list is selected. If duplicates are removed there alone, it no longer matches the data beside it. Where do you want to remove duplicates?'
 
 /** Rows of the preview. */
 const MOST_SHOWN = 7
@@ -110,11 +114,13 @@ const operations = {
   async removeDuplicates(this: Dialogs): Promise<void> {
     const { app } = this
     const { sheet } = app
-    const target = app.sortTarget()
-    if (!target) {
+    const found = app.sortTarget()
+    if (!found) {
       void this.alert('Select a cell in the data first.')
       return
     }
+    const target = await wholeOrSelected(app, found, ONLY_SOME)
+    if (!target) return
     const g = { ...target.g }
     const selected = app.selSnapshot()
     app.setSelection(g, { ...app.sel.active })

@@ -5,7 +5,7 @@ import { extend } from '../../../compose.ts'
 import { chk, Dialogs, sel, sentence, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
 import { whileCovered } from '../../../window/lasting.ts'
-import { NOTHING_THERE, type SortTarget } from './index.ts'
+import { NOTHING_THERE, type SortTarget, toSort } from './index.ts'
 import { SortLevels } from './levels.ts'
 
 const ORIENTATIONS = [
@@ -29,11 +29,13 @@ const operations = {
   /** Sorts the data around the selection by several columns, by colours or by lists of one's own. */
   async sort(this: Dialogs): Promise<void> {
     const { app } = this
-    const target = targetOf(app)
-    if (!target) {
+    const found = targetOf(app)
+    if (!found) {
       void this.alert(NOTHING_THERE)
       return
     }
+    const target = await toSort(app, found)
+    if (!target) return
     const { g } = target
     const active = { ...app.sel.active }
     const selected = app.selSnapshot()

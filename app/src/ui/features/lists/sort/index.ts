@@ -18,7 +18,7 @@ import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { toast } from '../../../widgets/index.ts'
 import type { Scope } from '../../../window/undo/index.ts'
-import { dataArea, mayRemove, rowsOf, tellGap } from '../data-area.ts'
+import { dataArea, isOneCell, mayRemove, rowsOf, tellGap } from '../data-area.ts'
 
 /** What a sort moves. */
 export interface SortTarget {
@@ -50,23 +50,48 @@ const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
 
 /** The whole list when only some of its columns are selected; null when nothing would be left behind. */
 function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget | null {
-  if (table || sheet.filter?.r1 === g.r1 || !isPartOfList(sheet, g)) return null
+  if (table || !isPartOfList(sheet, g)) return null
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
   const list = listAt(sheet, r, c)
   return list && targetOf(list)
 }
 
+/** A filter is sorted with all its columns, whatever is selected of it. */
+const isOfFilter = ({ sheet }: App, { g }: SortTarget): boolean => sheet.filter?.r1 === g.r1
+
+/** Asks what a command is for that would tear the selected columns of a list from the others; `go` learns the answer. */
+async function askFor(
+  app: App,
+  target: SortTarget,
+  list: SortTarget,
+  question: string,
+  go: (chosen: SortTarget) => void,
+): Promise<void> {
+  const answer = await app.dialogs.choice(question, CHOICES)
+  if (answer === 'The Whole List') go(list)
+  if (answer === 'Only the Selection') go(target)
+}
+
+/** What a command is for, after a question when only some columns of a list are selected; null for nothing. */
+export async function wholeOrSelected(app: App, target: SortTarget, question: string): Promise<SortTarget | null> {
+  const list = isOneCell(app) ? null : listAround(app, target)
+  if (!list) return target
+  let chosen: SortTarget | null = null
+  await askFor(app, target, list, question, answer => {
+    chosen = answer
+  })
+  return chosen
+}
+
+/** The same for sorting by several columns. */
+export const toSort = async (app: App, target: SortTarget): Promise<SortTarget | null> =>
+  isOfFilter(app, target) ? target : wholeOrSelected(app, target, ONLY_SOME)
+
 /** Sorts the block that the selection means, after a question when that would take a list apart. */
 function sortSelected(app: App, target: SortTarget, sort: (target: SortTarget) => void): void {
-  const list = listAround(app, target)
-  if (!list) {
-    sort(target)
-    return
-  }
-  void app.dialogs.choice(ONLY_SOME, CHOICES).then(answer => {
-    if (answer === 'The Whole List') sort(list)
-    if (answer === 'Only the Selection') sort(target)
-  })
+  const list = isOfFilter(app, target) ? null : listAround(app, target)
+  if (list) void askFor(app, target, list, ONLY_SOME, sort)
+  else sort(target)
 }
 
 const operations = {
