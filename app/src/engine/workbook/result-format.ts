@@ -6,7 +6,7 @@ import { isErr, RangeRef, toNum } from '../core/index.ts'
 import { CellContext, deref1, evaluate } from '../evaluate/index.ts'
 import { splitSections } from '../format/code.ts'
 import { type FormatKind, hoursFormat, kindOfFormat, summaryFormat } from '../format/index.ts'
-import { moveNameAst } from '../parser/index.ts'
+import { moveNameAst, someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { NameNode, Node, Rect, RefNode, SheetRect } from '../types.ts'
 import type { Cell } from './cell.ts'
@@ -540,7 +540,9 @@ export const formatWithNames = (sheet: Sheet, formula: Node, formats: ReadonlyMa
  */
 export function adoptFormat(sheet: Sheet, r: number, c: number, before: Node | null = null): void {
   const formula = sheet.getCell(r, c)?.f
-  if (!formula) return
+  // Columns of a table that is yet to take the cell in are unknown: without them today less a day would be a day.
+  const isUnknown = (node: Node): boolean => node.t === 'sref' && isErr(resolveSref(sheet.wb, node, sheet, r, c))
+  if (!formula || someNode(formula, isUnknown)) return
   const { numFmt = 'General' } = sheet.getStyle(r, c)
   if (numFmt !== 'General' && numFmt !== resultFormat(sheet, before, { r, c })) return
   const format = resultFormat(sheet, formula, { r, c })

@@ -140,6 +140,8 @@ test('a column that a formula fills shows its days as such, also one that the ta
   assert.deepEqual([formats, sheet.getValue(1, 2)], [['m/d/yyyy', 'm/d/yyyy'], 46461])
   app.doUndo()
   assert.equal(sheet.getStyle(1, 2).numFmt, undefined)
+  type(app, 2, 2, '=DATE(2027,4,1)-[@Date]')
+  assert.deepEqual([sheet.getStyle(1, 2).numFmt, sheet.getValue(1, 2)], [undefined, 31])
 })
 
 test('an entry is one step, and none when nothing was changed', () => {
