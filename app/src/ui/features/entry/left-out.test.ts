@@ -155,6 +155,15 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
       "The totals of this list don't include row 4.",
     ],
     [
+      'a longer list pasted over all of it',
+      app => {
+        app.api.clipRead = async () => ({ text: 'Item\tAmt\nc\t1\nd\t2\ne\t3', html: '' })
+        app.selectCell(0, 0)
+        return app.paste()
+      },
+      "The totals of this list don't include row 4.",
+    ],
+    [
       'dragged',
       app => app.moveRange(rect('A7:B7'), rect('A4:B4'), false),
       "The totals of this list don't include row 4.",

@@ -50,6 +50,12 @@ function takingOf(app: App, sheet: Sheet, area: Rect, { from, isFill = false }: 
   return isOwn || isOfTotals ? null : taking
 }
 
+/** The rows of an area below what stands in it so far; all of them when that fills it, or nothing stands there. */
+function addedRows(sheet: Sheet, area: Rect): Rect {
+  const last = sheet.filled().span(area)?.r2 ?? area.r2
+  return last < area.r2 ? { ...area, r1: last + 1 } : area
+}
+
 const operations = {
   /**
    * Runs a change that writes records into an area of a sheet, as `act` does. A table takes them in where they belong to
@@ -65,6 +71,7 @@ const operations = {
     writing: Writing = {},
   ): Done<T> | undefined {
     const taking = takingOf(this, sheet, area, writing)
+    const added = addedRows(sheet, area)
     const change = (): T => {
       if (!taking) return write(area, rect => rect)
       const { table } = taking
@@ -74,7 +81,7 @@ const operations = {
       return result
     }
     const done = this.act(label, scopeOf(sheet, area, writing, taking), change, writing.repeat)
-    if (done !== undefined && !taking) tellLeftOut(this, sheet, area)
+    if (done !== undefined && !taking) tellLeftOut(this, sheet, added)
     return done
   },
 }
