@@ -122,6 +122,21 @@ export function keepFormulas(sheet: Sheet, gone: Rect, { first, last }: Pick<New
 
 // ---- tables ----
 
+/**
+ * The same for whole rows of the sheet: tables that lose records there keep their formulas. Other lists break, as formulas do
+ * whose cells go.
+ */
+export function keepTableFormulas(sheet: Sheet, r1: number, r2: number): () => void {
+  const kept = sheet.tables.flatMap(table => {
+    const [first, last] = [dataR1(table), dataR2(table)]
+    const { c1, c2 } = table
+    return r1 >= first && r2 < last ? [keepFormulas(sheet, { r1, c1, r2, c2 }, { first, last })] : []
+  })
+  return () => {
+    for (const close of kept) close()
+  }
+}
+
 /** The formula of a calculated column as its first record has it, or would have it; null without any. */
 export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node | null {
   const [first, last] = [dataR1(table), dataR2(table)]

@@ -1,6 +1,7 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { keepTableFormulas } from '../../../engine/edit/continuing.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
@@ -94,7 +95,11 @@ const operations = {
     const remove = (): true => {
       const rows = shownRows(sheet, range)
       if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
-      else this.wb.deleteRows(sheet, r1, rows.length)
+      else {
+        const closeFormulas = keepTableFormulas(sheet, r1, r2)
+        this.wb.deleteRows(sheet, r1, rows.length)
+        closeFormulas()
+      }
       return true
     }
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return

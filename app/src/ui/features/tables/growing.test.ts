@@ -253,9 +253,15 @@ test('a running balance goes on over an inserted and after a deleted record', ()
   type(app, 'A4', '10')
   assert.deepEqual(inputsOf(app, 'B2:B6'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6'])
   assert.equal(app.sheet.getValue(5, 1), 21)
+  const left = ['=A2', '=B2+A3', '=B3+A4', '=B4+A5']
   app.selectCell(3, 0)
   app.deleteTableRows()
-  assert.deepEqual(inputsOf(app, 'B2:B5'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'])
+  assert.deepEqual(inputsOf(app, 'B2:B5'), left)
+  app.doUndo()
+  // The same for whole rows of the sheet.
+  app.selectCell(3, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'B2:B5'), left)
 })
 
 test('a new record gets the formula of its column, also where the one above was typed over', () => {
