@@ -1,6 +1,6 @@
 // What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all; between others,
 // formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
-import { isSameDown, mapRefs, shiftAst } from '../parser/index.ts'
+import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { Node, Rect, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -92,25 +92,36 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   }
 }
 
+/** Whether a formula reads something in some rows alone, as one does that goes on from the row above. */
+const readsRows = (tree: Node, { r1, r2 }: Rect): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && node.r1 >= r1 && node.r2 <= r2)
+
 /**
  * Call it before rows of a list go, and what it returns when they are gone: a formula below them that read one of them, as
- * its neighbours read theirs, reads the row above it again.
+ * its neighbours read theirs, reads the row above it again. Without a row above it begins as the first one did.
  */
 export function keepFormulas(sheet: Sheet, gone: Rect, { first, last }: Pick<NewRows, 'first' | 'last'>): () => void {
   const { r1, r2 } = gone
   const next = r2 + 1
   if (next > last) return () => {}
   const kept: { c: number; donor: number }[] = []
+  const begun: { c: number; tree: Node }[] = []
   for (let c = gone.c1; c <= gone.c2; c++) {
     const tree = treeIn(sheet, next, c)
     const isAlike = (r: number): boolean => {
       const other = r >= first && r <= last ? treeIn(sheet, r, c) : null
       return other !== null && isSameDown(tree!, other, r - next)
     }
+    const opening = r1 === first ? treeIn(sheet, r1, c) : null
+    if (tree && opening && readsRows(tree, gone) && !isSameDown(tree, opening, r1 - next)) {
+      begun.push({ c, tree: opening })
+      continue
+    }
     const donor = tree ? [next + 1, r1 - 1].find(isAlike) : undefined
     if (donor !== undefined) kept.push({ c, donor: donor < r1 ? donor : donor - (r2 - r1 + 1) })
   }
   return () => {
+    for (const { c, tree } of begun) sheet.wb.setFormulaAst(sheet, r1, c, tree, { recalc: false, keepFormat: true })
     for (const { c, donor } of kept) {
       const tree = treeIn(sheet, donor, c)
       const now = treeIn(sheet, r1, c)

@@ -262,6 +262,13 @@ test('a running balance goes on over an inserted and after a deleted record', ()
   app.selectCell(3, 0)
   app.deleteRows()
   assert.deepEqual(inputsOf(app, 'B2:B5'), left)
+  // Without the first record the next one begins.
+  for (const remove of [() => app.deleteRows(), () => app.deleteTableRows()]) {
+    app.selectCell(1, 0)
+    remove()
+    assert.deepEqual(inputsOf(app, 'B2:B4'), left.slice(0, 3))
+    app.doUndo()
+  }
 })
 
 test('a new record gets the formula of its column, also where the one above was typed over', () => {
