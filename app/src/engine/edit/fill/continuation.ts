@@ -116,15 +116,22 @@ function ofNumbers(cells: readonly SourceCell[], ctrl: boolean): Continuation | 
 /** A text with a number in it: what stands before, the last digits, and what stands behind them. */
 const COUNTED = /^(.*?)(\d+)(\D*)$/s
 
+/** What stands behind the number of a place: 1st, 2nd, 3rd, 11th. */
+const ordinalEnd = (n: bigint): string =>
+  (n / 10n) % 10n === 1n ? 'th' : (['th', 'st', 'nd', 'rd'][Number(n % 10n)] ?? 'th')
+
 function ofCounters(texts: readonly string[]): Continuation | null {
   const parts = texts.map(text => COUNTED.exec(text))
+  const areOrdinals = parts.every(part => part && new RegExp(`^${ordinalEnd(BigInt(part[2]!))}\\b`).test(part[3]!))
+  if (areOrdinals) for (const part of parts) part![3] = part![3]!.slice(2)
   const [, before, digits, behind] = parts[0] ?? []
   if (!digits || !parts.every(part => part?.[1] === before && part?.[3] === behind)) return null
   const first = BigInt(digits)
   const step = texts.length > 1 ? BigInt(parts[1]![2]!) - first : 1n
   return i => {
     const count = first + step * BigInt(i)
-    return `${before}${count < 0n ? '0' : String(count).padStart(digits.length, '0')}${behind}`
+    const shown = count < 0n ? 0n : count
+    return `${before}${String(shown).padStart(digits.length, '0')}${areOrdinals ? ordinalEnd(shown) : ''}${behind}`
   }
 }
 

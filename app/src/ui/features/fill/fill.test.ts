@@ -65,6 +65,8 @@ test('dragging the fill handle down continues what the cells begin', () => {
     [['10:15:30 PM'], ['11:15:30 PM', '12:15:30 AM']],
     [['Item 9'], ['Item 10', 'Item 11']],
     [['Item 007', 'Item 009'], ['Item 011']],
+    [['1st team'], ['2nd team', '3rd team', '4th team']],
+    [['10th', '11th'], ['12th']],
     [
       ['Item 2', 'Item 1'],
       ['Item 0', 'Item 0'],
