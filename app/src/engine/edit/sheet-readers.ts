@@ -2,6 +2,7 @@
 import { counted } from '../core/texts.ts'
 import { deleteSheetInAst, someNode } from '../parser/index.ts'
 import type { Node, SheetRef } from '../types.ts'
+import { mapConditionFormulas, mapObjectCells, mapValidationFormulas } from '../workbook/rule-formulas.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** How much on other sheets reads these, one phrase for each kind, such as "7 formulas". */
@@ -19,20 +20,45 @@ export function readersOf(sheets: readonly Sheet[]): string[] {
   const isNamed = (tree: Node): boolean =>
     someNode(tree, node => node.t === 'name' && names.has(node.name.toLowerCase()))
 
+  const needs = (tree: Node): boolean => reads(tree) || (names.size > 0 && isNamed(tree))
+
   let formulas = 0
   wb.forEachFormula(({ sheet, f }) => {
-    if (f && !uids.has(sheet.uid) && (reads(f) || (names.size > 0 && isNamed(f)))) formulas++
+    if (f && !uids.has(sheet.uid) && needs(f)) formulas++
   })
+  /** Whether one of the formulas that a function passes on needs the sheets. */
+  const isAmong = (pass: (visit: (tree: Node) => Node) => void): boolean => {
+    let isFound = false
+    pass(tree => {
+      isFound ||= needs(tree)
+      return tree
+    })
+    return isFound
+  }
   const others = wb.sheets.filter(({ uid }) => !uids.has(uid))
   const isThere = (ref: SheetRef | null | undefined): boolean => typeof ref?.s === 'number' && uids.has(ref.s)
   const charts = others.flatMap(({ charts }) => charts.filter(({ series }) => series.some(({ val }) => isThere(val))))
   const pivots = others.flatMap(({ pivots }) =>
     pivots.filter(({ src }) => isTable(src.table) || (src.s !== undefined && uids.has(src.s))),
   )
+  const rules = others.flatMap(({ validations }) =>
+    validations.filter(rule => isAmong(visit => mapValidationFormulas(rule, visit))),
+  )
+  const lists = rules.filter(({ type }) => type === 'list')
+  const formats = others.flatMap(({ condFormats }) =>
+    condFormats.filter(rule => isAmong(visit => mapConditionFormulas(rule, visit))),
+  )
+  const controls = others.flatMap(({ objects }) =>
+    objects.filter(object => isAmong(visit => mapObjectCells([object], visit))),
+  )
   const counts: readonly [count: number, what: string][] = [
     [formulas, 'formula'],
     [charts.length, 'chart'],
     [pivots.length, 'PivotTable'],
+    [lists.length, 'drop-down list'],
+    [rules.length - lists.length, 'validation rule'],
+    [formats.length, 'conditional format'],
+    [controls.length, 'control'],
   ]
   return counts.flatMap(([count, what]) => (count > 0 ? [counted(count, what)] : []))
 }

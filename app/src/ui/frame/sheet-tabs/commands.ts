@@ -40,7 +40,7 @@ async function mayDelete({ dialogs }: App, sheets: readonly Sheet[]): Promise<bo
   if (readers.length === 0 && sheets.every(({ cells }) => cells.size === 0)) return true
   const names = inWords(sheets.map(({ name }) => `"${name}"`))
   const question = `Quintabel will permanently delete ${names}. Do you want to continue?`
-  const loss = `Other sheets need ${sheets.length > 1 ? 'them' : 'it'}: ${inWords(readers)} there will lose what they show.`
+  const loss = `Other sheets need ${sheets.length > 1 ? 'them' : 'it'} for ${inWords(readers)}, which will stop working.`
   return dialogs.confirm(readers.length > 0 ? `${question}\n\n${loss}` : question, 'Quintabel', 'Delete')
 }
 const inWords = (words: readonly string[]): string => new Intl.ListFormat('en').format(words)

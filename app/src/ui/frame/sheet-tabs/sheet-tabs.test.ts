@@ -22,6 +22,7 @@ function report(): App {
     wb.setInput(app.sheet, r, 0, formula)
   }
   const src = { r1: 0, c1: 0, r2: 2, c2: 1, s: sales.uid }
+  app.sheet.validations.push({ type: 'list', range: { r1: 0, c1: 9, r2: 9, c2: 9 }, source: '=Rate' })
   app.createPivot(src, { r: 9, c: 4, sheet: app.sheet }, { fields: { rows: ['Month'], vals: [{ f: 'Sum' }] } })
   const val = { r1: 1, c1: 1, r2: 2, c2: 1, s: sales.uid }
   app.sheet.charts.push({ ...CHART, series: [{ val }] })
@@ -32,9 +33,9 @@ const names = ({ wb }: App): string => wb.sheets.map(({ name }) => name).join()
 
 test('before sheets are deleted their user hears what needs them', async () => {
   const cases: [doomed: string[], told: RegExp][] = [
-    [['Sales'], /delete "Sales"\..*\n\nOther sheets need it: 2 formulas, 1 chart, and 1 PivotTable there/],
-    [['Rates'], /delete "Rates"\..*\n\nOther sheets need it: 1 formula there/],
-    [['Sales', 'Rates'], /delete "Sales" and "Rates"\..*\n\nOther sheets need them: 3 formulas, /],
+    [['Sales'], /delete "Sales"\..*\n\nOther sheets need it for 2 formulas, 1 chart, and 1 PivotTable, /],
+    [['Rates'], /delete "Rates"\..*\n\nOther sheets need it for 1 formula and 1 drop-down list, /],
+    [['Sales', 'Rates'], /delete "Sales" and "Rates"\..*\n\nOther sheets need them for 3 formulas, /],
     [['Report'], /delete "Report"\. Do you want to continue\?$/],
   ]
   for (const [doomed, told] of cases) {
