@@ -90,6 +90,10 @@ test('Go To Special selects cells by what they are', () => {
   assert.equal(selected({ kind: 'lastCell' }), '1: C3')
   app.setSelection(rect('A1:B3'))
   assert.equal(app.goToSpecial({ kind: 'visible' }), 2)
+  app.setSelection(rect('A1:D3'))
+  app.sheet.hiddenCols.add(1)
+  app.goToSpecial({ kind: 'visible' })
+  assert.deepEqual(app.sel.ranges, ['A1:A1', 'C1:D1', 'A3:A3', 'C3:D3'].map(rect))
   assert.equal(selected({ kind: 'validation' }), '0: A1')
   assert.deepEqual(messagesOf(app), ['No cells were found.'])
 

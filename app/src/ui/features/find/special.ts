@@ -100,10 +100,21 @@ function blanks(sheet: Sheet, scope: readonly Rect[]): Found {
   return { count: ranges.reduce((sum, range) => sum + areaOf(range), 0), ranges: inOrder(joined(ranges)) }
 }
 
-function shownRows(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Found {
+/** The columns between hidden ones, from one to another: first and last of each run. */
+function shownColumns({ hiddenCols }: Sheet, c1: number, c2: number): [first: number, last: number][] {
+  const hidden = [...hiddenCols].filter(c => c >= c1 && c <= c2).sort((a, b) => a - b)
+  return [c1 - 1, ...hidden].flatMap((c, i) => {
+    const next = hidden[i] ?? c2 + 1
+    return next > c + 1 ? [[c + 1, next - 1]] : []
+  })
+}
+
+/** The cells of an area outside hidden rows and columns; their rows are counted. */
+function shownCells(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Found {
   const rows = new RowSet()
   for (let r = nextShownRow(sheet, r1); r <= r2; r = nextShownRow(sheet, r + 1)) rows.add(r)
-  return { count: rows.size, ranges: runsOf(rows, c1, c2) }
+  const ranges = shownColumns(sheet, c1, c2).flatMap(([first, last]) => runsOf(rows, first, last))
+  return { count: rows.size, ranges: inOrder(ranges) }
 }
 
 function find(app: App, options: SpecialOptions): Found {
@@ -123,7 +134,7 @@ function find(app: App, options: SpecialOptions): Found {
     case 'blanks':
       return blanks(sheet, scope)
     case 'visible':
-      return shownRows(sheet, app.clipRange(app.range))
+      return shownCells(sheet, app.clipRange(app.range))
     case 'condFormats':
       return all(sheet.condFormats.flatMap(({ ranges }) => ranges))
     case 'validation':
