@@ -355,3 +355,19 @@ test('sorting and removing duplicates ask before they tear a list apart', async 
     await dialog.waitFor({ state: 'detached' })
   }
 })
+
+test('a new table says which rows it takes for records, also when they were selected', async () => {
+  const ways = [
+    () => app.createTable(),
+    () => {
+      app.selectAll()
+      return app.createTable()
+    },
+  ]
+  for (const open of ways) {
+    const dialog = await start(page, ['Job|Cost', 'a|1', 'b|2', 'Roof|=SUM(B2:B3)', 'c|4'], open)
+    await dialog.getByText('Some of these rows sum up others.').waitFor()
+    await page.keyboard.press('Escape')
+    await dialog.waitFor({ state: 'detached' })
+  }
+})

@@ -109,7 +109,7 @@ const operations = {
       if (table) made = table
       return table !== false
     }
-    const hasTotals = list !== null && totalsAmong(this.sheet, { ...list, r1: list.r1 + 1 }).length > 0
+    const hasTotals = region !== null && totalsAmong(this.sheet, { ...region, r1: region.r1 + 1 }).length > 0
     const body = stack(
       fields(field('Where is the data for your table?', range), headers),
       hasTotals && remark(HAS_TOTALS),
