@@ -143,7 +143,10 @@ export const filterCriteria: BookFeature = {
         const spec = extra?.tables[at]?.spec
         if (spec && table.header) apply(book, sheet, table, spec, table.r2 - (table.totals ? 1 : 0))
       }
+      // Totals that were calculated before took in what the filters hide.
+      if (sheet.filteredRows.size > 0) book.wb.rowsHiddenChanged(sheet)
     }
+    book.wb.recalc()
   },
 }
 

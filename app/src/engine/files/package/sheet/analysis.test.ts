@@ -34,6 +34,15 @@ test('packages carry outlines with totals above their groups, and what folds und
   )
 })
 
+test('totals leave out what a filter hides also where it hides everything', async () => {
+  const wb = listOf(['Team', 'Points'], ['Red', 1], ['Blue', 3])
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 3, 1, '=SUBTOTAL(1,B2:B3)')
+  sheet.filter = { r1: 0, c1: 0, r2: 2, c2: 1, criteria: { 0: { values: ['Green'] } } }
+  refilter(sheet)
+  assert.equal((await reopened(wb)).sheets[0]!.getValue(3, 1), sheet.getValue(3, 1))
+})
+
 test('a group whose rows are all hidden is folded, also when its file does not say so', async () => {
   const rows = [2, 3].map(r => `<row r="${r}" outlineLevel="1" hidden="1"><c r="A${r}"><v>1</v></c></row>`).join('')
   const [sheet] = (await openRows(rows)).sheets
