@@ -7,6 +7,7 @@ import { Formatter, type Restyle } from '../../../engine/edit/formatter.ts'
 import { cellsBeside, type Side, settleEdges } from '../../../engine/edit/shared-edges.ts'
 import type { Rect, Style, StylePatch } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import { EMPTY_STYLE, lettersOf, mergeStyle } from '../../../engine/workbook/style.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
@@ -38,11 +39,11 @@ class Changes {
     this.change = change
   }
 
-  /** Formats a range of a sheet: whole columns as such, and else the rows that a filter leaves in it. */
+  /** Formats a range of a sheet: whole columns as such, and else the rows that filters and folded groups leave in it. */
   apply(sheet: Sheet, range: Rect): void {
     this.edges = new Set()
     const formatter = new Formatter(sheet, this.in(range))
-    for (const part of isWholeCol(range) ? [range] : shownParts(sheet.filteredRows, range)) formatter.format(part)
+    for (const part of isWholeCol(range) ? [range] : shownParts(unseenRows(sheet), range)) formatter.format(part)
     settleEdges(sheet, range, this.edges)
   }
 
