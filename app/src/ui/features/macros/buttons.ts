@@ -1,7 +1,7 @@
 // Buttons and other drawings that run macros: drawing a button, giving a drawing its macro, and the click.
 
 import { isSameName } from '../../../engine/core/index.ts'
-import type { DrawingObject } from '../../../engine/drawing/records.ts'
+import type { DrawingObject, GroupObject } from '../../../engine/drawing/records.ts'
 import { shapeRecord } from '../../../engine/edit/objects/adding.ts'
 import { hasProc, isIdent } from '../../../engine/macros/code/index.ts'
 import { buttonLook } from '../../../engine/macros/objects/drawings/shapes.ts'
@@ -21,6 +21,14 @@ const mayRunOwn = new WeakSet<Workbook>()
 type Pressed = Pick<DrawingObject, 'macro' | 'name'>
 const macroOf = ({ macro = '' }: Pressed): string => macro
 
+/** Takes the macro from the members of a group when all run the same one: that was the group's, as files keep it. */
+function forgetShared(group: GroupObject): void {
+  const members = group.children.flatMap(function inside(own): DrawingObject[] {
+    return own.kind === 'group' ? own.children.flatMap(inside) : own.link ? [] : [own]
+  })
+  if (members.every(({ macro }) => macro === members[0]?.macro)) for (const own of members) delete own.macro
+}
+
 const operations = {
   /** Has the next press on the sheet draw a button. */
   async insertButtonMode(this: App): Promise<void> {
@@ -39,6 +47,7 @@ const operations = {
     mayRunOwn.add(this.wb)
     this.act('Assign Macro', besideCells(sheet), () => {
       const living = this.findObj(o.id, sheet) ?? o
+      if (living.kind === 'group') forgetShared(living)
       if (name) living.macro = name
       else delete living.macro
     })

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import type { Chart } from '../../../engine/drawing/records.ts'
+import type { Chart, DrawingObject } from '../../../engine/drawing/records.ts'
 import { type Sheet, Workbook } from '../../../engine/index.ts'
 import { newVbaProject, reconcileVba } from '../../../engine/macros/project/index.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
@@ -621,4 +621,22 @@ test('who gives a macro a key is told what the key does', async () => {
     ],
   )
   assert.equal(keyUse(app, 'q', 'Tidy'), '')
+})
+
+test('a group gets another macro than the one that its members had from a file; different ones stay', async () => {
+  const app = await open({ Module1: '' })
+  const place = { anchor: { r: 1, c: 1, dx: 0, dy: 0 }, w: 50, h: 40 }
+  const group = (...macros: string[]): DrawingObject => {
+    const children = macros.map(macro => ({ kind: 'shape', shape: 'rect', id: macro, ...place, macro }) as const)
+    return app.addObject({ kind: 'group', id: '', ...place, children })
+  }
+  const cases = [group('Old', 'Old'), group('Add', 'Take')]
+  for (const o of cases) app.setObjMacro(o, 'New')
+  assert.deepEqual(
+    cases.map(o => [o.macro, ...(o.kind === 'group' ? o.children.map(({ macro }) => macro) : [])]),
+    [
+      ['New', undefined, undefined],
+      ['New', 'Add', 'Take'],
+    ],
+  )
 })

@@ -360,3 +360,29 @@ test('what a picture was made from is saved with it, a file as a part of its own
     )
   }
 })
+
+test('macros of lines and groups are saved; the members of a group run it unless they do something of their own', async () => {
+  const wb = new Workbook()
+  const place = { anchor: { r: 1, c: 1, dx: 0, dy: 0 }, w: 50, h: 40 }
+  const shape = (id: string, more: Partial<ShapeObject> = {}): ShapeObject => ({
+    ...{ kind: 'shape', shape: 'rect', id, name: id, ...place, gx: 0, gy: 0, gw: 50, gh: 40 },
+    ...more,
+  })
+  const inner: GroupObject = {
+    kind: 'group',
+    id: 'in',
+    ...place,
+    children: [shape('deep'), shape('arrow', { shape: 'arrow' })],
+  }
+  const children = [shape('plain'), shape('own', { macro: 'Own' }), shape('link', { link: '#Sheet1!A1' }), inner]
+  wb.sheets[0]!.objects = [
+    shape('line', { shape: 'line', macro: 'Draw' }),
+    { kind: 'group', id: 'out', ...place, macro: 'All', children },
+  ]
+  const macrosOf = (o: DrawingObject): unknown[] =>
+    o.kind === 'group' ? o.children.flatMap(macrosOf) : [`${o.name}: ${o.macro ?? ''}`]
+  const [sheet] = (await reopened(wb)).sheets
+  assert.deepEqual(sheet!.objects.flatMap(macrosOf), [
+    ...['line: Draw', 'plain: All', 'own: Own', 'link: ', 'deep: All', 'arrow: All'],
+  ])
+})

@@ -230,7 +230,9 @@ function groupXml(o: GroupObject, box: Box, names: string, out: DrawingWriting):
   const members = o.children
     .map(own => {
       const { gx: x = 0, gy: y = 0, gw: w = own.w, gh: h = own.h } = own
-      return objXml(own, { x, y, w, h }, out)
+      // Groups have no macro in files: their members run it.
+      const pressed = o.macro && !own.macro && !own.link ? { ...own, macro: o.macro } : own
+      return objXml(pressed, { x, y, w, h }, out)
     })
     .join('')
   if (!members) return ''
@@ -285,19 +287,21 @@ function tiesXml({ from, to }: ShapeObject, { numbers }: DrawingWriting): string
   return end('a:stCxn', from) + end('a:endCxn', to)
 }
 
+/** The macro that a click on an object runs, as the value of an attribute. */
+const macroXml = ({ macro }: DrawingObject): string => (macro ? `[0]!${esc(macro)}` : '')
+
 function lineObjectXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting): string {
   const outline = preset(o.shape === 'line' ? 'line' : 'straightConnector1')
   const look = lineXml({ ...o, line: o.line || '#2f6fb5' }) + effectsXml(o)
   const properties = tag('xdr:spPr', {}, transformXml(o, box) + outline + look)
-  return `<xdr:cxnSp macro="">${tag('xdr:nvCxnSpPr', {}, names + tag('xdr:cNvCxnSpPr', {}, tiesXml(o, out)))}${properties}</xdr:cxnSp>`
+  return `<xdr:cxnSp macro="${macroXml(o)}">${tag('xdr:nvCxnSpPr', {}, names + tag('xdr:cNvCxnSpPr', {}, tiesXml(o, out)))}${properties}</xdr:cxnSp>`
 }
 
 function shapeXml(o: ShapeObject, box: Box, names: string, out: DrawingWriting): string {
   const outline = o.shape === 'freeform' && o.geom ? custGeomXml(o.geom) : preset(o.prst || o.shape || 'rect')
   const properties = transformXml(o, box) + outline + fillXml(o, out) + lineXml(o) + effectsXml(o)
   const own = tag('xdr:nvSpPr', {}, names + tag('xdr:cNvSpPr', { txBox: o.textBox === true }))
-  const macro = o.macro ? `[0]!${esc(o.macro)}` : ''
-  return `<xdr:sp macro="${macro}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(out.withText(o))}</xdr:sp>`
+  return `<xdr:sp macro="${macroXml(o)}" textlink="${o.textCell ? esc(out.cellRef(o.textCell)) : ''}">${own}${tag('xdr:spPr', {}, properties)}${txXml(out.withText(o))}</xdr:sp>`
 }
 
 /** The element of one object at its place; "" for what drawings don't hold. */
