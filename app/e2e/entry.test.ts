@@ -297,6 +297,31 @@ for (const [what, rule, typed, answer, stored] of refusals) {
   })
 }
 
+test('a message that comes between two keys takes none of them', async () => {
+  const cases: [before: string[], begun: string, after: string[], stored: string[]][] = [
+    [[], 'New', [' York', 'Rome'], ['New York', 'Rome']],
+    [[], '12', ['', '34'], ['12', '34']],
+    [['x'], '', ['3 1/4', '7'], ['x', '3 1/4', '7']],
+  ]
+  for (const [before, begun, after, stored] of cases) {
+    await page.evaluate(() => app.activateSheet(app.wb.addSheet()))
+    await enter(...before)
+    await page.keyboard.type(begun)
+    await page.evaluate(() => void app.dialogs.alert('The file has been read.'))
+    await page.clock.runFor(50)
+    await enter(...after)
+    await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+    await page.waitForFunction(count => app.sheet.cells.size >= count && !app.editor.active, stored.length)
+    assert.deepEqual(await column(0, stored.length + 1), [...stored, ''])
+  }
+  // Once it could be read, the space bar answers it.
+  await page.keyboard.type('a')
+  await page.evaluate(() => void app.dialogs.alert('The file has been read.'))
+  await page.clock.runFor(2000)
+  await press('Space')
+  assert.equal(await page.locator('.dialog').count(), 0)
+})
+
 test('a refused entry can be corrected with the keyboard', async () => {
   await page.evaluate(
     rule => void app.sheet.validations.push({ range: { r1: 0, c1: 0, r2: 9, c2: 0 }, ...rule }),

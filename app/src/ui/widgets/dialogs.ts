@@ -7,7 +7,7 @@ import type { App } from '../app.ts'
 import { AccessKeys } from './access-keys.ts'
 import { areDialogsBusy } from './busy.ts'
 import { closeBox } from './buttons.ts'
-import { isTypedOn, keepForLater, keepKey } from './early-keys.ts'
+import { isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
 import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
@@ -349,7 +349,8 @@ export class Dialogs {
   }
   /** How a message opens: one that comes while somebody types must not take what is typed on. */
   private comesBetween(): { interrupts: boolean } {
-    return { interrupts: this.app.editor.active }
+    const { active, ta, fx } = this.app.editor
+    return { interrupts: active || isNextEntryNear([ta, fx]) }
   }
   /** Tells of something that went wrong in a command, and leaves it in the log. */
   alertFailure(failure: unknown): void {

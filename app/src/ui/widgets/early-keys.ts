@@ -11,6 +11,17 @@ let awaited = 0
 let messages = 0
 let isPressing = false
 
+/** Within this many milliseconds nobody has read a message and answered it. */
+const UNREAD = 1000
+interface Press {
+  event: KeyboardEvent
+  at: number
+}
+/** The key that was pressed last, and the last one before a message came. */
+let latest: Press | null = null
+let interrupted: Press | null = null
+const isFresh = (press: Press | null): press is Press => press !== null && performance.now() - press.at < UNREAD
+
 /** Whether a key types a character, also with AltGr or a Mac's Option key. */
 function isCharacter(event: KeyboardEvent): boolean {
   const isThirdLevel = event.getModifierState('AltGraph') || (event.altKey && navigator.platform.startsWith('Mac'))
@@ -85,12 +96,19 @@ export function forgetKeptKeys(): void {
 /** Keys that end an entry, or correct it. */
 const IN_ENTRIES = /^(?:Enter|Tab|Backspace|Delete|Arrow\w+)$/
 
+/** Whether an entry was ended in one of some boxes so lately that the next one is already on its way. */
+export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
+  if (!isFresh(latest)) return false
+  const { key, target } = latest.event
+  return (key === 'Enter' || key === 'Tab') && boxes.some(box => box === target)
+}
+
 /**
- * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, or the end of an
- * entry that began after the message. Enter alone is for the message.
+ * Whether a key goes on with what somebody types who has not seen yet that a message came: a character, or the next key of
+ * an entry that began after the message or right before it. Enter alone is for the message.
  */
 export function isTypedOn(event: KeyboardEvent): boolean {
-  const last = kept.at(-1)
+  const last = kept.at(-1) ?? (isFresh(interrupted) ? interrupted.event : undefined)
   const isInEntry = last !== undefined && (isCharacter(last) || last.key === 'Backspace')
   return (isCharacter(event) && event.key !== ' ') || (isInEntry && (event.key === ' ' || IN_ENTRIES.test(event.key)))
 }
@@ -98,6 +116,7 @@ export function isTypedOn(event: KeyboardEvent): boolean {
 /** Keeps the keys for after a message; what is returned is called when that closes. */
 export function keepForLater(): () => void {
   messages++
+  interrupted = latest
   return () => {
     messages--
     void pressKeptKeys()
@@ -129,6 +148,7 @@ export function catchEarlyKeys(): void {
   addEventListener(
     'keydown',
     event => {
+      latest = { event, at: performance.now() }
       const isEarly = awaited > 0 || isPressing
       if (isEarly && event.isTrusted && !event.isComposing && event.keyCode !== 229) keepKey(event)
     },

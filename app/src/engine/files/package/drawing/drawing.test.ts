@@ -382,7 +382,8 @@ test('macros of lines and groups are saved; the members of a group run it unless
   const macrosOf = (o: DrawingObject): unknown[] =>
     o.kind === 'group' ? o.children.flatMap(macrosOf) : [`${o.name}: ${o.macro ?? ''}`]
   const [sheet] = (await reopened(wb)).sheets
-  assert.deepEqual(sheet!.objects.flatMap(macrosOf), [
+  const objects = sheet!.objects as DrawingObject[]
+  assert.deepEqual(objects.flatMap(macrosOf), [
     ...['line: Draw', 'plain: All', 'own: Own', 'link: ', 'deep: All', 'arrow: All'],
   ])
 })
