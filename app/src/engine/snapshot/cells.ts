@@ -1,6 +1,6 @@
-// What stands in some cells, as undo remembers it. Five lists side by side hold it, for a thousand cells at a
+// What stands in some cells, as undo remembers it. Six lists side by side hold it, for a thousand cells at a
 // time: a record for each of five million cells would take more memory than the sheet.
-import { KEY } from '../core/index.ts'
+import { KEY, type Matrix } from '../core/index.ts'
 import { areaOf, holdsCell } from '../core/rects.ts'
 import type { Workbook } from '../index.ts'
 import type { CellValue, Rect, Style } from '../types.ts'
@@ -57,8 +57,10 @@ interface CellLists {
   /** What was typed, where the value does not say it. */
   typed: readonly (string | null)[]
   styles: readonly (Style | undefined)[]
+  /** What formulas gave, in workbooks whose circles go on from it; empty in others. */
+  results: readonly (CellValue | Matrix | undefined)[]
 }
-const LISTS = ['rows', 'cols', 'contents', 'typed', 'styles'] as const
+const LISTS = ['rows', 'cols', 'contents', 'typed', 'styles', 'results'] as const
 
 /**
  * Some cells at one moment. Lists in which nothing has changed are shared with an earlier group, and those that read the
@@ -71,6 +73,7 @@ export class CellGroup implements CellLists {
   readonly contents: CellLists['contents']
   readonly typed: CellLists['typed']
   readonly styles: CellLists['styles']
+  readonly results: CellLists['results']
 
   constructor(now: CellLists, before: CellGroup | undefined, beside: CellGroup | undefined) {
     const listOf = <K extends keyof CellLists>(list: K, copy: (items: CellLists[K]) => CellGroup[K]): CellGroup[K] => {
@@ -83,6 +86,7 @@ export class CellGroup implements CellLists {
     this.contents = listOf('contents', contents => contents.slice())
     this.typed = listOf('typed', typed => typed.slice())
     this.styles = listOf('styles', styles => styles.slice())
+    this.results = listOf('results', results => results.slice())
   }
 
   /** About how many bytes it does not share with other data. */
@@ -121,7 +125,7 @@ const isSame = (list: ArrayLike<unknown>, earlier: ArrayLike<unknown>): boolean 
 
 function save(eachCell: (visit: (cell: Cell) => void) => void, earlier: SavedCells): SavedCells {
   const groups: CellGroup[] = []
-  const now = { rows: [], cols: [], contents: [], typed: [], styles: [] } as {
+  const now = { rows: [], cols: [], contents: [], typed: [], styles: [], results: [] } as {
     -readonly [list in keyof CellLists]: CellLists[list][number][]
   }
   /** Cells in them. They are filled again and again: lists that grow each time leave much memory to clean up. */
@@ -139,10 +143,11 @@ function save(eachCell: (visit: (cell: Cell) => void) => void, earlier: SavedCel
     now.contents[count] = cell.formula ?? cell.value
     now.typed[count] = cell.typed
     now.styles[count] = cell.style
+    if (cell.sheet.wb.iterative.enabled) now.results[count] = cell.formula ? cell.result : undefined
     if (++count === GROUP) close()
   })
   if (count > 0) {
-    for (const list of LISTS) now[list].length = count
+    for (const list of LISTS) now[list].length = Math.min(count, now[list].length)
     close()
   }
   return isSame(groups, earlier) ? earlier : groups
@@ -163,10 +168,17 @@ export const countSaved = (saved: SavedCells): number => saved.reduce((sum, { ro
 /** Visits saved cells in their order. */
 export function eachSaved(
   saved: SavedCells,
-  visit: (r: number, c: number, content: Formula | CellValue, typed: string | null, style: Style | undefined) => void,
+  visit: (
+    r: number,
+    c: number,
+    content: Formula | CellValue,
+    typed: string | null,
+    style: Style | undefined,
+    result: CellValue | Matrix | undefined,
+  ) => void,
 ): void {
-  for (const { rows, cols, contents, typed, styles } of saved) {
-    for (let i = 0; i < rows.length; i++) visit(rows[i]!, cols[i]!, contents[i]!, typed[i]!, styles[i])
+  for (const { rows, cols, contents, typed, styles, results } of saved) {
+    for (let i = 0; i < rows.length; i++) visit(rows[i]!, cols[i]!, contents[i]!, typed[i]!, styles[i], results[i])
   }
 }
 
@@ -217,7 +229,7 @@ export function restoreCells(
     if (from) eachSaved(without(from, saved), (r, c) => note(sheet.getCell(r, c)))
     else for (const cell of walkCells(sheet, rects)) note(cell)
     for (const { r, c } of others) writeCell(sheet, r, c, null, null, undefined)
-    eachSaved(wanted, (r, c, content, typed, style) => writeCell(sheet, r, c, content, typed, style))
+    eachSaved(wanted, (r, c, ...what) => writeCell(sheet, r, c, ...what))
     sheet.formatStamp++
     sheet.noteChange()
     sheet.unfitted = unfitted

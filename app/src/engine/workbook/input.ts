@@ -1,7 +1,7 @@
 // The one place where cell contents change: typing, pasting, sorting, undo, macros and file
 // readers all come through here. Each operation touches its cell, notes what changed, and leaves
 // the rest to one recalculation.
-import { datedInput, ERR, inOrdinarySigns, isErr, KEY, parseInput, type XLError } from '../core/index.ts'
+import { datedInput, ERR, inOrdinarySigns, isErr, KEY, type Matrix, parseInput, type XLError } from '../core/index.ts'
 import { formatCategory, isTimeFormat, TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit, bindTableNames } from '../tables/index.ts'
@@ -12,7 +12,7 @@ import { indexCell, unindexCell } from './indexing.ts'
 import { guardedText, valueText } from './input-text.ts'
 import type { Sheet } from './sheet.ts'
 import { finishLeft } from './slices.ts'
-import { clearSpill } from './spill.ts'
+import { applySpill, clearSpill } from './spill.ts'
 import { changesHeight, EMPTY_STYLE, internStyle, mergeStyle } from './style.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -222,7 +222,8 @@ export function setLiteral(
 
 /**
  * Gives a cell what another one holds, or what it held before: a formula or a value, the text that was typed
- * where the value does not say it, and the format. The caller recalculates.
+ * where the value does not say it, and the format. The caller recalculates. With the `result` that a formula had there,
+ * a circle goes on from it.
  */
 export function writeCell(
   sheet: Sheet,
@@ -231,6 +232,7 @@ export function writeCell(
   content: Formula | CellValue,
   typed: string | null,
   style: Style | undefined,
+  result?: CellValue | Matrix,
 ): void {
   const { wb } = sheet
   const cell = sheet.ensureCell(r, c)
@@ -251,6 +253,11 @@ export function writeCell(
     }
     wb._changed(sheet, r, c, r, c)
     if (cell.formula) wb.pendingDirty(cell)
+  }
+  if (cell.formula && result !== undefined && cell.result !== result) {
+    applySpill(cell, result)
+    wb._changed(sheet, r, c, r, c)
+    wb.pendingDirty(cell)
   }
   dropIfBare(cell, isSame && !changesHeight(own, style))
 }

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr, parseAddr } from '../core/index.ts'
 import { evaluate } from '../evaluate/index.ts'
-import { ERR, Workbook } from '../index.ts'
+import { ERR, type Sheet, Workbook } from '../index.ts'
 import { parse } from '../parser/index.ts'
 import type { CellValue } from '../types.ts'
 import { diagnostics, recalcSheets } from './recalc.ts'
@@ -407,4 +407,20 @@ test('a circle stops after some seconds, and goes on with the next calculation',
   type(wb, { B1: '=A1' })
   recalcSheets(wb, wb.sheets)
   assert.ok(Number(read(wb, 'A1')[0]) > Number(first))
+})
+
+test('circles through arrays go on from where they are when rows come and when their workbook is opened again', () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets as [Sheet]
+  wb.iterative = { enabled: true, max: 2, change: 1e-9 }
+  // Each step halves the way to 1000 and 2000.
+  for (const [c, own] of [500, 1000].entries()) wb.setInput(sheet, 0, c, String(own))
+  wb.setInput(sheet, 1, 0, '=A1:B1+A3:B3/2')
+  for (const [c, name] of ['A', 'B'].entries()) wb.setInput(sheet, 2, c, `=${name}2`)
+  for (let i = 0; i < 40; i++) wb.fullRecalc()
+  const shown = ({ sheets }: Workbook, r: number) => [0, 1].map(c => Math.round(Number(sheets[0]!.getValue(r, c))))
+  assert.deepEqual(shown(wb, 1), [1000, 2000])
+  assert.deepEqual(shown(Workbook.deserialize(JSON.parse(JSON.stringify(wb.serialize()))), 1), [1000, 2000])
+  wb.insertRows(sheet, 0, 1)
+  assert.deepEqual(shown(wb, 2), [1000, 2000])
 })

@@ -470,7 +470,8 @@ function doubtResults(formulas: readonly Cell[]): void {
   for (const cell of formulas) {
     if (cell.volatile) {
       cell.dirty = true
-      cell.result = null
+      // A circle goes on from it, as one that keeps the time of an entry.
+      if (!cell.sheet.wb.iterative.enabled) cell.result = null
     }
     if (cell.dirty) toCompute.push(cellRect(cell))
   }

@@ -73,3 +73,27 @@ test('a change of the whole workbook has the text begun again', () => {
     assert.throws(() => [...text.pieces()], OutdatedText)
   }
 })
+
+test('results that circles go on from are those of the beginning', () => {
+  const { wb, sheet } = bookOf()
+  wb.iterative.enabled = true
+  wb.setInput(sheet, 0, 1, '7')
+  wb.setInput(sheet, 0, 2, '=SEQUENCE(2,1,B1)')
+  const text = new RecordText(wb)
+  let written = ''
+  for (const part of text.pieces()) {
+    written += part
+    if (sheet.getValue(0, 1) !== 7) continue
+    text.beforeChange({ sheet, rects: [{ r1: 0, c1: 1, r2: 0, c2: 1 }] })
+    wb.setInput(sheet, 0, 1, '8')
+  }
+  const [again] = Workbook.deserialize(JSON.parse(written)).sheets
+  const values = [0, 1, 2, 3].map(c => [again!.getValue(0, c), again!.getValue(1, c)])
+  assert.deepEqual(values, [
+    [7, 1],
+    [7, null],
+    [7, 8],
+    [null, null],
+  ])
+  assert.equal(again!.getValue(2997, 0), 3004)
+})

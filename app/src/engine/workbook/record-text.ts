@@ -53,6 +53,9 @@ class SheetText {
   constructor(sheet: Sheet) {
     this.sheet = sheet
     this.data = sheetRecord(sheet, this.styles, [], [])
+    // Their results are in the record, and change with cells elsewhere.
+    if (!sheet.wb.iterative.enabled) return
+    for (const cell of sheet.cells.values()) if (cell.formula) this.noted.set(cell.key, this.saved(cell))
   }
 
   /** Notes the cells of a rectangle as they are; false when they are too many. */

@@ -1,11 +1,11 @@
 // The saved form of a workbook: texts, numbers, booleans, lists and records only. Native files, undo
 // steps, recovery copies and copied sheets all go through it, and every file reader builds one. What
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
-import { MAX_COLS, Matrix } from '../core/index.ts'
+import { isErr, MAX_COLS, Matrix } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
 import { parseSaved, printSaved, shiftAst } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
-import type { CellValue, Style } from '../types.ts'
+import type { CellValue, Style, Value } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
 import { Cell } from './cell.ts'
 import type { CellBlock, CellContent } from './cell-block.ts'
@@ -33,9 +33,16 @@ export const RECORD_VERSION = 2
 /**
  * Row, column, input (null for a styled blank cell) and place of the style in the sheet's list, -1
  * without one. The value goes along where the text alone might be read as another one some day, as with dates;
- * file readers may add it for all, for a formula its last saved result.
+ * file readers may add it for all, for a formula its last saved result. Where circles may go on from their results,
+ * formulas have theirs, arrays as rows.
  */
-export type CellEntry = [r: number, c: number, input: string | null, style: number, value?: CellValue]
+export type CellEntry = [
+  r: number,
+  c: number,
+  input: string | null,
+  style: number,
+  value?: CellValue | readonly (readonly Value[])[],
+]
 
 /** A sheet: what is said here, and what it keeps beside its cells. */
 export interface SheetData extends SavedFields {
@@ -80,6 +87,13 @@ export interface WorkbookData extends SavedBookFields {
 
 // ---- writing ----
 
+/** A formula's result as its entry holds it; null where it is an error, or has one: those are computed again. */
+function savedResult({ result }: Cell): CellEntry[4] {
+  if (!(result instanceof Matrix)) return isErr(result) ? null : result
+  const rows = result.data
+  return rows.some(row => row.some(value => typeof value === 'object' && value !== null)) ? null : rows
+}
+
 /** The entry of a stored cell; null when there is nothing to save of it. */
 export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
   const { formula, style } = cell
@@ -87,6 +101,7 @@ export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
   if (input === null && !style) return null
   const { r, c, value } = cell
   const place = styles.place(style)
+  if (formula && cell.sheet.wb.iterative.enabled) return [r, c, input, place, savedResult(cell)]
   return typeof value === 'number' && !isShortest(input!) ? [r, c, input, place, value] : [r, c, input, place]
 }
 
@@ -136,6 +151,8 @@ export function serialize(wb: Workbook, saveSheet: (sheet: Sheet) => SheetData =
     })),
     calcMode: wb.calcMode,
     iterative: { ...wb.iterative },
+    // Computed from nothing, circles come to other results: running totals begin again, and times of entry are lost.
+    ...(wb.iterative.enabled && { useCached: true }),
     props: copyOf(wb.props),
     active: wb.activeIndex,
     ...saveBookFields(wb),
@@ -158,10 +175,33 @@ export function atOnce<T>(steps: Steps<T>): T {
 }
 
 /** Gives a formula the result that came along with it. Errors are computed again. */
-function takeResult(cell: Cell, saved: CellContent): void {
+function takeResult(cell: Cell, saved: CellContent | CellEntry[4]): void {
   if (saved === undefined || typeof saved === 'object') return
   cell.result = saved
   cell.dirty = false
+}
+
+/** A cell with the array that came along with its formula. */
+interface LoadedArray {
+  cell: Cell
+  result: Matrix
+}
+
+/** Gives formulas their arrays, once the other cells are there: they need room among those. */
+function takeArrays(arrays: readonly LoadedArray[]): void {
+  for (const { cell, result } of arrays) {
+    applySpill(cell, result)
+    cell.dirty = cell.result !== result
+  }
+}
+
+/** The array that an entry holds as rows; null for anything else. */
+function arrayOf(saved: unknown): Matrix | null {
+  if (!Array.isArray(saved) || saved.length === 0) return null
+  const [first] = saved
+  const isRow = (row: unknown): boolean =>
+    Array.isArray(row) && row.length === first.length && row.every(v => v === null || typeof v !== 'object')
+  return Array.isArray(first) && first.length > 0 && saved.every(isRow) ? new Matrix(saved) : null
 }
 
 /** Makes a cell the formula that its input says; what does not parse stays text. */
@@ -221,6 +261,7 @@ function* loadCells(
   { hasResults = false, isEarlier = false }: EntryKind,
 ): Steps<void> {
   const asTyped = new Set(Array.isArray(data.asTyped) ? data.asTyped : [])
+  const arrays: LoadedArray[] = []
   for (const [i, entry] of data.cells.entries()) {
     if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield CELLS_A_STEP
     if (!Array.isArray(entry)) continue
@@ -242,9 +283,13 @@ function* loadCells(
     if (isBlank) continue
     if (isFormulaInput(input, numFmt)) {
       loadFormula(cell, input)
-      if (hasResults && cell.formula) takeResult(cell, entry[4])
+      if (!hasResults || !cell.formula) continue
+      const result = arrayOf(entry[4])
+      if (result) arrays.push({ cell, result })
+      else takeResult(cell, entry[4])
     } else loadLiteral(cell, input, numFmt, entry[4], isEarlier)
   }
+  takeArrays(arrays)
 }
 
 function* loadBlock(
@@ -253,7 +298,7 @@ function* loadBlock(
   styles: readonly (Style | undefined)[],
   { hasResults = false }: EntryKind,
 ): Steps<void> {
-  const arrays: { cell: Cell; result: Matrix }[] = []
+  const arrays: LoadedArray[] = []
   for (let i = 0; i < keys.length; i++) {
     if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield CELLS_A_STEP
     const key = keys[i]!
@@ -276,11 +321,7 @@ function* loadBlock(
     } else cell.value = content instanceof Matrix ? null : (content ?? null)
     sheet.cells.add(cell)
   }
-  // They need room among the other cells.
-  for (const { cell, result } of arrays) {
-    applySpill(cell, result)
-    cell.dirty = cell.result !== result
-  }
+  takeArrays(arrays)
 }
 
 /** Sheet numbers of damaged records may be too large to count on from. */
@@ -303,7 +344,7 @@ function* loadSheetInto(wb: Workbook, data: SheetData, index: number, kind: Entr
 }
 
 export function loadSheet(wb: Workbook, data: SheetData, index: number): Sheet {
-  return atOnce(loadSheetInto(wb, data, index))
+  return atOnce(loadSheetInto(wb, data, index, { hasResults: wb.iterative.enabled }))
 }
 
 function loadName(wb: Workbook, saved: unknown): void {

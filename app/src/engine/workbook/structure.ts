@@ -1,5 +1,6 @@
 // Inserting and deleting whole rows and columns: cells take new places, and everything anchored to
 // them or referring to them, on any sheet, follows.
+import { Matrix } from '../core/index.ts'
 import type { EditedPlace } from '../parser/index.ts'
 import { followInBook } from './book-fields.ts'
 import { clearFormula } from './input.ts'
@@ -9,6 +10,7 @@ import { keepFolded } from './outline.ts'
 import type { Sheet } from './sheet.ts'
 import { followInSheets } from './sheet-fields.ts'
 import { Shift } from './shift.ts'
+import { applySpill } from './spill.ts'
 import { followNewRecords } from './table-size.ts'
 import type { Workbook } from './workbook.ts'
 
@@ -87,6 +89,10 @@ function shiftStructure(shift: Shift): void {
   rewriteNames(wb, (tree, { sheet: home }) => shift.name(tree, home))
   growTables()
   sheet.invalidateBounds()
+  // Circles go on from what their arrays gave.
+  if (wb.iterative.enabled) {
+    for (const owner of arrays) if (owner?.formula && owner.result instanceof Matrix) applySpill(owner, owner.result)
+  }
   // Many edits in one batch are computed once at its end, and sooner where their results are read.
   if (wb.batchDepth === 0) wb.fullRecalc()
   for (const owner of arrays) if (owner?.dirty) wb.computeCell(owner)

@@ -1,6 +1,6 @@
 // Moving a block of cells to another place on its sheet, or to another sheet. Whatever refers to the cells follows them,
 // and what was moved reads what it read before.
-import { MAX_ROWS } from '../../core/index.ts'
+import { MAX_ROWS, Matrix } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { moveRules, readRules } from '../../rules/copying.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -34,8 +34,11 @@ export function clearCell({ sheet, r, c }: Cell): void {
 function putContents(sheet: Sheet, r: number, c: number, cell: Contents, from: Sheet): void {
   // The format first: it decides how a text must be written.
   if (cell.style) putStyle(sheet, r, c, cell.style)
-  if (cell.f) sheet.wb.setFormulaAst(sheet, r, c, seenFrom(cell.f, from, sheet), WITHOUT_RECALC)
-  else if (cell.input !== null) writeInput(sheet, r, c, cell, 0, 0)
+  if (cell.f) {
+    const moved = sheet.wb.setFormulaAst(sheet, r, c, seenFrom(cell.f, from, sheet), WITHOUT_RECALC)
+    // A circle goes on from what it gave.
+    if (sheet.wb.iterative.enabled) moved.result = cell.value
+  } else if (cell.input !== null) writeInput(sheet, r, c, cell, 0, 0)
 }
 
 /** How the formula of a moved cell is written at its new place. */
@@ -57,7 +60,11 @@ function carry(sheet: Sheet, rect: Rect, dr: number, dc: number, written: Writte
   // What is no formula can take its new place as it is.
   const going = stored.filter(cell => !cell.formula)
   const formulas = stored.filter(cell => cell.formula)
-  const block = formulas.map(({ r, c, style, f }) => ({ ...readCell(sheet, r, c), style, f: written(f!, r, c) }))
+  // Noted before any of them is asked for its value: they may wait to be computed.
+  const results = formulas.map(({ result }) => (result instanceof Matrix ? null : result))
+  const block = formulas.map(({ r, c, style, f }, i) => {
+    return { ...readCell(sheet, r, c), style, f: written(f!, r, c), value: results[i]! }
+  })
   const merges = sheet.merges.filter(area => contains(rect, area))
   const beside = besideIn(sheet, rect)
   for (const cell of formulas) clearCell(cell)

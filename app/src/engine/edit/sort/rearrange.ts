@@ -131,7 +131,7 @@ function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: 
       if (from < 0 || !(byRows ? sheet.getCell(from, c) : sheet.getCell(r, from))) left.push(sheet.getCell(r, c)!)
     })
     left.forEach(clearCell)
-    eachSaved(cells, (r, c, content, typed, style) => {
+    eachSaved(cells, (r, c, content, typed, style, result) => {
       const to = moves.to(byRows ? r : c)
       if (to < 0) return
       const [row, col] = byRows ? [to, c] : [r, to]
@@ -140,7 +140,7 @@ function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: 
       const there = sheet.getCell(row, col)
       // A cell that was only formatted, and is no longer, counts as stored for the first time.
       if (there && !there.hasInput && !own) clearCell(there)
-      writeCell(sheet, row, col, moved, typed, own)
+      writeCell(sheet, row, col, moved, typed, own, result)
     })
   })
 }
@@ -166,11 +166,14 @@ function moveColumn(sheet: Sheet, c: number, moves: Moves): void {
   const contents = new Array<Formula | CellValue>(size).fill(null)
   const typed = new Array<string | null>(size).fill(null)
   const styles = new Array<Style | undefined>(size).fill(undefined)
+  /** Where circles go on from. */
+  const results = sheet.wb.iterative.enabled ? new Array<Cell['result'] | undefined>(size) : []
   sheet.cells.eachDown(c, first, last, cell => {
     const i = cell.r - first
     contents[i] = cell.formula ?? cell.value
     typed[i] = cell.typed
     styles[i] = cell.style
+    if (sheet.wb.iterative.enabled && cell.formula) results[i] = cell.result
   })
   for (let r = first; r <= last; r++) {
     const from = moves.from(r)
@@ -179,7 +182,8 @@ function moveColumn(sheet: Sheet, c: number, moves: Moves): void {
     const content = contents[i]!
     const style = styles[i]
     const own = style === EMPTY_STYLE && !sheet.layerStyle(r, c) ? undefined : style
-    writeCell(sheet, r, c, content instanceof Formula ? movedFormula(content, from, r, c) : content, typed[i]!, own)
+    const moved = content instanceof Formula ? movedFormula(content, from, r, c) : content
+    writeCell(sheet, r, c, moved, typed[i]!, own, results[i])
   }
 }
 

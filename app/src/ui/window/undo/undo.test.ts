@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addr, ERR, parseAddr } from '../../../engine/core/index.ts'
+import { addr, ERR, MAX_COLS, parseAddr } from '../../../engine/core/index.ts'
 import { moveBlock } from '../../../engine/edit/blocks/index.ts'
-import type { Sheet } from '../../../engine/index.ts'
+import { type Sheet, Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
@@ -475,4 +475,43 @@ test('a step that only prepared the next one is undone and redone with it', () =
   app.undo.join(first)
   app.doUndo()
   assert.deepEqual(shown(), [1, null, null])
+})
+
+test('times that circles keep stay with their records, whatever happens to these', async t => {
+  const everything: Rect = { r1: 0, c1: 0, r2: 8, c2: 1 }
+  const whole = (app: App, r: number): void => app.setSelection({ r1: r, c1: 0, r2: r, c2: MAX_COLS - 1 })
+  const cases: { [change: string]: (app: App) => unknown } = {
+    'a row is inserted': app => (whole(app, 3), app.insertRows()),
+    'a row is deleted, and comes back': app => (whole(app, 3), app.deleteRows(), app.doUndo()),
+    'all is cleared, and comes back': app => (app.setSelection(everything), app.clearContents(), app.doUndo()),
+    'they are sorted': app => (app.selectCell(1, 0), app.sortQuick(-1)),
+    'they are moved': app => app.moveRange(everything, { r1: 4, c1: 3, r2: 12, c2: 4 }, false),
+    'cells are inserted': app => app.shiftCells({ r1: 0, c1: 0, r2: 0, c2: 1 }, 'down', true),
+    'their sheet is copied': app => app.duplicateSheet(app.sheet),
+    'the workbook is opened again': app => {
+      app.setWorkbook(Workbook.deserialize(JSON.parse(JSON.stringify(app.wb.serialize()))))
+    },
+  }
+  const kept = ({ sheet }: App): unknown[] =>
+    sheet
+      .iterValues(sheet.usedBounds())
+      .filter(([, , value]) => /^[A-H]$/.test(String(value)))
+      .map(([r, c, value]) => `${value} ${sheet.getValue(r, c + 1)}`)
+      .sort()
+  for (const [change, make] of Object.entries(cases)) {
+    await t.test(change, async () => {
+      const app = headlessApp()
+      app.wb.iterative = { enabled: true, max: 100, change: 0.001 }
+      for (const [i, name] of [...'ABCDEFGH'].entries()) {
+        const r = i + 2
+        type(app, `A${r}`, name)
+        // RAND() in place of NOW(): it never says the same twice.
+        type(app, `B${r}`, `=IF(A${r}="","",IF(B${r}="",RAND(),B${r}))`)
+      }
+      const before = kept(app)
+      assert.equal(before.length, 8)
+      await make(app)
+      assert.deepEqual(kept(app), before)
+    })
+  }
 })
