@@ -73,6 +73,7 @@ export function accountPage({ app }: Backstage): HTMLElement {
     type: 'text',
     value: app.options.userName,
     placeholder: 'Your name',
+    'aria-label': 'Your name',
     onChange() {
       app.options.userName = name.value.trim()
       void app.saveSettings()

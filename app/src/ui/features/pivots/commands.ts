@@ -30,7 +30,7 @@ function pickPivotStyle(app: App): void {
       delete changed.headsOnly
     })
   const gallery = app.tableStyleGallery(pick, pivot.style ?? undefined)
-  showMenuBelow(gallery, app.ribbon.lastAnchor, { x: 300 })
+  showMenuBelow(gallery, app.ribbon.lastAnchor, { x: 300, label: 'PivotTable Styles' })
 }
 
 /** What a step of the selected timeline is. */

@@ -27,6 +27,7 @@ export function labelOptions(app: App): { element: HTMLElement; save: () => unkn
   let labels = structuredClone(policy.labels)
   const rows = el('div', { class: 'labelRows' })
   const defaults = sel([NO_LABEL])
+  defaults.ariaLabel = 'Label for new workbooks'
   const [requireLabel, require] = chk(
     "Ask for a label when saving a workbook that doesn't have one",
     policy.requireOnSave,

@@ -148,7 +148,7 @@ const operations = {
       },
     ]
     if (anchor) showMenuBelow(items, anchor)
-    else showMenu(items, 300, 200)
+    else showMenu(items, 300, 200, { label: 'Track Changes' })
   },
 
   async highlightChangesDialog(this: App): Promise<void> {

@@ -99,7 +99,7 @@ const operations = {
       else void this.createTable(style ?? undefined)
     }
     const gallery = this.tableStyleGallery(pick, table ? table.style : undefined)
-    showMenuBelow(gallery, anchor, { x: 300 })
+    showMenuBelow(gallery, anchor, { x: 300, label: 'Table Styles' })
   },
 }
 type Gallery = typeof operations
