@@ -108,7 +108,8 @@ class Designer {
       if (c && this.module) this.editor.gotoEvent(this.module, c.name, TOOLBOX.get(c.type)?.event ?? 'Click')
     })
     this.tools = el('div', { class: 'designTools', role: 'toolbar', 'aria-label': 'Toolbox' })
-    this.element = el('div', { class: 'designer', tabindex: 0 }, this.tools, this.stage)
+    const marks = { tabindex: 0, role: 'application', 'aria-label': 'Form' }
+    this.element = el('div', { class: 'designer', ...marks }, this.tools, this.stage)
     ownKeys(this.element, event => this.onKey(event))
   }
 
@@ -166,6 +167,9 @@ class Designer {
     this.title.textContent = textOf(record['caption'])
     Object.assign(this.surface.style, { width: `${w}px`, height: `${h}px`, background: color })
     this.surface.replaceChildren(...controls.filter(c => !design.isBehind(c)).map(c => this.boxOf(c, design)))
+    // Who can't see the form learns which control the keys move, and where it is.
+    const chosen = design.control(this.selected)
+    this.editor.surface.setStatus(chosen ? `${chosen.name}: left ${chosen.x}, top ${chosen.y}` : '')
   }
   private boxOf(c: Designed, design: FormDesign): HTMLElement {
     const isSelected = c.name === this.selected
