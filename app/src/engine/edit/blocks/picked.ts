@@ -2,6 +2,9 @@
 // on the way, as if nothing had stood between them.
 import { KEY } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
+import { cellsInRow } from '../../drawing/follow-cells.ts'
+import { placesOf } from '../../drawing/pixel-places.ts'
+import type { DrawingObject } from '../../drawing/records.ts'
 import { shiftAst, someNode } from '../../parser/index.ts'
 import type { CopiedRules } from '../../rules/copying.ts'
 import type { Node, Rect } from '../../types.ts'
@@ -9,7 +12,6 @@ import type { SparklineRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ShownRows, unseenRows } from '../../workbook/shown.ts'
 import type { Contents } from './contents.ts'
-import { NO_DRAWINGS } from './drawings.ts'
 import { moveBlock } from './move.ts'
 import type { Block } from './paste.ts'
 import { withPlainRows } from './tables.ts'
@@ -105,6 +107,22 @@ function ownRowFormula(sheet: Sheet, { r, c, f }: Contents): Node | null {
   return readsOthers ? null : plain
 }
 
+/** The pictures that belong to picked rows, where these come to stand. */
+function closedPictures({ sheet, drawings }: Block, down: Places, across: Places): DrawingObject[] {
+  const { objects } = drawings.drawings
+  if (objects.length === 0) return []
+  const places = placesOf(sheet)
+  return objects.flatMap((o): DrawingObject[] => {
+    const under = cellsInRow(places, o)
+    const [r, c] = under ? [down.of(under.r1), across.of(under.c1)] : [null, null]
+    if (!under || r === null || c === null) return []
+    const [dr, dc] = [r - under.r1, c - under.c1]
+    const { anchor, over } = o
+    const span = over && { r1: over.r1 + dr, c1: over.c1 + dc, r2: over.r2 + dr, c2: over.c2 + dc }
+    return [{ ...o, anchor: { ...anchor, r: anchor.r + dr, c: anchor.c + dc }, ...(span && { over: span }) }]
+  })
+}
+
 /**
  * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values: what
  * they read doesn't come along, or stands elsewhere then.
@@ -151,7 +169,7 @@ export function closeUp(block: Block, { rows, cols, areMarked }: Picked): Block 
     rules,
     sparklines,
     tables: [],
-    drawings: { sheet, rect: rules.rect, drawings: NO_DRAWINGS },
+    drawings: { sheet, rect: rules.rect, drawings: { charts: [], objects: closedPictures(block, down, across) } },
     picked: { rows, cols },
   }
 }

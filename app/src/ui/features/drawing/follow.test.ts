@@ -385,6 +385,19 @@ test('a picture that lies within a row belongs to it', async () => {
       },
       '2 Saw, 3 Axe, 4 Axe 1, 5 Bolt',
     ],
+    [
+      'copied while others are filtered out',
+      async app => {
+        app.setSelection({ r1: 0, c1: 1, r2: 4, c2: 2 })
+        app.toggleFilter()
+        app.setFilterCriteria(1, { values: ['Saw', 'Bolt'] })
+        app.setSelection({ r1: 0, c1: 0, r2: 4, c2: 2 })
+        await app.copy()
+        app.selectCell(8, 0)
+        await app.paste()
+      },
+      '2 Saw, 5 Bolt, 10 Saw 1, 11 Bolt 1',
+    ],
     ['deleted', app => [app.setSelection(row(2)), app.deleteRows()], '2 Saw, 3 Nut, 4 Bolt'],
     ['its cells deleted', app => app.shiftCells({ r1: 2, c1: 0, r2: 2, c2: 2 }, 'down', false), '2 Saw, 3 Nut, 4 Bolt'],
     ['hidden', app => [app.setSelection(row(2)), app.hideRows()], '2 Saw, 4 Nut, 5 Bolt'],
