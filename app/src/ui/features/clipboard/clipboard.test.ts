@@ -601,6 +601,23 @@ test('a table of a web page keeps its rows and columns', async () => {
     'Cities  /Place  People/Rome Italy\n(IT) 2,800,000/  /Oslo Norway 700,000/ N & O 1',
   )
   assert.equal(app.sheet.getValue(2, 2), 2_800_000)
+  // A small table in a cell takes nothing apart, and one that only lays out others is none.
+  copyElsewhere(clipboard, 'x')
+  const nested = '<table><tr><td>4</td><td>kg</td></tr></table>'
+  const list = `<table><tr><td>Nut</td><td>1.5</td></tr><tr><td>Axe</td><td>2</td></tr><tr><td>${nested}</td><td>3</td></tr></table>`
+  for (const [html, expected] of [
+    [list, 'Nut 1.5 /Axe 2 /4 kg 3 /  '],
+    [
+      `<table><tr><td>Order</td><td>12</td></tr><tr><td colspan=2>${list}</td></tr></table>`,
+      'Order 12  /Nut 1.5 /Axe 2 /4 kg 3 ',
+    ],
+  ] as const) {
+    clipboard.html = html
+    app.setSelection(rect('H1'))
+    await app.paste()
+    assert.equal(inputs(app, 'H1:J4'), expected)
+    app.doUndo()
+  }
   // Without a table, the text says all.
   copyElsewhere(clipboard, 'a\tb')
   clipboard.html = '<meta charset="utf-8"><div><span>a</span>\t<b>b</b></div>'

@@ -98,8 +98,8 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
         const r = shown.at(i)
         const c = free?.[j] ?? place.c1 + j
         if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
-        // Word processors end lines with this character.
-        storeListed(sheet, r, c, field.replaceAll('\v', '\n'), columns.typed(j, field))
+        // Word processors end lines with \v, some others with \r.
+        storeListed(sheet, r, c, field.replace(/\r\n?|\v/g, '\n'), columns.typed(j, field))
       }
     }
     widenForNumbers(app, sheet, place)

@@ -78,7 +78,8 @@ function shownText(html: string): string {
   const broken = html
     .replace(/[\r\n]+/g, ' ')
     .replace(/<br\s*\/?>/gi, '\n')
-    .replace(/<\/(?:p|div|li|h[1-6])\s*>/gi, '\n')
+    .replace(/<\/(?:p|div|li|h[1-6]|tr)\s*>/gi, '\n')
+    .replace(/<\/t[dh]\s*>/gi, ' ')
     .replace(/<[^<>]*>/g, '')
   return unEnt(broken)
     .replace(/[ \t\u00a0]+/g, ' ')
@@ -91,6 +92,7 @@ function shownText(html: string): string {
 
 interface Cell {
   text: string
+  holdsTable: boolean
   colspan: number
   rowspan: number
 }
@@ -100,6 +102,8 @@ interface OpenTable {
   end: number
   /** It has other tables in its cells: pages lay their parts out like that. */
   holdsOthers: boolean
+  /** Some of these have rows and columns. */
+  holdsLists: boolean
   rows: Cell[][]
   caption: string | null
   captionAt: number
@@ -156,8 +160,9 @@ function* tablesIn(html: string): Generator<OpenTable> {
     const table = open.at(-1)
     if (tag === 'table' && !isEnd) {
       if (table) table.holdsOthers = true
+      if (table?.cell) table.cell.holdsTable = true
       const none = { caption: null, captionAt: -1, row: null, cell: null, cellAt: 0 }
-      open.push({ start: index, end: index, holdsOthers: false, rows: [], ...none })
+      open.push({ start: index, end: index, holdsOthers: false, holdsLists: false, rows: [], ...none })
       continue
     }
     if (!table) continue
@@ -170,6 +175,10 @@ function* tablesIn(html: string): Generator<OpenTable> {
     if (tag === 'table') {
       open.pop()
       table.end = end + 1
+      const around = open.at(-1)
+      if (around && (table.holdsLists || (table.rows.length > 1 && table.rows.some(row => row.length > 1)))) {
+        around.holdsLists = true
+      }
       yield table
     } else if (tag === 'tr') {
       table.row = isEnd ? null : []
@@ -177,7 +186,12 @@ function* tablesIn(html: string): Generator<OpenTable> {
     } else if (!isEnd) {
       if (!table.row) table.rows.push((table.row = []))
       const attributes = html.slice(index + start.length, end)
-      table.cell = { text: '', colspan: spanOf(attributes, 'colspan'), rowspan: spanOf(attributes, 'rowspan') }
+      table.cell = {
+        text: '',
+        holdsTable: false,
+        colspan: spanOf(attributes, 'colspan'),
+        rowspan: spanOf(attributes, 'rowspan'),
+      }
       table.row.push(table.cell)
       table.cellAt = end + 1
     }
@@ -197,13 +211,20 @@ export function htmlTables(page: string): PageTable[] {
   return tables
 }
 
+/** Whether a table is a list of its own, and doesn't only lay out others: small ones may stand in its cells. */
+function isList({ holdsOthers, holdsLists, rows }: OpenTable): boolean {
+  if (!holdsOthers) return true
+  const isRecord = (row: Cell[]): boolean => row.filter(cell => !cell.holdsTable && cell.text !== '').length > 1
+  return !holdsLists && rows.filter(isRecord).length > 1
+}
+
 /**
  * The rows of something that was copied from a page, with a line of text in each that stood between tables. A cell over
  * several rows or columns gives its text once. Null without a table: the plain text says as much then.
  */
 export function copiedRows(page: string): string[][] | null {
   const html = visible(page)
-  const tables = [...tablesIn(html)].filter(({ holdsOthers }) => !holdsOthers).toSorted((a, b) => a.start - b.start)
+  const tables = [...tablesIn(html)].filter(isList).toSorted((a, b) => a.start - b.start)
   if (tables.length === 0) return null
   const linesOf = (text: string): string[][] =>
     shownText(text)
@@ -213,6 +234,8 @@ export function copiedRows(page: string): string[][] | null {
   let cells = 0
   const rows: string[][] = []
   for (const { start, end, rows: found } of tables) {
+    // It stands in a cell of the one before.
+    if (start < at) continue
     rows.push(...linesOf(html.slice(at, start)))
     const grid = gridOf(found, MOST_CELLS - cells, 'once')
     cells += grid.length * (grid[0]?.length ?? 0)
