@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { parseAddr, parseArea } from '../core/index.ts'
 import { Formatter } from '../edit/formatter.ts'
-import { switchTotals } from '../edit/tables/rows.ts'
+import { switchTotals, writeTotal } from '../edit/tables/rows.ts'
 import { formatValue } from '../format/index.ts'
 import { filledWorkbook } from '../functions/formula-cases.ts'
 import { adoptFormat } from './result-format.ts'
@@ -110,6 +110,15 @@ test('formulas in tables, and the total row', () => {
   assert.equal(shown(sheet, 'I3'), '11:00')
   switchTotals(sheet, table)
   assert.equal(shown(sheet, 'D5'), '55:30')
+  for (const [total, text] of [
+    ['none', ''],
+    ['count', '3'],
+  ] as const) {
+    table.columns[3]!.total = total
+    writeTotal(sheet, table, 3)
+    wb.recalc()
+    assert.equal(shown(sheet, 'D5'), text)
+  }
 })
 
 test('each column of an array has its own format, and General where that is chosen', () => {

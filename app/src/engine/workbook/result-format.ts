@@ -549,6 +549,12 @@ export function adoptFormat(sheet: Sheet, r: number, c: number, before: Node | n
   if (numFmt !== (format ?? 'General')) sheet.wb.setStyle(sheet, r, c, { numFmt: format })
 }
 
+/** Takes back the number format that a cell got for a formula which is gone. */
+export function dropFormat(sheet: Sheet, r: number, c: number, before: Node): void {
+  const { numFmt } = sheet.getStyle(r, c)
+  if (numFmt && numFmt === resultFormat(sheet, before, { r, c })) sheet.wb.setStyle(sheet, r, c, { numFmt: null })
+}
+
 /** Formats of the columns that a formula fills, or the rows, as long as no cell of its sheet gets another format. */
 interface Filled {
   stamp: number

@@ -3,7 +3,7 @@ import { MAX_ROWS } from '../../core/index.ts'
 import { escapeName } from '../../parser/index.ts'
 import { dataR1, dataR2, inTable, TOTAL_FNS } from '../../tables/index.ts'
 import type { Rect, Table, TableColumn } from '../../types.ts'
-import { adoptFormat } from '../../workbook/result-format.ts'
+import { adoptFormat, dropFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
@@ -87,6 +87,7 @@ export function writeTotal(sheet: Sheet, table: Table, i: number): void {
     wb.setValue(sheet, r, c, shown, WITHOUT_RECALC)
   } else wb.setInput(sheet, r, c, shown, WITHOUT_RECALC)
   if (shown?.startsWith('=')) adoptFormat(sheet, r, c, before)
+  else if (before) dropFormat(sheet, r, c, before)
 }
 
 /** Remembers what people typed into the total row, for the next time that it shows. */
