@@ -13,6 +13,13 @@ test('the value found is the round one, where that is as good', () => {
     ['=A1*4.7E12', 9.4e15, '2000'],
     ['=A1^3-8E-18', 0, /^0\.000002$/, '1E-6'],
     ['=PMT(A1/12,360,200000)', -1000, /^0\.043871/, '0.05'],
+    // The line through the first trials leads far past the goal, or to where there is no number.
+    ['=A1^5', 1e5, '10', '1'],
+    ['=EXP(A1)', 1e6, /^13\.8155105/, '1'],
+    ['=SQRT(A1)', 1, '1', '100'],
+    ['=10^-A1', 1e-4, '4', '7'],
+    ['=MAX(0,A1-100)*0.3', 60, '300', '0'],
+    ['=100/A1', 20, '5', '0'],
   ]
   for (const [formula, goal, input, start = '3'] of cases) {
     const wb = new Workbook()

@@ -325,7 +325,7 @@ test('an array without room says what is in its way', () => {
 })
 
 test('Goal Seek finds the value that gives a result, or puts the old one back', () => {
-  const app = appWithRows('3|=A1*2|=1/(A1-3)|7')
+  const app = appWithRows('3|=A1*2|=1/(A1-A1)|7')
   const { sheet } = app
   const a1 = { sheet, r1: 0, c1: 0 }
   assert.deepEqual(app.goalSeek({ sheet, r1: 0, c1: 1 }, a1, 10), { ok: true, value: 10 })
