@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { Style } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { setDefaultFont } from '../grid/fonts.ts'
+import { unfitTallRows } from './rows.ts'
 
 const range = (r1: number, c1: number, r2: number, c2: number) => ({ r1, c1, r2, c2 })
 const LAST_ROW = 1_048_575
@@ -93,6 +95,23 @@ test('heights that came with a file stay until something changes in their row, a
   assert.equal(sheet.rowHeight(1), FOUR)
   app.doUndo()
   assert.equal(sheet.rowHeight(1), 80)
+})
+
+test('rows of opened files that have no height get one for whatever is tall in them', () => {
+  const app = headlessApp()
+  const { sheet, wb } = app
+  const words = { text: 'Big deals', runs: [{ n: 3, look: { size: 24 } }, { n: 6 }], xml: '' }
+  const styles: Style[] = [{}, { size: 24 }, { words }, { rotate: 90 }, { wrap: true }]
+  for (const [r, style] of styles.entries()) {
+    wb.setInput(sheet, r, 0, 'Big deals')
+    wb.setStyle(sheet, r, 0, style)
+  }
+  sheet.rowHeights.clear()
+  sheet.autoRows.clear()
+  unfitTallRows(sheet)
+  app.fitRows(sheet, 0, styles.length)
+  const isTall = styles.map((_, r) => sheet.rowHeight(r) > ONE)
+  assert.deepEqual(isTall, [false, true, true, true, true])
 })
 
 test('thousands of rows get their height: the first with the change, the others soon after', async () => {

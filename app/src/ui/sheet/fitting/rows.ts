@@ -9,6 +9,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { DEFAULT_FONT } from '../grid/fonts.ts'
 import type { LayoutRow } from '../grid/layout.ts'
+import { largestSize } from '../grid/words.ts'
 import { breaksTexts, heightOfLines, RowMeter } from './row-meter.ts'
 
 /** Rows of a step that are fitted at once: enough for all that people see of it. */
@@ -85,8 +86,8 @@ function compareWidths(app: App, sheet: Sheet): void {
 }
 
 /**
- * In a workbook that was just opened, only those rows wait that have no height of their own and hold large letters or
- * several lines: all others were fitted by who saved it.
+ * In a workbook that was just opened, only those rows wait that have no height of their own and hold large letters, turned
+ * texts or several lines: all others were fitted by who saved it.
  */
 export function unfitTallRows(sheet: Sheet): void {
   const { cells, rowHeights, defaultRowH, unfitted } = sheet
@@ -95,8 +96,9 @@ export function unfitTallRows(sheet: Sheet): void {
     if (!hasInput || rowHeights.has(r)) return
     const style = own ?? sheet.layerStyle(r, c)
     const isBroken = style ? breaksTexts(style) : typeof value === 'string' && value.includes('\n')
-    const isLarge = style?.size !== undefined && heightOfLines(1, style.size) > defaultRowH + SPARE
-    if (isBroken || isLarge) sheet.unfit(r)
+    const size = style && largestSize(style)
+    const isLarge = size !== undefined && heightOfLines(1, size) > defaultRowH + SPARE
+    if (isBroken || isLarge || style?.rotate) sheet.unfit(r)
   })
 }
 
