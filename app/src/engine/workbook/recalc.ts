@@ -21,8 +21,9 @@ const MAX_ROUNDS = 10_000_000
 const MAX_SPILL_CHANGES = 20
 /** Steps that a circle may take, whatever a file asks for. */
 const MAX_STEPS = 32_767
-/** Milliseconds of calculating between two pauses. */
+/** Milliseconds of calculating between two pauses, and rounds between two looks at the clock. */
 const BETWEEN_PAUSES = 200
+const ROUNDS_AT_ONCE = 8
 /** Milliseconds after which a circle takes no further step: the next calculation goes on from there. */
 const LONGEST_CIRCLE = 5_000
 
@@ -147,7 +148,11 @@ export function computeCell(wb: Workbook, cell: Cell): void {
 function computeFromStart(wb: Workbook, cell: Cell): void {
   if (!cell.dirty) return
   const needed = tryToCompute(wb, cell)
-  if (needed) computeChain(wb, cell, needed)
+  if (needed) atOnce(computingChain(wb, cell, needed))
+}
+
+function atOnce(steps: Generator<void>): void {
+  while (!steps.next().done);
 }
 
 /** Computes a cell from the start of the stack; gives the cell that must be computed first, if there is one. */
@@ -162,8 +167,11 @@ function tryToCompute(wb: Workbook, cell: Cell): Cell | null {
   }
 }
 
-/** Computes a cell that waits for another one, which may wait in turn: however many, each starts afresh. */
-function computeChain(wb: Workbook, cell: Cell, first: Cell): void {
+/**
+ * Computes a cell that waits for another one, which may wait in turn: however many, each starts afresh. Pauses now and
+ * then.
+ */
+function* computingChain(wb: Workbook, cell: Cell, first: Cell): Generator<void> {
   const stack: Cell[] = [cell]
   const waiting = new Set<Cell>(stack)
   /** Cells of long circles that take a step when the others have. */
@@ -182,7 +190,12 @@ function computeChain(wb: Workbook, cell: Cell, first: Cell): void {
     needed.sheet.dropValueCache(needed)
   }
   waitFor(first)
+  let since = Date.now()
   for (let round = 0; stack.length > 0 && round < MAX_ROUNDS; round++) {
+    if (round % ROUNDS_AT_ONCE === 0 && Date.now() - since >= BETWEEN_PAUSES) {
+      yield
+      since = Date.now()
+    }
     const top = stack[stack.length - 1]!
     const needed = top.dirty && top.formula !== null ? tryToCompute(wb, top) : null
     if (needed) {
@@ -205,8 +218,25 @@ function* arraysWithoutRoom(wb: Workbook, changed: readonly SheetRect[]): Genera
   }
 }
 
+/** How the dirty cells of a list are computed: all at once, or with pauses. */
+type Computing = (wb: Workbook, cells: CellList) => Generator<void>
+
 function computeDirty(wb: Workbook, cells: CellList): void {
   for (let i = 0; i < cells.length; i++) computeFromStart(wb, cells.at(i)!)
+}
+const inOneGo: Computing = function* (wb, cells) {
+  computeDirty(wb, cells)
+}
+const withPauses: Computing = function* (wb, cells) {
+  let since = Date.now()
+  for (let i = 0; i < cells.length; i++) {
+    const cell = cells.at(i)!
+    const needed = cell.dirty ? tryToCompute(wb, cell) : null
+    if (needed) yield* computingChain(wb, cell, needed)
+    if (Date.now() - since < BETWEEN_PAUSES) continue
+    yield
+    since = Date.now()
+  }
 }
 
 /** How far a result went from an earlier one; of arrays the element that went furthest. */
@@ -223,7 +253,7 @@ function distance(result: Value, before: Value): number {
 const shownIn = (cell: Cell): SheetRect => ({ ...cellRect(cell), ...cell.sheet.spills.get(cell.key) })
 
 /** Has circles take further steps until they settle, or have taken as many as they may. */
-function settle(wb: Workbook, circles: readonly Cell[]): void {
+function* settling(wb: Workbook, circles: readonly Cell[], compute: Computing): Generator<void> {
   const { max, change } = wb.iterative
   const readers = new Set<Cell>()
   const end = Date.now() + LONGEST_CIRCLE
@@ -232,24 +262,15 @@ function settle(wb: Workbook, circles: readonly Cell[]): void {
     const marked = markDirtyFrom(circles.map(shownIn))
     const before = [...circles, ...marked].map(cell => [cell, cell.result] as const)
     // Whatever else reads them waits until they have settled.
-    computeDirty(wb, circles)
+    yield* compute(wb, circles)
     for (const cell of marked) if (cell.dirty) readers.add(cell)
     if (before.every(([cell, result]) => cell.dirty || distance(cell.result, result) < change)) break
   }
-  computeDirty(wb, [...readers])
-}
-
-/** Has the circles that a calculation has met take their steps, all but those that had settled before it. */
-function settleNew(wb: Workbook, settled: ReadonlySet<Cell>): void {
-  if (!wb.iterative.enabled || wb.circles.size === settled.size) return
-  settle(
-    wb,
-    [...wb.circles].filter(cell => !settled.has(cell)),
-  )
+  yield* compute(wb, [...readers])
 }
 
 /** Computes the readers of spill areas that came or went, and whatever changes with those. True when there were any. */
-function followSpills(wb: Workbook, changes: Map<string, number>): boolean {
+function* followingSpills(wb: Workbook, changes: Map<string, number>, compute: Computing): Generator<void, boolean> {
   if (wb.pendingRects.length === 0) return false
   while (wb.pendingRects.length > 0) {
     const changed = wb.pendingRects.filter(({ sheet, r1, c1 }) => {
@@ -264,43 +285,29 @@ function followSpills(wb: Workbook, changes: Map<string, number>): boolean {
     const readers = [...markDirtyFrom(changed)]
     // The cells that they no longer cover are blank now, and would lead them back to their array.
     for (const cell of readers) if (wb.stoppedArrays.has(cell)) cell.dirty = false
-    computeDirty(wb, [...readers, ...blocked])
+    yield* compute(wb, [...readers, ...blocked])
   }
   return true
 }
 
 /** Computes the dirty cells of a list, and all that follows from the arrays among them. */
-export function computeAll(wb: Workbook, cells: CellList): void {
-  wb.stoppedArrays.clear()
-  const settled = new Set(wb.circles)
-  computeDirty(wb, cells)
-  computeWhatFollows(wb, settled)
-}
+export const computeAll = (wb: Workbook, cells: CellList): void => atOnce(computingAll(wb, cells, inOneGo))
 
-/** The same with pauses. */
-function* computingAll(wb: Workbook, cells: CellList): Generator<void> {
+function* computingAll(wb: Workbook, cells: CellList, compute: Computing): Generator<void> {
   wb.stoppedArrays.clear()
   const settled = new Set(wb.circles)
-  let since = Date.now()
-  for (let i = 0; i < cells.length; i++) {
-    computeFromStart(wb, cells.at(i)!)
-    if (Date.now() - since < BETWEEN_PAUSES) continue
-    yield
-    since = Date.now()
+  yield* compute(wb, cells)
+  if (wb.iterative.enabled && wb.circles.size !== settled.size) {
+    const circles = [...wb.circles].filter(cell => !settled.has(cell))
+    yield* settling(wb, circles, compute)
   }
-  computeWhatFollows(wb, settled)
-}
-
-/** After the cells of a calculation: the steps of circles, and the readers of arrays. */
-function computeWhatFollows(wb: Workbook, settled: ReadonlySet<Cell>): void {
-  settleNew(wb, settled)
   const changes = new Map<string, number>()
-  if (!followSpills(wb, changes)) return
+  if (!(yield* followingSpills(wb, changes, compute))) return
   // INDIRECT and OFFSET may have read cells before an array covered them: nothing tells which.
   const volatile = [...wb.volatileCells].filter(cell => cell.volatile === true)
   for (const cell of volatile) cell.dirty = true
-  computeDirty(wb, [...volatile, ...markDirtyFrom(volatile.map(cellRect))])
-  followSpills(wb, changes)
+  yield* compute(wb, [...volatile, ...markDirtyFrom(volatile.map(cellRect))])
+  yield* followingSpills(wb, changes, compute)
 }
 
 /** Whether formulas with TODAY() still give an earlier day: nobody may have changed anything since. */
@@ -439,7 +446,7 @@ export function* recalculating(wb: Workbook, hasResults: boolean): Generator<voi
   if (!formulas) return
   forgetAll(wb)
   wb.left = null
-  yield* computingAll(wb, formulas)
+  yield* computingAll(wb, formulas, withPauses)
   calculated(wb)
 }
 

@@ -89,11 +89,15 @@ function shownText(app: App): { text: string; spilled: boolean } {
   return owner ? { text: owner.input ?? '', spilled: true } : { text: editor.editText(r, c), spilled: false }
 }
 
+/** Characters that the bar shows before anybody edits them: the browser lays out all that a box holds. */
+const MOST_SHOWN = 100_000
+
 /** Shows the text of the active cell, or that of the selected drawing, unless it is being edited. */
 export function showSelectedText(app: App): void {
   if (app.editor.active) return
   const { fx } = app.editor
-  const { text, spilled } = shownText(app)
+  const { text: whole, spilled } = shownText(app)
+  const text = whole.length > MOST_SHOWN ? `${whole.slice(0, MOST_SHOWN)}…` : whole
   if (fx.value !== text) fx.value = text
   setDirection(fx)
   fx.classList.toggle('muted', spilled)

@@ -67,6 +67,9 @@ function besideInWords(app: App): (string | undefined)[] {
   return [filterInWords(app), note && `note: ${note.text}`, hasList ? 'drop-down list' : '', inputTitle, inputMessage]
 }
 
+/** Nobody listens to more characters of a cell. */
+const MOST_SPOKEN = 10_000
+
 /** What the active cell shows, whether it is worked out, and where it is or what is selected with it. */
 function selectionInWords(app: App): string {
   const { sheet, sel, range } = app
@@ -76,7 +79,7 @@ function selectionInWords(app: App): string {
   const isOne = range.r1 === range.r2 && range.c1 === range.c2
   const place = isOne ? addr(r, c) : `${relativeText(range)} selected`
   const formula = sheet.getCell(r, c)?.isFormula ? 'formula' : ''
-  return [text.trim(), formula, place, ...besideInWords(app)].filter(Boolean).join(', ')
+  return [text.slice(0, MOST_SPOKEN).trim(), formula, place, ...besideInWords(app)].filter(Boolean).join(', ')
 }
 
 /** The keyboard is on the cells, or in a dialog beside them that leads from cell to cell. */

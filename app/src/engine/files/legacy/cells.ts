@@ -35,6 +35,10 @@ interface Group {
 /** Larger arrays that can't be calculated keep the value of their first cell. */
 const MOST_KEPT = 100_000
 
+/** Bytes of a shared formula from which on they count, and how many of those all cells of a file may take over. */
+const LONG_FORMULA = 200
+const MOST_TAKEN_OVER = 50_000_000
+
 /** First bytes of formulas that stand elsewhere: with others, or in a what-if table. */
 const IN_GROUP = 0x01
 const IN_TABLE = 0x02
@@ -189,12 +193,18 @@ export class CellReader {
           c,
           xf,
           saved,
-          group && (() => this.decode(group.tokens, group.extra, { r, c, relative: true })),
+          group && this.hasRoomFor(group) && (() => this.decode(group.tokens, group.extra, { r, c, relative: true })),
         )
     } else {
       const isReadable = tokens[0] !== IN_TABLE
       this.addFormula(r, c, xf, saved, isReadable ? () => this.decode(tokens, extra, { r, c }) : undefined)
     }
+  }
+
+  /** Whether a cell can take over a shared formula: long ones for very many cells would fill the memory. */
+  private hasRoomFor({ tokens }: Group): boolean {
+    this.globals.takenOver += Math.max(0, tokens.length - LONG_FORMULA)
+    return this.globals.takenOver <= MOST_TAKEN_OVER
   }
 
   private decode(tokens: Uint8Array, extra: Uint8Array, place: Place): string {
@@ -264,12 +274,12 @@ export class CellReader {
     c: number,
     xf: number,
     saved: CellValue,
-    decode: (() => string) | undefined,
+    decode: (() => string) | false | undefined,
     isArray = false,
   ): ReadFormula | null {
     let text = ''
     try {
-      text = decode?.() ?? ''
+      text = decode ? decode() : ''
     } catch {
       // Told below.
     }

@@ -77,6 +77,8 @@ export class Globals implements FormulaBook {
   sharing: ForeignRecord | null = null
   calcMode: 'auto' | 'manual' = 'auto'
   readonly iterative = { enabled: false, max: 100, change: 0.001 }
+  /** Bytes of long shared formulas that cells have taken over so far. */
+  takenOver = 0
   readonly warnings = new Warnings()
   /** Sentences about what is kept but can't be used here. */
   readonly remarks = new Set<string>()

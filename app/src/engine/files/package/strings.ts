@@ -49,14 +49,17 @@ export function readStrings(xml: string | null): SharedTexts {
   }
 }
 
-/** A text element without the runs beyond the letters that a cell of a package holds: they would only take memory. */
-function withFewRuns(element: string): string {
+const RUN = '<r>'
+
+/** An element without the runs beyond the letters that a cell of a package holds: they would only take memory. */
+export function withFewRuns(element: string): string {
+  if (element.length < RUN.length * LONGEST_TEXT) return element
   let at = 0
   for (let runs = 0; runs < LONGEST_TEXT; runs++) {
-    at = element.indexOf('<r>', at + 1)
+    at = element.indexOf(RUN, at + 1)
     if (at < 0) return element
   }
-  return `${element.slice(0, at)}</si>`
+  return element.slice(0, at) + element.slice(element.lastIndexOf('</'))
 }
 
 function stringsIn(xml: string): SharedTexts {

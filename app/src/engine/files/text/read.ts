@@ -7,6 +7,7 @@ import { ListedColumns } from '../../edit/entries/columns.ts'
 import { storeListed } from '../../edit/entries/store.ts'
 import { formatValue, isDateFormat, LONGEST_DATE } from '../../format/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { recalculating } from '../../workbook/recalc.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 
@@ -128,12 +129,15 @@ function sheetNameFor(wb: Workbook, title: string): string {
   return wb.validSheetName(name) === null ? name : 'Sheet1'
 }
 
-/** A workbook of one sheet that holds a text. `report` is told the share that is done, and waited for. */
+/**
+ * A workbook of one sheet that holds a text. `report` is told the share that is done, and waited for; from 1 on, the
+ * formulas are calculated.
+ */
 export async function workbookOfText(
   text: string,
   signs: TextSigns,
   title: string,
-  report?: (done: number) => Promise<void>,
+  report?: (done: number) => Promise<void> | undefined,
 ): Promise<{ wb: Workbook; complete: boolean }> {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
@@ -143,7 +147,8 @@ export async function workbookOfText(
   for (;;) {
     const step = steps.next()
     if (step.done) {
-      wb.recalc()
+      if (wb._extraDirty.size === 0) wb.recalc()
+      else for (const _ of recalculating(wb, false)) await report?.(1)
       return { wb, complete: step.value.complete }
     }
     if (!report || Date.now() - reported < REPORT_EVERY) continue

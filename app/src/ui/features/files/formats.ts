@@ -45,7 +45,7 @@ async function readText(app: App, { path, kind, text, encoding }: TextFile, box:
   }
   if (looksBinary(text)) throw new Error(NO_TEXT)
   const signs = signsOfFile(text, kind === 'csv')
-  const report = box ? (done: number) => box.progress({ sheet: 1, sheets: 1, done }) : undefined
+  const report = (done: number) => box?.progress(done < 1 ? { sheet: 1, sheets: 1, done } : { phase: 'calc' })
   const { wb, complete } = await workbookOfText(text, signs, withoutExtension(fileNameOf(path)), report)
   const sheet = wb.sheets[0]!
   notesOf(wb).textFile = { path, text, signs, encoding, sheet: sheet.uid, formulas: countFormulas(sheet) }

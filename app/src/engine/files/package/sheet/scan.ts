@@ -6,7 +6,7 @@ import { xmlText } from '../../../core/platform.ts'
 import { kid, kids, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../core/xml.ts'
 import { isDigit } from '../../../parser/characters.ts'
 import type { ReadFormula } from '../../../workbook/cell-block.ts'
-import { stringOf } from '../strings.ts'
+import { stringOf, withFewRuns } from '../strings.ts'
 
 /** A cell as the file has it. The same record is filled again for each cell. */
 export interface RawCell {
@@ -203,7 +203,7 @@ function scanCells(text: string, at: number, visitor: RowVisitor): number {
       continue
     }
     const element = elementEnd(text, at)
-    const source = text.slice(at, element)
+    const source = withFewRuns(text.slice(at, element))
     const node = parse(source)
     if (node.name === 'c') {
       fillFrom(node, source)
