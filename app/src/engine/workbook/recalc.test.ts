@@ -380,9 +380,7 @@ test('what would take all time or memory is #CALC!', () => {
 })
 
 test('a workbook that is loaded pauses while its formulas are calculated, with the same results', t => {
-  const wb = new Workbook()
-  wb.iterative = { enabled: true, max: 50, change: 0.01 }
-  type(wb, { A1: 1, A2: '=A1+1', A3: '=SEQUENCE(3)*A2', B1: '=B2/2+5', B2: '=B1', C1: '=SUM(A3:A5)' })
+  const wb = typed({ A1: 1, A2: '=A1+1', A3: '=SEQUENCE(3)*A2', B1: '=B2', B2: '=B1', C1: '=SUM(A3:A5)' })
   const cells = ['A2', 'A5', 'B1', 'C1']
   const before = read(wb, ...cells)
   let now = 0

@@ -14,6 +14,13 @@ test('shared texts are read in their order, plain, formatted or empty', () => {
   assert.deepEqual([readStrings(null).texts, readStrings('<sst/>').texts], [[], []])
 })
 
+test('of a text in endless pieces only as much is read as a cell holds', () => {
+  const piece = '<r><rPr><b/></rPr><t>a</t></r>'
+  const { texts, formatted } = readStrings(`<sst><si>${piece.repeat(60_000)}</si><si><t>next</t></si></sst>`)
+  assert.deepEqual([texts[0]!.length, texts[1]], [32_767, 'next'])
+  assert.equal(formatted.get(0), piece.repeat(32_767))
+})
+
 test('texts that are written come back', () => {
   const pool = new StringPool()
   const texts = ['', ' a', 'b\nc', '_x0041_', '<&">', 'é\u{1f600}', 'a\r']

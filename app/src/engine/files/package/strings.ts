@@ -55,7 +55,7 @@ const RUN = '<r>'
 export function withFewRuns(element: string): string {
   if (element.length < RUN.length * LONGEST_TEXT) return element
   let at = 0
-  for (let runs = 0; runs < LONGEST_TEXT; runs++) {
+  for (let runs = 0; runs <= LONGEST_TEXT; runs++) {
     at = element.indexOf(RUN, at + 1)
     if (at < 0) return element
   }
