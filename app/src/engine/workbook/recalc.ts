@@ -219,13 +219,14 @@ function* arraysWithoutRoom(wb: Workbook, changed: readonly SheetRect[]): Genera
 }
 
 /** How the dirty cells of a list are computed: all at once, or with pauses. */
-type Computing = (wb: Workbook, cells: CellList) => Generator<void>
+type Computing = (wb: Workbook, cells: CellList) => Iterable<void>
 
 function computeDirty(wb: Workbook, cells: CellList): void {
   for (let i = 0; i < cells.length; i++) computeFromStart(wb, cells.at(i)!)
 }
-const inOneGo: Computing = function* (wb, cells) {
+const inOneGo: Computing = (wb, cells) => {
   computeDirty(wb, cells)
+  return []
 }
 const withPauses: Computing = function* (wb, cells) {
   let since = Date.now()
