@@ -171,3 +171,19 @@ test('a rule can keep those below it from a cell, and averages can be exceeded b
     [null, { bold: true }],
   )
 })
+
+test('rules that take long go on from where they were', t => {
+  const rules = Array.from({ length: 100 }, (_, i) => ({
+    type: 'cellIs',
+    op: 'gt' as const,
+    v1: i,
+    style: { bold: true },
+  }))
+  const ruled = sheetOf([99], ...rules)
+  let now = Date.now()
+  t.mock.method(Date, 'now', () => now++)
+  let looks = 1
+  for (; ruled.cf.evalUntil(ruled.sheet, 0, 0, now + 3) === undefined; looks++) assert.ok(looks < 20)
+  assert.ok(looks > 2)
+  assert.deepEqual(results(ruled, 1), [{ bold: true }])
+})

@@ -36,9 +36,19 @@ interface RuleInRow {
 /** At most this many results are kept for one sheet; then all are forgotten. */
 const MOST_RESULTS = 100_000
 
+/** How far the rules of a cell have been looked at, and what those before have given. */
+interface Begun {
+  next: number
+  given: ConditionalResult[]
+}
+
+/** Rules of a cell between two looks at the clock. */
+const RULES_AT_ONCE = 16
+
 /** What was found out about the rules of a sheet. */
 class SheetResults {
   readonly cells = new Map<number, ConditionalResult | null>()
+  readonly begun = new Map<number, Begun>()
   private readonly rows = new Map<number, readonly RuleInRow[]>()
   private readonly rules: readonly ConditionalFormat[]
 
@@ -116,6 +126,14 @@ export class CFEngine {
    * part of the format, the one higher in the list counts.
    */
   eval(sheet: Sheet, r: number, c: number): ConditionalResult | null {
+    return this.evalUntil(sheet, r, c, Number.POSITIVE_INFINITY) ?? null
+  }
+
+  /**
+   * The same, but undefined when the result isn't known at some time of the clock. Asked again, it goes on from where it
+   * was.
+   */
+  evalUntil(sheet: Sheet, r: number, c: number, end: number): ConditionalResult | null | undefined {
     if (sheet.condFormats.length === 0) return null
     this.forgetOld()
     let results = this.results.get(sheet)
@@ -127,13 +145,20 @@ export class CFEngine {
     const known = results.cells.get(key)
     if (known !== undefined) return known
 
-    const given: ConditionalResult[] = []
-    for (const { rule, ranges } of results.inRow(r)) {
+    const rules = results.inRow(r)
+    const { next, given } = results.begun.get(key) ?? { next: 0, given: [] }
+    for (let i = next; i < rules.length; i++) {
+      if (i % RULES_AT_ONCE === 0 && end < Number.POSITIVE_INFINITY && Date.now() >= end) {
+        if (i > 0) results.begun.set(key, { next: i, given })
+        return undefined
+      }
+      const { rule, ranges } = rules[i]!
       const hit = ranges.some(({ c1, c2 }) => c >= c1 && c <= c2) ? this.evalRule(sheet, rule, r, c) : null
       if (hit) given.push(hit)
       if (hit && rule.stop) break
     }
     const result = given.length > 1 ? layered(given) : (given[0] ?? null)
+    results.begun.delete(key)
     results.cells.set(key, result)
     return result
   }

@@ -69,6 +69,9 @@ class Fills {
   }
 }
 
+/** Milliseconds that rules may take in one painting; the next one shows what is missing. */
+const LONGEST_RULES = 500
+
 class CellLayer implements CellLooks {
   private readonly grid: CellView
   private readonly pane: Pane
@@ -81,6 +84,7 @@ class CellLayer implements CellLooks {
   private readonly merged = new Set<number>()
   private readonly hasTables: boolean
   private readonly hasRules: boolean
+  private readonly end: number
 
   constructor(grid: CellView, pane: Pane) {
     const { sheet } = grid
@@ -88,6 +92,7 @@ class CellLayer implements CellLooks {
     this.pane = pane
     this.hasTables = sheet.tables.length + sheet.pivots.length + sheet.keptPivots.length > 0
     this.hasRules = sheet.condFormats.length > 0
+    this.end = grid.isScreen && this.hasRules ? Date.now() + LONGEST_RULES : Number.POSITIVE_INFINITY
     this.paper = new Paper(grid, pane)
     this.texts = new CellTexts(grid, pane, this.paper, this)
     this.merges = sheet.merges.filter(area => overlaps(area, pane.rows, this.texts.cols))
@@ -103,7 +108,11 @@ class CellLayer implements CellLooks {
     return this.hasTables ? app.tableStyled(sheet, r, c, own) : own
   }
   resultOf(r: number, c: number): ConditionalResult | null {
-    return this.hasRules ? this.grid.app.cf.eval(this.grid.sheet, r, c) : null
+    if (!this.hasRules) return null
+    const { app, sheet, repaint } = this.grid
+    const result = app.cf.evalUntil(sheet, r, c, this.end)
+    if (result === undefined) repaint()
+    return result ?? null
   }
   isMerged(r: number, c: number): boolean {
     return this.merged.size > 0 && this.merged.has(KEY(r, c))
