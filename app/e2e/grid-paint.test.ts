@@ -50,7 +50,7 @@ const colors = (scene: Scene, points: [x: number, y: number][]): Promise<string[
       app.options.darkCells = dark
       if (rule) {
         sheet.condFormats = [{ type: 'formula', ranges: [] }]
-        Object.assign(app.cf, { eval: (_: unknown, r: number, c: number) => (r === 1 && c === 1 ? rule : null) })
+        Object.assign(app.cf, { evalUntil: (_: unknown, r: number, c: number) => (r === 1 && c === 1 ? rule : null) })
       }
       if (select) {
         const { r1: r, c1: c } = select.at(-1)!
