@@ -152,6 +152,17 @@ test('a black icon is light on dark cells', async () => {
   assert.deepEqual(icons, [['#3a3a3a'], [THEMES.dark.text]])
 })
 
+test('numbers on dark cells are black where they lie on a bright bar', async () => {
+  // A format that shows every number as a full block, at the right edge of its cell.
+  const cells: Scene['cells'] = [[1, 1, '5', { numFmt: '"\u2588"' }]]
+  const inks = await Promise.all(
+    [0.5, 1].map(pct =>
+      colors({ cells, dark: true, rule: { bar: { pct, color: '#ffb628', gradient: false } } }, [[148, 50]]),
+    ),
+  )
+  assert.deepEqual(inks, [[THEMES.dark.text], [THEMES.light.text]])
+})
+
 test('a merged area is one cell, with the borders of all that end at its edges', async () => {
   const edge = { style: 'thin', color: BLUE } as const
   const scene: Scene = {

@@ -7,7 +7,7 @@ import type { ConditionalResult } from '../../../engine/rules/conditional-format
 import { withResult } from '../../../engine/rules/shown-style.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import { groundOf, textColor } from './colors.ts'
-import type { Decoration } from './data-bars.ts'
+import { barAt, type Decoration } from './data-bars.ts'
 import type { CellDisplay } from './display.ts'
 import type { Box } from './drag.ts'
 import { cssFont } from './fonts.ts'
@@ -189,7 +189,16 @@ export class CellTexts {
     if (!whole) return null
     const laid = this.filters.some(target => showsButton(target, r, c)) ? besideButton(whole, box, z) : whole
     const color = letterColor(style, result, display, link)
-    return { laid, color: textColor(theme, color, result?.fill ?? groundOf(style)) }
+    const ground = this.barUnder(laid, entry) ?? result?.fill ?? groundOf(style)
+    return { laid, color: textColor(theme, color, ground) }
+  }
+
+  /** The colour of the bar that the middle of a text lies on, if any. */
+  private barUnder({ lines: [line], font }: LaidText, { box, result }: TextEntry): string | undefined {
+    if (!result?.bar || !line) return undefined
+    const width = this.grid.painter.width(line.text, font)
+    const middle = line.x + { left: 0.5, center: 0, right: -0.5 }[line.align] * width
+    return barAt(box, result.bar, middle)
   }
 
   /** Where a text stands in its cell: beside the icon, which is smaller where a number needs the room. */

@@ -1,6 +1,6 @@
 // The data bars of conditional formats. All bars that fade from one colour to another share one gradient, a pixel
 // long: each bar stretches it to its own length, which costs much less than a gradient for each.
-import type { ConditionalResult } from '../../../engine/rules/conditional-formats.ts'
+import type { ConditionalResult, DataBar } from '../../../engine/rules/conditional-formats.ts'
 import type { Style } from '../../../engine/types.ts'
 import type { Box } from './drag.ts'
 import type { CellView } from './view.ts'
@@ -16,6 +16,13 @@ export interface Decoration {
   /** Pixels that an icon is high and wide which has a text beside it. */
   iconSide?: number
 }
+
+/** Where the bar of a cell ends. */
+const endOf = ({ x, w }: Box, { pct }: DataBar): number => x + 2 + (w - 4) * pct
+
+/** The colour that a bar gives to its cell at a place; none where it ends before or fades. */
+export const barAt = (box: Box, bar: DataBar, x: number): string | undefined =>
+  !bar.gradient && x < endOf(box, bar) ? bar.color : undefined
 
 interface Bars {
   color: string
@@ -37,7 +44,7 @@ function barsOf(decorations: readonly Decoration[], paper: string): Iterable<Bar
       bars = { color, ground, shaded: [], all: [] }
       colors.set(color + ground, bars)
     }
-    const inner = { x: box.x + 2, y: box.y + 2, w: (box.w - 4) * bar.pct, h: box.h - 4 }
+    const inner = { x: box.x + 2, y: box.y + 2, w: endOf(box, bar) - box.x - 2, h: box.h - 4 }
     bars.all.push(inner)
     if (bar.gradient) bars.shaded.push(inner)
   }
