@@ -18,3 +18,13 @@ const LONGEST_NAME = 31
 /** Whether a text can be the name of a new macro or module. Letters of every language count. */
 export const isIdent = (text: string): boolean =>
   text.length <= LONGEST_NAME && /^\p{L}[\p{L}\p{M}\p{N}_]*$/u.test(text) && !KW_LOWER.has(text.toLowerCase())
+
+const OBJECT_WORDS =
+  /^(?:active(?:cell|sheet|window|workbook)|application|cells|columns|range|rows|selection|(?:work)?(?:sheets|books))$/i
+
+/**
+ * What speaks against a macro's name: that macros, recorded ones above all, mean something else by it. They would run this
+ * macro in its place. Null when nothing does.
+ */
+export const nameTaken = (name: string): string | null =>
+  OBJECT_WORDS.test(name) ? `${name} means something else in macros. Take another name, such as ${name}_1.` : null

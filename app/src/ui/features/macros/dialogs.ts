@@ -6,6 +6,7 @@ import {
   descriptionIn,
   hasProc,
   isIdent,
+  nameTaken,
   quoted,
   removeProc,
   SHORTCUT,
@@ -126,8 +127,9 @@ const operations = {
     }
     const create = (): void => {
       const typed = withoutPrefix(name.value.trim())
-      if (!isIdent(typed)) {
-        complain(name, BAD_NAME)
+      const complaint = isIdent(typed) ? nameTaken(typed) : BAD_NAME
+      if (complaint) {
+        complain(name, complaint)
         return
       }
       const personal = chosenIn(place, PLACES) === 'personal'

@@ -1,6 +1,6 @@
 // Recording macros: the commands that begin and end a recording, and what the window tells it. All of it loads when
 // someone wants to record for the first time.
-import { isIdent, proceduresOf } from '../../../../engine/macros/code/index.ts'
+import { isIdent, nameTaken, proceduresOf } from '../../../../engine/macros/code/index.ts'
 import type { App } from '../../../app.ts'
 import { extend, wrap, wrapEach } from '../../../compose.ts'
 import { complain, field, fields, inp, sel, textIn } from '../../../widgets/dialogs.ts'
@@ -52,7 +52,8 @@ const operations = {
     const description = el('textarea', { rows: 3 })
     const check = (): boolean => {
       const typed = textIn(name)
-      if (!isIdent(typed)) return complain(name, BAD_NAME)
+      const complaint = isIdent(typed) ? nameTaken(typed) : BAD_NAME
+      if (complaint) return complain(name, complaint)
       if (used.has(typed.toLowerCase())) {
         return complain(name, `There is already a macro named "${typed}". Pick another name.`)
       }
