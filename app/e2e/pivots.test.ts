@@ -77,6 +77,13 @@ test('a caption typed into a cell is stored once', async () => {
   assert.deepEqual(await state(), ['Sold', false, 'Typing'])
   await page.keyboard.press('Control+z')
   assert.deepEqual(await state(), ['Sum of Sales', false, 'Insert PivotTable'])
+
+  // Going through the formula bar changes nothing, and needs no message.
+  await page.keyboard.press('ArrowDown')
+  const text = page.getByRole('textbox', { name: 'Formula bar' })
+  await text.focus()
+  await text.press('Tab')
+  assert.deepEqual(await page.evaluate(() => [app.editor.active, app.dialogs.anyOpen]), [false, false])
 })
 
 test('a field is dragged from one area to another', async () => {

@@ -169,7 +169,7 @@ const operations = {
     if (!takenAsText && !isAsBefore && hasMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
-    if (this.refusesChange(cellsOf(sheet, targets))) return false
+    if (!isAsBefore && this.refusesChange(cellsOf(sheet, targets))) return false
     if (rule && text !== '' && !this.checkValidation(rule, text, home, options.isAgreed)) return false
     if (isAsBefore) return true
 
