@@ -11,9 +11,11 @@ import { keepWords, wordsAt } from '../words.ts'
  * The text that is searched and replaced in a cell: that of a text without the apostrophe in front, else what was typed.
  * Formulas that protection keeps secret have none.
  */
-export function searchedText({ formula, value, input, sheet, r, c }: Cell): string {
-  if (formula) return hidesFormula(sheet, r, c) ? '' : input!
-  return typeof value === 'string' ? value : (input ?? '')
+export function searchedText(cell: Cell): string {
+  const { formula, value, sheet, r, c } = cell
+  if (formula) return hidesFormula(sheet, r, c) ? '' : formula.inputAt(r)
+  // What would be typed for a text takes long to find out.
+  return typeof value === 'string' ? value : (cell.input ?? '')
 }
 
 /** Formulas and numbers are typed again; a formula that would be none stays as it was. */
