@@ -2,7 +2,7 @@
 // what is stored, never what is selected.
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { besideCells, type Scope, WORKBOOK } from '../app/src/ui/window/undo/index.ts'
-import { expect, time } from './measure.ts'
+import { best, expect, time } from './measure.ts'
 
 type App = ReturnType<typeof headlessApp>
 
@@ -20,7 +20,7 @@ function filled(rows: number): App {
 let typed = 0
 /** Milliseconds of typing 50 numbers beside the data, each a step of its own. */
 const typing = (app: App, scope: () => Scope): number =>
-  time(() => {
+  best(() => {
     for (let i = 0; i < 50; i++) app.act('Typing', scope(), () => app.wb.setInput(app.sheet, 5, 20, ++typed))
   })
 const oneCell = (app: App) => (): Scope => ({

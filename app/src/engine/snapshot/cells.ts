@@ -1,10 +1,11 @@
 // What stands in some cells, as undo remembers it. Six lists side by side hold it, for a thousand cells at a
 // time: a record for each of five million cells would take more memory than the sheet.
 import { KEY, type Matrix } from '../core/index.ts'
-import { areaOf, holdsCell } from '../core/rects.ts'
+import { areaOf, contains, holdsCell } from '../core/rects.ts'
 import type { Workbook } from '../index.ts'
 import type { CellValue, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
+import { BLOCK, type CellMap } from '../workbook/cell-map.ts'
 import type { Formula } from '../workbook/formula.ts'
 import { writeCell } from '../workbook/input.ts'
 import { RowSet } from '../workbook/row-set.ts'
@@ -100,6 +101,7 @@ export class CellGroup implements CellLists {
       const items = this[list]
       // In a long list the texts of the first cells tell about all: to look at millions takes long.
       const seen = items.length < GROUP ? items.length : GROUP / 8
+      if (seen === 0) continue
       let length = 0
       for (let i = 0; i < seen; i++) {
         const item = items[i]
@@ -114,8 +116,8 @@ export class CellGroup implements CellLists {
 /** Cells at one moment. */
 export type SavedCells = readonly CellGroup[]
 
-/** Cells of one group. */
-const GROUP = 1024
+/** Most cells of one group. */
+const GROUP = BLOCK
 
 const isSame = (list: ArrayLike<unknown>, earlier: ArrayLike<unknown>): boolean => {
   if (list.length !== earlier.length) return false
@@ -123,44 +125,89 @@ const isSame = (list: ArrayLike<unknown>, earlier: ArrayLike<unknown>): boolean 
   return true
 }
 
-function save(eachCell: (visit: (cell: Cell) => void) => void, earlier: SavedCells): SavedCells {
-  const groups: CellGroup[] = []
-  const now = { rows: [], cols: [], contents: [], typed: [], styles: [], results: [] } as {
+/** Puts cells into groups, and shares those that are as they were earlier. */
+class Saver {
+  private readonly earlier: SavedCells
+  private readonly groups: CellGroup[] = []
+  // They are filled again and again: lists that grow each time leave much memory to clean up.
+  private readonly now = { rows: [], cols: [], contents: [], typed: [], styles: [], results: [] } as {
     -readonly [list in keyof CellLists]: CellLists[list][number][]
   }
-  /** Cells in them. They are filled again and again: lists that grow each time leave much memory to clean up. */
-  let count = 0
-  const close = (): void => {
-    const before = earlier[groups.length]
-    const group = new CellGroup(now, before, groups.at(-1))
-    groups.push(before && LISTS.every(list => group[list] === before[list]) ? before : group)
-    count = 0
+  private count = 0
+
+  constructor(earlier: SavedCells) {
+    this.earlier = earlier
   }
-  eachCell(cell => {
+
+  add = (cell: Cell): void => {
     if (!cell.hasInput && cell.style === undefined) return
+    const { now, count } = this
     now.rows[count] = cell.r
     now.cols[count] = cell.c
     now.contents[count] = cell.formula ?? cell.value
     now.typed[count] = cell.typed
     now.styles[count] = cell.style
     if (cell.sheet.wb.iterative.enabled) now.results[count] = cell.formula ? cell.result : undefined
-    if (++count === GROUP) close()
-  })
-  if (count > 0) {
-    for (const list of LISTS) now[list].length = Math.min(count, now[list].length)
-    close()
+    this.count++
   }
-  return isSame(groups, earlier) ? earlier : groups
+  get isFull(): boolean {
+    return this.count === GROUP
+  }
+  /** Ends a group; it may have no cells. */
+  close(): void {
+    const { now, groups } = this
+    for (const list of LISTS) now[list].length = Math.min(this.count, now[list].length)
+    this.count = 0
+    const before = this.earlier[groups.length]
+    const group = new CellGroup(now, before, groups.at(-1))
+    groups.push(before && LISTS.every(list => group[list] === before[list]) ? before : group)
+  }
+  /** Takes over the next earlier group as it is; false when there is none. */
+  keep(): boolean {
+    const before = this.earlier[this.groups.length]
+    if (before) this.groups.push(before)
+    return before !== undefined
+  }
+  end(): SavedCells {
+    if (this.count > 0) this.close()
+    return isSame(this.groups, this.earlier) ? this.earlier : this.groups
+  }
 }
 
 /** The contents and formats of the cells inside some rectangles. */
-export const saveCells = (sheet: Sheet, rects: readonly Rect[], earlier: SavedCells = []): SavedCells =>
-  save(visit => {
-    for (const cell of walkCells(sheet, rects)) visit(cell)
-  }, earlier)
-/** All cells of a sheet. */
-export const saveAllCells = (sheet: Sheet, earlier: SavedCells = []): SavedCells =>
-  save(visit => sheet.cells.each(visit), earlier)
+export function saveCells(sheet: Sheet, rects: readonly Rect[], earlier: SavedCells = []): SavedCells {
+  const [rect] = rects
+  const mayBeAll = rects.length === 1 && areaOf(rect!) >= sheet.cells.size && sheet.cells.size > GROUP
+  if (mayBeAll && contains(rect!, sheet.usedBounds())) return saveAllCells(sheet, earlier)
+  const saver = new Saver(earlier)
+  for (const cell of walkCells(sheet, rects)) {
+    saver.add(cell)
+    if (saver.isFull) saver.close()
+  }
+  return saver.end()
+}
+
+/** All cells of each sheet as they were saved last, a group for each block of them, and when that was. */
+const latest = new WeakMap<CellMap, { saved: SavedCells; at: number }>()
+
+/**
+ * All cells of a sheet. Only blocks of them are looked at in which something has changed since the last time, unless their
+ * results are saved, too.
+ */
+export function saveAllCells({ cells, wb }: Sheet, earlier: SavedCells = []): SavedCells {
+  if (wb.iterative.enabled) latest.delete(cells)
+  const last = latest.get(cells)
+  const at = cells.passTime()
+  const saver = new Saver(last?.saved ?? earlier)
+  for (let block = 0; block < cells.blocks; block++) {
+    if (last && !cells.hasChanged(block, last.at) && saver.keep()) continue
+    cells.eachIn(block, saver.add)
+    saver.close()
+  }
+  const saved = saver.end()
+  if (!wb.iterative.enabled) latest.set(cells, { saved, at })
+  return saved
+}
 
 /** How many cells were saved. */
 export const countSaved = (saved: SavedCells): number => saved.reduce((sum, { rows }) => sum + rows.length, 0)
@@ -229,7 +276,7 @@ export function restoreCells(
     if (from) eachSaved(without(from, saved), (r, c) => note(sheet.getCell(r, c)))
     else for (const cell of walkCells(sheet, rects)) note(cell)
     for (const { r, c } of others) writeCell(sheet, r, c, null, null, undefined)
-    eachSaved(wanted, (r, c, ...what) => writeCell(sheet, r, c, ...what))
+    eachSaved(wanted, (r, c, content, typed, style, result) => writeCell(sheet, r, c, content, typed, style, result))
     sheet.formatStamp++
     sheet.noteChange()
     sheet.unfitted = unfitted

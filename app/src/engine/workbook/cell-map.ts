@@ -11,6 +11,11 @@ const LIST_ROWS = 1 << LIST_SHIFT
 /** Lists of a column; the number of a list is column × this + its place from the top. */
 const LISTS = 2 ** 20 / LIST_ROWS
 
+/** Places in the order of cells that change together, as a power of two. */
+const BLOCK_SHIFT = 10
+/** How many these are. */
+export const BLOCK = 1 << BLOCK_SHIFT
+
 /** The cells of some rows of a column by their row, or the only one of them. */
 type List = Cell | (Cell | undefined)[]
 
@@ -24,6 +29,9 @@ export class CellMap {
   /** Every cell at the place that it knows, with gaps where cells were removed. */
   private order = new Pieces<Cell | undefined>()
   private count = 0
+  /** When something last changed in each block of places. */
+  private changes: number[] = []
+  private time = 1
 
   get size(): number {
     return this.count
@@ -32,6 +40,34 @@ export class CellMap {
   /** How many places there are in the order of cells, gaps included. */
   get places(): number {
     return this.order.length
+  }
+
+  // ---- what has changed ----
+
+  /** How many blocks of places there are. */
+  get blocks(): number {
+    return Math.ceil(this.places / BLOCK)
+  }
+  /** Notes that the cell at a place holds something else, looks otherwise, or stands elsewhere. Cells call it. */
+  noteChange(place: number): void {
+    if (place >= 0) this.changes[place >> BLOCK_SHIFT] = this.time
+  }
+  /** Whether anything in a block has changed after a time that `passTime` gave. */
+  hasChanged(block: number, time: number): boolean {
+    return (this.changes[block] ?? 0) > time
+  }
+  /** The time until now: what changes from now on is later. */
+  passTime(): number {
+    return this.time++
+  }
+  /** Visits the cells of a block in their order; none may come or go meanwhile. */
+  eachIn(block: number, visit: (cell: Cell) => void): void {
+    const { order } = this
+    const end = Math.min(order.length, (block + 1) * BLOCK)
+    for (let i = block * BLOCK; i < end; i++) {
+      const cell = order.at(i)
+      if (cell) visit(cell)
+    }
   }
 
   private listAt(r: number, c: number): List | undefined {
@@ -106,10 +142,12 @@ export class CellMap {
     if (before) {
       cell.place = before.place
       this.order.put(cell.place, cell)
+      this.noteChange(cell.place)
       return
     }
     cell.place = this.order.length
     this.order.push(cell)
+    this.noteChange(cell.place)
     this.count++
   }
   /** The same with the key of the cell's position, as a map has it. */
@@ -164,6 +202,7 @@ export class CellMap {
 
   private removed(cell: Cell): void {
     this.order.put(cell.place, undefined)
+    this.noteChange(cell.place)
     this.count--
     if (this.order.length > 64 && this.count < this.order.length / 2) this.closeGaps()
   }
@@ -176,6 +215,7 @@ export class CellMap {
       if (!cell) continue
       cell.place = this.order.length
       this.order.push(cell)
+      this.noteChange(cell.place)
     }
   }
 
@@ -199,8 +239,11 @@ export class CellMap {
     }
     for (let i = 0; i < moved.length; i++) {
       const cell = moved.at(i)
-      if (move(cell)) this.putIn(cell)
-      else this.removed(cell)
+      if (!move(cell)) this.removed(cell)
+      else {
+        this.putIn(cell)
+        this.noteChange(cell.place)
+      }
     }
   }
 
@@ -211,8 +254,10 @@ export class CellMap {
       cell.r += dr
       cell.c += dc
       const isOnSheet = cell.r >= 0 && cell.c >= 0 && cell.r < MAX_ROWS && cell.c < MAX_COLS
-      if (isOnSheet) this.putIn(cell)
-      else this.removed(cell)
+      if (isOnSheet) {
+        this.putIn(cell)
+        this.noteChange(cell.place)
+      } else this.removed(cell)
     }
   }
 

@@ -19,8 +19,7 @@ export class Cell {
   /** The value of a literal, or the last result of a formula. */
   private held: CellValue | Matrix = null
   private shared: Formula | null = null
-  /** Own formatting; without it the row's, column's or sheet's shows. */
-  style: Style | undefined = undefined
+  private look: Style | undefined = undefined
   private state = 0
   /** Rises with every indexing: readers of one cell are marked in this order. 0 when it is not indexed. */
   order = 0
@@ -31,6 +30,20 @@ export class Cell {
     this.c = c
   }
 
+  /** Own formatting; without it the row's, column's or sheet's shows. */
+  get style(): Style | undefined {
+    return this.look
+  }
+  set style(style: Style | undefined) {
+    if (style === this.look) return
+    this.look = style
+    this.noteChange()
+  }
+  /** Tells the sheet's cells that it isn't what it was; results of formulas don't count. */
+  private noteChange(): void {
+    this.sheet.cells.noteChange(this.place)
+  }
+
   /** The formula that it shares with other cells of its column; null for a literal. */
   get formula(): Formula | null {
     return this.shared
@@ -39,6 +52,7 @@ export class Cell {
     if ((formula === null) !== (this.shared === null)) this.held = null
     this.shared = formula
     this.text = null
+    this.noteChange()
   }
   /**
    * Formula tree; a cell is a formula cell exactly when it has one. Made when it is needed: compare
@@ -64,7 +78,9 @@ export class Cell {
     return this.shared === null ? (this.held as CellValue) : null
   }
   set value(value: CellValue) {
-    if (this.shared === null) this.held = value
+    if (this.shared !== null) return
+    this.held = value
+    this.noteChange()
   }
   /** Last computed result of a formula; an array covers the cells to its right and below. */
   get result(): CellValue | Matrix {
@@ -104,6 +120,7 @@ export class Cell {
   }
   set input(text: string | null) {
     this.text = text
+    this.noteChange()
   }
   /** Typed text of a literal; null where its value says it, and for a formula. */
   get typed(): string | null {
