@@ -36,6 +36,14 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['n|1||=SUM(B1:B2)', 'm|2'], 'B3', '3', "The totals of this list don't include row 3."],
     [['n|1||=SUMIFS(B1:B2,A1:A2,"n")', 'm|2'], 'A3', 'n', "The totals of this list don't include row 3."],
     [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],
+    // Between the total of a chapter and that of all chapters.
+    [
+      ['a|1', 'Roof|=SUM(B1:B1)', 'b|2', 'Walls|=SUM(B3:B3)', '', 'All|=B2+B4'],
+      'B5',
+      '5',
+      "The totals in row 6 don't include row 5.",
+    ],
+    [['a|1', 'Roof|=SUM(B1:B1)', '', 'Again|=B2'], 'B3', '5', null],
     // Above the first record, below the headings; headings themselves are none.
     [['Amt', '', '10', '20', '=SUM(A3:A4)'], 'A2', '5', "The totals in row 5 don't include row 2."],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', 'Amount', null],

@@ -1,8 +1,11 @@
 // Records that are written right beside a list are missing from all that reads the list. A
 // notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/core/rects.ts'
 import { type LeftOut, leftOut, takeInRecords } from '../../../engine/edit/left-out.ts'
+import { isSum, repeats } from '../../../engine/edit/totals.ts'
 import type { Rect, RefNode } from '../../../engine/types.ts'
+import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
@@ -24,6 +27,21 @@ function leftOutColumn(sheet: Sheet, r: number, c: number): string | null {
     ? `The totals in column ${colToName(c + 1)} don't include column ${colToName(c)}.`
     : null
 }
+
+/** Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither. */
+function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
+  const isTyped = typeof sheet.getValue(r, c) === 'number' && !sheet.getCell(r, c)?.isFormula
+  const total = sheet.getCell(r + 1, c)
+  const isBetween = isTyped && sheet.getCell(r - 1, c)?.isFormula
+  if (!isBetween || !total?.f || total.f.t === 'ref' || !isSum(total.f) || repeats(total, 1)) return null
+  const rects = rectsRead(total)
+  const reads = (row: number): boolean => rects.some(rect => rect.sheet === sheet && holdsCell(rect, row, c))
+  return reads(r - 1) && !reads(r) ? `The totals in row ${r + 2} don't include row ${r + 1}.` : null
+}
+
+/** What leaves a number out that no list would take in. */
+const leftOutCell = (sheet: Sheet, { r1, c1 }: Rect): string | null =>
+  leftOutColumn(sheet, r1, c1) ?? leftOutBetween(sheet, r1, c1)
 
 const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | 'table'>]: (row: number) => string } = {
   totalsBelow: row => `The totals in row ${row}`,
@@ -92,7 +110,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   const isSameList = before?.uid === uid && before.rows.c1 <= cells.c2 && before.rows.c2 >= cells.c1
   const last = isSameList ? before : undefined
   const found = findLeftOut(sheet, cells, last)
-  const text = found ? textOf(found) : leftOutColumn(sheet, cells.r1, cells.c1)
+  const text = found ? textOf(found) : leftOutCell(sheet, cells)
   if (!text || text === last?.text) return
   before?.notice?.remove()
   const rows = found?.records ?? cells
@@ -103,7 +121,6 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
     const label = found.by === 'formulas' ? 'Add them' : rows.r1 === rows.r2 ? 'Include it' : 'Include them'
     return notices.show(text, SHOWN, { label, run: () => takeIn(app, uid, { ...cells, r1: rows.r1, r2: rows.r2 }) })
   }
-  const isTrue = (now: Sheet): boolean =>
-    found ? leftOut(now, rows) !== null : leftOutColumn(now, cells.r1, cells.c1) !== null
+  const isTrue = (now: Sheet): boolean => (found ? leftOut(now, rows) !== null : leftOutCell(now, cells) !== null)
   toldLast.set(app, { text, uid, rows, notice: say(), isTrue })
 }
