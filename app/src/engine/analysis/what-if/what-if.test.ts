@@ -70,6 +70,10 @@ test('rows and columns that are inserted in a data table belong to it', () => {
   wb.deleteRows(sheet, 2, 1)
   followDataTables(wb, 1000)
   assert.deepEqual([sheet.dataTables.length, ...valuesOf(sheet, 'D2', 'E3')], [1, 60, 240])
+  // Without its edge it ends, and its results stay.
+  wb.deleteCols(sheet, 2, 1)
+  followDataTables(wb, 1000)
+  assert.deepEqual([sheet.dataTables.length, ...valuesOf(sheet, 'C2', 'D3')], [0, 60, 240])
 })
 
 test('parts of its results can only be changed together', () => {
