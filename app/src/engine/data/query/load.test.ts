@@ -84,6 +84,26 @@ test('a refreshed table keeps what people made of it', () => {
   assert.deepEqual([sheet.tables, sheet.cells.size, String(home!.getValue(0, 0))], [[], 0, '#REF!'])
 })
 
+test('entries beside the data are counted whose records are elsewhere after a refresh', () => {
+  const wb = new Workbook()
+  const own = query('Open')
+  const cols: [string, ColumnType][] = [
+    ['Invoice', 'whole'],
+    ['Client', 'text'],
+    ['Sum', 'whole'],
+  ]
+  const { sheet, table } = load(wb, own, result(cols, [1, 'Ann', 5], [2, 'Bob', 7], [3, 'Cid', 9]))
+  wb.resizeTable(sheet, table, { r1: 0, c1: 0, r2: 3, c2: 3 })
+  wb.setValue(sheet, 2, 3, 'called')
+  wb.setValue(sheet, 3, 3, 'paid half')
+  const cases: [strayed: number, ...rows: [number, string, number][]][] = [
+    [0, [1, 'Ann', 5], [2, 'Bob', 70], [3, 'Cid', 9], [4, 'Dee', 1]],
+    [2, [0, 'Zed', 1], [1, 'Ann', 5], [2, 'Bob', 70], [3, 'Cid', 9]],
+    [1, [0, 'Zed', 1], [1, 'Ann', 5]],
+  ]
+  for (const [strayed, ...rows] of cases) assert.equal(load(wb, own, result(cols, ...rows)).strayed, strayed)
+})
+
 test('a refresh fills the same columns, also where the table gave them other names or people did', () => {
   const wb = new Workbook()
   const own = query('Units')

@@ -257,9 +257,32 @@ function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): { firsts: (Styl
   return { firsts: kept.firsts, lost }
 }
 
+/** How many entries that people typed beside the data will stand beside other records: entries keep their rows. */
+function countStrayed({ cols, rows, from }: LoadPlan, sheet: Sheet, table: Table): number {
+  const r1 = dataR1(table)
+  const known = cols.flatMap((_, i) => (from[i]! < 0 ? [] : [[i, table.c1 + from[i]!] as const]))
+  const isOther = (r: number): boolean => {
+    const row = rows[r - r1]
+    const changed = known.filter(([i, c]) => String(sheet.getValue(r, c) ?? '') !== String(row?.[i] ?? ''))
+    // A record may get other values, such as a new price.
+    return row !== undefined && 2 * changed.length > known.length
+  }
+  let count = 0
+  for (const i of from.slice(cols.length)) {
+    if (isCalculated(sheet, table, i)) continue
+    for (let r = r1; r <= dataR2(table); r++) {
+      const cell = sheet.getCell(r, table.c1 + i)
+      if (cell && (cell.f || cell.input !== null) && isOther(r)) count++
+    }
+  }
+  return count
+}
+
 export interface Loaded {
   sheet: Sheet
   table: Table
+  /** Entries that people typed beside records which now stand elsewhere, or nowhere. */
+  strayed: number
   /** The query's columns are others than before, or the table is new. */
   isReshaped: boolean
 }
@@ -272,6 +295,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const { wb, query, cols, rows, old, names, titles } = plan
   const sheet = plan.sheet ?? wb.addSheet(sheetNameFor(wb, query.name), wb.sheets.indexOf(after) + 1)
   const before = query.load?.to === 'table' ? query.load.cols : undefined
+  const strayed = old ? countStrayed(plan, sheet, old) : 0
   const { firsts, lost } = old ? wb.later(() => renewTable(plan, sheet, old)) : { firsts: [], lost: 0 }
   const table = old ?? wb.later(() => newTable(plan, sheet))
   yield* writeData(plan, sheet, firsts)
@@ -287,7 +311,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   setOrDrop(query, 'errors', queryErrors(plan))
   setOrDrop(query, 'lost', lost)
   const isReshaped = !old || own.map(lower).join('\n') !== before?.map(lower).join('\n')
-  return { sheet, table, isReshaped }
+  return { sheet, table, strayed: strayed + lost, isReshaped }
 }
 
 /** Counts of 0 aren't kept. */

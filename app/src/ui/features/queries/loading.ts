@@ -107,6 +107,16 @@ export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): 
   return loaded
 }
 
+/** Tells of entries beside the data of a query whose records are elsewhere now. */
+export function strayedText({ name }: Query, { strayed }: Loaded): string | null {
+  if (strayed === 0) return null
+  const what =
+    strayed === 1
+      ? '1 entry stands beside another row now, or has none'
+      : `${strayed} entries stand beside other rows now, or have none`
+  return `The rows of "${name}" have moved, but what you typed beside them has not: ${what}. Undo brings the earlier rows back.`
+}
+
 const operations = {
   /** Asks where a query's result goes; null when cancelled. */
   async loadToDialog(this: App, current: QueryLoad | null): Promise<QueryLoad | null> {
@@ -183,6 +193,7 @@ const operations = {
       if (!(await this.dialogs.confirm(text, 'Possible Data Loss', 'Continue'))) return false
     }
 
+    let strayed: string | null = null
     const isDone = await this.queryChange(label, async step => {
       const { wb } = this
       step.changed = true
@@ -197,7 +208,7 @@ const operations = {
       delete own.error
       if (refusal ?? outcome?.message) own.error = refusal ?? outcome?.message ?? ''
       if (plan && typeof plan !== 'string') {
-        await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy))
+        strayed = strayedText(own, await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy)))
         if (outcome?.table) keepRecipes(wb, own, outcome.results)
       }
       if (own.load?.to !== 'table') for (const field of LOAD_NOTES) delete own[field]
@@ -206,6 +217,7 @@ const operations = {
     if (!isDone) return false
     this.undo.join(begunWith.get(own.id))
     if (refusal) void this.dialogs.alert(refusal, 'Get Data')
+    if (strayed) await this.dialogs.alert(strayed, label)
     const users = this.wb.queries.filter(query => queryUses(query).includes(own.name)).map(query => query.name)
     if (plan && typeof plan !== 'string' && plan.renamed.length > 0 && users.length > 0) {
       const [first, verb] = [users.join(', '), users.length === 1 ? 'uses' : 'use']

@@ -240,6 +240,21 @@ test('renamed columns keep measures and relationships, and a refresh tells when 
   assert.match(messagesOf(app).at(-1)!, /\n\nClients\[Client\] has ann more than once/)
 })
 
+test('a refresh tells of notes that stand beside other records now', async () => {
+  const files = { 'a.csv': 'Invoice,Client\n1,Ann\n2,Bob' }
+  const app = await withFiles(files)
+  await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  app.selectCell(0, 2)
+  app.commitEdit({ r: 0, c: 2, uid: app.sheet.uid }, 'Note')
+  app.commitEdit({ r: 2, c: 2, uid: app.sheet.uid }, 'called')
+  files['a.csv'] += '\n3,Cid'
+  await app.refreshAllData()
+  assert.deepEqual(messagesOf(app), [])
+  files['a.csv'] = 'Invoice,Client\n0,Zed\n1,Ann\n2,Bob'
+  await app.refreshAllData()
+  assert.match(messagesOf(app).join(), /^The rows of "a" have moved, .*: 1 entry stands beside another row/)
+})
+
 test('queries are refreshed after those whose tables they read, and a failure leaves the others alone', async () => {
   const files: { [path: string]: string } = { 'a.csv': 'N\n1', 'b.csv': 'N\n5' }
   const app = await withFiles(files)

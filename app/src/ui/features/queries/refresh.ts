@@ -15,7 +15,7 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { placeFor, writeResult } from './loading.ts'
+import { placeFor, strayedText, writeResult } from './loading.ts'
 import { type Busy, wasStopped } from './running.ts'
 
 const isLoaded = ({ load }: Query): boolean => load?.to === 'table'
@@ -59,15 +59,22 @@ interface Refreshed {
   failed: string[]
 }
 
-/** Runs a query and fills its table; gives the sentence that says why not. */
-async function refreshOne(app: App, query: Query, busy: Busy, cache: RunCache): Promise<string | null> {
+/** Runs a query and fills its table; gives the sentence that says why not. What its user must know is noted. */
+async function refreshOne(
+  app: App,
+  query: Query,
+  busy: Busy,
+  cache: RunCache,
+  notes: string[],
+): Promise<string | null> {
   const { table, error } = await runQuery(app.wb, query, busy.env, { cache })
   if (!table) return error.message
   const plan = placeFor(app, query, table)
   if (typeof plan === 'string') return plan
   const problem = refreshProblem(plan)
   if (problem !== null) return problem
-  await writeResult(app, plan, busy)
+  const strayed = strayedText(query, await writeResult(app, plan, busy))
+  if (strayed) notes.push(strayed)
   keepRecipes(app.wb, query, cache)
   if (plan.dropped.length > 0) query.gone = [...plan.dropped]
   // Formulas that the next query reads.
@@ -85,6 +92,7 @@ const operations = {
     const knownRepeats = new Set(repeatedKeys(wb).values())
     const readsSheets = wb.queries.some(({ source }) => source.kind === 'table')
     const cache: RunCache = new Map()
+    const notes: string[] = []
 
     await this.queryChange(label, step =>
       this.queryBusy('Refreshing...', async busy => {
@@ -102,7 +110,7 @@ const operations = {
           busy.say(`Refreshing "${query.name}"...${count}`)
           busy.fill(i / ids.length)
           try {
-            const problem = await refreshOne(this, query, busy, cache)
+            const problem = await refreshOne(this, query, busy, cache, notes)
             step.changed = true
             if (problem === null) {
               delete query.error
@@ -125,6 +133,7 @@ const operations = {
       const what = result.failed.length === 1 ? 'This query' : 'These queries'
       await this.dialogs.alert([`${what} could not be refreshed:`, ...result.failed].join('\n\n'), label)
     }
+    if (notes.length > 0) await this.dialogs.alert(notes.join('\n\n'), label)
     const repeats = [...repeatedKeys(wb).values()].filter(text => !knownRepeats.has(text))
     if (repeats.length > 0) {
       await this.dialogs.alert(
