@@ -150,6 +150,12 @@ function limitOf(value: number | string | undefined, names: NameLookup): string 
   return typeof typed === 'number' || typeof typed === 'boolean' ? String(typed).toUpperCase() : inQuotes(value)
 }
 
+/** How files name a comparison of texts. */
+function kindOfText(op = ''): { type: string; operator: string } {
+  const type = TEXT_TO.get(op) ?? 'containsText'
+  return { type, operator: type === 'notContainsText' ? 'notContains' : type }
+}
+
 /** Attributes and content of a rule that formats cells; null for another kind of rule. */
 function highlight(
   rule: ConditionalFormat,
@@ -157,8 +163,7 @@ function highlight(
   names: NameLookup,
 ): [attributes: Record<string, string | boolean | undefined>, inner: string] | null {
   const { type, op = '', text = '', n, percent } = rule
-  const wanted = type === 'text' && rule.formula !== undefined ? safeF(rule.formula, names) : inQuotes(text)
-  const test = (kind: string): string => formulaXml(testOf(kind, first, wanted))
+  const test = (kind: string): string => formulaXml(testOf(kind, first, inQuotes(text)))
   const plain = PLAIN_TO.get(type)
   if (plain) return [{ type: plain }, test(plain)]
   switch (type) {
@@ -192,9 +197,8 @@ function highlight(
         '',
       ]
     case 'text': {
-      const kind = TEXT_TO.get(op) ?? 'containsText'
-      const operator = kind === 'notContainsText' ? 'notContains' : kind
-      return [{ type: kind, operator, text: rule.formula === undefined ? text : undefined }, test(kind)]
+      const kind = kindOfText(op)
+      return [{ ...kind, text }, test(kind.type)]
     }
     case 'date': {
       const [timePeriod, formula] = PERIODS.get(rule.period ?? '') ?? PERIODS.get('today')!
@@ -288,6 +292,28 @@ function keptNewerXml(xml: string, id: string, sqref: string): string {
   return tag('x14:conditionalFormatting', { 'xmlns:xm': XM }, own + tag('xm:sqref', {}, sqref))
 }
 
+/** A rule that looks for the text of another cell: only the extension has a place for that. */
+function soughtTextXml(
+  { op, formula = '', stop }: ConditionalFormat,
+  first: string,
+  names: NameLookup,
+  { priority, id, sqref, dxf }: { priority: number; id: string; sqref: string; dxf: string },
+): string {
+  const kind = kindOfText(op)
+  const wanted = safeF(formula, names)
+  const formulas = [testOf(kind.type, first, wanted), wanted].map(text => tag('xm:f', {}, escText(text))).join('')
+  const format = dxf.replace(/^<(?:\w+:)?dxf\b/, '<x14:dxf').replace(/<\/(?:\w+:)?dxf>$/, '</x14:dxf>')
+  const attributes = {
+    type: kind.type,
+    priority: String(priority),
+    stopIfTrue: stop === true,
+    operator: kind.operator,
+    id,
+  }
+  const own = tag('x14:cfRule', attributes, formulas + format)
+  return tag('x14:conditionalFormatting', { 'xmlns:xm': XM }, own + tag('xm:sqref', {}, sqref))
+}
+
 function newerIconSetXml(icons: string, priority: number, id: string, sqref: string): string {
   const own = tag('x14:cfRule', { type: 'iconSet', priority: String(priority), id }, icons)
   return tag('x14:conditionalFormatting', { 'xmlns:xm': XM }, own + tag('xm:sqref', {}, sqref))
@@ -308,11 +334,15 @@ function rulesXml({ sheet, out, index }: SheetWriting): { main: string; extensio
       const own = tag('cfRule', { ...attributes, priority: String(priority++), stopIfTrue: rule.stop === true }, inner)
       main += tag('conditionalFormatting', { sqref }, own)
     }
-    const formatting = highlight(rule, addr(corner.r, corner.c), names)
+    const first = addr(corner.r, corner.c)
+    const formatting = highlight(rule, first, names)
     const drawn = drawing(rule, names)
     const id = guidOf(index, priority)
     const kept = own.kept?.said === saidOf(own) ? own.kept : undefined
-    if (formatting) {
+    if (rule.type === 'text' && rule.formula !== undefined) {
+      const dxf = kept?.dxf ?? out.styles.dxfXml(rule.style ?? {})
+      extension += soughtTextXml(rule, first, names, { priority: priority++, id, sqref, dxf })
+    } else if (formatting) {
       const dxf = kept?.dxf === undefined ? out.styles.dxfOf(rule.style) : out.styles.keptDxf(kept.dxf)
       const [attributes, inner] = formatting
       add({ ...attributes, dxfId: dxf === undefined ? undefined : String(dxf) }, inner)

@@ -730,3 +730,22 @@ test('formats and drawings of rules go back as they came until they are changed'
   assert.doesNotMatch(after.get(file)! + after.get('xl/styles.xml')!, /rightToLeft|showValue|gray125"\/><\/fill><\/dxf/)
   assert.equal((await reopened(wb)).sheets[0]!.condFormats[1]?.gradient, false)
 })
+
+test('rules that look for the text of a cell are written where files have a place for it', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  const ranges = [{ r1: 1, c1: 0, r2: 9, c2: 0 }]
+  const rules = ['contains', 'notContains', 'begins', 'ends'].map(op => {
+    return { type: 'text', op, formula: '=$D$1', ranges, style: { fill: '#ffff00' }, stop: true }
+  })
+  sheet!.condFormats = rules
+  const xml = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!
+  // Without its text, such a rule is damage to other programs.
+  assert.doesNotMatch(xml, /<cfRule/)
+  assert.equal(xml.match(/<xm:f>\$D\$1<\/xm:f><x14:dxf><fill>/g)?.length, rules.length)
+  const [back] = (await reopened(wb)).sheets
+  assert.deepEqual(
+    back!.condFormats.map(({ id: _, ...rule }) => rule),
+    rules,
+  )
+})

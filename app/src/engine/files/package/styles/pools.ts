@@ -174,7 +174,11 @@ export class StylePools {
 
   /** Place among the differential formats of what a conditional format or filter changes; undefined for nothing. */
   dxfOf(style: (StylePatch & Pick<RuleStyle, 'borderColor'>) | null | undefined): number | undefined {
-    if (!style) return undefined
+    return style ? this.dxfs.place(this.dxfXml(style)) : undefined
+  }
+
+  /** What a conditional format changes, for a rule that holds it itself. */
+  dxfXml(style: StylePatch & Pick<RuleStyle, 'borderColor'>): string {
     const { bold, italic, strike, underline, color, numFmt, fill } = style
     const font =
       (bold ? '<b/>' : '') +
@@ -182,15 +186,13 @@ export class StylePools {
       (strike ? '<strike/>' : '') +
       (underline ? tag('u', { val: underline === 'single' ? undefined : underline }) : '') +
       (color ? colored('color', color) : '')
-    return this.dxfs.place(
-      tag(
-        'dxf',
-        {},
-        (font && tag('font', {}, font)) +
-          (numFmt ? tag('numFmt', { numFmtId: this.numFmtId(numFmt), formatCode: numFmt }) : '') +
-          (fill ? tag('fill', {}, tag('patternFill', {}, colored('bgColor', fill))) : '') +
-          linesXml(shownBorders(style) ?? {}),
-      ),
+    return tag(
+      'dxf',
+      {},
+      (font && tag('font', {}, font)) +
+        (numFmt ? tag('numFmt', { numFmtId: this.numFmtId(numFmt), formatCode: numFmt }) : '') +
+        (fill ? tag('fill', {}, tag('patternFill', {}, colored('bgColor', fill))) : '') +
+        linesXml(shownBorders(style) ?? {}),
     )
   }
 
