@@ -453,6 +453,7 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
     ['one cell over a selection', 'B2', 'A2:A6', false, 'A2:A6', '1/b/1/d/1', '1/b/1/d/1'],
     ['two cells', 'B9:B10', 'A2', false, 'A2:A6', 'x/b/y/d/e', 'x/b/y/d/e'],
     ['two cells cut', 'B9:B10', 'A2', true, 'A2:A6', 'x/b/y/d/e', 'x/b/y/d/e'],
+    ['from a hidden cell on', 'B9:B10', 'A3', false, 'A2:A6', 'a/b/x/d/y', 'a/b/x/d/y'],
   ]
   for (const unseen of ['filtered', 'folded'] as const) {
     for (const [what, from, to, cut, place, there, here] of cases) {

@@ -128,7 +128,9 @@ const MOST_CELLS = 2_000_000
 const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'validation', 'colWidths'])
 
 /** How often a block fits into the selected rows or columns, when they are a multiple of it. */
-const timesIn = (selected: number, own: number): number => (selected % own === 0 ? selected / own : 1)
+const timesIn = (selected: number, own: number): number =>
+  // A filter may have hidden all that is selected.
+  selected > 0 && selected % own === 0 ? selected / own : 1
 
 /** The form of the whole rows and columns that were copied; of rows only when all came along. */
 function linesFor(clip: ClipRecord, source: Sheet, { r1, c1 }: Rect): CopiedLines | null {
