@@ -13,9 +13,11 @@ const HOURS_END = 10_000 / 24
 export function typedNumber(value: number, code = 'General'): string {
   if (isDateFormat(code) && value >= 0 && value < DATES_END) {
     const isSum = /\[h/i.test(code) || (value >= 1 && isTimeFormat(code))
-    if (isSum && value < HOURS_END) return formatValue(value, '[h]:mm:ss').text
-    if (value < 1) return formatValue(value, 'h:mm:ss AM/PM').text
-    return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : 'm/d/yyyy h:mm:ss AM/PM').text
+    // Who sees fractions of seconds keeps them when something else is corrected.
+    const seconds = /s\.0/i.test(code) ? 'ss.000' : 'ss'
+    if (isSum && value < HOURS_END) return formatValue(value, `[h]:mm:${seconds}`).text
+    if (value < 1) return formatValue(value, `h:mm:${seconds} AM/PM`).text
+    return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : `m/d/yyyy h:mm:${seconds} AM/PM`).text
   }
   return code.includes('%') ? `${round15(value * 100)}%` : String(round15(value))
 }
