@@ -86,6 +86,12 @@ const LINE = 1.22
 
 /** Numbers whose digits stand in groups of three, with spaces between them. */
 const GROUPED = /(?<!\d)\d{1,3}(?: \d{3})+(?!\d)/g
+/** The space between a number and its percent sign or currency. */
+const BESIDE_UNIT = /(?<=\d) (?=[%‰\p{Sc}])|(?<=\p{Sc}) (?=[-\d])/gu
+
+/** A text in which the spaces that belong to numbers are no place for a line to end. */
+const withWholeNumbers = (text: string): string =>
+  text.replace(GROUPED, number => number.replaceAll(' ', '\u00a0')).replace(BESIDE_UNIT, '\u00a0')
 
 /** Whether a text is a number, with or without a sign or unit: less of it would be another number. */
 function isFigure(text: string): boolean {
@@ -143,8 +149,7 @@ function linesAt(
     context.font = font
     const measure = (part: string): number => context.measureText(part).width
     const fits = (part: string): boolean => measure(part) <= place.w || isFigure(part)
-    const whole = paragraph.replace(GROUPED, number => number.replaceAll(' ', '\u00a0'))
-    const wrapped = o.wrap === false ? [paragraph] : wrapText(whole, fits)
+    const wrapped = o.wrap === false ? [paragraph] : wrapText(withWholeNumbers(paragraph), fits)
     return wrapped.map((line): TextLine => {
       const full = measure(line)
       const factor = factorFor(o, line, full, pixels, room)
