@@ -25,6 +25,7 @@ test('cells are found and walked as in a plain map', () => {
       cells.set(KEY(r, c), cell)
       plain.set(KEY(r, c), cell)
     }
+    if (i % 100 === 0) assert.equal(cells.get(Number.NaN), undefined)
     assert.equal(cells.get(KEY(r, c)), plain.get(KEY(r, c)))
     if (i % 3000 === 0) {
       assert.deepEqual([...cells.keys()], [...plain.keys()])

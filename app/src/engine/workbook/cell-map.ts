@@ -25,7 +25,8 @@ const AT_HAND = 16
 export class CellMap {
   private lists = new Map<number, List>()
   private readonly listsAtHand = new Array<List | undefined>(AT_HAND).fill(undefined)
-  private readonly numbersAtHand = new Int32Array(AT_HAND).fill(-1)
+  /** Numbers that stay what they are: a look at no position must not be taken for one at the first list. */
+  private readonly numbersAtHand = new Float64Array(AT_HAND).fill(-1)
   /** Every cell at the place that it knows, with gaps where cells were removed. */
   private order = new Pieces<Cell | undefined>()
   private count = 0

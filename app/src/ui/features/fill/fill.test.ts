@@ -258,6 +258,8 @@ test('rows that a filter hides count neither as a pattern nor on its way', async
     ['up to a value', 'B2', app => app.fillSeries({ ...linear, stop: '3' }), ['1', 'x', '2', 'x', 'x', '3', '8']],
     ['from above', 'B7', app => app.fillDir('down'), ['1', 'x', '2', 'x', 'x', '2', '8']],
     ['from below', 'B4', app => app.fillDir('up'), ['1', 'x', '7', 'x', 'x', '7', '8']],
+    ['only hidden ones down', 'B5:B6', app => app.fillDir('down'), ['1', 'x', '2', 'x', 'x', '7', '8']],
+    ['only hidden ones up', 'B5:B6', app => app.fillDir('up'), ['1', 'x', '2', 'x', 'x', '7', '8']],
   ]
   for (const [does, selected, fill, result] of cases) {
     const app = appWithRows('Item|No', 'a|1', 'b|x', 'c|2', 'd|x', 'e|x', 'f|7', 'g|8')

@@ -135,7 +135,8 @@ const operations = {
     const { sheet } = this
     const { area, source } = DIRECTIONS[direction]
     const target = area(this.clipRange(this.range), sheet)
-    if (!contains(WHOLE_SHEET, target)) return
+    // Without a row that shows it ends before it begins.
+    if (!contains(WHOLE_SHEET, target) || target.r1 > target.r2) return
     const write = (): void => {
       fillRange(sheet, source(target), target, { mode: 'copy', unseen: unseenRows(sheet) })
       fit(this, sheet, target)
