@@ -155,6 +155,47 @@ export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node |
   return known && shiftAst(known.tree, first - known.r, 0)
 }
 
+/**
+ * What each record of a table calculates, by column, as the first one has it or would have it. Null where people type, and
+ * where the first record begins otherwise than the others go on.
+ */
+export function openingFormulas(sheet: Sheet, table: Table): (Node | null)[] {
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const rows = { at: last + 1, count: 0, first, last }
+  return table.columns.map(({ calc }, i) => {
+    const c = table.c1 + i
+    const known = calc || first === last ? commonIn(sheet, rows, c) : sharedAround(sheet, rows, c)
+    if (!known) return null
+    const own = treeIn(sheet, first, c)
+    if (own) return isSameDown(own, known.tree, known.r - first) ? own : null
+    const tree = shiftAst(known.tree, first - known.r, 0)
+    const readsAbove = someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.ar1 && node.r1 < first)
+    return readsAbove ? null : tree
+  })
+}
+
+/**
+ * Leaves one row of a table that is about to lose all its records with nothing but their formulas. Call what it returns
+ * when the records are gone: formulas that read some of them by their distance do so again.
+ */
+export function beginAnew(sheet: Sheet, table: Table, r: number, formulas: readonly (Node | null)[]): () => void {
+  const { wb } = sheet
+  const first = dataR1(table)
+  const write = (row: number, i: number, tree: Node): void =>
+    void wb.setFormulaAst(sheet, row, table.c1 + i, shiftAst(tree, row - first, 0), { recalc: false, keepFormat: true })
+  for (const [i, tree] of formulas.entries()) {
+    if (tree) write(r, i, tree)
+    else if (sheet.getCell(r, table.c1 + i)) wb.setInput(sheet, r, table.c1 + i, null, { recalc: false })
+  }
+  const isBroken = (tree: Node): boolean => someNode(tree, node => node.t === 'ref' && node.deleted === true)
+  return () => {
+    for (const [i, tree] of formulas.entries()) {
+      const now = tree && treeIn(sheet, dataR1(table), table.c1 + i)
+      if (now && isBroken(now) && !isBroken(tree)) write(dataR1(table), i, tree)
+    }
+  }
+}
+
 /** Gives the blank cells of new records the formulas of the table's calculated columns. */
 export function fillRecords(sheet: Sheet, table: Table, r: number, count: number): void {
   const [first, last] = [dataR1(table), dataR2(table)]

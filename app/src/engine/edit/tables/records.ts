@@ -9,11 +9,10 @@ import type { Rect, Table } from '../../types.ts'
 import { shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { closeRows, shiftCells } from '../blocks/index.ts'
-import { fillRecords, keepFormulas } from '../continuing.ts'
+import { beginAnew, fillRecords, keepFormulas, openingFormulas } from '../continuing.ts'
 import { hasRoomForRows, isFilled } from '../room.ts'
-import { resize } from './rows.ts'
+import { resize, switchTotals } from './rows.ts'
 
-const WITHOUT_RECALC = { recalc: false }
 /** Why nothing can be inserted where cells would be lost. */
 export const NO_ROOM = "Cells that aren't empty would be pushed off the sheet. Delete something at its end first."
 
@@ -93,10 +92,12 @@ function wayFor(sheet: Sheet, table: Table, r: number, count: number): Way {
 
 // ---- records ----
 
-/** Whether the table's only record has nothing in it. */
+/** Whether the table's only record has nothing in it but what it calculates by itself. */
 export function isBlankTable(sheet: Sheet, table: Table): boolean {
   const [r1, r2] = [dataR1(table), dataR2(table)]
-  return r1 === r2 && !isFilled(sheet, { ...table, r1, r2 })
+  if (r1 !== r2) return false
+  const filled = cellsIn(sheet, { ...table, r1, r2 }).filter(({ hasInput }) => hasInput)
+  return filled.length < table.columns.length && filled.every(({ isFormula }) => isFormula)
 }
 
 /** Gives new records the formats of the one before them, or of the one behind the first. */
@@ -141,16 +142,16 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
 export const tableOfRecords = (sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Table | undefined =>
   sheet.tables.find(t => t.c1 === c1 && t.c2 === c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
 
-/** Takes records away, from a row of the sheet to another. The last one of a table is only emptied: it keeps a row. */
+/**
+ * Takes records away, from a row of the sheet to another. The last one of a table is only emptied: it keeps a row, and its
+ * columns go on calculating.
+ */
 export function removeRecords(sheet: Sheet, table: Table, first: number, last = first): void {
   const { wb } = sheet
   const { c1, r2, c2 } = table
   const isAll = first === dataR1(table) && last === dataR2(table)
-  if (isAll) {
-    const row = { r1: first, c1, r2: first, c2 }
-    for (const cell of cellsIn(sheet, row)) if (cell.hasInput) wb.setInput(sheet, first, cell.c, null, WITHOUT_RECALC)
-    if (first === last) return
-  }
+  const begin = isAll ? beginAnew(sheet, table, first, openingFormulas(sheet, table)) : undefined
+  if (isAll && first === last) return
   const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
   const closeFormulas = keepFormulas(sheet, gone, { first: dataR1(table), last: dataR2(table) })
   if (tornBelow(sheet, table)) closeRows(sheet, gone, r2)
@@ -158,6 +159,36 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - (gone.r2 - gone.r1 + 1) })
   else wb.tablesChanged()
   closeFormulas()
+  begin?.()
+}
+
+/**
+ * Call it before whole rows of the sheet go, and what it returns when they are gone. A table that loses all its records
+ * keeps the first row below them that stays; if that is blank, the columns go on calculating there.
+ */
+export function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
+  const begun = sheet.tables.map(table => {
+    const [first, last] = [dataR1(table), dataR2(table)]
+    if (table.header && isGone(table.r1)) return undefined
+    for (let r = first; r <= last; r++) if (!isGone(r)) return undefined
+    const formulas = openingFormulas(sheet, table)
+    if (formulas.every(tree => tree === null)) return undefined
+    if (table.totals) switchTotals(sheet, table)
+    let next = last + 1
+    while (next < MAX_ROWS && isGone(next)) next++
+    const row = { ...table, r1: next, r2: next }
+    const isTaken = isFilled(sheet, row) || [...wholeThings(sheet, table)].some(({ area }) => overlaps(area, row))
+    if (next === MAX_ROWS || isTaken) return undefined
+    sheet.wb.resizeTable(sheet, table, { ...table, r2: next })
+    for (let c = table.c1; c <= table.c2; c++) {
+      const style = sheet.getCell(last, c)?.style
+      if (style) sheet.wb.setStyleObj(sheet, next, c, style)
+    }
+    return beginAnew(sheet, table, next, formulas)
+  })
+  return () => {
+    for (const begin of begun) begin?.()
+  }
 }
 
 // ---- columns ----

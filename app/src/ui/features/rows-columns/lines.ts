@@ -5,6 +5,7 @@ import { keepTableFormulas } from '../../../engine/edit/continuing.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
+import { renewTables } from '../../../engine/edit/tables/records.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -94,12 +95,15 @@ const operations = {
     const { r1, r2 } = range
     const remove = (): true => {
       const rows = shownRows(sheet, range)
+      const gone = new Set(rows)
+      const beginTables = renewTables(sheet, r => gone.has(r))
       if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
       else {
         const closeFormulas = keepTableFormulas(sheet, r1, r2)
         this.wb.deleteRows(sheet, r1, rows.length)
         closeFormulas()
       }
+      beginTables()
       return true
     }
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return

@@ -280,6 +280,50 @@ test('a new record gets the formula of its column, also where the one above was 
   assert.deepEqual(inputsOf(app, 'B4:B5'), ['99', '=[@Qty]*2'])
 })
 
+/** Each way in which a table loses all its records, and whether that closes up in its columns alone, where totals stay. */
+const EMPTYING: readonly [name: string, remove: (app: App) => unknown, keepsTotals: boolean][] = [
+  ['Delete Table Rows', app => app.deleteTableRows(), true],
+  ['Delete Sheet Rows', app => app.deleteRows(), false],
+  ['a macro that deletes the cells', app => runMacro(app, 'Range("A2:F4").Delete'), true],
+  ['a macro that deletes the rows', app => runMacro(app, 'Rows("2:4").Delete'), false],
+]
+for (const [name, remove, keepsTotals] of EMPTYING) {
+  test(`a table without records goes on calculating the next ones: ${name}`, async () => {
+    for (const totals of [false, true]) {
+      const app = appWithRows(
+        'Qty|Twice|Rate|Next|Sum|Balance',
+        '1|=[@Qty]*2|=A2*$H$8|=A3-A2|=SUM(E1,A2)|=A2',
+        '2|9|=A3*$H$8|=A4-A3|=SUM(E2,A3)|=F2+A3',
+        '3|=[@Qty]*2|=A4*$H$8|=A5-A4|=SUM(E3,A4)|=F3+A4',
+        '|||||',
+        '|||||',
+        '|||||',
+        '|||||||5',
+      )
+      app.doCreateTable(rect('A1:F4'), true, null)
+      app.sheet.tables[0]!.columns[1]!.calc = true
+      app.selectCell(1, 0)
+      if (totals) app.toggleTotalRow()
+      const before = saved(app)
+      app.setSelection(rect('A2:F4'))
+      await remove(app)
+      const rate = keepsTotals ? '$H$8' : '$H$5'
+      // How a running balance went on can't be told from its first record.
+      assert.deepEqual(inputsOf(app, 'A2:F2'), [`|=[@Qty]*2|=A2*${rate}|=A3-A2|=SUM(E1,A2)|`])
+      assert.equal(app.sheet.tables[0]!.totals, totals && keepsTotals)
+      type(app, 'A2', '7')
+      if (!totals) {
+        type(app, 'A3', '8')
+        assert.deepEqual(inputsOf(app, 'A3:E3'), [`8|=[@Qty]*2|=A3*${rate}|=A4-A3|=SUM(E2,A3)`])
+        app.doUndo()
+      }
+      app.doUndo()
+      app.doUndo()
+      assert.deepEqual(saved(app), before)
+    }
+  })
+}
+
 test('in a filtered table Tab in the last record that shows begins a new one, and added records show', async () => {
   const totals = 'Total|=SUBTOTAL(109,[Qty])'
   const ways: [from: string, add: (app: App) => unknown, at: string, below: string[]][] = [

@@ -4,7 +4,7 @@ import { areaAt, areaOf, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
 import { continueTables, formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
-import { NO_ROOM, removeRecords, tableOfRecords } from '../../../edit/tables/records.ts'
+import { NO_ROOM, removeRecords, renewTables, tableOfRecords } from '../../../edit/tables/records.ts'
 import type { Rect } from '../../../types.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { noteShifts } from '../../../workbook/structure.ts'
@@ -56,6 +56,8 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   followed(range, () => {
     if (isLines) {
       const runs = runsOf(areas, byRow)
+      const isGone = (r: number): boolean => runs.some(({ first, last }) => r >= first && r <= last)
+      const beginTables = byRow ? renewTables(sheet, isGone) : undefined
       if (byRow && runs.length > 1) {
         wb.deleteEachRow(
           sheet,
@@ -67,6 +69,7 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
           else wb.deleteCols(sheet, first, last - first + 1)
         }
       }
+      beginTables?.()
       return
     }
     const vertical = isVertical(range, args, rt)
