@@ -47,6 +47,7 @@ End Sub`
   })
   await page.keyboard.press('F5')
   await page.waitForSelector('.formBack.modal input:focus')
+  await page.click('.formName')
   await page.keyboard.type('Ann')
   await page.keyboard.press('Tab')
   await page.keyboard.type('7x5')

@@ -54,6 +54,10 @@ export class FormWindow {
     )
     this.back = el('div', { class: 'formBack' }, this.box)
     bar.addEventListener('pointerdown', event => this.drag(event))
+    // A press on the title or beside the controls leaves the focus with its control, also where the form won't close.
+    this.box.addEventListener('mousedown', event => {
+      if (event.target === this.body || bar.contains(event.target as Node)) event.preventDefault()
+    })
     this.box.addEventListener('focusin', event => this.onFocus(event))
     this.box.addEventListener('keydown', event => this.onKey(event))
     this.box.addEventListener('keyup', event => this.keyEvent('KeyUp', event))
