@@ -314,6 +314,15 @@ test('a message that comes between two keys takes none of them', async () => {
     await page.waitForFunction(count => app.sheet.cells.size >= count && !app.editor.active, stored.length)
     assert.deepEqual(await column(0, stored.length + 1), [...stored, ''])
   }
+  // Macros that events run ask, too.
+  await page.evaluate(() => app.runOpenMacros())
+  await enter('150')
+  await page.evaluate(() => void app.vbaMsgBox('So much?', 4))
+  await page.clock.runFor(50)
+  await enter('20')
+  await page.locator('.dialog').getByRole('button', { name: 'Yes' }).click()
+  await page.waitForFunction(() => app.sheet.cells.size >= 5 && !app.editor.active)
+  assert.deepEqual(await column(0, 6), ['x', '3 1/4', '7', '150', '20', ''])
   // Once it could be read, the space bar answers it.
   await page.keyboard.type('a')
   await page.evaluate(() => void app.dialogs.alert('The file has been read.'))

@@ -348,7 +348,7 @@ export class Dialogs {
     return this.modal<string>(title, message(text), undefined, this.comesBetween()).promise
   }
   /** How a message opens: one that comes while somebody types must not take what is typed on. */
-  private comesBetween(): { interrupts: boolean } {
+  comesBetween(): { interrupts: boolean } {
     const { active, ta, fx } = this.app.editor
     return { interrupts: active || isNextEntryNear([ta, fx]) }
   }
