@@ -6,6 +6,7 @@ import { Workbook } from '../index.ts'
 import { THEMES } from '../styles/themes.ts'
 import type { Style } from '../types.ts'
 import { readXlsx, writeXlsx } from './package/index.ts'
+import { openParts, reopened } from './package/package-fixture.ts'
 import { standingStyles, stylesSaid } from './package/styles/keep.ts'
 import { changeTheme } from './retheme.ts'
 
@@ -138,4 +139,18 @@ test("cells go back with their file's cell styles under a new theme, and under t
   assert.ok(!now.looks.includes(lookAt(1)))
   wb.theme = office
   assert.equal(standingStyles(wb), styles)
+})
+
+test('columns keep their width in the package under a theme with wider letters', async () => {
+  const font = '<font><sz val="11"/><name val="Calibri"/><family val="2"/></font>'
+  const format = '<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>'
+  const received = await openParts({
+    'xl/styles.xml': `<styleSheet><fonts>${font}</fonts><fills><fill/></fills><borders><border/></borders><cellXfs>${format}</cellXfs></styleSheet>`,
+    'xl/worksheets/sheet1.xml': '<worksheet><cols><col min="2" max="2" width="20" customWidth="1"/></cols></worksheet>',
+  })
+  for (const name of ['Citrus', 'Office']) {
+    changeTheme(received, themeNamed(name))
+    const [back] = (await reopened(received)).sheets
+    assert.equal(back!.colWidth(1), 140, name)
+  }
 })

@@ -2,13 +2,15 @@
 // file, formats that it still has go back with their theme colours, their cell styles and all else that the program
 // has no record for.
 
-import { kid, kids, type XmlNode } from '../../../core/xml.ts'
+import { kid, kids, unx, type XmlNode } from '../../../core/xml.ts'
+import { digitWidth } from '../../../styles/digits.ts'
 import type { Style } from '../../../types.ts'
 import type { KeptStyles } from '../../../workbook/kept.ts'
 import { internStyle } from '../../../workbook/style.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { saidBy } from '../kept/said.ts'
 import { cutOut, namespacesAt } from '../kept/text.ts'
+import { DEFAULT_SIZE } from './tables.ts'
 
 /** Files with more formats are swollen, and leave no room for new ones. */
 const MOST_KEPT = 20_000
@@ -50,7 +52,11 @@ export function restyle(
   for (const name of ['fonts', 'fills', 'borders'] as const) tables[name] = tables[name].map(recolored)
   // No cell has a format with that mark.
   const looks = before.looks.map(look => look && (lookOf(look) ?? internStyle({ ...look, xf: -1 })!))
-  wb.kept = { ...wb.kept, themedStyles: { ...before, tables, looks, said: stylesSaid(wb) } }
+  // The first font is that of the Normal style, by whose digits the columns are counted.
+  const said = (name: string): string | undefined =>
+    new RegExp(`<${name} val="([^"]*)"`).exec(tables.fonts[0] ?? '')?.[1]
+  const digit = digitWidth(unx(said('name') ?? wb.theme.fonts.minor), Number(said('sz')) || DEFAULT_SIZE)
+  wb.kept = { ...wb.kept, themedStyles: { ...before, tables, looks, digit, said: stylesSaid(wb) } }
 }
 
 /** The tables, unless they are damaged or written in a way of their own. `looks` is what its cell formats are here. */
