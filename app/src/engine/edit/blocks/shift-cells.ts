@@ -66,12 +66,15 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   const count = insert ? size : -size
   const shift = shiftOf(sheet, area, direction, insert)
   const criteria = countCriteria(sheet)
+  const moving = down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 }
+  // Tables may end before these cells afterwards.
+  const moveTables = sheet.tables.some(table => overlaps(table, moving))
 
   if (!insert) removeCells(sheet, area)
-  followInFormulas(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
+  followInFormulas(shift, moving)
   const skipped = insert ? 0 : size
   const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }
-  followWithPictures(shift, down ? { ...area, r2: MAX_ROWS - 1 } : { ...area, c2: MAX_COLS - 1 })
+  followWithPictures(shift, moving)
   const carry = (): void => {
     if (block.r1 <= block.r2 && block.c1 <= block.c2) carryCells(sheet, block, down ? count : 0, down ? 0 : count)
   }
@@ -84,7 +87,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   if (isLonger) carry()
   growTables()
   nameless()
-  if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
+  if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
   if (countCriteria(sheet) < criteria) refilter(sheet)
 }

@@ -245,6 +245,16 @@ test('records of a table come and go whole, beside what stands there', () => {
   assert.match(messagesOf(app).at(-1)!, /only a part of the table Table1/)
 })
 
+test('what reads a column follows it when the one before it goes', () => {
+  const app = appWithRows('Name|Town|Owes', 'Ann|Rome|10', 'Bob|Oslo|20')
+  app.doCreateTable(rect('A1:C3'), true, null)
+  type(app, 'I9', '=SUM(Table1[Owes])')
+  app.selectCell(1, 1)
+  app.deleteTableCols()
+  type(app, 'B2', '100')
+  assert.equal(app.sheet.getValue(8, 8), 120)
+})
+
 test('a running balance goes on over an inserted and after a deleted record', () => {
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5')
   app.doCreateTable(rect('A1:B5'), true, null)
