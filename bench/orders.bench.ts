@@ -123,12 +123,14 @@ function held(run: () => unknown): number {
   return (user + system) / 1000
 }
 
-function measure([what, run, most, mostUndone]: Action): void {
+async function measure([what, run, most, mostUndone]: Action): Promise<void> {
   const done: number[] = []
   const undone: number[] = []
   for (let i = 0; i < 3; i++) {
     select(5, PRICE)
     SELECTED[what]?.()
+    // The window has had a moment for the heights of rows since the last command.
+    await app.fitAllRows()
     const steps = app.undo.undos.length
     done.push(held(run))
     if (app.undo.undos.length !== steps + 1) throw new Error(`${what}: nothing was done`)
@@ -138,7 +140,7 @@ function measure([what, run, most, mostUndone]: Action): void {
   expect('  undo it', Math.min(...undone) / plain, mostUndone)
 }
 
-for (const action of ACTIONS) measure(action)
+for (const action of ACTIONS) await measure(action)
 
 const insert = (): unknown => (select(500, 0, 500, 16_383), app.insertRows())
 insert()
@@ -159,4 +161,4 @@ wb.finishResults()
 const options = { by: 3, fn: 'sum', columns: [5, 21], replace: true } as const
 const summedUp = (): unknown =>
   app.act('Subtotal', { type: 'sheet', sheet }, () => void addSubtotals(sheet, TABLE, options))
-measure(['add subtotals for seven regions', summedUp, 25, 12])
+await measure(['add subtotals for seven regions', summedUp, 25, 12])

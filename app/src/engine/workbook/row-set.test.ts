@@ -25,6 +25,9 @@ test('runs of rows are the same set as the rows one by one', () => {
 
     assert.deepEqual([[...runs], runs.size], [[...rows].sort((a, b) => a - b), rows.size])
     assert.deepEqual(RowSet.ofRuns(runs.runs), runs)
+    const [from, to] = [random(40), random(20)]
+    const others = new RowSet([from, from + 2, from + 3, to, to + 1])
+    assert.deepEqual(runs.without(others), new RowSet([...runs].filter(r => !others.has(r))))
     const row = random(50)
     let below = row
     while (rows.has(below)) below++

@@ -14,10 +14,16 @@ export class RowSet implements Iterable<number> {
     for (const row of rows) this.add(row)
   }
 
-  /** The set whose runs these are. */
+  /** The set whose runs these are, ascending. One may begin where the one before it ends. */
   static ofRuns(runs: readonly number[]): RowSet {
     const set = new RowSet()
-    for (let i = 0; i < runs.length; i += 2) set.add(runs[i]!, runs[i + 1]! - 1)
+    const { edges } = set
+    for (let i = 0; i < runs.length; i += 2) {
+      const end = runs[i + 1]!
+      if (edges.length > 0 && edges.at(-1) === runs[i]) edges[edges.length - 1] = end
+      else edges.push(runs[i]!, end)
+      set.count += end - runs[i]!
+    }
     return set
   }
   /** The first row of each run and the row after its last, ascending. Changes with the set. */
@@ -31,6 +37,24 @@ export class RowSet implements Iterable<number> {
 
   equals({ edges }: RowSet): boolean {
     return edges.length === this.edges.length && edges.every((edge, i) => edge === this.edges[i])
+  }
+  /** Its rows that are not in another set. */
+  without(other: RowSet): RowSet {
+    const left: number[] = []
+    const { edges } = other
+    let j = 0
+    for (let i = 0; i < this.edges.length; i += 2) {
+      let start = this.edges[i]!
+      const end = this.edges[i + 1]!
+      while (j < edges.length && edges[j + 1]! <= start) j += 2
+      // The last run may reach into the next one of these rows.
+      for (let k = j; k < edges.length && edges[k]! < end; k += 2) {
+        if (edges[k]! > start) left.push(start, edges[k]!)
+        start = edges[k + 1]!
+      }
+      if (start < end) left.push(start, end)
+    }
+    return RowSet.ofRuns(left)
   }
   has(row: number): boolean {
     return lowerBound(this.edges, row + 1) % 2 === 1

@@ -129,16 +129,24 @@ function fit(sheet: Sheet, meter: RowMeter, r: number): boolean {
 function fitWaiting(app: App, sheet: Sheet, rows: RowSet, isEnough: (count: number) => boolean): boolean {
   const { runs } = rows
   if (runs.length === 0) return false
-  const waiting = RowSet.ofRuns(runs)
+  const waiting = RowSet.ofRuns(runs).keys()
   let isChanged = false
   followSizes(sheet, () => {
     const meter = new RowMeter(app, sheet, runs[0]!, runs.at(-1)! - 1)
     let count = 0
-    for (const r of waiting) {
-      if (isEnough(count++)) return
-      // First: a text may be computed only now, and change what stands in other rows.
-      sheet.unfitted.delete(r)
-      isChanged = fit(sheet, meter, r) || isChanged
+    for (;;) {
+      const next: number[] = []
+      while (next.length < FEW && !isEnough(count)) {
+        const { value, done } = waiting.next()
+        if (done) break
+        next.push(value)
+        count++
+      }
+      if (next.length === 0) return
+      // First, and some at once: a text may be computed only now, and change what stands in other rows.
+      const { unfitted } = sheet
+      for (const r of next) unfitted.delete(r)
+      for (const r of next) isChanged = fit(sheet, meter, r) || isChanged
     }
   })
   if (isChanged && sheet.charts.length + sheet.objects.length > 0) {
@@ -171,9 +179,7 @@ const operations = {
     for (const [sheet, waited] of before) {
       compareWidths(this, sheet)
       if (sheet.unfitted.size === 0 || sheet.unfitted.equals(waited)) continue
-      const rows = RowSet.ofRuns(sheet.unfitted.runs)
-      for (let i = 0; i < waited.runs.length; i += 2) rows.delete(waited.runs[i]!, waited.runs[i + 1]! - 1)
-      fitWaiting(this, sheet, rows, count => count >= AT_ONCE)
+      fitWaiting(this, sheet, sheet.unfitted.without(waited), count => count >= AT_ONCE)
     }
   },
   /** Fits the rows between two that wait; true when any of them has another height now. */
