@@ -31,6 +31,15 @@ export function withCellText(o: ShapeObject, home: Sheet): ShapeObject {
   return now
 }
 
+/** Unties a shape whose cell was deleted. It says what a formula would: another cell is in that place now. */
+export function loseCell(o: ShapeObject): void {
+  const { textPlace, text = '' } = o
+  const [from, to] = textPlace ?? [0, text.length]
+  if (textPlace !== null) o.text = `${text.slice(0, from)}#REF!${text.slice(to)}`
+  delete o.textCell
+  delete o.textPlace
+}
+
 /** The shapes among some objects and their members that are tied to cells, in the order of the file. */
 export function* cellShapes(objects: readonly DrawingObject[]): Generator<ShapeObject & { textCell: SheetRef }> {
   for (const o of objects) {

@@ -242,15 +242,16 @@ function followedCells(cells: Cells, movement: Movement): Cells {
 
 /**
  * Has a reference follow that something on the sheet `own` keeps as a rectangle; anything else is left alone. One whose
- * cells are all gone stays as it was.
+ * cells are all gone stays as it was: then the answer is false.
  */
-export function followReference(ref: unknown, movement: Movement, own: Sheet): void {
+export function followReference(ref: unknown, movement: Movement, own: Sheet): boolean {
   const { sheet, to } = movement
-  if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid || !movement.takes(ref)) return
+  if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid || !movement.takes(ref)) return true
   const cells = ref.cells && followedCells(ref.cells, movement)
   const now = movement.rect(ref)
-  if (!now) return
+  if (!now) return false
   Object.assign(ref, now)
   if (mustNameSheet(movement)) ref.s = to.uid
   if (cells && cells.length > 0) ref.cells = cells
+  return true
 }

@@ -1,6 +1,7 @@
 // How drawing objects follow the cells that they refer to, one row a kind: cells whose text a shape shows, cells that a
 // control reads and writes, cells in a picture or behind a map. Any of them may have a link to cells.
 import type { DrawingObject, KindsWithoutCells } from '../drawing/records.ts'
+import { loseCell } from './cell-text.ts'
 import { moveMaps } from './map-reference.ts'
 import { followReference, type Movement, mustNameSheet } from './movement.ts'
 import { linkThrough, mapObjectCells } from './rule-formulas.ts'
@@ -13,7 +14,9 @@ const followFormulas = (o: DrawingObject, movement: Movement, own: Sheet): void 
   mapObjectCells([o], tree => movement.formula(tree, own))
 
 const FOLLOW: { readonly [K in Kind]: Follow<K> } = {
-  shape: ({ textCell }, movement, own) => followReference(textCell, movement, own),
+  shape(o, movement, own) {
+    if (o.textCell && !followReference(o.textCell, movement, own)) loseCell(o)
+  },
   pic(o, movement, own) {
     followMap(o, movement, own)
     followFormulas(o, movement, own)

@@ -247,6 +247,25 @@ test('records that point at cells follow them', () => {
   })
 })
 
+test('a card follows its cell, and names no other figure once that is deleted', () => {
+  const { wb, sheet } = workbook({ B4: '1', B5: '2', B6: '3' })
+  const card = (address: string, more = {}) => ({
+    ...{ id: address, kind: 'shape', anchor: { r: 9, c: 1, dx: 0, dy: 0 }, textCell: rect(address, address) },
+    ...more,
+  })
+  const people = { text: '2 people', textPlace: [0, 1] }
+  sheet.objects = [card('B6', { text: '3' }), card('B5', { text: '2' }), card('B5', people)]
+  wb.deleteRows(sheet, 4, 1)
+  assert.deepEqual(
+    sheet.objects.map(({ text, textCell }) => [text, textCell]),
+    [
+      ['3', rect('B5', 'B5')],
+      ['#REF!', undefined],
+      ['#REF! people', undefined],
+    ],
+  )
+})
+
 test('many rows deleted in one batch are computed once, and right whenever they are read', () => {
   const { wb, sheet } = workbook({ B1: '=SUM(A1:A100)', C1: '=B1*2' })
   for (let r = 0; r < 100; r++) wb.setInput(sheet, r, 0, r, { recalc: false })
