@@ -119,9 +119,10 @@ test('screen readers say the cell that the keyboard goes to', async () => {
     const other = app.wb.addSheet('Plan')
     other.validations = [{ range, type: 'list', source: 'a,b', inputMessage: 'Choose one' }]
     other.comments.set(0, { text: 'Ask Ada', author: '' })
+    other.links.set(0, 'https://example.org/')
   })
   await page.keyboard.press('Control+PageDown')
-  await said.getByText('Plan, A1, note: Ask Ada, drop-down list, Choose one', { exact: true }).waitFor()
+  await said.getByText('Plan, A1, link, note: Ask Ada, drop-down list, Choose one', { exact: true }).waitFor()
   await page.keyboard.press('Control+PageUp')
   await said.getByText('Sheet1, B3', { exact: true }).waitFor()
 
@@ -135,7 +136,11 @@ test('screen readers say the cell that the keyboard goes to', async () => {
   await hears(['Control+z'], 'Undo Bold, Price, A1')
   await hears(['Control+Shift+l'], 'Filter on, Price, A1, filter button')
   await hears(['Control+Shift+l'], 'Filter off, Price, A1')
-  await hears(['Control+f', '2', 'Enter'], '2.5, A2')
+  // What became of an entry is said where it isn't what was typed.
+  await hears(['Control+End', 'ArrowDown', '3', '/', '4', 'Enter'], 'A4 is 4-Mar, A5')
+  await hears(['=', '2', '*', '3', 'Enter'], 'A5 is 6, A6')
+  await hears(['7', 'Enter'], 'A7')
+  await hears(['Control+Home', 'Control+f', '2', 'Enter'], '2.5, A2')
   await hears(['Enter'], '5, formula, A3')
   // Back on the cells, people hear where that is.
   await said.evaluateAll(regions => {

@@ -2,6 +2,7 @@
 import { addr, isErr, KEY } from '../../engine/core/index.ts'
 import { showsButton } from '../../engine/edit/filter/rows.ts'
 import { formatValue } from '../../engine/format/index.ts'
+import type { Sheet } from '../../engine/workbook/sheet.ts'
 import type { App } from '../app.ts'
 import { el } from '../widgets/index.ts'
 import { relativeText } from '../widgets/reference-field.ts'
@@ -19,17 +20,39 @@ const last: { sheet: number | null; words: string } = { sheet: null, words: '' }
 /** Name of the change that is still to be said. */
 let news = ''
 
-/** What is typed is heard where it stands; other changes may leave the active cell as it was. */
-const QUIET = new Set(['Typing', 'Show View'])
+/** The entry that was stored last, as it was typed, until something is said. */
+let entry: { uid: number; r: number; c: number; typed: string } | null = null
+
 const HOW = { made: '', undone: 'Undo ', redone: 'Redo ' }
 changeFollowers.push({
   begin: () => {},
   end: (app, step, how) => {
-    if (!region || !step || (how === 'made' && QUIET.has(step.label))) return
-    news = HOW[how] + step.label
+    if (!region || !step || step.label === 'Show View') return
+    const { active, home, text } = app.editor
+    // What is typed is known; what became of it may be news.
+    if (how !== 'made' || step.label !== 'Typing') news = HOW[how] + step.label
+    else if (active) entry = { ...home, typed: text.trim() }
     saySelection(app)
   },
 })
+
+/** The text that a cell shows. */
+function shownText(sheet: Sheet, r: number, c: number): string {
+  const value = sheet.getValue(r, c)
+  if (value === null) return ''
+  return isErr(value) ? value.code : formatValue(value, sheet.getStyle(r, c).numFmt).text.trim()
+}
+
+/** What a cell shows in the place of what was typed there, such as the result of a formula, or a day for 3/4. */
+function entryInWords({ wb, sheet: current, sel }: App): string {
+  if (!entry) return ''
+  const { uid, r, c, typed } = entry
+  entry = null
+  const sheet = wb.sheetByUid(uid)
+  if (!sheet || (sheet === current && sel.active.r === r && sel.active.c === c)) return ''
+  const shown = shownText(sheet, r, c)
+  return shown === '' || shown === typed || sheet.getValue(r, c) === Number(typed) ? '' : `${addr(r, c)} is ${shown}`
+}
 
 /** A change by its name, and what a command that can be on or off has come to. */
 function changeInWords(app: App): string {
@@ -57,14 +80,22 @@ function filterInWords(app: App): string {
   return target ? (target.criteria[c] ? 'filtered' : 'filter button') : ''
 }
 
-/** What belongs to the active cell: its note, what it offers, and what is to be typed there. */
+/** What belongs to the active cell: its link and note, what it offers, and what is to be typed there. */
 function besideInWords(app: App): (string | undefined)[] {
   const { r, c } = app.sel.active
   const note = app.sheet.comments.get(KEY(r, c))
   const rule = app.validationFor(r, c)
   const { inputTitle, inputMessage } = rule?.showInput === false ? {} : (rule ?? {})
   const hasList = rule?.type === 'list' && rule.inCellDropdown !== false
-  return [filterInWords(app), note && `note: ${note.text}`, hasList ? 'drop-down list' : '', inputTitle, inputMessage]
+  const hasLink = app.sheet.links.has(KEY(r, c))
+  return [
+    hasLink ? 'link' : '',
+    filterInWords(app),
+    note && `note: ${note.text}`,
+    hasList ? 'drop-down list' : '',
+    inputTitle,
+    inputMessage,
+  ]
 }
 
 /** Nobody listens to more characters of a cell. */
@@ -74,8 +105,7 @@ const MOST_SPOKEN = 10_000
 function selectionInWords(app: App): string {
   const { sheet, sel, range } = app
   const { r, c } = sel.active
-  const value = sheet.getValue(r, c)
-  const text = isErr(value) ? value.code : value === null ? '' : formatValue(value, sheet.getStyle(r, c).numFmt).text
+  const text = shownText(sheet, r, c)
   const isOne = range.r1 === range.r2 && range.c1 === range.c2
   const place = isOne ? addr(r, c) : `${relativeText(range)} selected`
   const formula = sheet.getCell(r, c)?.isFormula ? 'formula' : ''
@@ -89,7 +119,7 @@ const isOnCells = ({ grid, editor }: App): boolean =>
 
 /** What is to be said now: what was done, the name of another sheet, and the selection unless it was said before. */
 function wordsToSay(app: App): string {
-  const change = news && changeInWords(app)
+  const change = [news && changeInWords(app), entryInWords(app)].filter(Boolean).join(', ')
   news = ''
   // Drawings say themselves that they are selected.
   const words = app.hasSelectedDrawing() ? '' : selectionInWords(app)
