@@ -399,6 +399,15 @@ test('all hidden rows show where a chart shows hidden ones', () => {
   assert.deepEqual([count({}), count({ hiddenCells: true })], [100, 25_000])
 })
 
+test('a chart leaves out series that would fill the memory', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (let c = 0; c < 4; c++) wb.setValue(sheet, 1_000_000, c, c)
+  const chart = chartOf(sheet, { r1: 0, c1: 0, r2: 1_000_000, c2: 3 }, 'line', 'plain')
+  const { series } = readChart(chart, sheet, DEFAULT_THEME)
+  assert.deepEqual([chart.series.length, series.length], [4, 2])
+})
+
 test('each series has all of its labels or none, and smaller or shorter ones before it has none', () => {
   const quarters = ['Quarter|Germany|France|Austria', 'Q1|$128,400|$98,200|$44,100', 'Q2|$131,700|$91,300|$47,900']
   for (let i = 3; i <= 6; i++) quarters.push(`Q${i}|$${120 + 5 * i},600|$${90 + 4 * i},400|$${40 + 3 * i},700`)

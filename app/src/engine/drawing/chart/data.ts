@@ -113,6 +113,9 @@ function nameOf(cells: ReadCells | null): string {
   return texts.filter(text => text !== '').join(' ')
 }
 
+/** Points that a chart shows; the series beyond them are left out, as no picture has room for them. */
+const MOST_POINTS = 3_000_000
+
 /** Reads what a chart of the sheet `home` shows, as it is now. */
 export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
   const chart = checkedChart(record, theme)
@@ -144,13 +147,15 @@ export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
     }
   }
   const series: SeriesData[] = []
+  let room = MOST_POINTS
   for (const checked of chart.series) {
     const points = (data: SheetRef | OwnValues | null): Points | null => {
       if (data && 'values' in data) return listed(data)
       return read(data, chart.showsHidden)
     }
     const cells = points(checked.val)
-    if (!cells) continue
+    if (!cells || cells.count > room) continue
+    room -= cells.count
     // Names and titles show also while their cells are hidden.
     const name = typeof checked.name === 'string' ? checked.name : nameOf(read(checked.name, true))
     series.push({
