@@ -62,6 +62,11 @@ function takeIn(app: App, uid: number, cells: Rect): void {
   const sheet = app.wb.sheetByUid(uid)
   const found = sheet && leftOut(sheet, cells)
   if (!found) return
+  // It may have been protected since the notice came.
+  if (sheet.protection) {
+    app.protectedWarning()
+    return
+  }
   const { records } = found
   app.act('Include Rows', WORKBOOK, () => {
     takeInRecords(found)
