@@ -6,6 +6,7 @@ import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from '../../core/tex
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import { storeListed } from '../../edit/entries/store.ts'
 import { formatValue, isDateFormat, LONGEST_DATE } from '../../format/index.ts'
+import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { recalculating } from '../../workbook/recalc.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -102,6 +103,16 @@ function* typing(
   }
   widenColumns(sheet, c0, longest)
   return { rows, complete }
+}
+
+/** The cells that a text fills from a cell on. */
+export function areaOfText(text: string, { separator }: TextSigns, r: number, c: number): Rect {
+  let [rows, cols] = [0, 0]
+  for (const { length } of delimitedRecords(text, separator)) {
+    cols = Math.max(cols, length)
+    if (r + ++rows >= MAX_ROWS) break
+  }
+  return { r1: r, c1: c, r2: Math.max(r, r + rows - 1), c2: Math.min(MAX_COLS - 1, Math.max(c, c + cols - 1)) }
 }
 
 /** Writes delimited text into a sheet, its first field into the given cell, with one recalculation. */

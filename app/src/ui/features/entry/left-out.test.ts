@@ -112,6 +112,10 @@ test('rows that come one after the other are taken in together', t => {
   for (const at of ['A4', 'B4', 'A5', 'B5', 'A6', 'B6', 'A7']) type(app, at, at.startsWith('A') ? 'n' : '5')
   const { said: text, act } = heard()
   assert.equal(text, "The totals of this list don't include rows 4 to 7.")
+  app.sheet.protection = {}
+  act()
+  assert.deepEqual(inputsOf(app, 'C1:C1'), ['=SUM(B2:B3)'], 'it was protected since')
+  app.sheet.protection = null
   act()
   assert.deepEqual(inputsOf(app, 'C1:C1'), ['=SUM(B2:B7)'])
 

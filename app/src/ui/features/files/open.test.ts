@@ -289,6 +289,8 @@ test('importing text is one undoable step at the active cell, told only when it 
   assert.deepEqual(read(), [1, '=A1:', 2])
   app.doUndo()
   assert.deepEqual(read(), [null, null, null])
+  // One free cell is not enough for all of the text.
+  app.wb.setStyle(app.sheet, 1, 1, { locked: false })
   app.sheet.protection = {}
   disk.set('/photo.png', text('‰PNG\0', 'txt'))
   picks.push('/photo.png', '/a.txt', '/gone.txt')

@@ -1,7 +1,7 @@
 // Opening: from a path, a start form or a file that the user picks to the workbook in the window. A file
 // that cannot be read leaves the window as it was.
 import type { OpenedFile } from '../../../../bridge.ts'
-import { looksBinary, NO_TEXT, signsOfFile, typeText } from '../../../engine/files/text/read.ts'
+import { areaOfText, looksBinary, NO_TEXT, signsOfFile, typeText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
 import { savedSelection } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -9,6 +9,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { unfitTallRows } from '../../sheet/fitting/rows.ts'
 import { toast } from '../../widgets/index.ts'
+import { cellsOf } from '../../window/undo/index.ts'
 import { blankWorkbook, hasOwnBlank } from './blank.ts'
 import { codeOf, fileMessageOf } from './file-error.ts'
 import { canWrite, noticeOf, openFilters, readFile } from './formats.ts'
@@ -246,10 +247,12 @@ const operations = {
       return
     }
     const signs = signsOfFile(text, extensionOf(path) === 'csv')
-    const typed = this.act('Import Text', { type: 'sheet', sheet: this.sheet }, () => {
-      const { r, c } = this.sel.active
-      return typeText(this.wb, this.sheet, text, signs, r, c)
-    })
+    const { sheet } = this
+    const { r, c } = this.sel.active
+    const { changes = [] } = cellsOf(sheet, [areaOfText(text, signs, r, c)])
+    const typed = this.act('Import Text', { type: 'sheet', sheet, changes }, () =>
+      typeText(this.wb, sheet, text, signs, r, c),
+    )
     if (!typed) return
     toast(`Imported ${fileNameOf(path)}`)
     if (!typed.complete)

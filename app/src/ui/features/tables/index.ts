@@ -26,7 +26,7 @@ import { widenForTexts } from '../../sheet/fitting/columns.ts'
 import { chk, complain, field, fields, refPicker, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
-import { WORKBOOK } from '../../window/undo/index.ts'
+import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
@@ -191,7 +191,7 @@ const operations = {
     const table = again(this, name)
     if (!table) return
     const needsRow = resizeNeedsRow(sheet, table, area)
-    if (refusesRow(this, table, area.r2, needsRow)) return
+    if (refusesRow(this, table, area.r2, needsRow) || this.refusesChange(cellsOf(sheet, [area]))) return
     if (needsRow && !hasRoomForRows(sheet)) {
       tellNoRoom(this)
       return

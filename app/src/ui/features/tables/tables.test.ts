@@ -266,11 +266,12 @@ test('a protected sheet keeps its tables as they are', async () => {
   }
   app.sheet.protection = {}
   app.toggleTotalRow()
+  app.resizeTable(table, rect('A1:C3'))
   app.wb.setStyle(app.sheet, 0, 0, { locked: true })
   app.resizeTable(table, rect('A1:B2'))
   await app.convertTableToRange()
   assert.equal(namesOf(app), 'Table1 $A$1:$B$3: Item,Price')
-  assert.equal(messagesOf(app).length, 3)
+  assert.equal(messagesOf(app).length, 4)
 })
 
 test('no row for headers or totals pushes cells off the sheet', () => {
