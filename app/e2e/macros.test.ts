@@ -22,6 +22,11 @@ End Sub`,
     `Sub Asks()
   If MsgBox("Go on?", vbYesNo + vbQuestion) = vbNo Then Range("D1") = "No, " & InputBox("Why?")
 End Sub
+Sub Works()
+  Dim t: t = Timer
+  Do While Timer < t + 0.3: Loop
+  Range("F9").Select
+End Sub
 Sub Endless()
   Do: n = n + 1: Range("E1") = n: Loop
 End Sub`,
@@ -73,6 +78,10 @@ test('macros ask their questions in boxes, and one that never ends can be stoppe
   await page.keyboard.type('late')
   await page.keyboard.press('Enter')
   await holds(page, [[0, 3, 'No, late']])
+
+  await page.evaluate(() => void app.runMacro('Works'))
+  await page.keyboard.type('12345\n', { delay: 30 })
+  await holds(page, [[8, 5, '12345']])
 
   await page.evaluate(() => void app.runMacro('Endless'))
   await page.waitForSelector('text=Running macro "Endless"...')

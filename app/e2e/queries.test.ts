@@ -44,3 +44,33 @@ test('a file is looked at before it is loaded, and its next edition takes one cl
   await page.keyboard.press('Control+z')
   await pane.getByText('2 rows loaded. 1 error.').waitFor()
 })
+
+test('what is typed while a refresh waits for its file is entered afterwards, also beside the message that it is gone', async () => {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(async () => {
+    app.api.dataRead = async () => ({ base64: btoa('Town,Units\nAlby,2'), size: 0, mtime: 0 })
+    const query = await app.newQuery('Units', { kind: 'text', path: 'units.csv' })
+    await app.commitQuery({ ...query!, load: { to: 'table' } }, { isNew: true })
+  })
+  const read = { base64: btoa('Town,Units\nAlby,3'), size: 0, mtime: 0 }
+  for (const [answer, typed] of [
+    [read, '12345'],
+    [{ error: 'The file is gone.' }, 'New York'],
+  ] as const) {
+    await page.evaluate(answer => {
+      const { promise, resolve } = Promise.withResolvers<typeof answer>()
+      app.api.dataRead = () => promise
+      Object.assign(globalThis, { goOn: () => resolve(answer) })
+      app.selectCell(0, 6)
+      app.grid.canvas.focus()
+    }, answer)
+    await page.keyboard.press('Control+Alt+F5')
+    await page.locator('.cover').waitFor({ state: 'attached' })
+    await page.keyboard.type(`${typed}\n`)
+    await page.evaluate('goOn()')
+    if ('error' in answer) await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+    await page.waitForFunction(typed => app.sheet.getCell(0, 6)?.input === typed, typed)
+  }
+  assert.equal(await page.evaluate(() => app.sheet.getValue(1, 1)), 3)
+})

@@ -5,6 +5,8 @@ import { stepOn } from './focus.ts'
 
 /** Keys that are still to be pressed again. */
 const kept: KeyboardEvent[] = []
+/** Whether they are entries for cells. */
+let areEntries = false
 /** How many things keys wait for. */
 let awaited = 0
 /** How many messages are open that the kept keys are not meant for. */
@@ -67,6 +69,12 @@ export function keepKey(event: KeyboardEvent): void {
   kept.push(event)
 }
 
+/** Keeps a key that somebody types for the cells while the window is busy with them. */
+export function keepEntryKey(event: KeyboardEvent): void {
+  keepKey(event)
+  areEntries = true
+}
+
 const mayPress = (): boolean => awaited === 0 && messages === 0 && document.querySelector('.cover') === null
 
 /** Presses the keys that were kept again, once nothing holds them back. */
@@ -80,6 +88,7 @@ export async function pressKeptKeys(): Promise<void> {
     // What a key does may take another step, such as opening a dialog or closing it. Characters only go into texts.
     if (!isCharacter(event)) await pause()
   }
+  if (kept.length === 0) areEntries = false
   isPressing = false
 }
 
@@ -96,8 +105,9 @@ export function forgetKeptKeys(): void {
 /** Keys that end an entry, or correct it. */
 const IN_ENTRIES = /^(?:Enter|Tab|Backspace|Delete|Arrow\w+)$/
 
-/** Whether an entry was ended in one of some boxes so lately that the next one is already on its way. */
+/** Whether an entry is on its way: it was kept, or the last one was ended in one of some boxes a moment ago. */
 export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
+  if (areEntries && kept.length > 0) return true
   if (!isFresh(latest)) return false
   const { key, target } = latest.event
   return (key === 'Enter' || key === 'Tab') && boxes.some(box => box === target)

@@ -21,7 +21,7 @@ import { reconcileVba } from '../../../engine/macros/project/index.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
-import { keepKey } from '../../widgets/early-keys.ts'
+import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { forgetBoxes } from './asking.ts'
@@ -253,7 +253,7 @@ const operations = {
         busy?.close()
         const command = await this.debugPause(pause, personal)
         isPaused = false
-        busy = this.macroBusy(label, isPlanned)
+        busy = this.macroBusy(label)
         return command
       },
     }
@@ -275,7 +275,7 @@ const operations = {
         control,
       )
       // Most event procedures are over by now.
-      if (!isOver && !isPaused) busy = this.macroBusy(label, isPlanned)
+      if (!isOver && !isPaused) busy = this.macroBusy(label)
       result = await run
     } catch (reason) {
       failure = { reason }
@@ -324,13 +324,13 @@ const operations = {
     refreshedAt = now
     this.refreshUI()
   },
-  /** Covers the window while a macro runs. Keys are lost meanwhile, or kept for later. */
-  macroBusy(this: App, label: string, keepsKeys = false): Cover {
+  /** Covers the window while a macro runs. What is typed meanwhile comes afterwards. */
+  macroBusy(this: App, label: string): Cover {
     return coverWindow(this, `Running macro "${label}"...`, () => this.stopMacro(), COVER_AFTER, {
       button: 'Stop',
       isEndless: true,
       isBelow: true,
-      keep: keepsKeys ? keepKey : undefined,
+      keep: keepEntryKey,
     })
   },
 
