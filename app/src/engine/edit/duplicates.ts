@@ -79,6 +79,7 @@ function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
   const table = sheet.tables.find(own => dataR2(own) === block.r2 && own.c1 === block.c1 && own.c2 === block.c2)
   const last = table ? table.r2 : lastTotal(sheet, block)
   if (table || last > block.r2) closeRows(sheet, gap, last)
+  if (table) sheet.wb.tablesChanged()
 }
 
 /** Takes rows out of a list with totals among its records, which go on adding up those that are left. */

@@ -34,7 +34,9 @@ test('a table ends at its last record, and a total moves up to it', () => {
 
   const other = appWithRows('Item', 'a', 'b', 'a', 'below')
   other.wb.addTable(other.sheet, rect('A1:A4'), {})
+  other.wb.setInput(other.sheet, 3, 2, '=ISERROR(Table1[@Item])')
   other.removeDuplicates(rect('A1:A4'), [0], true)
+  assert.equal(other.sheet.getValue(3, 2), true)
   assert.deepEqual([other.sheet.tables[0]!.r2, inputsOf(other, 'A1:A5')], [2, ['Item', 'a', 'b', '', 'below']])
 })
 
