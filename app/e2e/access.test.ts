@@ -173,3 +173,34 @@ test('screen readers read a message out when it opens', async () => {
   const text = await dialog.getAttribute('aria-describedby')
   assert.equal(await page.locator(`#${text}`).textContent(), 'The sheet is protected.')
 })
+
+test('texts that are written from the right read the same in lists and on tabs', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    for (const [r, text] of ['Word', 'שלום!'].entries()) app.wb.setInput(app.sheet, r, 0, text)
+    app.wb.renameSheet(app.sheet, 'דוח!')
+    app.setSelection({ r1: 0, c1: 0, r2: 1, c2: 0 })
+    app.toggleFilter()
+    app.selectCell(0, 0)
+    app.grid.canvas.focus()
+  })
+  await page.keyboard.press('Alt+ArrowDown')
+  await page.getByLabel('שלום!').waitFor()
+  // The mark stands left of the letters.
+  const isRight = (selector: string): Promise<boolean> =>
+    page
+      .locator(selector)
+      .filter({ hasText: '!' })
+      .first()
+      .evaluate(element => {
+        const text = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode()!
+        const leftOf = (at: number): number => {
+          const range = document.createRange()
+          range.setStart(text, at)
+          range.setEnd(text, at + 1)
+          return range.getBoundingClientRect().left
+        }
+        return leftOf(text.textContent!.length - 1) < leftOf(0)
+      })
+  assert.deepEqual([await isRight('.filterValues label'), await isRight('.sheetTab')], [true, true])
+})

@@ -83,14 +83,14 @@ export const num = (value?: string | number | null, attributes: Attributes = {})
 export function chk(label: string, on?: boolean, attributes: Attributes = {}): [HTMLLabelElement, HTMLInputElement] {
   const box = el('input', { type: 'checkbox', ...attributes })
   box.checked = on === true
-  return [el('label', { class: 'check' }, box, label), box]
+  return [el('label', { class: 'check' }, box, el('bdi', null, label)), box]
 }
 
 /** A radio button of a group inside its label. */
 export function radio(group: string, label: string, on: boolean, value: string): [HTMLLabelElement, HTMLInputElement] {
   const button = el('input', { type: 'radio', name: group, value })
   button.checked = on
-  return [el('label', { class: 'check' }, button, label), button]
+  return [el('label', { class: 'check' }, button, el('bdi', null, label)), button]
 }
 
 /** Has a field choose the option that it belongs to when it is used; Tab only passes through it. */
