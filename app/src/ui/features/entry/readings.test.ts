@@ -6,6 +6,7 @@ import { typeText } from '../../../engine/files/text/read.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { howToType } from './typed-text.ts'
 
 const year = new Date().getFullYear()
 const day = (y: number, m: number, d: number, hours = 0): number => dateToSerial(y, m, d) + hours / 24
@@ -237,4 +238,24 @@ test('a text means the same, whichever way it comes', async () => {
     }
   }
   assert.deepEqual(wrong, [])
+})
+
+test('who types a number in the way of another country learns how it is read here', () => {
+  const hints: readonly (readonly [text: string, how: string | null])[] = [
+    ['12,50', 'type 12.50.'],
+    ['31.12.2025', 'type 12/31/2025.'],
+    ['500 DKK', 'alone: 500.'],
+    ['DKK 12,400.50', 'alone: 12,400.50.'],
+    ['EUR 1.234,50', 'alone: 1,234.50.'],
+    ['-20 kr', 'alone: -20.'],
+    ['20 CHF', null],
+    ['5 kg', null],
+    ['EUR', null],
+    ['EUR 5 kr', null],
+    ['A4', null],
+  ]
+  for (const [text, how] of hints) {
+    const said = howToType(text)?.text ?? null
+    assert.ok(how === null ? said === null : said?.endsWith(how), `${text}: ${said}`)
+  }
 })

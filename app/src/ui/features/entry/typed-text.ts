@@ -101,21 +101,43 @@ export function linkFor(text: string): string | null {
   return /^www\.\S*$/i.test(text) ? `http://${text}` : null
 }
 
+/** The currencies that people put beside a number, by their codes and short names. */
+const CURRENCIES: ReadonlySet<string> = new Set([
+  ...Intl.supportedValuesOf('currency'),
+  ...'kr kr. Fr. zł Kč Ft'.split(' '),
+])
+const NAMED_AMOUNT = /^(?:([^\d\s+-]+)\s?)?([-+]?\d[\d.,]*)(?:\s?([^\d\s]+))?$/
+
+/** The number beside the name of a currency that isn't read as a part of it; null for other texts. */
+function amountIn(text: string): string | null {
+  const [, before, number = '', after] = NAMED_AMOUNT.exec(text) ?? []
+  if ((before === undefined) === (after === undefined) || !CURRENCIES.has((before ?? after)!)) return null
+  const amount = numberOfText(number) === null ? withPoint(number) : number
+  return amount === null || numberOfText(amount) === null ? null : amount
+}
+
 const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|\d\d)$/
 
 /** How to type what stayed a text, because it was written in the way of another country. */
 interface TypingHint {
-  kind: 'decimalComma' | 'dayFirst'
+  kind: 'decimalComma' | 'currency' | 'dayFirst'
   text: string
 }
 
-/** Says how to type a number with a decimal comma, or a date that can only have the day first; null for all others. */
+/**
+ * Says how to type a number with a decimal comma or the name of a currency, or a date that can only have the day first;
+ * null for all others.
+ */
 export function howToType(text: string): TypingHint | null {
   if (numberOfText(text) !== null) return null
   const pointed = withPoint(text)
   if (pointed !== null && numberOfText(pointed) !== null) {
     const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
     return { kind: 'decimalComma', text: hint }
+  }
+  const amount = amountIn(text)
+  if (amount !== null) {
+    return { kind: 'currency', text: `"${text}" is a text, which sums leave out. Type the number alone: ${amount}.` }
   }
   const [, day, , month, year] = DAY_FIRST.exec(text) ?? []
   const date = day ? `${month}/${day}/${year}` : ''
