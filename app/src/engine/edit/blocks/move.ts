@@ -22,7 +22,7 @@ import { drawingsIn, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
 import { addMerges, unmergeWhere } from './merges.ts'
 import { readBlock } from './paste.ts'
-import { movedOutOfRow, moveTables, tablesIn } from './tables.ts'
+import { moveColumns, movedOutOfRow, moveTables, tableOfMovedColumns, tablesIn } from './tables.ts'
 
 /** Empties a cell and takes its format off. */
 export function clearCell({ sheet, r, c }: Cell): void {
@@ -171,7 +171,9 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   const { filter } = from
   const hides = [...tablesIn(from, rect), ...(filter && movement.takes(filter) ? [filter] : [])].some(isActive)
   const tables = moveTables(movement)
-  const written: Written = (tree, r, c) => movedOutOfRow(tree, r, c, movement, tables)
+  const around = tableOfMovedColumns(movement)
+  const named = around ? [...tables, around] : tables
+  const written: Written = (tree, r, c) => movedOutOfRow(tree, r, c, movement, named)
   if (from === to) carryCells(from, rect, movement.dr, movement.dc, written)
   else carryOver(movement, written)
   moveLines(lines, movement)
@@ -182,7 +184,8 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
     moveFilter(movement)
     moveTrials(movement)
   }
-  if (tables.length > 0) from.wb.tablesChanged()
+  if (around) moveColumns(around, movement)
+  if (named.length > 0) from.wb.tablesChanged()
   if (hides) for (const sheet of new Set([from, to])) refilter(sheet)
 }
 

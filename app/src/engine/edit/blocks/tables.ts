@@ -70,6 +70,42 @@ export function moveTables(movement: BlockMove): Table[] {
   return going
 }
 
+/** The table of which a rectangle holds whole columns, with their headings, but not all of them; undefined for other cells. */
+export const tableOfColumns = ({ tables }: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Table | undefined =>
+  tables.find(table => {
+    const isPart = c1 >= table.c1 && c2 <= table.c2 && c2 - c1 < table.c2 - table.c1
+    return table.header && isPart && r1 <= table.r1 && r2 >= dataR2(table)
+  })
+
+/** The table within which whole columns of it are moved; undefined for other movements. */
+export function tableOfMovedColumns({ sheet, to, block, target, dr, dc }: BlockMove): Table | undefined {
+  const table = to === sheet && dr === 0 && dc !== 0 ? tableOfColumns(sheet, block) : undefined
+  return table && target.c1 >= table.c1 && target.c2 <= table.c2 ? table : undefined
+}
+
+/**
+ * Has columns that were moved within their table keep their names, and with these all that refers to them. Where they were,
+ * the columns are that they were moved over.
+ */
+export function moveColumns(table: Table, { block, target, dc }: BlockMove): void {
+  const isIn = ({ c1, c2 }: Rect, c: number): boolean => c >= c1 && c <= c2
+  const before = table.columns
+  const all = before.map((_, i) => table.c1 + i)
+  const left = all.filter(c => isIn(block, c) && !isIn(target, c))
+  const covered = all.filter(c => isIn(target, c) && !isIn(block, c))
+  const place = (c: number): number => (isIn(block, c) ? c + dc : (left[covered.indexOf(c)] ?? c))
+  // Totals that were not moved stay where they are.
+  const isWithTotals = !table.totals || block.r2 >= table.r2
+  const columns = [...before]
+  for (const [i, column] of before.entries()) {
+    const at = place(table.c1 + i) - table.c1
+    const { total, label, ownTotal } = before[at]!
+    columns[at] = isWithTotals ? column : { ...column, total, label, ...(ownTotal !== undefined && { ownTotal }) }
+  }
+  table.columns = columns
+  moveCriteria(table, place)
+}
+
 /**
  * A formula with plain references for what it reads in its own row of a table, unless `isKept` says of a table and the
  * cells that the formula can go on naming them.

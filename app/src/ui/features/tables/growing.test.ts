@@ -393,3 +393,51 @@ test('records that come with totals of their own take the place of all, totals o
   assert.deepEqual(inputsOf(app, 'A2:B6'), ['x|4', 'y|5', 'z|6', 'Total|=SUM(B2:B4)', '|'])
   assert.equal(app.sheet.tables[0]!.r2, 4)
 })
+
+/** Where whole columns of a table are moved to, its headings and first record then, and the sum of those of a state. */
+const COLUMN_MOVES: readonly [from: string, to: string, heads: string, record: string, ofState: number][] = [
+  ['B1:B4', 'E1', 'Item|Column5|Twice|State|In', 'a||=[@In]*2|x|5', 16],
+  ['B1:C4', 'E1', 'Item|Column5|Column6|State|In|Twice', 'a|||x|5|=[@In]*2', 16],
+  // Over another one, whose records are gone then.
+  ['B1:B4', 'D1', 'Item|State|Twice|In', 'a||=[@In]*2|5', 0],
+  ['B1:C4', 'C1', 'Item|State|In|Twice', 'a||5|=[@In]*2', 0],
+  ['B1:B1048576', 'D1', 'Item|State|Twice|In', 'a||=[@In]*2|5', 0],
+]
+for (const [from, to, heads, record, ofState] of COLUMN_MOVES) {
+  test(`columns moved within their table keep their names: ${from} to ${to}`, async () => {
+    const app = appWithRows('Item|In|Twice|State', 'a|5||x', 'b|7||y', 'c|9||y')
+    app.doCreateTable(rect('A1:D4'), true, null)
+    type(app, 'C2', '=[@In]*2')
+    typeRows(app, 'H1', ['=SUM(Table1[In])|=SUMIFS(Table1[In],Table1[State],"y")|=SUM(B2:B4)'])
+    const before = saved(app)
+    app.dialogs.confirm = async () => true
+    app.setSelection(rect(from))
+    await app.cut()
+    app.selectCell(0, rect(to).c1)
+    await app.paste()
+    const { columns } = app.sheet.tables[0]!
+    assert.equal(columns.map(({ name }) => name).join('|'), heads)
+    assert.deepEqual(
+      inputsOf(app, 'A1:F2').map(row => row.replace(/\|+$/, '')),
+      [heads, record],
+    )
+    assert.deepEqual(
+      [7, 8, 9].map(c => app.sheet.getValue(0, c)),
+      [21, ofState, 21],
+    )
+    app.doUndo()
+    assert.deepEqual(saved(app), before)
+  })
+}
+
+test('records that are moved below the last one go on counting', async () => {
+  const app = appWithRows('Item|In', 'a|5', 'b|7', 'c|9')
+  app.doCreateTable(rect('A1:B4'), true, null)
+  typeRows(app, 'H1', ['=SUM(Table1[In])'])
+  await app.moveRange(rect('A2:B2'), rect('A5:B5'), false)
+  assert.deepEqual(inputsOf(app, 'A2:B5'), ['|', 'b|7', 'c|9', 'a|5'])
+  assert.equal(app.sheet.getValue(0, 7), 21)
+  // A part of one is none.
+  await app.moveRange(rect('A3'), rect('A6'), false)
+  assert.equal(app.sheet.tables[0]!.r2, 4)
+})

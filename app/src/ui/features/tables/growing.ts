@@ -1,17 +1,21 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same step.
 import { overlaps } from '../../../engine/core/rects.ts'
-import { tablesIn } from '../../../engine/edit/blocks/tables.ts'
+import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
+import { isFilled } from '../../../engine/edit/room.ts'
 import {
   endsInTotals,
+  mayHave,
   type Taking,
   tableTaking,
   takeIn,
   type WriteRecords,
 } from '../../../engine/edit/tables/growing.ts'
+import { tableOfRecords } from '../../../engine/edit/tables/records.ts'
 import { dataR2 } from '../../../engine/tables/index.ts'
-import type { Rect } from '../../../engine/types.ts'
+import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
@@ -40,14 +44,31 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
   return { type: 'cells', sheet, rects: [...rects, { r1: r2 + 1, c1, r2: r2 + taking.rows, c2 }], changes }
 }
 
-/** The table that takes in what is written into an area. Tables that move, and records of its own, are no new records. */
+/**
+ * The table that takes in what is written into an area. Tables that move are no new records, and neither are cells of its
+ * own, unless whole records go to its end.
+ */
 function takingOf(app: App, sheet: Sheet, area: Rect, { from, isFill = false }: Writing): Taking | null {
   if (app.autoCorrectOptions().tableGrow === false || (from && tablesIn(from.sheet, from.rect).length > 0)) return null
   const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
-  const isOwn = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
+  const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
+  const isToEnd = taking && !taking.moves && taking.rows > 0 && area.r1 > taking.table.r2
+  const isOwn = isMoved && !(isToEnd && tableOfRecords(sheet, from.rect) === taking.table)
   // Totals that go on below themselves bring no records.
   const isOfTotals = isFill && taking !== null && taking.rows > 0 && area.r1 === taking.table.r2 && taking.table.totals
   return isOwn || isOfTotals ? null : taking
+}
+
+/** The table right beside which columns of its own are moved; undefined for other cells. */
+function tableOfMoved(app: App, sheet: Sheet, area: Rect, { from }: Writing): Table | undefined {
+  if (!from || from.isCopied || from.sheet !== sheet || app.autoCorrectOptions().tableGrow === false) return undefined
+  const table = tableOfColumns(sheet, from.rect)
+  const isBeside = table && area.r1 === from.rect.r1 && area.c1 === table.c2 + 1
+  if (!isBeside) return undefined
+  const added = { ...table, c1: area.c1, c2: area.c2 }
+  const unseen = unseenRows(sheet)
+  for (let r = table.r1; r <= table.r2; r++) if (unseen.has(r)) return undefined
+  return mayHave(sheet, table, added) && !isFilled(sheet, added) ? table : undefined
 }
 
 /** The rows of an area below what stands in it so far; all of them when that fills it, or nothing stands there. */
@@ -70,6 +91,19 @@ const operations = {
     write: WriteRecords<T>,
     writing: Writing = {},
   ): Done<T> | undefined {
+    const own = tableOfMoved(this, sheet, area, writing)
+    if (own) {
+      const change = (): T => {
+        sheet.wb.resizeTable(sheet, own, { ...own, c2: area.c2 })
+        return write(area, rect => rect)
+      }
+      return this.act(
+        label,
+        { ...WORKBOOK, changes: scopeOf(sheet, area, writing, null).changes },
+        change,
+        writing.repeat,
+      )
+    }
     const taking = takingOf(this, sheet, area, writing)
     const added = addedRows(sheet, area)
     const change = (): T => {
