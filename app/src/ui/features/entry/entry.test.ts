@@ -8,7 +8,7 @@ import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { notices } from '../../widgets/index.ts'
 import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
-import { mistakeIn } from './typed-text.ts'
+import { howToType, mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
 
@@ -389,4 +389,14 @@ test('a result that became a date can be taken back to what was typed', () => {
   assert.equal(app.sheet.getStyle(0, 1).numFmt, undefined)
   app.doUndo()
   assert.equal(typeof app.sheet.getValue(0, 1), 'number')
+})
+
+test('numbers and dates of other countries are told how to be typed, phone numbers are not', () => {
+  const cases: [text: string, hint: string | null][] = [
+    ['1 234,5', 'type 1,234.5.'],
+    ['31.12.2026', 'type 12/31/2026.'],
+    ['+49 170 123', null],
+    ['1,234.5', null],
+  ]
+  for (const [text, hint] of cases) assert.equal(howToType(text)?.text.split(': ')[1] ?? null, hint, text)
 })

@@ -129,7 +129,8 @@ interface TypingHint {
  * null for all others.
  */
 export function howToType(text: string): TypingHint | null {
-  if (numberOfText(text) !== null) return null
+  // "+49 170 123" is a phone number.
+  if (numberOfText(text) !== null || /^\+\d+ /.test(text)) return null
   const pointed = withPoint(text)
   if (pointed !== null && numberOfText(pointed) !== null) {
     const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
