@@ -749,3 +749,12 @@ test('rules that look for the text of a cell are written where files have a plac
     rules,
   )
 })
+
+test('of two links of a cell the one that works goes back', async () => {
+  const wb = await openParts({
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><hyperlinks><hyperlink ref="A1" location="Old!A1"/><hyperlink ref="A1:B1" location="Sheet1!C1" tooltip="Go"/></hyperlinks></worksheet>',
+  })
+  const xml = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!
+  assert.match(xml, /<hyperlinks><hyperlink ref="A1:B1" location="Sheet1!C1" tooltip="Go"[^>]*\/><\/hyperlinks>/)
+})

@@ -54,7 +54,9 @@ function runsOf(links: readonly [key: number, target: string][]): { area: Rect; 
 /** Links that are as they were in the file go back with all they said; the other cells with links are left. */
 function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, string][] } {
   const left = new Map(writing.sheet.links)
-  const kept = keptElementsOf(writing, 'hyperlink').flatMap(own => {
+  // Of several links of a cell the last one counts.
+  const elements = keptElementsOf(writing, 'hyperlink').toReversed()
+  const kept = elements.flatMap(own => {
     const area = own.areas.at(-1)?.[0]
     if (!area || areaOf(area) > MOST_CELLS) return []
     const keys = keysOf(area)
@@ -69,7 +71,7 @@ function keptLinks(writing: SheetWriting): { kept: string[]; left: [number, stri
     const place = () => ` location="${escAttribute(target.slice(1))}"`
     return [xml.replace(/\slocation=(?:"[^"]*"|'[^']*')/, place)]
   })
-  return { kept, left: [...left] }
+  return { kept: kept.toReversed(), left: [...left] }
 }
 
 export const links: SheetFeature = {
