@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { sortBlock } from '../edit/sort/sort-block.ts'
 import { Overwritten } from '../workbook/overwritten.ts'
 import { Workbook } from '../workbook/workbook.ts'
-import { acceptChange, changesAmong, changesOf, rejectChange, withChanges } from './tracked-changes.ts'
+import { acceptChange, changesAmong, changesOf, listChanges, rejectChange, withChanges } from './tracked-changes.ts'
 
 /** A workbook with some cells of column A, then typed into while changes are tracked. */
 function tracked(cells: readonly (string | null)[], typed: readonly [r: number, text: string][]): Workbook {
@@ -135,4 +135,14 @@ test('what is accepted stays, and old changes go when somebody said how long the
     ['5'],
   )
   assert.deepEqual(Workbook.deserialize(JSON.parse(JSON.stringify(wb.serialize()))).props.track, wb.props.track)
+})
+
+test('the list keeps formulas secret that were hidden since', () => {
+  const wb = tracked(['5', '=A1*2'], [[1, '=A1+A1']])
+  const last = (): unknown[] => [7, 8].map(c => listChanges(wb).getValue(1, c))
+  assert.deepEqual(last(), ['=A1+A1', '=A1*2'])
+  const [sheet] = wb.sheets
+  wb.setStyle(sheet!, 1, 0, { hidden: true })
+  sheet!.protection = {}
+  assert.deepEqual(last(), ['<hidden formula>', '<hidden formula>'])
 })

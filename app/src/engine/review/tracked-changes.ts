@@ -14,6 +14,19 @@ const DAY = 24 * 60 * 60 * 1000
 
 export const changesOf = ({ props }: Workbook): readonly TrackedChange[] => props.track?.changes ?? []
 
+const SECRET = '<hidden formula>'
+
+/** What a change put in the place of what, as people may read it: formulas that protection hides by now stay secret. */
+export function textsOf(
+  wb: Workbook,
+  { sheet: name, r, c, isGone, from, to }: TrackedChange,
+): [string | null, string | null] {
+  const sheet = isGone ? null : wb.getSheet(name)
+  const isSecret = sheet ? hidesFormula(sheet, r, c) : false
+  const shown = (text: string | null): string | null => (isSecret && text?.startsWith('=') ? SECRET : text)
+  return [shown(from), shown(to)]
+}
+
 export const contentOf = (sheet: Sheet, r: number, c: number): CellContent =>
   contentOfCell(sheet.getCell(r, c), sheet.getValue(r, c))
 
@@ -159,7 +172,9 @@ function historySheet(wb: Workbook): Sheet {
 
 /** Lists the changes on a sheet, with dates and times as people here write them. */
 export function listChanges(wb: Workbook): Sheet {
-  const rows = changesOf(wb).map(({ sheet, r, c, isGone, from, to, who, at }, i) => {
+  const rows = changesOf(wb).map((change, i) => {
+    const { sheet, r, c, isGone, who, at } = change
+    const [from, to] = textsOf(wb, change)
     const time = new Date(at)
     const place = isGone ? '(deleted)' : addr(r, c)
     const [date, hour] = [time.toLocaleDateString(), time.toLocaleTimeString()]

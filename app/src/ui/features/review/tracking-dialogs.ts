@@ -6,7 +6,7 @@ import {
   isProtectionPassword,
   newProtectionPassword,
 } from '../../../engine/encryption/protection.ts'
-import { acceptChange, changesOf, listChanges, rejectChange } from '../../../engine/review/tracked-changes.ts'
+import { acceptChange, changesOf, listChanges, rejectChange, textsOf } from '../../../engine/review/tracked-changes.ts'
 import type { TrackRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -110,7 +110,8 @@ class ChangeReview {
       text.textContent = "You've reviewed every change."
       return
     }
-    const { sheet: name, r, c, isGone, from, to, who, at } = change
+    const { sheet: name, r, c, isGone, who, at } = change
+    const [from, to] = textsOf(app.wb, change)
     const sheet = isGone ? null : app.wb.getSheet(name)
     if (sheet && mayShow(sheet)) app.goToCell(sheet, r, c)
     const place = isGone ? `a deleted cell of ${name}` : `cell ${name}!${addr(r, c)}`
