@@ -142,7 +142,10 @@ async function measure([what, run, most, mostUndone]: Action): Promise<void> {
 
 for (const action of ACTIONS) await measure(action)
 
-const insert = (): unknown => (select(500, 0, 500, 16_383), app.insertRows())
+const insert = (): void => {
+  select(500, 0, 500, 16_383)
+  app.insertRows()
+}
 insert()
 expect('insert another row at once', held(insert) / plain, 15)
 insert()

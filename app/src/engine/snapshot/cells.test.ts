@@ -56,6 +56,7 @@ test('what was saved is what is there, however little is looked at again', () =>
     return state % below
   }
   const row = (): number => next(2600)
+  let kept = saveAllCells(sheet)
   const edits: readonly (() => void)[] = [
     () => wb.setValue(sheet, row(), next(3), next(9)),
     () => wb.setInput(sheet, row(), next(3), `'${next(9)}`),
@@ -68,6 +69,10 @@ test('what was saved is what is there, however little is looked at again', () =>
     () => wb.insertCols(sheet, 1, 1),
     () => wb.deleteCols(sheet, 1, 1),
     () => moveBlock(sheet, { r1: 5, c1: 0, r2: 9, c2: 1 }, sheet, { r: row(), c: next(3) }),
+    () => restoreCells(wb, sheet, [WHOLE_SHEET], kept),
+    () => {
+      kept = saveAllCells(sheet)
+    },
     () => wb.batch(() => [...Array(1500).keys()].forEach(r => void wb.setInput(sheet, r * 2, 0, ''))),
   ]
   const lines = (each: (visit: (...cell: unknown[]) => void) => void): string => {
@@ -76,7 +81,7 @@ test('what was saved is what is there, however little is looked at again', () =>
     return all.sort().join('\n')
   }
   for (let i = 0; i < 300; i++) {
-    for (let n = next(3); n >= 0; n--) edits[i % 60 === 59 ? 11 : next(11)]!()
+    for (let n = next(3); n >= 0; n--) edits[i % 60 === 59 ? 13 : next(13)]!()
     const saved = lines(visit =>
       eachSaved(saveAllCells(sheet), (r, c, content, typed, style) =>
         visit(r, c, content instanceof Formula ? content.inputAt(r) : content, typed, style),
@@ -86,5 +91,18 @@ test('what was saved is what is there, however little is looked at again', () =>
       sheet.cells.each(cell => visit(cell.r, cell.c, cell.formula ? cell.input : cell.value, cell.typed, cell.style)),
     )
     assert.equal(saved, there, `edit ${i}`)
+    const filled = new Map<number, number[]>()
+    sheet.cells.each(({ r, c, hasInput }) => {
+      const rows = filled.get(c) ?? []
+      filled.set(c, rows)
+      if (hasInput) rows.push(r)
+    })
+    for (const [c, rows] of filled) {
+      assert.deepEqual(
+        sheet.filled().column(c),
+        rows.sort((a, b) => a - b),
+        `edit ${i}`,
+      )
+    }
   }
 })

@@ -236,6 +236,8 @@ export function writeCell(
 ): void {
   const { wb } = sheet
   const cell = sheet.ensureCell(r, c)
+  // Arrays note the cells that they leave.
+  const wasFilled = cell.hasInput && sheet.spills.size === 0
   const own = cell.style
   cell.style = style
   const isSame = content instanceof Formula ? cell.formula === content : !cell.formula && cell.value === content
@@ -259,7 +261,11 @@ export function writeCell(
     wb._changed(sheet, r, c, r, c)
     wb.pendingDirty(cell)
   }
-  dropIfBare(cell, isSame && !changesHeight(own, style))
+  const keepsHeight = isSame && !changesHeight(own, style)
+  if (wasFilled && cell.hasInput) {
+    if (!keepsHeight && countsForHeight(cell)) sheet.unfit(r)
+    sheet.noteChange()
+  } else dropIfBare(cell, keepsHeight)
 }
 
 /** Stores a formula that is already a tree. */

@@ -369,7 +369,11 @@ export class Workbook {
     return this.batch(() => {
       const formulas = this.indexOrder - this.indexedSince
       const isOrdinary = this.calcMode === 'auto' && !this.iterative.enabled && this.circles.size === 0
-      if (isOrdinary && cells > MANY_CELLS && cells > formulas / 4) this.allStale = true
+      if (isOrdinary && cells > MANY_CELLS && cells > formulas / 4) {
+        this.allStale = true
+        // Otherwise each cell would be looked for in them.
+        for (const sheet of this.sheets) sheet.dropAllCache()
+      }
       return write()
     })
   }
