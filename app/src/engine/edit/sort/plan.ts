@@ -124,6 +124,8 @@ export function sortProblem(sheet: Sheet, records: Rect, by: readonly number[]):
     const { r1, c1 } = array ?? arrays[0]!
     return `A formula in ${addr(r1, c1)} gives these values, so they can't be sorted here. Put SORT around the formula: =SORT(...).`
   }
+  const table = sheet.tables.find(own => own.header && overlaps({ ...own, r2: own.r1 }, records))
+  if (table) return `This would sort the headings of the table ${table.name}, too. Select only the rows to sort.`
   return mergeProblem(sheet, records)
 }
 

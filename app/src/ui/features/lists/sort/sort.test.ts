@@ -32,6 +32,17 @@ test('values of all kinds have one order, and blanks come last in both direction
   }
 })
 
+test('the headings of a table are never sorted with the rows around them', () => {
+  const rows = ['|||9', 'Name|Owes||1', 'Cem|5||2', 'Ann|7||3']
+  const app = appWithRows(...rows)
+  app.doCreateTable(rect('A2:B4'), true, null)
+  app.sortRange(rect('A1:D4'), [{ col: 3 }], false)
+  assert.match(messagesOf(app).at(-1)!, /headings of the table Table1/)
+  assert.deepEqual(inputsOf(app, 'A1:D4'), rows)
+  app.sortRange(rect('A2:D4'), [{ col: 0 }], true)
+  assert.deepEqual(inputsOf(app, 'A2:D4'), ['Name|Owes||1', 'Ann|7||3', 'Cem|5||2'])
+})
+
 test('a record moves whole, and its formulas go on meaning it', () => {
   const app = appWithRows('Name|Price|Double|Rate', "Pen|3|=B2*2+$B$9|'007", 'Ink|1|=B3*2|', 'Cup|2||x')
   const { wb, sheet } = app
