@@ -398,6 +398,7 @@ test('records that come with totals of their own take the place of all, totals o
 const COLUMN_MOVES: readonly [from: string, to: string, heads: string, record: string, ofState: number][] = [
   ['B1:B4', 'E1', 'Item|Column5|Twice|State|In', 'a||=[@In]*2|x|5', 16],
   ['B1:C4', 'E1', 'Item|Column5|Column6|State|In|Twice', 'a|||x|5|=[@In]*2', 16],
+  ['C1:D4', 'D1', 'Item|In|Column5|Twice|State', 'a|5||=[@In]*2|x', 16],
   // Over another one, whose records are gone then.
   ['B1:B4', 'D1', 'Item|State|Twice|In', 'a||=[@In]*2|5', 0],
   ['B1:C4', 'C1', 'Item|State|In|Twice', 'a||5|=[@In]*2', 0],

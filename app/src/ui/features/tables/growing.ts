@@ -59,13 +59,13 @@ function takingOf(app: App, sheet: Sheet, area: Rect, { from, isFill = false }: 
   return isOwn || isOfTotals ? null : taking
 }
 
-/** The table right beside which columns of its own are moved; undefined for other cells. */
+/** The table beyond whose last column some of its own are moved, without a gap; undefined for other cells. */
 function tableOfMoved(app: App, sheet: Sheet, area: Rect, { from }: Writing): Table | undefined {
   if (!from || from.isCopied || from.sheet !== sheet || app.autoCorrectOptions().tableGrow === false) return undefined
   const table = tableOfColumns(sheet, from.rect)
-  const isBeside = table && area.r1 === from.rect.r1 && area.c1 === table.c2 + 1
-  if (!isBeside) return undefined
-  const added = { ...table, c1: area.c1, c2: area.c2 }
+  const isBeyond = table && area.r1 === from.rect.r1 && area.c1 <= table.c2 + 1 && area.c2 > table.c2
+  if (!isBeyond) return undefined
+  const added = { ...table, c1: table.c2 + 1, c2: area.c2 }
   const unseen = unseenRows(sheet)
   for (let r = table.r1; r <= table.r2; r++) if (unseen.has(r)) return undefined
   return mayHave(sheet, table, added) && !isFilled(sheet, added) ? table : undefined
