@@ -61,7 +61,8 @@ function takingOf(app: App, sheet: Sheet, area: Rect, { from, isFill = false }: 
 
 /** The table beyond whose last column some of its own are moved, without a gap; undefined for other cells. */
 function tableOfMoved(app: App, sheet: Sheet, area: Rect, { from }: Writing): Table | undefined {
-  if (!from || from.isCopied || from.sheet !== sheet || app.autoCorrectOptions().tableGrow === false) return undefined
+  if (!from || from.isCopied || from.sheet !== sheet || sheet.protection) return undefined
+  if (app.autoCorrectOptions().tableGrow === false) return undefined
   const table = tableOfColumns(sheet, from.rect)
   const isBeyond = table && area.r1 === from.rect.r1 && area.c1 <= table.c2 + 1 && area.c2 > table.c2
   if (!isBeyond) return undefined
