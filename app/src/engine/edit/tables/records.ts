@@ -164,7 +164,8 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
 
 /**
  * Call it before whole rows of the sheet go, and what it returns when they are gone. A table that loses all its records
- * keeps the first row below them that stays; if that is blank, the columns go on calculating there.
+ * keeps the first row below them that stays. If that is blank, it is a record of the table before the others go: what reads
+ * these reads it, and the columns go on calculating there.
  */
 export function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
   const begun = sheet.tables.map(table => {
@@ -172,7 +173,6 @@ export function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () =>
     if (table.header && isGone(table.r1)) return undefined
     for (let r = first; r <= last; r++) if (!isGone(r)) return undefined
     const formulas = openingFormulas(sheet, table)
-    if (formulas.every(tree => tree === null)) return undefined
     if (table.totals) switchTotals(sheet, table)
     let next = last + 1
     while (next < MAX_ROWS && isGone(next)) next++

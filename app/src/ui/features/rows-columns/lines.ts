@@ -95,8 +95,8 @@ const operations = {
     const { r1, r2 } = range
     const remove = (): true => {
       const rows = shownRows(sheet, range)
-      const gone = new Set(rows)
-      const beginTables = renewTables(sheet, r => gone.has(r))
+      const unseen = unseenRows(sheet)
+      const beginTables = renewTables(sheet, r => r >= r1 && r <= r2 && !unseen.has(r))
       if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
       else {
         const closeFormulas = keepTableFormulas(sheet, r1, r2)

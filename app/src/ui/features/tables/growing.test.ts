@@ -394,6 +394,20 @@ test('records that come with totals of their own take the place of all, totals o
   assert.equal(app.sheet.tables[0]!.r2, 4)
 })
 
+test('what reads a table goes on when all its records are deleted', () => {
+  for (const remove of [(app: App) => app.deleteRows(), (app: App) => app.deleteTableRows()]) {
+    const app = appWithRows('Item|In', 'a|5', 'b|7')
+    app.doCreateTable(rect('A1:B3'), true, null)
+    const other = app.wb.addSheet('Other')
+    app.wb.setInput(other, 0, 0, '=SUM(Sheet1!B2:B3)')
+    app.setSelection(rect('A2:B3'))
+    remove(app)
+    typeRows(app, 'A2', ['c|1', 'd|2'])
+    assert.equal(app.sheet.tables[0]!.r2, 1)
+    assert.equal(other.getValue(0, 0), 1)
+  }
+})
+
 /** Where whole columns of a table are moved to, its headings and first record then, and the sum of those of a state. */
 const COLUMN_MOVES: readonly [from: string, to: string, heads: string, record: string, ofState: number][] = [
   ['B1:B4', 'E1', 'Item|Column5|Twice|State|In', 'a||=[@In]*2|x|5', 16],
