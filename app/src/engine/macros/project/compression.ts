@@ -8,6 +8,9 @@ const RAW_HEADER = [0xff, 0x3f]
 /** How many earlier places are tried for the longest copy. */
 const CANDIDATES = 512
 
+/** A stream that unpacks to more bytes was made to fill the memory. */
+const MOST_UNPACKED = 50_000_000
+
 const damaged = (): Error => new Error('This VBA stream is damaged.')
 
 /** Bits of a copy that tell how far back it reaches, after this many bytes of the chunk. */
@@ -82,6 +85,7 @@ export function decompress(bytes: Uint8Array, start = 0): Uint8Array {
   if (bytes[start] !== SIGNATURE) throw new Error('This VBA stream is not in the expected format.')
   const out: number[] = []
   for (let at = start + 1; at + 2 <= bytes.length; ) {
+    if (out.length > MOST_UNPACKED) throw damaged()
     const header = bytes[at]! | (bytes[at + 1]! << 8)
     const end = Math.min(at + (header & 0xfff) + 3, bytes.length)
     if (header & 0x8000) unpack(bytes, at + 2, end, out)

@@ -124,6 +124,15 @@ test('nothing that cannot be read is lost', () => {
   assert.deepEqual([wb.vba?.raw, wb.vba?.dirty, warnings.size], [none, false, 2])
 })
 
+test('a stream belongs to one module, however many name it', () => {
+  const twins = ['A', 'B', 'C'].map(name => module(name, 'std', 'x = 1', { stream: 'S' }))
+  const { modules } = readVbaProject(writeVbaProject(project(twins)))
+  assert.deepEqual(
+    modules.map(({ name }) => name),
+    ['A'],
+  )
+})
+
 test('a form that got another name keeps its design', () => {
   const bytes = writeVbaProject(project([module('Old', 'class', '')]))
   const frame = 'VERSION 5.00\r\nBegin {C62A69F0-16DC-11CE-9E98-00AA00574A4F} Old \r\nEnd\r\n'

@@ -38,6 +38,9 @@ export function projectParts(bytes: Uint8Array, prefix = ''): ProjectParts {
 export const moduleStream = (root: CfbNode, { streamName, name }: DirectoryModule): Uint8Array | null =>
   cfbFind(root, `VBA/${streamName || name}`)?.data ?? null
 
+/** Characters of code that a project may have. Endless blanks pack well. */
+const MOST_CODE = 50_000_000
+
 /** The text of a module; null when it is missing or damaged. */
 function moduleText(root: CfbNode, module: DirectoryModule, codePage: number): string | null {
   const stream = moduleStream(root, module)
@@ -55,9 +58,20 @@ function kindOf({ isProcedural, name }: DirectoryModule, { kinds }: ProjectPrope
   return kind === undefined || kind === 'std' ? 'document' : kind
 }
 
-function readModule({ root, dir, properties }: ProjectParts, found: DirectoryModule): MacroModule {
+/** The modules of a directory, without those that name a module or a stream again: files made to do harm do. */
+function modulesIn({ modules }: Directory): DirectoryModule[] {
+  const [names, streams] = [new Set<string>(), new Set<string>()]
+  return modules.filter(({ name, streamName }) => {
+    const [own, stream] = [name.toLowerCase(), (streamName || name).toLowerCase()]
+    if (names.has(own) || streams.has(stream)) return false
+    names.add(own)
+    streams.add(stream)
+    return true
+  })
+}
+
+function readModule({ root, dir, properties }: ProjectParts, found: DirectoryModule, text: string | null): MacroModule {
   const { name, streamName, doc, readOnly } = found
-  const text = moduleText(root, found, dir.codePage)
   const kind = kindOf(found, properties)
   const warnings = new Set<string>()
   if (text === null) warnings.add(`The code of the module ${name} is damaged and couldn't be read.`)
@@ -89,11 +103,17 @@ export const isNamed = (node: CfbNode, name: string): boolean => isSameName(node
 /** Reads a project from its compound file; `prefix` names a storage inside that holds it. */
 export function readVbaProject(bytes: Uint8Array, prefix = ''): ReadProject {
   const parts = projectParts(bytes, prefix)
-  const { dir, properties } = parts
+  const { root, dir, properties } = parts
+  let room = MOST_CODE
+  const textOf = (module: DirectoryModule): string | null => {
+    const text = room > 0 ? moduleText(root, module, dir.codePage) : null
+    room -= text?.length ?? 0
+    return text
+  }
   return {
     name: dir.projectName,
     id: properties.id,
-    modules: dir.modules.map(module => readModule(parts, module)),
+    modules: modulesIn(dir).map(module => readModule(parts, module, textOf(module))),
     locked: properties.locked,
     codePage: dir.codePage,
   }
