@@ -46,7 +46,7 @@ const leftOutCell = (sheet: Sheet, { r1, c1 }: Rect): string | null =>
 const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | 'table'>]: (row: number) => string } = {
   totalsBelow: row => `The totals in row ${row}`,
   totals: () => 'The totals of this list',
-  others: () => 'The charts and PivotTables of this list',
+  others: () => 'The charts, sparklines and PivotTables of this list',
 }
 
 function textOf({ records: { r1, r2 }, growth, by }: LeftOut): string {
