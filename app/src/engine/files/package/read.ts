@@ -5,8 +5,13 @@ import { pause, utf8Part } from '../../core/platform.ts'
 import { Warnings } from '../../core/warnings.ts'
 import { kid, parse, type XmlNode } from '../../core/xml.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
+import { unname } from '../../edit/blocks/tables.ts'
+import { beginAnew } from '../../edit/continuing.ts'
+import { isFilled } from '../../edit/room.ts'
 import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
 import { takeMacros } from '../../macros/project/read.ts'
+import { dataR1, dataR2 } from '../../tables/index.ts'
+import type { Node, Table } from '../../types.ts'
 import { labelFromProps } from '../../workbook/labels.ts'
 import { deserializing, RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
@@ -248,10 +253,20 @@ function readMacros(wb: Workbook, { getBin, warnings }: PackageReading, rels: Re
 
 // ---- what only the whole workbook knows ----
 
+/** Has a table without records calculate the first one, as its columns say. Other programs leave that row blank. */
+function beginTable(sheet: Sheet, table: Table, formulas: readonly (Node | null)[]): void {
+  const r = dataR1(table)
+  if (r !== dataR2(table) || formulas.every(tree => tree === null) || isFilled(sheet, { ...table, r1: r, r2: r }))
+    return
+  beginAnew(sheet, table, r, formulas)
+  for (let c = table.c1; c <= table.c2; c++) unname(table, sheet.getCell(r, c))
+}
+
 /** Ties the parts of the workbook together once all sheets are there. */
 function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], book: PackageReading): void {
-  for (const [i, { arrays, shownRows }] of sheets.entries()) {
+  for (const [i, { arrays, shownRows, extra }] of sheets.entries()) {
     const sheet = wb.sheets[i]!
+    for (const [at, table] of sheet.tables.entries()) beginTable(sheet, table, extra.tables[at]?.formulas ?? [])
     if (arrays.length > 0) fitArrays(sheet, arrays)
     if (shownRows) hideOthers(sheet, shownRows)
   }

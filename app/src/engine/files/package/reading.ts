@@ -4,6 +4,7 @@
 
 import type { Warnings } from '../../core/warnings.ts'
 import type { XmlNode } from '../../core/xml.ts'
+import type { Node } from '../../types.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { SlicerAnchor } from './drawing/index.ts'
@@ -90,6 +91,8 @@ export interface SheetExtras {
 export interface TableExtras {
   id: string
   colIds: number[]
+  /** What the table's columns calculate, as its first record has it; null where people type. */
+  formulas: (Node | null)[]
   /** The table's `autoFilter` element, when it has one. */
   spec?: XmlNode
 }

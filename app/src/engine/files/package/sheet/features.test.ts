@@ -547,6 +547,20 @@ test('tables without buttons have none, and totals of their own stand in the tab
   assert.match(saved.get('xl/worksheets/sheet1.xml')!, /<c r="B2"><f>T\[\[#This Row\],\[a\]\]\*2<\/f>/)
 })
 
+test('a table without records calculates the first one, as its columns say', async () => {
+  const open = (record: string): Promise<Workbook> =>
+    openParts({
+      'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1"><c r="A1" t="str"><v>a</v></c><c r="B1" t="str"><v>b</v></c></row>${record}</sheetData><tableParts><tablePart r:id="t"/></tableParts></worksheet>`,
+      'xl/worksheets/_rels/sheet1.xml.rels': relationships(['t', 'table', '../tables/table1.xml']),
+      'xl/tables/table1.xml':
+        '<table id="1" displayName="T" ref="A1:B2"><tableColumns><tableColumn id="1" name="a"/><tableColumn id="2" name="b"><calculatedColumnFormula>T[[#This Row],[a]]*2</calculatedColumnFormula></tableColumn></tableColumns></table>',
+    })
+  const [blank] = (await open('')).sheets
+  assert.equal(blank!.getCell(1, 1)?.input, '=[@a]*2')
+  const [typed] = (await open('<row r="2"><c r="A2"><v>1</v></c></row>')).sheets
+  assert.equal(typed!.getCell(1, 1)?.input ?? null, null)
+})
+
 test('clearing a filter shows all rows that it had hidden', async () => {
   const wb = await openParts({
     'xl/worksheets/sheet1.xml':

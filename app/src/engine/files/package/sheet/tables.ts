@@ -55,14 +55,20 @@ function formatsOf({ attrs }: XmlNode, st: StyleTables): Pick<TableColumn, 'dxfs
   return found.length > 0 ? { dxfs: Object.fromEntries(found) } : {}
 }
 
+/** A formula that a column has in an element of its own; null without one, and for what can't be read. */
+function formulaIn(element: XmlNode, name: string): Node | null {
+  const text = kid(element, name)?.text
+  try {
+    return text ? parseFileFormula(text) : null
+  } catch {
+    return null
+  }
+}
+
 /** What a person typed into a total row that is hidden now. */
 function ownTotalOf(element: XmlNode): Pick<TableColumn, 'ownTotal'> {
-  const text = kid(element, 'totalsRowFormula')?.text
-  try {
-    return text ? { ownTotal: `=${print(parseFileFormula(text))}` } : {}
-  } catch {
-    return {}
-  }
+  const formula = formulaIn(element, 'totalsRowFormula')
+  return formula ? { ownTotal: `=${print(formula)}` } : {}
 }
 
 function columnOf(element: XmlNode, st: StyleTables, totals: boolean): TableColumn {
@@ -129,8 +135,10 @@ function tableFrom(part: TablePart, place: number, st: StyleTables): { table: Ta
     ...(sort && { sort }),
     ...formatsOf(root, st),
   }
-  const colIds = columnElements(root).map(column => Number(column.attrs.get('id')))
-  return { table, extras: { id: attrs.get('id') ?? '', colIds, ...(filter && { spec: filter }) } }
+  const elements = columnElements(root)
+  const colIds = elements.map(column => Number(column.attrs.get('id')))
+  const formulas = elements.slice(0, width).map(column => formulaIn(column, 'calculatedColumnFormula'))
+  return { table, extras: { id: attrs.get('id') ?? '', colIds, formulas, ...(filter && { spec: filter }) } }
 }
 
 function partOf({ rels, get, taken }: SheetReading, { attrs }: XmlNode): TablePart | null {
