@@ -174,6 +174,46 @@ test('a form opens another, which can be used however long it takes; larger than
   assert.deepEqual(await cells(page, 0, 1), ['one;two;', 2])
 })
 
+test('a form gets every key of who types faster than its code works', async () => {
+  const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
+  const scan = newModule(
+    'Scan',
+    'form',
+    `Private Sub OK_Click()
+  Dim t: t = Timer
+  If Box = "slow" Then
+    Do While Timer < t + 0.8: Loop
+  End If
+  If Box = "ask" Then MsgBox "Sure?"
+  Range("A1") = Range("A1") & Box & ";"
+  Box = "": Box.SetFocus
+End Sub`,
+  )
+  scan.form = {
+    caption: 'Scan',
+    w: 200,
+    h: 120,
+    controls: [control('textbox', 'Box', 10), control('commandbutton', 'OK', 40)],
+  }
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(
+    async modules => {
+      await app.openVbe()
+      app.wb.vba!.modules.push(...modules)
+      app.vbaChanged()
+      void app.runMacro('Main')
+    },
+    [scan, newModule('Module1', 'std', 'Sub Main()\n  Scan.Show\nEnd Sub')],
+  )
+  await page.waitForSelector('.userForm input:focus')
+  await page.keyboard.type('4711\n4712\nslow\n4713\nask\n', { delay: 5 })
+  await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+  await page.keyboard.type('4714\n')
+  const text = '4711;4712;slow;4713;ask;4714;'
+  await page.waitForFunction(text => app.sheet.getValue(0, 0) === text, text, { polling: 50 })
+})
+
 test('code of a form that stands still lies above the form; then the form has the keyboard again', async () => {
   const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
   const ask = newModule(

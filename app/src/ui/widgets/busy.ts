@@ -66,6 +66,7 @@ export function restCovers(rest = true): () => void {
     const at = wishes.indexOf(wish)
     if (at >= 0) wishes.splice(at, 1)
     show()
+    void pressKeptKeys()
   }
 }
 

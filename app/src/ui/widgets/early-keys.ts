@@ -9,6 +9,13 @@ const kept: KeyboardEvent[] = []
 let areEntries = false
 /** How many things keys wait for. */
 let awaited = 0
+/** Tests of what they wait for only at times. */
+const waits = new Set<() => boolean>()
+/** Covers rest while a macro waits for its form: that can be used. */
+const isCovered = (): boolean =>
+  document.querySelector('.cover') !== null && !document.body.classList.contains('coversRest')
+// A cover has a say of its own: some keys give up what lasts.
+const areAwaited = (): boolean => awaited > 0 || (!isCovered() && [...waits].some(test => test()))
 /** How many messages are open that the kept keys are not meant for. */
 let messages = 0
 let isPressing = false
@@ -75,7 +82,7 @@ export function keepEntryKey(event: KeyboardEvent): void {
   areEntries = true
 }
 
-const mayPress = (): boolean => awaited === 0 && messages === 0 && document.querySelector('.cover') === null
+const mayPress = (): boolean => !areAwaited() && messages === 0 && !isCovered()
 
 /** Presses the keys that were kept again, once nothing holds them back. */
 export async function pressKeptKeys(): Promise<void> {
@@ -105,12 +112,14 @@ export function forgetKeptKeys(): void {
 /** Keys that end an entry, or correct it. */
 const IN_ENTRIES = /^(?:Enter|Tab|Backspace|Delete|Arrow\w+)$/
 
-/** Whether an entry is on its way: it was kept, or the last one was ended in one of some boxes a moment ago. */
+/** Whether an entry is on its way: it was kept, or the last one was ended in a form or one of some boxes a moment ago. */
 export function isNextEntryNear(boxes: readonly HTMLElement[]): boolean {
   if (areEntries && kept.length > 0) return true
   if (!isFresh(latest)) return false
   const { key, target } = latest.event
-  return (key === 'Enter' || key === 'Tab') && boxes.some(box => box === target)
+  const isEntry =
+    boxes.some(box => box === target) || (target instanceof Element && target.closest('.userForm') !== null)
+  return (key === 'Enter' || key === 'Tab') && isEntry
 }
 
 /**
@@ -146,6 +155,17 @@ export async function keysWaitFor<T>(work: Promise<T>): Promise<T> {
   }
 }
 
+/** Has the keys wait for some work, as long as a test says that they are meant for what comes of it. */
+export async function keysWaitWhile(test: () => boolean, work: Promise<unknown>): Promise<void> {
+  waits.add(test)
+  try {
+    await work
+  } finally {
+    waits.delete(test)
+    void pressKeptKeys()
+  }
+}
+
 async function letKeysGo(): Promise<void> {
   // What was waited for goes on now, and may wait for something more.
   await pause()
@@ -159,7 +179,7 @@ export function catchEarlyKeys(): void {
     'keydown',
     event => {
       latest = { event, at: performance.now() }
-      const isEarly = awaited > 0 || isPressing
+      const isEarly = areAwaited() || isPressing
       if (isEarly && event.isTrusted && !event.isComposing && event.keyCode !== 229) keepKey(event)
     },
     true,

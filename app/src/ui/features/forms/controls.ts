@@ -9,6 +9,7 @@ import {
   widthsOf,
 } from '../../../engine/macros/objects/forms/state.ts'
 import type { FormFont } from '../../../engine/macros/project/form-properties.ts'
+import { keysWaitWhile } from '../../widgets/early-keys.ts'
 import { el, type MenuItem, showLongMenu } from '../../widgets/index.ts'
 import type { FormWindow } from './window.ts'
 
@@ -47,13 +48,20 @@ const setText = (node: HTMLElement, text: string): void => {
   if (node.textContent !== text) node.textContent = text
 }
 
-/** What a control starts with the mouse or a key, once the control before it has let the focus go. */
+/**
+ * What a control starts with the mouse or a key, once the control before it has let the focus go. Whoever types on means
+ * the field where its code leaves the focus: the keys wait for that, but for what the code asks.
+ */
 const press =
-  (w: FormWindow, c: FormControlState, run: () => void): (() => void) =>
-  () =>
-    void w.whenEntered(c).then(isIn => {
-      if (isIn) run()
+  (w: FormWindow, c: FormControlState, run: () => unknown): (() => void) =>
+  () => {
+    const pressed = w.whenEntered(c).then(async isIn => {
+      if (isIn) await run()
+      // The window follows its code a moment later.
+      await new Promise(resolve => void setTimeout(resolve, 0))
     })
+    void keysWaitWhile(() => w.isOnTop, pressed)
+  }
 
 const label: Maker = (w, c) => {
   const element = el('div', { class: 'formLabel', onClick: () => w.fire(c, 'Click') })

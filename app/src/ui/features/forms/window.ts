@@ -227,11 +227,16 @@ export class FormWindow {
 
   // ---- events ----
 
-  /** Runs event procedures of a control, one after the other. */
-  fire(c: FormControlState, ...events: readonly string[]): void {
-    for (const event of events) {
-      if (this.back.isConnected && this.form.state) fireFormEvent(this.app, this.form, `${c.name}_${event}`)
-    }
+  /** Whether nothing lies above the form that its code may have opened. */
+  get isOnTop(): boolean {
+    return windows.at(-1) === this && !this.app.dialogs.anyOpen && !document.querySelector('.surfaceBack.raised')
+  }
+  /** Runs event procedures of a control, one after the other; resolves when they are over. */
+  fire(c: FormControlState, ...events: readonly string[]): Promise<unknown> {
+    const runs = events.flatMap(event =>
+      this.back.isConnected && this.form.state ? fireFormEvent(this.app, this.form, `${c.name}_${event}`).done : [],
+    )
+    return Promise.all(runs)
   }
   private fireForm(event: string): void {
     fireFormEvent(this.app, this.form, `UserForm_${event}`)
