@@ -56,7 +56,11 @@ function plainKind(text: string): Kind | null {
   return points === 0 ? 'whole' : 'decimal'
 }
 
+/** Longer texts are no numbers or days, and may be too long for patterns. */
+const LONGEST = 1000
+
 function kindOf(text: string): Kind | null {
+  if (text.length > LONGEST) return null
   const first = text.charCodeAt(0) | 32
   // Most texts are words.
   if (first >= 97 && first <= 122) return DAY_BEHIND.test(text) ? 'dayOfMonth' : null
