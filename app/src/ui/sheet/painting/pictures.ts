@@ -1,5 +1,6 @@
 // Pictures of a workbook: decoded once for the whole window, and picked from files.
 import type { Bridge } from '../../../../bridge.ts'
+import { isEndlessSvg } from '../../../engine/drawing/svg-size.ts'
 
 interface CachedPicture {
   im: HTMLImageElement
@@ -27,11 +28,16 @@ async function fileIn(source: string): Promise<Blob | null> {
   return source.startsWith('data:') ? (await fetch(source)).blob() : null
 }
 
+const SVG = 'image/svg'
+/** Pixels of the largest photos that cameras take; more would take gigabytes, however small their file is. */
+const MOST_PIXELS = 300_000_000
+
 /** The picture of a source; null when it is none that can be read, or would call another computer. */
 async function decode(source: string): Promise<HTMLImageElement | null> {
   if (!isLocal(source)) return null
   // The browser keeps what it loads from a data address for good, long after the picture is gone.
   const file = await fileIn(source)
+  if (file?.type.startsWith(SVG) && isEndlessSvg(await file.text())) return null
   const address = file && URL.createObjectURL(file)
   const image = new Image()
   const isLoaded = await new Promise<boolean>(answer => {
@@ -40,7 +46,7 @@ async function decode(source: string): Promise<HTMLImageElement | null> {
     image.src = address ?? source
   })
   if (address) URL.revokeObjectURL(address)
-  return isLoaded ? image : null
+  return isLoaded && image.naturalWidth * image.naturalHeight <= MOST_PIXELS ? image : null
 }
 
 /** Pixels of a picture from which its first smaller copy is made. */
