@@ -37,12 +37,14 @@ function belowFilter(sheet: Sheet, area: Rect): Rect | null {
 }
 
 /**
- * Makes a change that writes into all cells of an area but its `own`. Where hidden columns hold data, or new data goes on
- * below a filtered list over what stands there, only if the user agrees.
+ * Makes a change that writes into all cells of an area but its `own`. Where hidden columns hold data, or new data goes over
+ * what stands below a filtered list or in rows that weren't chosen, only if the user agrees.
  */
 export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefined, change: () => void): unknown {
-  const below = own ? null : belowFilter(sheet, area)
-  const question = hidesData(sheet, area, own) ? QUESTION : below && showsData(sheet, below) ? OCCUPIED : null
+  // Where all chosen rows are hidden, new data goes to the next ones that show.
+  const isElsewhere = !own && area.r1 > app.range.r2
+  const other = isElsewhere ? area : own ? null : belowFilter(sheet, area)
+  const question = hidesData(sheet, area, own) ? QUESTION : other && showsData(sheet, other) ? OCCUPIED : null
   if (question === null) return change()
   return app.dialogs.confirm(question).then(agrees => {
     if (agrees && app.sheet === sheet) change()

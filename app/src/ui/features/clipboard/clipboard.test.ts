@@ -453,7 +453,6 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
     ['one cell over a selection', 'B2', 'A2:A6', false, 'A2:A6', '1/b/1/d/1', '1/b/1/d/1'],
     ['two cells', 'B9:B10', 'A2', false, 'A2:A6', 'x/b/y/d/e', 'x/b/y/d/e'],
     ['two cells cut', 'B9:B10', 'A2', true, 'A2:A6', 'x/b/y/d/e', 'x/b/y/d/e'],
-    ['from a hidden cell on', 'B9:B10', 'A3', false, 'A2:A6', 'a/b/x/d/y', 'a/b/x/d/y'],
   ]
   for (const unseen of ['filtered', 'folded'] as const) {
     for (const [what, from, to, cut, place, there, here] of cases) {
@@ -470,6 +469,21 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
       app.doUndo()
       assert.equal(inputs(app, 'A1:F12'), before, `${unseen}: ${what}, undone`)
     }
+  }
+})
+
+test('what is pasted while the chosen cell is hidden goes over the next record only if the user agrees', async () => {
+  for (const agrees of [false, true]) {
+    const { app } = listWith('filtered', [2, 4])
+    app.wb.addTable(app.sheet, rect('A1:C6'))
+    app.dialogs.confirm = async () => agrees
+    app.setSelection(rect('B2'))
+    await app.copy()
+    app.setSelection(rect('A3'))
+    await app.paste()
+    await null
+    assert.equal(inputs(app, 'A2:A6'), agrees ? 'a/b/1/d/e' : 'a/b/c/d/e')
+    assert.equal(app.sheet.tables[0]!.r2, 5)
   }
 })
 
