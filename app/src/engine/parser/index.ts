@@ -30,4 +30,4 @@ export {
 export { isSameDown } from './same.ts'
 export { escapeName } from './structured-reference.ts'
 export { isWorksheetFunction, type Token, tokenize, WORKSHEET_FUNCTIONS } from './tokenizer.ts'
-export { mapAst, mapRefs, mapSrefs, someNode } from './walk.ts'
+export { mapAst, mapRefs, mapSrefs, someNode, spansSheets } from './walk.ts'

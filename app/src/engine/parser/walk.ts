@@ -104,3 +104,9 @@ export function someNode(tree: Node, test: (node: Node) => boolean): boolean {
     }
   }
 }
+
+/** Whether a node is what the parser makes of a reference through several sheets, such as Jan:Mar!A1. */
+export const spansSheets = (node: Node): boolean =>
+  node.t === 'bin'
+    ? node.op === ':' && node.a.t === 'name' && node.b.t === 'ref' && node.b.sheet !== undefined
+    : node.t === 'ref' && node.sheet?.includes(':') === true

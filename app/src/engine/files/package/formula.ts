@@ -14,6 +14,7 @@ import {
   print,
   printFile,
   someNode,
+  spansSheets,
   withGapBefore,
 } from '../../parser/index.ts'
 import type { NameNode, Node, SrefNode } from '../../types.ts'
@@ -60,12 +61,6 @@ const withoutCalls = (tree: Node, text: string): Node => (/SINGLE\(/i.test(text)
 
 /** The tree of a file's formula text, without "="; throws the parser's error. */
 export const parseFileFormula = (text: string): Node => withoutCalls(parse(`=${fromExcelFormula(text)}`), text)
-
-/** Whether a node is what the parser makes of a reference through several sheets, such as Jan:Mar!A1. */
-const spansSheets = (node: Node): boolean =>
-  node.t === 'bin'
-    ? node.op === ':' && node.a.t === 'name' && node.b.t === 'ref' && node.b.sheet !== undefined
-    : node.t === 'ref' && node.sheet?.includes(':') === true
 
 /** The same where references may lead to other workbooks. Throws also for what the program can't say in a tree. */
 export function parseLinkedFormula(text: string): Node {

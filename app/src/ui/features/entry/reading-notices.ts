@@ -1,11 +1,12 @@
 // What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
 // window: who has read it knows.
+import { isErr } from '../../../engine/core/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
-import { howToType } from './typed-text.ts'
+import { howToCompute, howToType } from './typed-text.ts'
 
 const BAR = 'typedDate'
 /** Milliseconds that the notices stay. */
@@ -40,8 +41,7 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, date: number)
 }
 
 /** Says how to type what stayed a text because it was written in the way of another country. */
-function tellHow(app: App, text: string): void {
-  const hint = howToType(text)
+function tellHow(app: App, text: string, hint = howToType(text)): void {
   if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
 }
 
@@ -50,6 +50,7 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   const value = app.wb.sheetByUid(home.uid)?.getValue(home.r, home.c)
   const text = typed.trim()
   if (typeof value === 'string' && value === typed) tellHow(app, text)
+  else if (isErr(value) && value.code === '#NAME?') tellHow(app, text, howToCompute(text))
   else if (typeof value === 'number' && RESULT.test(text) && isFirst(app, BAR)) offerText(app, home, text, value)
 }
 

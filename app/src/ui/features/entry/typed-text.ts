@@ -5,7 +5,7 @@ import { withPoint } from '../../../engine/core/text-signs.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { CATALOG } from '../../../engine/functions/catalog/index.ts'
-import { parse, print, someNode } from '../../../engine/parser/index.ts'
+import { parse, print, someNode, spansSheets } from '../../../engine/parser/index.ts'
 import type { Node } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 
@@ -120,7 +120,7 @@ const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|\d\d)$/
 
 /** How to type what stayed a text, because it was written in the way of another country. */
 interface TypingHint {
-  kind: 'decimalComma' | 'currency' | 'dayFirst'
+  kind: 'decimalComma' | 'currency' | 'dayFirst' | 'sheets'
   text: string
 }
 
@@ -144,4 +144,10 @@ export function howToType(text: string): TypingHint | null {
   const date = day ? `${month}/${day}/${year}` : ''
   if (parseDate(date) === null) return null
   return { kind: 'dayFirst', text: `"${text}" is a text. Dates begin with the month: type ${date}.` }
+}
+
+/** Says how to type a formula that has no result because it reads several sheets at once; null for all others. */
+export function howToCompute(formula: string): TypingHint | null {
+  if (!isFormulaText(formula) || !someNode(parse(formula), spansSheets)) return null
+  return { kind: 'sheets', text: "Formulas can't read several sheets at once. Add them one by one: =Jan!A1+Feb!A1." }
 }
