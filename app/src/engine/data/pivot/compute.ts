@@ -32,6 +32,13 @@ export interface PivotResult {
 
 const GONE = "The PivotTable's source data is gone. Use Change Data Source to pick new data."
 
+/** Said of a pivot table with more cells than the window's memory has room for. */
+export const TOO_LARGE = 'This PivotTable would be too large. Move a field with many items out of the columns.'
+const MOST_CELLS = 16_000_000
+
+/** How many rows or columns a tree takes; folded items have none inside. */
+const linesOf = ({ children }: TreeNode): number => children.reduce((sum, child) => sum + linesOf(child), 1)
+
 // ---- fields ----
 
 /** What of a pivot table its source has. */
@@ -126,16 +133,19 @@ export function computePivot(wb: Workbook, record: Filtered): PivotResult | { er
   const hasValues = ofModel && vals.length > 0
   const inRow = hasValues ? (row: number) => colTree.some(col => hasValue(row, col)) : null
   const inCol = hasValues ? (col: number) => rowTree.some(row => hasValue(row, col)) : null
+  const shownRows = rowTree.shown(
+    ordersOf(record, rows, rowItems, (node, value) => total(node, 0, value)),
+    inRow,
+  )
+  const shownCols = colTree.shown(
+    ordersOf(record, cols, colItems, (node, value) => total(0, node, value)),
+    inCol,
+  )
+  if (linesOf(shownRows) * linesOf(shownCols) * Math.max(1, vals.length) > MOST_CELLS) return { error: TOO_LARGE }
   const layout = new Layout({
     pivot,
-    rows: rowTree.shown(
-      ordersOf(record, rows, rowItems, (node, value) => total(node, 0, value)),
-      inRow,
-    ),
-    cols: colTree.shown(
-      ordersOf(record, cols, colItems, (node, value) => total(0, node, value)),
-      inCol,
-    ),
+    rows: shownRows,
+    cols: shownCols,
     valueAt: shownValues(vals, source, totalAt),
     filterLabel: field => filterLabel(source, pivot, field, leftOut(wb, pivot, field)),
   })

@@ -97,6 +97,19 @@ test('what stands in the way of a pivot table is found before anything is writte
   assert.equal(problem(), 'edge')
 })
 
+test('one with more cells than a window has room for stays as it was', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.batch(() => {
+    for (let r = 0; r <= 4500; r++) for (const c of [0, 1]) wb.setValue(sheet, r, c, r === 0 ? `F${c}` : r)
+  })
+  const src = { s: sheet.uid, r1: 0, c1: 0, r2: 4500, c2: 1 }
+  const plan = (fields: object): string | undefined =>
+    planPivot(sheet, pivotOf({ id: 'p', name: 'P', anchor: { r: 0, c: 3 }, src, ...fields })).problem?.what
+  assert.equal(plan({ rows: ['F0'] }), undefined)
+  assert.equal(plan({ rows: ['F0'], cols: ['F1'] }), 'what a sheet can hold')
+})
+
 test('without fields it shows its name and what to do, and without a source what is wrong', () => {
   const { sheet, pivot, layOut } = report({ vals: [] })
   layOut()

@@ -11,7 +11,7 @@ import { copyOf } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
 import { noteChartLooks, stepAside } from './charts.ts'
-import { computePivot, fieldsHeld, type PivotCell, type PivotResult } from './compute.ts'
+import { computePivot, fieldsHeld, type PivotCell, type PivotResult, TOO_LARGE } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
 import { readersOf } from './readers.ts'
 import { mixedYears } from './years.ts'
@@ -48,7 +48,8 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
   const top = isNotice(result) ? 0 : (result as PivotResult).top
   // Whether the sheet's protection allows it is asked of the whole change.
   const problems = shownRects({ out, top, filters: [] }).map(rect => areaProblem(sheet, rect, stored, true))
-  const fits = out.r2 < MAX_ROWS && out.c2 < MAX_COLS
+  const isTooLarge = 'error' in result && result.error === TOO_LARGE
+  const fits = !isTooLarge && out.r2 < MAX_ROWS && out.c2 < MAX_COLS
   const problem =
     problems.find(found => found && found.kind !== 'data' && found.kind !== 'array') ?? problems.find(Boolean) ?? null
   return {
@@ -59,7 +60,7 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
     was: stored === pivot ? pivot : copyOf(stored),
     out,
     top,
-    problem: fits ? problem : { kind: 'edge', what: 'the edge of the sheet' },
+    problem: fits ? problem : { kind: 'edge', what: isTooLarge ? 'what a sheet can hold' : 'the edge of the sheet' },
   }
 }
 
