@@ -43,16 +43,66 @@ test('what is typed and formatted goes to every grouped sheet, as one step', t =
     [undefined, undefined],
   )
 
-  // Other commands change the active sheet alone, and say so.
+  // A command that changes one sheet alone says so. The others hold something else now: the next entry is not for them.
   const told = t.mock.method(notices, 'show', () => null)
   app.applyStyle({ italic: true })
   assert.equal(told.mock.callCount(), 0)
-  app.setSelection(rect('B2:B4'))
-  app.fillDir('down')
-  assert.match(String(told.mock.calls[0]?.arguments), /^Only "Sheet1" was changed\./)
+  app.setSelection(rect('A1:A5'))
+  app.sortQuick(-1)
+  assert.match(
+    String(told.mock.calls[0]?.arguments),
+    /^Only "Sheet1" was changed, so the sheets are no longer grouped\./,
+  )
+  assert.equal(app.isGrouped(), false)
 
+  app.setGroup([three!.uid])
   app.activateSheet(app.wb.sheets[1]!)
   assert.equal(app.isGrouped(), false)
+})
+
+test('rows, columns and cells come and go on all grouped sheets or on none', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const rows = ['a|1|=B1*2', 'b|2|', 'Sum|=SUM(B1:B2)|']
+  const cases: [selected: string, change: (app: App) => void, expected: string[], total: string][] = [
+    ['A2', app => app.insertRows(), ['a|1|=B1*2', '||', 'b|2|', 'Sum|=SUM(B1:B3)|'], 'B4'],
+    ['A1', app => app.deleteRows(), ['b|2|', 'Sum|=SUM(B1:B1)|', '||', '||'], 'B2'],
+    ['A1', app => app.insertCols(), ['|a|1', '|b|2', '|Sum|=SUM(C1:C2)', '||'], 'C3'],
+    ['A1', app => app.deleteCols(), ['1|=A1*2|', '2||', '=SUM(A1:A2)||', '||'], 'A3'],
+    ['B2', app => app.shiftCells(rect('B2'), 'down', true), ['a|1|=B1*2', 'b||', 'Sum|2|', '|=SUM(B1:B3)|'], 'B4'],
+    ['C1:C2', app => app.fillDir('down'), ['a|1|=B1*2', 'b|2|=B2*2', 'Sum|=SUM(B1:B2)|', '||'], 'B3'],
+  ]
+  for (const [selected, change, expected, total] of cases) {
+    const app = appWithRows(...rows)
+    const { wb, undo } = app
+    const [jan, feb, year] = [app.sheet, wb.copySheet(app.sheet, 1), wb.addSheet('Year')]
+    wb.renameSheet(feb, 'Feb')
+    wb.setInput(year, 0, 0, '=Feb!B3')
+    const inputs = (): string[][] =>
+      [jan, feb].map(({ uid }) => {
+        app.sheet = wb.sheetByUid(uid)!
+        return inputsOf(app, 'A1:C4')
+      })
+    app.setGroup([feb.uid])
+    app.setSelection(rect(selected))
+    change(app)
+    assert.deepEqual(inputs(), [expected, expected])
+    assert.equal(year.getCell(0, 0)?.input, `=Feb!${total}`)
+    assert.deepEqual([undo.undos.length, app.isGrouped()], [1, true])
+    app.doUndo()
+    assert.deepEqual(inputs(), [
+      [...rows, '||'],
+      [...rows, '||'],
+    ])
+
+    app.activateSheet(wb.sheets[0]!)
+    app.setGroup([feb.uid])
+    app.setSelection(rect(selected))
+    wb.sheetByUid(feb.uid)!.protection = {}
+    change(app)
+    assert.deepEqual([undo.undos.length, app.range], [0, rect(selected)])
+    assert.deepEqual(inputs()[0], [...rows, '||'])
+    assert.match(String(told.mock.calls.at(-1)?.arguments), /^Nothing was changed, because "Feb" refuses it\./)
+  }
 })
 
 test('a group grows and shrinks sheet by sheet', () => {

@@ -36,16 +36,24 @@ function belowFilter(sheet: Sheet, area: Rect): Rect | null {
   return area.r1 <= bottom && area.r2 > bottom && isPassing ? { ...area, r1: bottom + 1 } : null
 }
 
+const IN_GROUP = (name: string): string =>
+  `This would replace data in hidden columns of "${name}". Show them first, or ungroup the sheets.`
+
 /**
- * Makes a change that writes into all cells of an area but its `own`. Where hidden columns hold data, or new data goes over
- * what stands below a filtered list or in rows that weren't chosen, only if the user agrees.
+ * Makes a change that writes into all cells of an area but its `own`, and returns what it does. Where hidden columns hold
+ * data, or new data goes over what stands below a filtered list or in rows that weren't chosen, only if the user agrees.
+ * Grouped sheets change together at once, or not at all: there it refuses and returns false.
  */
-export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefined, change: () => void): unknown {
+export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefined, change: () => unknown): unknown {
   // Where all chosen rows are hidden, new data goes to the next ones that show.
   const isElsewhere = !own && area.r1 > app.range.r2
   const other = isElsewhere ? area : own ? null : belowFilter(sheet, area)
   const question = hidesData(sheet, area, own) ? QUESTION : other && showsData(sheet, other) ? OCCUPIED : null
   if (question === null) return change()
+  if (app.inGroup) {
+    void app.dialogs.alert(IN_GROUP(sheet.name))
+    return false
+  }
   return app.dialogs.confirm(question).then(agrees => {
     if (agrees && app.sheet === sheet) change()
   })

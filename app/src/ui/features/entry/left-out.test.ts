@@ -319,6 +319,18 @@ test('a chart without the totals of chapters gets a record that is added to one 
   assert.deepEqual([rows, app.sheet.getValue(4, 1), app.sheet.getValue(7, 1)], [[2, 3, 4, 6, 7], 35, 35])
 })
 
+test('what was typed on grouped sheets is taken in on each of them', t => {
+  const heard = listen(t)
+  const app = appWithRows('1|=A1*2', '2|=A2*2', '3|=A3*2', '', '=SUM(A1:A3)')
+  const other = app.wb.copySheet(app.sheet, 1)
+  app.setGroup([other.uid])
+  type(app, 'A4', '4')
+  heard().act()
+  for (const sheet of app.wb.sheets) assert.deepEqual([sheet.getValue(3, 1), sheet.getValue(4, 0)], [8, 10])
+  assert.equal(app.undo.undos.length, 2)
+  assert.equal(app.isGrouped(), true)
+})
+
 test('a notice goes when what it says is no longer true', t => {
   const shown: { isConnected: boolean; remove(): void }[] = []
   t.mock.method(notices, 'show', () => {

@@ -57,10 +57,11 @@ function textOf({ records: { r1, r2 }, growth, by }: LeftOut): string {
   return `${READERS[by](growth.now.r2 + 2)} don't include ${rows}.`
 }
 
+const INCLUDE = 'Include Rows'
+
 /** Takes records in that were left out, unless that has changed since. */
-function takeIn(app: App, uid: number, cells: Rect): void {
-  const sheet = app.wb.sheetByUid(uid)
-  const found = sheet && leftOut(sheet, cells)
+function takeIn(app: App, sheet: Sheet, cells: Rect): void {
+  const found = leftOut(sheet, cells)
   if (!found) return
   // It may have been protected since the notice came.
   if (sheet.protection) {
@@ -68,7 +69,7 @@ function takeIn(app: App, uid: number, cells: Rect): void {
     return
   }
   const { records } = found
-  app.act('Include Rows', WORKBOOK, () => {
+  app.act(INCLUDE, WORKBOOK, () => {
     takeInRecords(found)
     app.computeFilteredRows(sheet)
     widenForNumbers(app, sheet, records)
@@ -124,7 +125,9 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
     // Formulas of a protected sheet stay as they are.
     if (sheet.protection) return notices.show(text, 8000)
     const label = found.by === 'formulas' ? 'Add them' : rows.r1 === rows.r2 ? 'Include it' : 'Include them'
-    return notices.show(text, SHOWN, { label, run: () => takeIn(app, uid, { ...cells, r1: rows.r1, r2: rows.r2 }) })
+    const missed = { ...cells, r1: rows.r1, r2: rows.r2 }
+    const run = (): void => app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
+    return notices.show(text, SHOWN, { label, run })
   }
   const isTrue = (now: Sheet): boolean => (found ? leftOut(now, rows) !== null : leftOutCell(now, cells) !== null)
   toldLast.set(app, { text, uid, rows, notice: say(), isTrue })

@@ -3,6 +3,7 @@
 import { isErr } from '../../../engine/core/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
@@ -27,13 +28,15 @@ function isFirst(app: App, notice: string): boolean {
 
 /** Offers to make a text of a result that has become a date. */
 function offerText(app: App, { uid, r, c }: CellAt, typed: string, date: number): void {
-  const keep = (): void => {
-    const sheet = app.wb.sheetByUid(uid)
-    if (!sheet || sheet.getValue(r, c) !== date) return
+  const keepOn = (sheet: Sheet): void => {
+    if (sheet.getValue(r, c) !== date) return
     app.act('Typing', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
       sheet.wb.setStyle(sheet, r, c, { numFmt: null })
       sheet.wb.setValue(sheet, r, c, typed)
     })
+  }
+  const keep = (): void => {
+    app.withItsGroup(uid, 'Typing', keepOn)
     app.grid.canvas.focus()
   }
   const text = `"${typed}" was taken as a date, ${formatValue(date, 'mmmm d, yyyy').text}.`

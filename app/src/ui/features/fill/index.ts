@@ -38,8 +38,8 @@ function fit(app: App, sheet: Sheet, range: Rect): void {
   for (let r = r1; r <= Math.min(r2, r1 + rows - 1); r++) widenColumns(app, sheet, { r1: r, c1, r2: r, c2 })
 }
 
-/** Empties what lies below the part of the source that stays. */
-function shrink(app: App, source: Rect, bottom: number): void {
+/** Empties what lies below the part of the source that stays. False when refused. */
+function shrink(app: App, source: Rect, bottom: number): boolean {
   const { sheet, wb } = app
   const rest = { ...source, r1: bottom + 1 }
   const unseen = unseenRows(sheet)
@@ -51,6 +51,7 @@ function shrink(app: App, source: Rect, bottom: number): void {
     return true
   })
   if (cleared) app.setSelection({ ...source, r2: bottom })
+  return cleared === true
 }
 
 type Direction = 'down' | 'up' | 'right' | 'left'
@@ -86,12 +87,12 @@ function firstFilledBelow(sheet: Sheet, { c1, c2, r2 }: Rect): number {
 }
 
 const operations = {
-  /** Continues a range of the active sheet through a larger one, or empties what lies outside a smaller one. */
-  fillDrag(this: App, source: Rect, target: Rect & { shrink?: boolean }, ctrl: boolean): void {
-    if (target.shrink) {
-      shrink(this, source, target.r2)
-      return
-    }
+  /**
+   * Continues a range of the active sheet through a larger one, or empties what lies outside a smaller one. False when
+   * refused.
+   */
+  fillDrag(this: App, source: Rect, target: Rect & { shrink?: boolean }, ctrl: boolean): unknown {
+    if (target.shrink) return shrink(this, source, target.r2)
     const { sheet } = this
     const whole = {
       r1: Math.min(source.r1, target.r1),
@@ -106,44 +107,51 @@ const operations = {
       fit(this, sheet, area)
       return true
     }
-    const repeat = (): void => this.fillDrag(source, target, ctrl)
-    replacing(this, sheet, area, from, () => {
-      if (this.writeRecords('Auto Fill', sheet, area, write, { repeat, isFill: true }))
-        this.setSelection(whole, this.sel.active)
+    const repeat = (): unknown => this.fillDrag(source, target, ctrl)
+    return replacing(this, sheet, area, from, () => {
+      const done = this.writeRecords('Auto Fill', sheet, area, write, { repeat, isFill: true })
+      if (done) this.setSelection(whole, this.sel.active)
+      return done === true
     })
   },
 
   /**
    * Fills the current range down as far as the data beside it goes; beside a column with gaps, such as one of
-   * remarks, as far as the whole list goes. Nothing is written over, and totals below the list are no part of it.
+   * remarks, as far as the whole list goes. Nothing is written over, and totals below the list are no part of it. False when refused.
    */
-  fillDownDoubleClick(this: App): void {
+  fillDownDoubleClick(this: App): unknown {
     const { sheet, range } = this
     const beside = [range.c1 - 1, range.c2 + 1].filter(c => c >= 0 && c <= WHOLE_SHEET.c2)
     const data = Math.max(...beside.map(c => dataBottom(sheet, { ...range, c1: c, c2: c })))
     const records = listAt(sheet, range.r2, range.c1)?.r2 ?? range.r2
     const last = data > range.r2 ? Math.min(data, records) : records
-    if (last <= range.r2) return
+    if (last <= range.r2) return undefined
     const filled = firstFilledBelow(sheet, range)
     const r2 = Math.min(last, filled - 1)
-    if (r2 > range.r2) this.fillDrag(range, { ...range, r2 }, false)
-    else toast(FILLED_BELOW, 6000)
+    if (r2 > range.r2) return this.fillDrag(range, { ...range, r2 }, false)
+    toast(FILLED_BELOW, 6000)
+    return undefined
   },
 
-  /** Copies the first cells of the current range through the rest of it; a single row or column is copied into. */
-  fillDir(this: App, direction: Direction): void {
+  /**
+   * Copies the first cells of the current range through the rest of it; a single row or column is copied into. False when
+   * refused.
+   */
+  fillDir(this: App, direction: Direction): unknown {
     const { sheet } = this
     const { area, source } = DIRECTIONS[direction]
     const target = area(this.clipRange(this.range), sheet)
     // Without a row that shows it ends before it begins.
-    if (!contains(WHOLE_SHEET, target) || target.r1 > target.r2) return
+    if (!contains(WHOLE_SHEET, target) || target.r1 > target.r2) return undefined
     const write = (): void => {
       fillRange(sheet, source(target), target, { mode: 'copy', unseen: unseenRows(sheet) })
       fit(this, sheet, target)
     }
-    replacing(this, sheet, target, source(target), () => {
-      if (this.writeRecords('Fill', sheet, target, write, { repeat: () => this.fillDir(direction), isFill: true }))
-        this.tellOthersLeft()
+    return replacing(this, sheet, target, source(target), () => {
+      const repeat = (): unknown => this.fillDir(direction)
+      const done = this.writeRecords('Fill', sheet, target, write, { repeat, isFill: true })
+      if (done) this.tellOthersLeft()
+      return done === true
     })
   },
 

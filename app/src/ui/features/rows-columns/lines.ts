@@ -48,36 +48,37 @@ const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
 })
 
 const operations = {
-  /** Inserts rows above the current range, which look like their neighbours, and selects them. */
-  insertRows(this: App): void {
+  /** Inserts rows above the current range, which look like their neighbours, and selects them. False when refused. */
+  insertRows(this: App): boolean {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
     const count = r2 - r1 + 1
     if (this.isWholeCol(range) || !hasRoomForRows(sheet, count)) {
       tellNoRoom(this)
-      return
+      return false
     }
     if (areTooMany(sheet, r1, count)) {
       void this.dialogs.alert(TOO_MANY)
-      return
+      return false
     }
     const insert = (): true => {
       insertLikeOthers(sheet, r1, count)
       return true
     }
     const done = this.act('Insert Rows', linesOf('insertRows', sheet, range), insert, () => this.insertRows())
-    if (!done) return
+    if (!done) return false
     this.tellOthersLeft()
     this.setSelection({ r1, c1: 0, r2, c2: LAST_COL }, { r: r1, c: sel.active.c })
+    return true
   },
   /** Inserts columns left of the current range, which look like the column before them, and selects them. */
-  insertCols(this: App): void {
+  insertCols(this: App): boolean {
     const { sheet, range, sel } = this
     const { c1, c2 } = range
     const count = c2 - c1 + 1
     if (this.isWholeRow(range) || !hasRoomForCols(sheet, count)) {
       tellNoRoom(this)
-      return
+      return false
     }
     const insert = (): true => {
       this.wb.insertCols(sheet, c1, count)
@@ -85,12 +86,13 @@ const operations = {
       return true
     }
     const done = this.act('Insert Columns', linesOf('insertCols', sheet, range), insert, () => this.insertCols())
-    if (!done) return
+    if (!done) return false
     this.tellOthersLeft()
     this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
+    return true
   },
   /** Deletes the rows of the current range, but for those that nobody sees. */
-  deleteRows(this: App): void {
+  deleteRows(this: App): boolean {
     const { sheet, range, sel } = this
     const { r1, r2 } = range
     const remove = (): true => {
@@ -106,20 +108,22 @@ const operations = {
       beginTables()
       return true
     }
-    if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return
+    if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
+    return true
   },
-  deleteCols(this: App): void {
+  deleteCols(this: App): boolean {
     const { sheet, range, sel } = this
     const { c1, c2 } = range
     const remove = (): true => {
       this.wb.deleteCols(sheet, c1, c2 - c1 + 1)
       return true
     }
-    if (!this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols())) return
+    if (!this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols())) return false
     this.tellOthersLeft({ r1: 0, c1, r2: LAST_ROW, c2 })
     this.selectCell(sel.active.r, c1)
+    return true
   },
 }
 type LineCommands = typeof operations

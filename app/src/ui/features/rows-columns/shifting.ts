@@ -38,9 +38,9 @@ const partOf = (table: string): string =>
 const operations = {
   /**
    * Makes room for cells at a rectangle of the active sheet by moving those from there on down or to the
-   * right, or takes the rectangle away and has those behind it move up.
+   * right, or takes the rectangle away and has those behind it move up. False when refused.
    */
-  shiftCells(this: App, area: Rect, direction: 'down' | 'right', insert: boolean): void {
+  shiftCells(this: App, area: Rect, direction: 'down' | 'right', insert: boolean): boolean {
     const { sheet } = this
     const used = sheet.usedBounds()
     const down = direction === 'down'
@@ -53,27 +53,28 @@ const operations = {
     const pushedOff = down ? { ...block, r1: MAX_ROWS - size } : { ...block, c1: MAX_COLS - size }
     if (insert && isFilled(sheet, pushedOff)) {
       tellNoRoom(this)
-      return
+      return false
     }
     if (tablesWouldMeet(sheet, area, direction, insert)) {
       void this.dialogs.alert(TABLES_MEET)
-      return
+      return false
     }
     const torn = tornTable(sheet, area, direction)
     if (torn) {
       void this.dialogs.alert(partOf(torn.name))
-      return
+      return false
     }
-    if (!insert && down && losesHidden(this, area)) return
+    if (!insert && down && losesHidden(this, area)) return false
     const by = insert ? size : -size
     const shift = (): void => {
       shiftCells(sheet, area, direction, insert)
       followBlock(this, block, down ? by : 0, down ? 0 : by)
     }
-    const again = (): void => this.shiftCells(this.clipRange(this.range), direction, insert)
+    const again = (): unknown => this.shiftCells(this.clipRange(this.range), direction, insert)
     const { changes } = cellsOf(sheet, [area, block])
-    if (this.act(insert ? 'Insert Cells' : 'Delete Cells', { ...WORKBOOK, changes }, shift, again))
-      this.tellOthersLeft()
+    const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', { ...WORKBOOK, changes }, shift, again)
+    if (done) this.tellOthersLeft()
+    return done === true
   },
 
   /**

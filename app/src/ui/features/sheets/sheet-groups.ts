@@ -1,4 +1,6 @@
-// Several sheets grouped: what is typed, formatted or cleared goes to the same cells of each, as one step.
+// Several sheets grouped: what is typed, formatted, filled or cleared goes to the same cells of each, as one step, and cells,
+// rows and columns come and go on all of them. A command that changes the contents of one sheet alone ends the group: the
+// next entry would write over what stands elsewhere on the others.
 // The order of features (`order.ts`) has a whole command repeated on each sheet, with all that others change about it.
 import type { Change } from '../../../engine/edit/obstacles.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -12,23 +14,26 @@ import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 const ALL_GROUPED =
   "All sheets are grouped: what you type or format goes on every sheet. Click another sheet's tab to ungroup."
 
-/** Changes of cells that people expect on every grouped sheet, though only some commands are repeated there. */
-const EXPECTED: ReadonlySet<Change['type']> = new Set([
+/** Changes after which the cells of one sheet are no longer those of the others. */
+const PARTING: ReadonlySet<Change['type']> = new Set([
   'contents',
-  'formats',
   'insertRows',
   'insertCols',
   'deleteRows',
   'deleteCols',
 ])
 
-/** Says that a command has left the other grouped sheets as they were. */
+/** Says that a command has left the other grouped sheets as they were. The group ends when they differ now. */
 function tellOnlyHere(app: App, scope: Scope): void {
   if (app.inGroup || !app.isGrouped()) return
   // A command that changes other sheets says so itself.
   const isHere = (change: Change): boolean => 'sheet' in change && change.sheet === app.sheet && !isEmpty(change)
-  if (!changesIn(app, scope).some(change => EXPECTED.has(change.type) && isHere(change))) return
-  toast(`Only "${app.sheet.name}" was changed. Typing, formats and clearing go to all grouped sheets.`, 6000)
+  const types = changesIn(app, scope).flatMap(change => (isHere(change) ? change.type : []))
+  const only = `Only "${app.sheet.name}" was changed`
+  if (types.some(type => PARTING.has(type))) {
+    app.ungroupSheets()
+    toast(`${only}, so the sheets are no longer grouped.`, 8000)
+  } else if (types.includes('formats')) toast(`${only}. Typing, formats and clearing go to all grouped sheets.`, 6000)
 }
 const isEmpty = (change: Change): boolean => 'rects' in change && change.rects.length === 0
 
@@ -40,6 +45,15 @@ const state: {
 } = { group: null, inGroup: false }
 
 const shownSheets = ({ wb }: App): Sheet[] => wb.sheets.filter(({ hidden }) => !hidden)
+
+/** One of several grouped sheets refuses what is done to all of them or to none; the user has been told why. */
+class Refusal extends Error {
+  readonly sheet: Sheet
+  constructor(sheet: Sheet) {
+    super()
+    this.sheet = sheet
+  }
+}
 
 /** Runs a change with each sheet in turn as the current one, and the active sheet's selection on all of them. */
 function onEachSheet<T>(app: App, sheets: readonly Sheet[], change: (sheet: Sheet) => T): T | false {
@@ -125,15 +139,34 @@ const operations = {
     const sheets = this.inGroup ? null : this.groupSheets()
     if (!sheets) return change()
     let answer: T | false = false
+    const selected = this.selSnapshot()
     try {
       answer = this.undo.run(label, WORKBOOK, () => onEachSheet(this, sheets, change))
     } catch (failure) {
-      this.dialogs.alertFailure(failure)
+      this.restoreSel(selected)
+      if (failure instanceof Refusal) toast(`Nothing was changed, because "${failure.sheet.name}" refuses it.`, 8000)
+      else this.dialogs.alertFailure(failure)
     }
     this.wb.recalc()
     this.grid.invalidate()
     this.refreshUI()
     return answer
+  },
+  /** Runs a change on a sheet, by its number, and on all that are grouped with it, as one step. */
+  withItsGroup(this: App, uid: number, label: string, change: (sheet: Sheet) => void): void {
+    const own = this.wb.sheetByUid(uid)
+    if (!own) return
+    if (this.groupSheets()?.includes(own)) this.forGroup(label, (sheet = own) => change(sheet))
+    else change(own)
+  },
+  /** The same as `forGroup` for a change that no grouped sheet may miss: when it returns false for one, it is taken back on all. */
+  forWholeGroup<T>(this: App, label: string, change: () => T): T | false {
+    const { sheet: active } = this
+    return this.forGroup(label, sheet => {
+      const done = change()
+      if (done === false && sheet && sheet !== active) throw new Refusal(sheet)
+      return done
+    })
   },
 }
 type Grouping = typeof operations
@@ -152,9 +185,32 @@ const REPEATED = [
   'autofitRows',
 ] as const
 
+/** Commands that act on every grouped sheet or on none, as their steps are called: otherwise the sheets would differ. */
+const TOGETHER = {
+  insertRows: 'Insert Rows',
+  insertCols: 'Insert Columns',
+  deleteRows: 'Delete Rows',
+  deleteCols: 'Delete Columns',
+  fillDir: 'Fill',
+  fillDrag: 'Auto Fill',
+  fillDownDoubleClick: 'Auto Fill',
+} as const satisfies { readonly [name in keyof App]?: string }
+const ALL_TOGETHER = Object.keys(TOGETHER) as readonly (keyof typeof TOGETHER)[]
+
 export function installSheetGroup(app: typeof App): void {
   extend(app, operations)
   wrapEach(app, REPEATED, 'sheetGroup', (window, name, run) => window.forGroup(name, run))
+  wrapEach(app, ALL_TOGETHER, 'sheetGroup', (window, name, run) => window.forWholeGroup(TOGETHER[name], run))
+  wrap(
+    app,
+    'shiftCells',
+    'sheetGroup',
+    previous =>
+      function (area, direction, insert) {
+        const shift = (): boolean => previous.call(this, area, direction, insert)
+        return this.forWholeGroup(insert ? 'Insert Cells' : 'Delete Cells', shift)
+      },
+  )
   wrap(
     app,
     'act',

@@ -36,6 +36,18 @@ const ON_GROUPS: ReadonlyMap<string, string> = new Map([
   ['autofitRows', 'AutoFit Row Height'],
 ])
 
+/** Those that come to all grouped sheets or to none are called as on one sheet. */
+const TOGETHER: ReadonlySet<string> = new Set([
+  'Insert Rows',
+  'Insert Columns',
+  'Insert Cells',
+  'Delete Rows',
+  'Delete Columns',
+  'Delete Cells',
+  'Fill',
+  'Auto Fill',
+])
+
 /** Run after a Copy line, these would insert the copied cells; the window inserts empty ones. */
 const INSERTS: ReadonlySet<string> = new Set(['Insert Rows', 'Insert Columns', 'Insert Cells'])
 
@@ -160,7 +172,7 @@ export class Recorder {
   /** The other sheets of a group that a command reaches, with the same selection. */
   private othersIn(at: Place, label: string): Place[] {
     const { app } = this
-    if (label !== 'Typing' && !ON_GROUPS.has(label)) return []
+    if (label !== 'Typing' && !ON_GROUPS.has(label) && !TOGETHER.has(label)) return []
     const sheets = app.groupSheets() ?? []
     const { ranges, active } = at
     return sheets.filter(({ uid }) => uid !== at.uid).map(({ uid, name }) => ({ uid, sheet: name, ranges, active }))
