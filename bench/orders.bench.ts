@@ -150,6 +150,8 @@ insert()
 expect('insert another row at once', held(insert) / plain, 15)
 insert()
 expect('  undo it at once', held(() => app.doUndo()) / plain, 10)
+insert()
+expect('  format a cell of it at once', held(() => app.toggleStyle('bold')) / plain, 3)
 while (app.undo.undos.length > 0) app.doUndo()
 
 select(0, 4)

@@ -1,7 +1,7 @@
 // The one way for commands to change the workbook: a change becomes one undoable step with one
 // recalculation, what the gate refuses does not begin, and a failure leaves everything as it was.
 import { keepLocks } from '../../engine/edit/kept-locks.ts'
-import type { LineChange } from '../../engine/edit/obstacles.ts'
+import type { Change } from '../../engine/edit/obstacles.ts'
 import { markDependents } from '../../engine/workbook/marking.ts'
 import type { App } from '../app.ts'
 import { extend } from '../compose.ts'
@@ -35,11 +35,13 @@ export type Done<T> = T extends undefined | void ? true : T
 const stampsOf = (app: App): ReadonlyMap<number, number> =>
   new Map(app.wb.sheets.map(sheet => [sheet.uid, sheet.stamp]))
 
-const LINE_CHANGES: ReadonlySet<string> = new Set<LineChange>(['insertRows', 'insertCols', 'deleteRows', 'deleteCols'])
-
-/** Whether rows or columns come or go, and nothing else: every formula is computed after that. */
-const movesLines = ({ changes = [] }: Scope): boolean =>
-  changes.length > 0 && changes.every(({ type }) => LINE_CHANGES.has(type))
+/** What reads no results once it has begun to write: those before it may still be missing. */
+const READING_NOTHING: ReadonlySet<Change['type']> = new Set([
+  ...(['insertRows', 'insertCols', 'deleteRows', 'deleteCols'] as const),
+  ...(['formats', 'notes', 'formatRows', 'formatCols'] as const),
+])
+const readsNothing = ({ changes = [] }: Scope): boolean =>
+  changes.length > 0 && changes.every(({ type }) => READING_NOTHING.has(type))
 
 /** Whether a change can begin: no edit is open that has a mistake, and nothing forbids it. The user has been told. */
 function mayBegin(app: App, scope: Scope): boolean {
@@ -58,7 +60,7 @@ function act<T>(this: App, label: string, scope: Scope, change: () => T, repeat?
 function act(this: App, label: string, scope: Scope, change: () => unknown, repeat?: () => void): unknown {
   if (!mayBegin(this, scope)) return undefined
   const { wb } = this
-  if (wb.batchDepth === 0 && !(movesLines(scope) && wb.soon(() => wb.makeWay()))) wb.finishResults()
+  if (wb.batchDepth === 0 && !(readsNothing(scope) && wb.soon(() => wb.makeWay()))) wb.finishResults()
   let result: unknown
   try {
     const whole = (): unknown => {

@@ -94,6 +94,10 @@ const COMMANDS: { readonly [name: string]: (app: App) => unknown } = {
     const options = { by: 2, fn: 'sum', columns: [1, 4], replace: true } as const
     return app.act('Subtotal', { type: 'sheet', sheet }, () => void addSubtotals(sheet, list, options))
   },
+  'format prices': app => {
+    select(app, 1, 1, ROWS - 1, 4)
+    app.applyStyle({ numFmt: '0.00', bold: true })
+  },
   'shift cells': app => app.shiftCells({ r1: 3, c1: 0, r2: 4, c2: 1 }, 'down', true),
 }
 
