@@ -31,6 +31,8 @@ class FormulaMover {
   private readonly refs = new Map<Formula, RowRef[]>()
   /** What each formula became last: its other cells mostly become the same. */
   private readonly next = new Map<Formula, Formula>()
+  /** What each became in the cells that it moves along with, wherever these are. */
+  private readonly along = new Map<Formula, Formula>()
 
   constructor(shift: Shift) {
     this.shift = shift
@@ -55,9 +57,26 @@ class FormulaMover {
     return true
   }
 
+  /** Whether the relative rows that a cell reads move along with it, and none of the others goes. */
+  private movesAlong(formula: Formula, r: number, by: number): boolean {
+    const down = r - formula.r
+    const isKept = (row: number, isFixed: boolean, index: RowRef['index']): boolean =>
+      isFixed ? index(row) !== null : index(row + down) === row + down + by
+    return this.refsOf(formula).every(
+      ({ ref: { r1, r2, ar1, ar2 }, index }) => isKept(r1, ar1, index) && isKept(r2, ar2, index),
+    )
+  }
+
   /** The formula of a cell after the edit, which takes the cell to row `r`. */
   inRows(formula: Formula, cell: Cell, r: number): Formula {
-    if (this.staysAt(formula, cell.r, r - cell.r)) return formula
+    const by = r - cell.r
+    if (this.staysAt(formula, cell.r, by)) return formula
+    if (!this.movesAlong(formula, cell.r, by)) return this.rewritten(formula, cell, r)
+    let next = this.along.get(formula)
+    if (!next) this.along.set(formula, (next = this.rewritten(formula, cell, r)))
+    return next
+  }
+  private rewritten(formula: Formula, cell: Cell, r: number): Formula {
     const tree = this.shift.formula(formula.treeAt(cell.r), formula.sheet)
     let next = this.next.get(formula)
     if (!next?.isAt(r, tree)) this.next.set(formula, (next = new Formula(formula.sheet, r, formula.c, tree)))
