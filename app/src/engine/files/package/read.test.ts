@@ -1,11 +1,15 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import '../../index.ts'
+import { growsEvenly } from '../../../../../bench/measure.ts'
 import { isErr, parseAddr } from '../../core/index.ts'
 import { recalcSheets } from '../../workbook/recalc.ts'
 import { Workbook } from '../../workbook/workbook.ts'
 import { readXlsx } from './index.ts'
+import { numbersIn } from './kept/object.ts'
 import { openParts, openRows, relationships, savedParts } from './package-fixture.ts'
+import { shapePlaces } from './sheet/embedded.ts'
+import { usualForm } from './usual-form.ts'
 import { writeZip } from './zip.ts'
 
 /** What a cell of the first sheet holds: its input and its value. */
@@ -268,6 +272,20 @@ test('what is no workbook, or was made to do harm, fails soon and with a sentenc
   })
   assert.equal(wb.sheets.length, 1)
   assert.ok(process.cpuUsage(started).user / 1000 < 10_000)
+})
+
+test('markup that is never closed takes no longer than its length', () => {
+  const endless: [text: string, read: (text: string) => unknown][] = [
+    ['<!--', text => usualForm(`<a>${text}`)],
+    ['<![CDATA[', text => usualForm(`<a>${text}`)],
+    ['<v:shape ', shapePlaces],
+    ['<a:cNvPr ', numbersIn],
+  ]
+  for (const [text, read] of endless)
+    assert.ok(
+      growsEvenly(n => read(text.repeat(n)), 200_000),
+      text,
+    )
 })
 
 test('a damaged package opens as far as it can be read, and says so', async () => {

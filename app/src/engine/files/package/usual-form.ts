@@ -45,7 +45,9 @@ function mainPrefix(text: string): string {
   return prefix && prefix === root[1] && !/\sxmlns\s*=/.test(text) ? prefix : ''
 }
 
-const MARKUP = /<!--.*?-->|<!\[CDATA\[(.*?)\]\]>|<\?.*?\?>|<(\/?)([^\s<>/!?]+)((?:"[^"]*"|'[^']*'|[^"'<>])*)>/gs
+/** What isn't closed goes on to the end: to look for that again and again would take very long. */
+const MARKUP =
+  /<!--.*?(?:-->|$)|<!\[CDATA\[(.*?)(?:\]\]>|$)|<\?.*?(?:\?>|$)|<(\/?)([^\s<>/!?]+)((?:"[^"]*"|'[^']*'|[^"'<>])*)>/gs
 const ATTRIBUTE = /([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
 /** The same document in the usual form: a text that has it already comes back as it is. */

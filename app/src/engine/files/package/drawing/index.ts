@@ -127,7 +127,7 @@ const inChoice = (anchor: string, requires: string | undefined): string =>
     ? tag('mc:AlternateContent', { 'xmlns:mc': MC }, `<mc:Choice${requires}>${anchor}</mc:Choice><mc:Fallback/>`)
     : anchor
 
-const CAMERA = /<([\w.-]+):cameraTool\s[^>]*?(?:\/>|><\/\1:cameraTool>)/g
+const CAMERA = /<([\w.-]+):cameraTool\s[^<>]*?(?:\/>|><\/\1:cameraTool>)/g
 
 class DrawingWriter implements DrawingWriting {
   nextId = 2

@@ -10,8 +10,8 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import { inflateRaw } from '../zip.ts'
 
-const SHEET = /(<sheetData sheetId="(\d+)"(?:\s[^>]*)?(?<!\/)>)(.*?)(?=<\/sheetData>)/gs
-const CELL = /<cell r="([A-Z]+\d+)"(?:[^>]*\/>|.*?<\/cell>)/gs
+const SHEET = /(<sheetData sheetId="(\d+)"(?:\s[^>]*)?(?<!\/)>)(.*?)(?=<\/sheetData>|$)/gs
+const CELL = /<cell r="([A-Z]+\d+)"(?:[^>]*\/>|.*?(?:<\/cell>|$))/gs
 
 async function textOf({ text, packed }: KeptPart): Promise<string> {
   if (text !== undefined || !packed) return text ?? ''

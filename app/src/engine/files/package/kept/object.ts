@@ -85,7 +85,7 @@ export function editedObject(o: DrawingObject, write: (o: DrawingObject) => stri
   return xml === null ? null : { ...kept, element: { ...kept.element, xml } }
 }
 
-const NUMBERS = /(<[\w.-]+:cNvPr\s[^>]*?\bid=")(\d+)"/g
+const NUMBERS = /(<[\w.-]+:cNvPr\s[^<>]*?\bid=")(\d+)"/g
 
 /** The numbers that an element gives to itself and what is in it, its own first. */
 export const numbersIn = (xml: string): number[] => Array.from(xml.matchAll(NUMBERS), ([, , id]) => Number(id))
@@ -111,7 +111,7 @@ export function withCells(xml: string, o: DrawingObject, home: Sheet): string {
     return sheet && refText(sheet.name, ref)
   }
   xml = each(/(\stextlink=")([^"]+)(")/g, shapes, refOf)
-  const fields = /(<a:fld\s[^>]*type="TxLink"[^>]*>(?:(?!<\/a:fld>)[\s\S])*?<a:t>)([^<]*)(<\/a:t>)/g
+  const fields = /(<a:fld\s[^<>]*type="TxLink"[^<>]*>(?:(?!<\/?a:fld\b)[\s\S])*?<a:t>)([^<]*)(<\/a:t>)/g
   const showing = shapes.filter(({ textPlace }) => textPlace !== null)
   return each(fields, showing, ref => cellText(home, ref))
 }

@@ -225,7 +225,7 @@ function activeIds(files: ModelFiles): Set<string> | null {
 // ---- measures ----
 
 const MEASURE =
-  /\bCREATE\s+MEASURE\s+(\[[^\]]*\]\s*\.\s*)?(?:'((?:[^']|'')*)'|([^\s[]+))\s*\[((?:[^\]]|\]\])*)\]\s*=([\s\S]*?);(?=\s*CREATE\s|\s*$)/gi
+  /\bCREATE\s+MEASURE\s+(\[[^\]]*\]\s*\.\s*)?(?:'((?:[^']|'')*)'|([^\s[]+))\s*\[((?:[^\]]|\]\])*)\]\s*=([\s\S]*?)(?:;(?=\s*CREATE\s|\s*$)|$)/gi
 
 /** Names for formats that only other programs know. */
 const DATE_FORMATS = new Set(['General Date', 'Short Date'])

@@ -35,14 +35,30 @@ const ATTRIBUTES = ['progId', 'dvAspect', 'link', 'oleUpdate', 'autoLoad'] as co
 
 // ---- reading ----
 
+const SHAPE = /<v:shape\s/g
+const SHAPE_END = '</v:shape>'
+
+/** Where the shapes of a drawing of the older format stand in its text. */
+export function shapePlaces(vml: string): { from: number; to: number }[] {
+  const places: { from: number; to: number }[] = []
+  let at = 0
+  for (const { index } of vml.matchAll(SHAPE)) {
+    if (index < at) continue
+    const end = vml.indexOf(SHAPE_END, index)
+    if (end < 0) break
+    at = end + SHAPE_END.length
+    places.push({ from: index, to: at })
+  }
+  return places
+}
+
 /** The shapes of a drawing of the older format by their numbers. */
 function shapesIn(vml: string): Map<string, string> {
   const around = namespacesAt(vml, [parse(vml)])
   return new Map(
-    Array.from(vml.matchAll(/<v:shape\s[\s\S]*?<\/v:shape>/g), found => {
-      const [text] = found
-      const number = /(?:\sid|\so:spid)="_x0000_s(\d+)"/.exec(text)?.[1] ?? ''
-      return [number, cutOut(vml, { from: found.index, to: found.index + text.length }, around)]
+    shapePlaces(vml).map(place => {
+      const number = /(?:\sid|\so:spid)="_x0000_s(\d+)"/.exec(vml.slice(place.from, place.to))?.[1] ?? ''
+      return [number, cutOut(vml, place, around)]
     }),
   )
 }

@@ -15,7 +15,7 @@ import { decodeRef } from '../references.ts'
 import { RelationshipList } from '../relationships.ts'
 import { stringOf, tString } from '../strings.ts'
 import { controlShapes } from './controls.ts'
-import { embeddedShapes, shapeNumbers } from './embedded.ts'
+import { embeddedShapes, shapeNumbers, shapePlaces } from './embedded.ts'
 import { conversations } from './threads.ts'
 
 // ---- texts ----
@@ -53,13 +53,13 @@ function boxesIn(vml: string | null): Map<number, string> {
   const boxes = new Map<number, string>()
   if (vml === null) return boxes
   const around = namespacesAt(vml, [parse(vml)])
-  for (const found of vml.matchAll(/<v:shape\s[\s\S]*?<\/v:shape>/g)) {
-    const [shape] = found
+  for (const place of shapePlaces(vml)) {
+    const shape = vml.slice(place.from, place.to)
     const number = (name: string): number => Number(new RegExp(`<x:${name}>\\s*(\\d+)`).exec(shape)?.[1] ?? Number.NaN)
     const [r, c] = [number('Row'), number('Column')]
     // A picture in it would need its part.
     if (/ObjectType="Note"/.test(shape) && r >= 0 && c >= 0 && !shape.includes('relid')) {
-      boxes.set(KEY(r, c), cutOut(vml, { from: found.index, to: found.index + shape.length }, around))
+      boxes.set(KEY(r, c), cutOut(vml, place, around))
     }
   }
   return boxes
