@@ -105,6 +105,17 @@ test('text takes the gridlines of the blank cells it runs over, up to the next v
   assert.deepEqual(filled, [GRID, RED, RED])
 })
 
+test('texts that run into each other end where they meet', async () => {
+  const cells: Scene['cells'] = [
+    [0, 0, '█'.repeat(30), { color: RED }],
+    [0, 6, '█'.repeat(30), { color: BLUE, hAlign: 'right' }],
+  ]
+  const row = Array.from({ length: 440 }, (_, i): [number, number] => [30 + i, 31])
+  const painted = await colors({ cells }, row)
+  const [lastRed, firstBlue] = [painted.lastIndexOf(RED), painted.indexOf(BLUE)]
+  assert.ok(lastRed > 0 && firstBlue > lastRed + 2, `${lastRed} ${firstBlue}`)
+})
+
 test('text of cells that are scrolled away runs into view; a title in a frozen column is not cut off', async () => {
   // Of row 1 only the gridline under the text is left; row 2 has all of them.
   const places: [number, number][] = [

@@ -15,6 +15,7 @@ import { boxBeside, iconBeside } from './icons.ts'
 import type { LayoutCol, LayoutRow, Pane } from './layout.ts'
 import { BUTTON } from './marks.ts'
 import { type ColoredText, paintTexts } from './paint-texts.ts'
+import type { Painter } from './painter.ts'
 import type { Paper } from './paper.ts'
 import { INSET, type LaidText, layText, type Neighbours } from './text-layout.ts'
 import type { CellView } from './view.ts'
@@ -45,6 +46,12 @@ interface TextEntry {
   decoration?: Decoration | null
 }
 
+/** A text that runs over blank cells. */
+interface Running {
+  entry: TextEntry
+  text: ColoredText
+}
+
 /** The next columns to the left (-1) or right (1) of a pane that may hold texts which run into it. */
 function columnsBeside({ sheet, layout, z }: CellView, { cols }: Pane, step: 1 | -1): LayoutCol[] {
   const edge = step < 0 ? cols[0]! : cols.at(-1)!
@@ -70,6 +77,36 @@ function besideButton(laid: LaidText, { x, y, w, h }: Box, z: number): LaidText 
   if (laid.over.right > 0 || laid.angle !== 0) return laid
   const clip = laid.clip ?? { x, y, w, h }
   return { ...laid, clip: { ...clip, w: Math.min(clip.w, x + w - (BUTTON + 2) * z - clip.x) } }
+}
+
+/** The left and the right end of a text, as far as it may reach. */
+function endsOf(painter: Painter, { lines, font, clip }: LaidText): [left: number, right: number] {
+  const ends = lines.map(({ text, x, align, font: own = font }) => {
+    const width = painter.width(text, own)
+    const left = x - { left: 0, center: width / 2, right: width }[align]
+    return [left, left + width] as const
+  })
+  const left = Math.min(...ends.map(([left]) => left))
+  const right = Math.max(...ends.map(([, right]) => right))
+  return clip ? [Math.max(left, clip.x), Math.min(right, clip.x + clip.w)] : [left, right]
+}
+
+const isFromRight = ({ lines: [line] }: LaidText): boolean => line?.isFromRight === true
+
+/**
+ * Has two texts that run into each other over the same blank cells end where they meet: painted over each other, nobody
+ * could read them. What has its beginning there shows whole, unless both have.
+ */
+function partTexts(painter: Painter, before: ColoredText, behind: ColoredText): void {
+  const [a, b] = [before.laid.clip, behind.laid.clip]
+  const [, end] = endsOf(painter, before.laid)
+  const [start] = endsOf(painter, behind.laid)
+  if (!a || !b || end <= start) return
+  const [first, second] = [isFromRight(before.laid), !isFromRight(behind.laid)]
+  const gap = 2 * INSET
+  const last = first === second ? (start + end - gap) / 2 : first ? end : start - gap
+  before.laid = { ...before.laid, clip: { ...a, w: last - a.x } }
+  behind.laid = { ...behind.laid, clip: { ...b, x: last + gap, w: b.x + b.w - last - gap } }
 }
 
 export class CellTexts {
@@ -134,12 +171,20 @@ export class CellTexts {
   /** Lays all texts out before drawing one: what clears the way for a text must not wipe out another. */
   draw(): void {
     const texts: ColoredText[] = []
+    const running: { toRight: Running[]; toLeft: Running[] } = { toRight: [], toLeft: [] }
     for (const entry of this.entries) {
       const text = this.lay(entry)
       if (!text) continue
       texts.push(text)
       const { left, right } = text.laid.over
       for (let n = -left; n <= right; n++) if (n !== 0) this.clearUnder(entry, n)
+      if (right > 0) running.toRight.push({ entry, text })
+      if (left > 0) running.toLeft.push({ entry, text })
+    }
+    for (const { entry, text } of running.toLeft) {
+      const before = running.toRight.filter(other => other.entry.r === entry.r && other.entry.at < entry.at)
+      const nearest = before.toSorted((a, b) => b.entry.at - a.entry.at)[0]
+      if (nearest) partTexts(this.grid.painter, nearest.text, text)
     }
     paintTexts(this.grid.painter, this.pane, texts)
   }
