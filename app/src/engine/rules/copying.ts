@@ -9,7 +9,15 @@ import type { ConditionalFormat, Validation } from '../workbook/records.ts'
 import { mapConditionFormulas, mapValidationFormulas } from '../workbook/rule-formulas.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { clearRules, clearValidations, conditionFor, giveRanges, isSameCondition, validate } from './placing.ts'
+import {
+  clearRules,
+  clearValidations,
+  conditionFor,
+  giveRanges,
+  isSameCondition,
+  rangesOfSame,
+  validate,
+} from './placing.ts'
 
 /** A rule as it was when it was copied, with the copied cells that it applied to. */
 interface Copied<R> {
@@ -149,16 +157,36 @@ export function pasteRules(copied: CopiedRules, sheet: Sheet, place: PastePlace)
   pasteValidations(copied, sheet, place)
 }
 
-/** Rules that go with moved cells: what they refer to are the cells that they referred to before. */
+/**
+ * Whether a rule also holds for cells that stay, above or below moved ones that go up or down, and beside those that go to
+ * a side. It says the same of each row or column then, and goes on saying that of the moved cells.
+ */
+function isOfEach(ranges: readonly Rect[], parts: readonly Rect[], { sheet, to, dr, dc }: BlockMove): boolean {
+  const staying = withoutAll(ranges, parts)
+  const places = [...parts, ...parts.map(part => movedBy(part, dr, dc))]
+  const stays = (isInLine: (a: Rect, b: Rect) => boolean): boolean =>
+    staying.some(range => places.some(place => isInLine(range, place)))
+  const isInColumn = stays((a, b) => a.c1 <= b.c2 && b.c1 <= a.c2)
+  const isInRow = stays((a, b) => a.r1 <= b.r2 && b.r1 <= a.r2)
+  return sheet === to && (dr === 0 || isInColumn) && (dc === 0 || isInRow)
+}
+
+/**
+ * Rules that go with moved cells. What they refer to are the cells that they referred to before, unless they are rules for
+ * each row or column: a shift that two people swap is compared with the day before of who has it now.
+ */
 function followed<R>(
   { rule, parts, from, ...more }: Copied<R>,
+  ranges: readonly Rect[],
   movement: BlockMove,
   mapFormulas: (rule: R, rewrite: (tree: Node) => Node) => void,
 ): Copied<R> {
   const { sheet, to, dr, dc } = movement
   const { r1: r, c1: c } = parts[0]!
   const moved = copyOf(rule)
+  const isSame = isOfEach(ranges, parts, movement)
   mapFormulas(moved, tree => {
+    if (isSame) return moveNameAst(tree, r + dr - from.r, c + dc - from.c)
     const seen = moveNameAst(tree, r - from.r, c - from.c)
     return seenFrom(movement.formula(seen, sheet, parts), sheet, to)
   })
@@ -168,13 +196,15 @@ function followed<R>(
 /** Gives the cells of a moved block the rules that they had, as `readRules` read them before. */
 export function moveRules({ conditions, validations }: CopiedRules, movement: BlockMove): void {
   const { sheet, to, block, target } = movement
+  const typed = validations.map(({ rule }) => rule)
+  const same = rangesOfSame(typed.length > 0 ? [...typed, ...sheet.validations] : [])
   const moved: CopiedRules = {
     rect: target,
     conditions: conditions.map(entry => ({
-      ...followed(entry, movement, mapConditionFormulas),
+      ...followed(entry, entry.rule.ranges, movement, mapConditionFormulas),
       original: entry.original,
     })),
-    validations: validations.map(entry => followed(entry, movement, mapValidationFormulas)),
+    validations: validations.map(entry => followed(entry, same.get(entry.rule) ?? [], movement, mapValidationFormulas)),
   }
   const place = { area: target, parts: sharedPart(target, WHOLE_SHEET) }
   if (sheet !== to) clearRules(sheet, block)

@@ -53,6 +53,14 @@ function joinValidations(sheet: Sheet, added: readonly Validation[]): void {
   }
 }
 
+/** For each of some rules for what may be typed the ranges of all that say the same of their cells. */
+export function rangesOfSame(rules: readonly Validation[]): ReadonlyMap<Validation, readonly Rect[]> {
+  const origin = { r: 0, c: 0 }
+  const saidOf = new Map(rules.map(rule => [rule, saying(movedRule(rule, firstCell(rule.range), origin))]))
+  const ranges = Map.groupBy(rules, rule => saidOf.get(rule)!)
+  return new Map(rules.map(rule => [rule, ranges.get(saidOf.get(rule)!)!.map(({ range }) => range)]))
+}
+
 /** Takes the rules for what may be typed from the cells of a rectangle. */
 export function clearValidations(sheet: Sheet, area: Rect): void {
   sheet.validations = sheet.validations.flatMap(rule => {

@@ -147,3 +147,31 @@ test('a pivot table goes on reading its list, also without the blank rows below 
   move(sheet, 'D5:E6', sheet, 'A1')
   assert.deepEqual(source(), { s: sheet.uid, ...rect('D5:E7') })
 })
+
+test('a rule for each cell says the same of cells that change places, and one for a few cells follows what it reads', () => {
+  const { sheet } = bookWith({ B2: 'E', B5: 'L' })
+  sheet.condFormats = [
+    { id: 'rest', type: 'formula', formula: '=AND(B2="E",A2="L")', ranges: [rect('B2:F6')], style: {} },
+  ]
+  sheet.validations = [{ type: 'custom', formula: '=COUNTIF(B$2:B$6,B2)<4', range: rect('B2:F6') }]
+  for (const [from, to] of [
+    ['B2', 'H2'],
+    ['B5', 'B2'],
+    ['H2', 'B5'],
+    ['D3:F3', 'D8'],
+    ['D4:F4', 'D3'],
+    ['D8:F8', 'D4'],
+  ] as const) {
+    move(sheet, from, sheet, to)
+  }
+  const [rule, ...others] = sheet.condFormats
+  assert.deepEqual([rule!.formula, rule!.ranges, others], ['=AND(B2="E",A2="L")', [rect('B2:F6')], []])
+  assert.deepEqual(
+    sheet.validations.map(({ formula, range }) => [formula, range]),
+    [['=COUNTIF(B$2:B$6,B2)<4', rect('B2:F6')]],
+  )
+
+  sheet.condFormats = [{ id: 'less', type: 'formula', formula: '=C2<B2', ranges: [rect('C2:C6')], style: {} }]
+  move(sheet, 'C2:C6', sheet, 'H2')
+  assert.equal(sheet.condFormats[0]!.formula, '=H2<B2')
+})
