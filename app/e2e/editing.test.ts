@@ -587,3 +587,21 @@ test('a command that lasts says what it does, and Escape takes it back although 
   const left = await page.evaluate(() => [app.sheet.getValue(100_000, 5), app.dirty, app.undo.redos.length])
   assert.deepEqual(left, [100_000, false, 0])
 })
+
+test('what is typed while a command lasts comes afterwards, whole', async () => {
+  const cover = await page.evaluate(() => {
+    stored.length = 0
+    app.selectCell(5, 8)
+    app.grid.canvas.focus()
+    app.ribbon.exec('insertRows')
+    const isCovered = document.querySelector('.cover') !== null
+    for (const key of ['1', '2', 'Enter']) {
+      app.grid.canvas.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+    }
+    return isCovered
+  })
+  assert.ok(cover)
+  await page.waitForFunction(() => stored.length > 0)
+  assert.deepEqual(await page.evaluate(() => stored[0]?.slice(0, 3)), [5, 8, '12'])
+  assert.equal(await page.evaluate(() => app.sheet.getValue(6, 4)), 5)
+})

@@ -1,15 +1,20 @@
 // Commands that last on a large sheet. The window says what it does before such a one begins, and takes it back when
-// the person gives up meanwhile: a press on Cancel arrives once the command has ended.
+// the person gives up meanwhile: a press on Cancel arrives once the command has ended. What is typed meanwhile comes
+// afterwards.
 
 import { pause } from '../../engine/core/platform.ts'
 import { areaOf } from '../../engine/core/rects.ts'
 import type { App } from '../app.ts'
 import { coverWindow } from '../widgets/busy.ts'
+import { forgetKeptKeys, keepEntryKey } from '../widgets/early-keys.ts'
 
 /** A command that touches more cells than these can be felt. */
 const MANY = 200_000
 /** Bytes that undo keeps of a cell at least, when a step changed it. */
 const BYTES = 10
+
+/** The cover has no bar, and keys wait for its end. */
+const LOOK = { isEndless: true, keep: keepEntryKey }
 
 /** Milliseconds that work in slices holds the window at most. */
 const SLICE = 40
@@ -40,7 +45,7 @@ export function whileCovered<T>(app: App, text: string, cells: number, change: (
 }
 
 async function run<T>(app: App, text: string, change: () => T): Promise<T> {
-  const cover = coverWindow(app, text, undefined, 0, { isEndless: true })
+  const cover = coverWindow(app, text, undefined, 0, LOOK)
   try {
     await cover.painted()
     return change()
@@ -57,7 +62,7 @@ async function runOrCancel(app: App, text: string, change: () => void): Promise<
   const cancel = (): void => {
     isCancelled = true
   }
-  const cover = coverWindow(app, text, cancel, 0, { isEndless: true })
+  const cover = coverWindow(app, text, cancel, 0, LOOK)
   try {
     await cover.painted()
     if (isCancelled) return
@@ -69,6 +74,8 @@ async function runOrCancel(app: App, text: string, change: () => void): Promise<
     app.dirty = dirty
     app.refreshUI()
   } finally {
+    // They were meant for what has been taken back.
+    if (isCancelled) forgetKeptKeys()
     cover.close()
   }
 }
