@@ -70,6 +70,16 @@ test('Replace All is one step, and leaves alone what would be no formula or is l
   app.sheet.protection = {}
   assert.equal(app.replaceAll({ ...options, within: 'sheet' }), 1)
   assert.deepEqual(inputsOf(app, 'A1:B2'), ['=SUM(A2)|B2', '7|x'])
+
+  const months = appWithRows('cat', 'cat')
+  const [feb] = [months.wb.copySheet(months.sheet, 1), months.wb.copySheet(months.sheet, 2)]
+  months.setGroup([feb.uid])
+  assert.equal(months.replaceAll({ ...options, what: 'cat', within: 'sheet' }), 4)
+  assert.deepEqual(
+    months.wb.sheets.map(sheet => sheet.getValue(1, 0)),
+    ['B2', 'B2', 'cat'],
+  )
+  assert.deepEqual([months.undo.undos.length, months.isGrouped()], [1, true])
 })
 
 test('Go To Special selects cells by what they are', () => {

@@ -56,6 +56,14 @@ function shows(): (hit: Hit) => boolean {
   }
 }
 
+/** The cells in which Replace All looks for the text: those of grouped sheets, too. */
+function holdingToReplace(app: App, options: FindOptions): readonly Hit[] {
+  const group = options.within === 'sheet' ? app.groupSheets() : null
+  if (!group) return app.findAll(options)
+  const areas = searchedAreas(app, options)
+  return group.flatMap(sheet => cellsHolding(sheet, options, areas))
+}
+
 const operations = {
   /** The cells that hold a text, in the order of the sheets. */
   findAll(this: App, options: FindOptions): readonly Hit[] {
@@ -113,17 +121,18 @@ const operations = {
   },
   /** How many cells hold a text that Replace All leaves alone, because their rows don't show. */
   countUnseen(this: App, options: FindOptions): number {
-    const hits = this.findAll({ ...options, lookIn: 'formulas' })
+    const hits = holdingToReplace(this, { ...options, lookIn: 'formulas' })
     return hits.length - hits.filter(shows()).length
   },
-  /** Replaces in every cell that shows and holds the text, as one step; gives the number of cells changed. */
+  /** Replaces in every cell that shows and holds the text, as one step, on all grouped sheets; gives how many changed. */
   replaceAll(this: App, options: FindOptions): number {
     const inFormulas: FindOptions = { ...options, lookIn: 'formulas' }
-    const hits = this.findAll(inFormulas).filter(shows())
+    const hits = holdingToReplace(this, inFormulas).filter(shows())
     if (hits.length === 0) return 0
     const { sheet } = this
     // Cells that may not be changed are passed over one by one, so the step itself is not refused for them.
-    const scope: Scope = options.within === 'workbook' ? WORKBOOK : { type: 'sheet', sheet, changes: [] }
+    const isWide = options.within === 'workbook' || this.isGrouped()
+    const scope: Scope = isWide ? WORKBOOK : { type: 'sheet', sheet, changes: [] }
     const replace = (): number | false => replaceAt(hits, inFormulas) || false
     return this.act('Replace All', scope, replace, () => void this.replaceAll(options)) || 0
   },

@@ -23,6 +23,9 @@ const PARTING: ReadonlySet<Change['type']> = new Set([
   'deleteCols',
 ])
 
+/** Changes that leave the contents alone. */
+const OUTWARD: ReadonlySet<Change['type']> = new Set(['formats', 'formatRows', 'formatCols'])
+
 /** Says that a command has left the other grouped sheets as they were. The group ends when they differ now. */
 function tellOnlyHere(app: App, scope: Scope): void {
   if (app.inGroup || !app.isGrouped()) return
@@ -33,7 +36,8 @@ function tellOnlyHere(app: App, scope: Scope): void {
   if (types.some(type => PARTING.has(type))) {
     app.ungroupSheets()
     toast(`${only}, so the sheets are no longer grouped.`, 8000)
-  } else if (types.includes('formats')) toast(`${only}. Typing, formats and clearing go to all grouped sheets.`, 6000)
+  } else if (types.some(type => OUTWARD.has(type)))
+    toast(`${only}. Typing, formats and clearing go to all grouped sheets.`, 6000)
 }
 const isEmpty = (change: Change): boolean => 'rects' in change && change.rects.length === 0
 
