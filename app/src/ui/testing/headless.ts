@@ -12,7 +12,7 @@ import { installAll } from '../install.ts'
 import { Editor } from '../sheet/editor/index.ts'
 import { Grid } from '../sheet/grid/index.ts'
 import { wrapText } from '../sheet/grid/wrap.ts'
-import type { Cover } from '../widgets/busy.ts'
+import { covering } from '../widgets/busy.ts'
 import { Dialogs } from '../widgets/dialogs.ts'
 import { notices } from '../widgets/index.ts'
 import { messageBars } from '../widgets/message-bars.ts'
@@ -20,6 +20,7 @@ import { messageBars } from '../widgets/message-bars.ts'
 installAll(App)
 notices.show = () => null
 Object.assign(messageBars, { show() {}, hide() {} })
+covering.show = () => ({ say: nothing, fill: nothing, painted: async () => {}, close: nothing })
 
 /** An object of a class that was never constructed: its members are those given and those of the class. */
 function bare<T extends object>(type: { prototype: T }, members: object): T {
@@ -95,9 +96,6 @@ class HeadlessApp extends App {
     this.macroBar = shown
   }
   override showMacroStatus(): void {}
-  override macroBusy(): Cover {
-    return { say: nothing, fill: nothing, painted: async () => {}, close: nothing }
-  }
   override showFound(rows: readonly number[], total: number): void {
     told.get(this)!.push(`${rows.length} of ${total} records found`)
   }

@@ -76,11 +76,7 @@ export const isBusy = (): boolean => covers > 0
 /** Whether dialogs rest, too. */
 export const areDialogsBusy = (): boolean => coversOfDialogs > 0
 
-/**
- * Covers the window until the cover is closed; dialogs that are open then are covered, later ones are not. With
- * `cancel` the person may give up, by button or Escape. The box with the text shows `after` some milliseconds.
- */
-export function coverWindow(
+function showCover(
   app: App,
   text: string,
   cancel?: () => void,
@@ -128,3 +124,12 @@ export function coverWindow(
     },
   }
 }
+
+/** How a window is covered. Tests without a page have it show nothing. */
+export const covering: { show: typeof showCover } = { show: showCover }
+
+/**
+ * Covers the window until the cover is closed; dialogs that are open then are covered, later ones are not. With
+ * `cancel` the person may give up, by button or Escape. The box with the text shows `after` some milliseconds.
+ */
+export const coverWindow: typeof showCover = (...asked) => covering.show(...asked)
