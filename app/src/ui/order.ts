@@ -15,6 +15,7 @@ export const ORDER = {
   autofitRows: ['recorder', 'sheetGroup'],
   fillDir: ['recorder', 'sheetGroup'],
   fillDrag: ['recorder', 'sheetGroup'],
+  insertTableRows: ['recorder', 'sheetGroup'],
   shiftCells: ['recorder', 'sheetGroup'],
   activateSheet: ['recorder', 'events', 'sheetGroup'],
   moveActive: ['recorder', 'tables'],

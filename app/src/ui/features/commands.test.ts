@@ -101,8 +101,29 @@ test('rows, columns and cells come and go on all grouped sheets or on none', t =
     change(app)
     assert.deepEqual([undo.undos.length, app.range], [0, rect(selected)])
     assert.deepEqual(inputs()[0], [...rows, '||'])
-    assert.match(String(told.mock.calls.at(-1)?.arguments), /^Nothing was changed, because "Feb" refuses it\./)
+    assert.match(
+      String(told.mock.calls.at(-1)?.arguments),
+      /^Nothing was changed, because this can't be done on "Feb"\./,
+    )
   }
+})
+
+test('records come to the tables of all grouped sheets, also with Tab', () => {
+  const app = appWithRows('Room|Price', '1|80', '2|90', 'Sum|=SUM(B2:B3)')
+  const { wb, sheet } = app
+  wb.addTable(sheet, rect('A1:B3'))
+  const other = wb.copySheet(sheet, 1)
+  app.setGroup([other.uid])
+  app.setSelection(rect('B3'))
+  app.moveActive(0, 1, false, true)
+  type(app, 'A4', '3')
+  app.setSelection(rect('A2'))
+  app.insertTableRows()
+  for (const each of wb.sheets) {
+    const column = [0, 1, 2, 3, 4, 5].map(r => each.getValue(r, 0))
+    assert.deepEqual(column, ['Room', null, 1, 2, 3, 'Sum'])
+  }
+  assert.equal(app.undo.undos.length, 3)
 })
 
 test('a group grows and shrinks sheet by sheet', () => {

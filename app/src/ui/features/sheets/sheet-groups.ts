@@ -23,11 +23,12 @@ const PARTING: ReadonlySet<Change['type']> = new Set([
   'deleteCols',
 ])
 
-/** Changes that leave the contents alone. */
-const OUTWARD: ReadonlySet<Change['type']> = new Set(['formats', 'formatRows', 'formatCols'])
+/** Changes that leave the contents alone, and steps that change how a whole sheet is used: people expect them on all. */
+const OUTWARD: ReadonlySet<Change['type']> = new Set(['formats', 'formatRows', 'formatCols', 'validations'])
+const OF_SHEET: ReadonlySet<string> = new Set(['Page Setup', 'Set Print Area', 'Protect Sheet'])
 
 /** Says that a command has left the other grouped sheets as they were. The group ends when they differ now. */
-function tellOnlyHere(app: App, scope: Scope): void {
+function tellOnlyHere(app: App, label: string, scope: Scope): void {
   if (app.inGroup || !app.isGrouped()) return
   // A command that changes other sheets says so itself.
   const isHere = (change: Change): boolean => 'sheet' in change && change.sheet === app.sheet && !isEmpty(change)
@@ -36,7 +37,7 @@ function tellOnlyHere(app: App, scope: Scope): void {
   if (types.some(type => PARTING.has(type))) {
     app.ungroupSheets()
     toast(`${only}, so the sheets are no longer grouped.`, 8000)
-  } else if (types.some(type => OUTWARD.has(type)))
+  } else if (OF_SHEET.has(label) || types.some(type => OUTWARD.has(type)))
     toast(`${only}. Typing, formats and clearing go to all grouped sheets.`, 6000)
 }
 const isEmpty = (change: Change): boolean => 'rects' in change && change.rects.length === 0
@@ -50,7 +51,7 @@ const state: {
 
 const shownSheets = ({ wb }: App): Sheet[] => wb.sheets.filter(({ hidden }) => !hidden)
 
-/** One of several grouped sheets refuses what is done to all of them or to none; the user has been told why. */
+/** What is done to all grouped sheets or to none can't be done on one of them. */
 class Refusal extends Error {
   readonly sheet: Sheet
   constructor(sheet: Sheet) {
@@ -148,7 +149,8 @@ const operations = {
       answer = this.undo.run(label, WORKBOOK, () => onEachSheet(this, sheets, change))
     } catch (failure) {
       this.restoreSel(selected)
-      if (failure instanceof Refusal) toast(`Nothing was changed, because "${failure.sheet.name}" refuses it.`, 8000)
+      if (failure instanceof Refusal)
+        toast(`Nothing was changed, because this can't be done on "${failure.sheet.name}".`, 8000)
       else this.dialogs.alertFailure(failure)
     }
     this.wb.recalc()
@@ -195,6 +197,10 @@ const TOGETHER = {
   insertCols: 'Insert Columns',
   deleteRows: 'Delete Rows',
   deleteCols: 'Delete Columns',
+  insertTableRows: 'Insert Table Rows',
+  insertTableCols: 'Insert Table Columns',
+  deleteTableRows: 'Delete Table Rows',
+  deleteTableCols: 'Delete Table Columns',
   fillDir: 'Fill',
   fillDrag: 'Auto Fill',
   fillDownDoubleClick: 'Auto Fill',
@@ -221,7 +227,7 @@ export function installSheetGroup(app: typeof App): void {
     previous =>
       function (label, scope, change, repeat) {
         const result = previous.call(this, label, scope, change, repeat)
-        if (result !== undefined && result !== false) tellOnlyHere(this, scope)
+        if (result !== undefined && result !== false) tellOnlyHere(this, label, scope)
         return result
       },
   )

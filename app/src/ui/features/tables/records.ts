@@ -39,11 +39,11 @@ const operations = {
   isInRecords(this: App): boolean {
     return tableAround(this) !== undefined
   },
-  /** Inserts as many records as rows are selected, above them; on headings above the first one. */
-  insertTableRows(this: App): void {
+  /** Inserts as many records as rows are selected, above them; on headings above the first one. False when refused. */
+  insertTableRows(this: App): boolean {
     const { sheet, range, sel } = this
     const table = tableAround(this)
-    if (!table) return
+    if (!table) return false
     const count = range.r2 - range.r1 + 1
     const r = Math.min(Math.max(range.r1, dataR1(table)), dataR2(table) + 1)
     const insert = (): true => {
@@ -51,57 +51,73 @@ const operations = {
       refilter(sheet, { r1: r, r2: r + count - 1 })
       return true
     }
-    const repeat = (): void => this.insertTableRows()
-    if (!this.act('Insert Table Rows', movingFrom(this, { ...table, r1: r }), insert, repeat)) return
+    const repeat = (): unknown => this.insertTableRows()
+    if (!this.act('Insert Table Rows', movingFrom(this, { ...table, r1: r }), insert, repeat)) return false
     this.setSelection({ ...range, r1: r, r2: r + count - 1 }, { r, c: sel.active.c })
+    return true
   },
   /** Deletes the records that are selected, but for those that a filter hides. */
-  deleteTableRows(this: App): void {
+  deleteTableRows(this: App): boolean {
     const { sheet, range, sel } = this
     const table = tableAround(this)
     const [records] = table ? sharedPart(recordsOf(table), range) : []
-    if (!table || !records) return
+    if (!table || !records) return false
     const remove = (): true => {
       for (const [first, last] of shownRuns(this, records)) removeRecords(sheet, table, first, last)
       this.computeFilteredRows(sheet)
       return true
     }
-    const repeat = (): void => this.deleteTableRows()
-    if (!this.act('Delete Table Rows', movingFrom(this, { ...table, r1: records.r1 }), remove, repeat)) return
+    const repeat = (): unknown => this.deleteTableRows()
+    if (!this.act('Delete Table Rows', movingFrom(this, { ...table, r1: records.r1 }), remove, repeat)) return false
     this.selectCell(Math.min(records.r1, table.r2), sel.active.c)
+    return true
   },
   /** Inserts as many columns as are selected, to the left of them. */
-  insertTableCols(this: App): void {
+  insertTableCols(this: App): boolean {
     const { sheet, range } = this
     const table = tableAround(this)
-    if (!table) return
+    if (!table) return false
     const insert = (): true => {
       for (let c = range.c1; c <= range.c2; c++) insertColumn(sheet, table, range.c1 - table.c1)
       return true
     }
-    const repeat = (): void => this.insertTableCols()
-    if (this.act('Insert Table Columns', movingFrom(this, { ...table, c1: range.c1 }), insert, repeat)) {
-      this.setSelection(range)
-    }
+    const repeat = (): unknown => this.insertTableCols()
+    if (!this.act('Insert Table Columns', movingFrom(this, { ...table, c1: range.c1 }), insert, repeat)) return false
+    this.setSelection(range)
+    return true
   },
-  deleteTableCols(this: App): void {
+  deleteTableCols(this: App): boolean {
     const { sheet, range } = this
     const table = tableAround(this)
-    if (!table) return
+    if (!table) return false
     const remove = (): true => {
       for (let c = range.c1; c <= range.c2; c++) removeColumn(sheet, table, range.c1 - table.c1)
       this.computeFilteredRows(sheet)
       return true
     }
-    const repeat = (): void => this.deleteTableCols()
-    if (this.act('Delete Table Columns', movingFrom(this, { ...table, c1: range.c1 }), remove, repeat)) {
-      this.selectCell(range.r1, Math.min(range.c1, table.c2))
-    }
+    const repeat = (): unknown => this.deleteTableCols()
+    if (!this.act('Delete Table Columns', movingFrom(this, { ...table, c1: range.c1 }), remove, repeat)) return false
+    this.selectCell(range.r1, Math.min(range.c1, table.c2))
+    return true
   },
 }
 type TableRecords = typeof operations
 declare module '../../app.ts' {
   interface App extends TableRecords {}
+}
+
+/** Adds a record to the table that is selected, if the active cell is in its last one that shows. */
+function addRecord(app: App): boolean {
+  const { sheet, sel } = app
+  const table = tableAround(app)
+  if (!table || sheet.protection || sel.active.r !== previousShownRow(sheet, dataR2(table))) return false
+  const r = dataR2(table) + 1
+  const insert = (): true => {
+    insertRecords(sheet, table, r)
+    refilter(sheet, { r1: r, r2: r })
+    return true
+  }
+  return app.act('Insert Table Rows', WORKBOOK, insert) === true
 }
 
 /** Tab in the last cell of the last record that shows begins a new one; false where it only goes on. */
@@ -114,12 +130,7 @@ function beginsRecord(app: App): boolean {
   // Where the row below is blank, an entry there begins the record.
   if (besideRecord(sheet, sel.active, 1)) return false
   const at = { r: dataR2(table) + 1, c: table.c1 }
-  const insert = (): true => {
-    insertRecords(sheet, table, at.r)
-    refilter(sheet, { r1: at.r, r2: at.r })
-    return true
-  }
-  if (app.act('Insert Table Rows', WORKBOOK, insert)) {
+  if (app.forWholeGroup('Insert Table Rows', () => addRecord(app))) {
     app.selectCell(at.r, at.c)
     app.grid.scrollIntoView(at.r, at.c)
   }
