@@ -331,11 +331,12 @@ test('what was typed on grouped sheets is taken in on each of them', t => {
   assert.equal(app.isGrouped(), true)
 })
 
-test('a notice goes when what it says is no longer true', t => {
-  const shown: { isConnected: boolean; remove(): void }[] = []
-  t.mock.method(notices, 'show', () => {
+test('a notice goes when what it says is no longer true, and follows its rows', t => {
+  const shown: { isConnected: boolean; text: string; remove(): void }[] = []
+  t.mock.method(notices, 'show', (text: string) => {
     const notice = {
       isConnected: true,
+      text,
       remove() {
         this.isConnected = false
       },
@@ -352,4 +353,19 @@ test('a notice goes when what it says is no longer true', t => {
   assert.deepEqual([shown.length, shown.at(-1)?.isConnected], [2, true])
   app.undo.undo()
   assert.equal(shown.at(-1)?.isConnected, false)
+
+  const list = appWithRows('1', '2', '3', '', '=SUM(A1:A3)')
+  type(list, 'A4', '4')
+  const said = (): string[] => shown.filter(({ isConnected }) => isConnected).map(({ text }) => text)
+  const missing = (row: number): string[] => [`The totals in row ${row + 1} don't include row ${row}.`]
+  assert.deepEqual(said(), missing(4))
+  list.selectCell(0, 0)
+  list.deleteRows()
+  assert.deepEqual(said(), missing(3))
+  list.undo.undo()
+  assert.deepEqual(said(), missing(4))
+  list.undo.redo()
+  list.undo.undo()
+  list.insertRows()
+  assert.deepEqual(said(), missing(5))
 })

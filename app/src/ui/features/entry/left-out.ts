@@ -1,12 +1,14 @@
 // Records that are written right beside a list are missing from all that reads the list. A
 // notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
-import { holdsCell } from '../../../engine/core/rects.ts'
+import { holdsCell, sameRect } from '../../../engine/core/rects.ts'
 import { type LeftOut, leftOut, takeInRecords } from '../../../engine/edit/left-out.ts'
 import { isSum, repeats } from '../../../engine/edit/totals.ts'
 import type { Rect, RefNode } from '../../../engine/types.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { followers } from '../../../engine/workbook/structure.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { notices } from '../../widgets/index.ts'
@@ -82,18 +84,36 @@ interface Told {
   readonly uid: number
   readonly rows: Readonly<Rect>
   readonly notice: HTMLElement | null
-  readonly isTrue: (sheet: Sheet) => boolean
+  readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
+  /** Where the rows went when others came or went above them; undoing that brings them back. The latest are last. */
+  places: readonly Readonly<Rect>[]
 }
-const toldLast = new WeakMap<App, Told>()
+const MOST_PLACES = 10
+const toldLast = new WeakMap<Workbook, Told>()
+
+followers.push(shift => {
+  const last = toldLast.get(shift.wb)
+  if (!last?.notice?.isConnected || last.uid !== shift.sheet.uid) return
+  const moved = last.places.flatMap(place => shift.rect(place) ?? [])
+  const news = moved.filter(place => !last.places.some(known => sameRect(known, place)))
+  last.places = [...last.places, ...news].slice(-MOST_PLACES)
+})
 
 /** Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. */
 function takeBack(app: App): void {
-  const last = toldLast.get(app)
-  if (!last?.notice?.isConnected || app.wb.indexStale) return
-  const sheet = app.wb.sheetByUid(last.uid)
-  if (sheet && last.isTrue(sheet)) return
+  const { wb } = app
+  const last = toldLast.get(wb)
+  if (!last?.notice?.isConnected || wb.indexStale) return
+  const sheet = wb.sheetByUid(last.uid)
+  if (sheet && last.isTrue(sheet, last.rows)) return
   last.notice.remove()
-  toldLast.delete(app)
+  toldLast.delete(wb)
+  const now = sheet && last.places.find(place => last.isTrue(sheet, place))
+  if (!now) return
+  // Other rows have come or gone, and it is still true of these.
+  tellLeftOut(app, sheet, now)
+  const again = toldLast.get(wb)
+  if (again) again.places = last.places
 }
 changeFollowers.push({ begin: () => {}, end: takeBack })
 
@@ -111,7 +131,7 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
 /** Says which records among some cells that were just written a list leaves out, and offers to take them in. */
 export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   const { uid } = sheet
-  const before = toldLast.get(app)
+  const before = toldLast.get(app.wb)
   // Of another list the same words are news.
   const isSameList = before?.uid === uid && before.rows.c1 <= cells.c2 && before.rows.c2 >= cells.c1
   const last = isSameList ? before : undefined
@@ -129,6 +149,6 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
     const run = (): void => app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
     return notices.show(text, SHOWN, { label, run })
   }
-  const isTrue = (now: Sheet): boolean => (found ? leftOut(now, rows) !== null : leftOutCell(now, cells) !== null)
-  toldLast.set(app, { text, uid, rows, notice: say(), isTrue })
+  const isTrue = (now: Sheet, place: Rect): boolean => (found ? leftOut(now, place) : leftOutCell(now, place)) !== null
+  toldLast.set(app.wb, { text, uid, rows, notice: say(), isTrue, places: [rows] })
 }
