@@ -297,6 +297,31 @@ for (const [what, rule, typed, answer, stored] of refusals) {
   })
 }
 
+test('what is typed on after a refused entry of a row stays in its own column', async () => {
+  await page.evaluate(
+    rule => void app.sheet.validations.push({ range: { r1: 0, c1: 1, r2: 9, c2: 1 }, ...rule }),
+    ATLEAST_10,
+  )
+  await page.keyboard.type('Acid')
+  for (const text of ['5', '20', '30']) {
+    await page.keyboard.press('Tab')
+    await page.keyboard.type(text)
+  }
+  await page.keyboard.press('Enter')
+  await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
+  await page.waitForFunction(() => app.sheet.cells.size >= 3 && !app.editor.active)
+  const row = await page.evaluate(() => [0, 1, 2, 3, 4].map(c => app.sheet.getCell(0, c)?.input ?? ''))
+  assert.deepEqual(row, ['Acid', '', '20', '30', ''])
+  // Who reads the message first corrects the entry.
+  await page.evaluate(() => app.selectCell(1, 1))
+  await page.keyboard.type('5')
+  await press('Tab', 'Enter')
+  await page.keyboard.type('50')
+  await press('Tab')
+  assert.deepEqual(await column(1, 2), ['', '50'])
+  assert.equal(await selected(), 'C2')
+})
+
 test('a message that comes between two keys takes none of them', async () => {
   const cases: [before: string[], begun: string, after: string[], stored: string[]][] = [
     [[], 'New', [' York', 'Rome'], ['New York', 'Rome']],

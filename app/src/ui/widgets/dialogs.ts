@@ -276,7 +276,7 @@ export class Dialogs {
     const rests = (): boolean =>
       mask.hidden === true || (options.beside === true && !box.contains(document.activeElement))
     const open: OpenDialog = { mask, box, footer, rests, keys: new AccessKeys(box), close }
-    const later = options.interrupts ? keepForLater() : null
+    const later = options.interrupts ? keepForLater(() => this.app.editor.leaveRefused()) : null
     const isBeside = (event: KeyboardEvent): boolean => modeless && this.isEditing(event)
     let isFocused = false
     const takeFocus = (): void => {

@@ -18,6 +18,8 @@ const isCovered = (): boolean =>
 const areAwaited = (): boolean => awaited > 0 || (!isCovered() && [...waits].some(test => test()))
 /** How many messages are open that the kept keys are not meant for. */
 let messages = 0
+/** What has to happen before the next of the kept keys is pressed. */
+let beforeNext: (() => void) | undefined
 let isPressing = false
 
 /** Within this many milliseconds nobody has read a message and answered it. */
@@ -90,6 +92,8 @@ export async function pressKeptKeys(): Promise<void> {
   isPressing = true
   await pause()
   while (mayPress() && kept.length > 0) {
+    beforeNext?.()
+    beforeNext = undefined
     const event = kept.shift()!
     pressAgain(event, document)
     // What a key does may take another step, such as opening a dialog or closing it. Characters only go into texts.
@@ -107,6 +111,7 @@ export function pressKeptKeysIn(page: Document): void {
 /** Drops the kept keys: what they were meant for never came. */
 export function forgetKeptKeys(): void {
   kept.length = 0
+  beforeNext = undefined
 }
 
 /** Keys that end an entry, or correct it. */
@@ -132,12 +137,16 @@ export function isTypedOn(event: KeyboardEvent): boolean {
   return (isCharacter(event) && event.key !== ' ') || (isInEntry && (event.key === ' ' || IN_ENTRIES.test(event.key)))
 }
 
-/** Keeps the keys for after a message; what is returned is called when that closes. */
-export function keepForLater(): () => void {
+/**
+ * Keeps the keys for after a message; what is returned is called when that closes. `before` runs once it is closed, if
+ * there are any.
+ */
+export function keepForLater(before?: () => void): () => void {
   messages++
   interrupted = latest
   return () => {
     messages--
+    if (kept.length > 0) beforeNext = before
     void pressKeptKeys()
   }
 }

@@ -69,6 +69,8 @@ interface Refused {
   mode: 'enter' | 'edit'
   /** The key that was pressed last replaces all of it. */
   isReplaced: boolean
+  /** The entry after it belongs to another column. */
+  isAcross: boolean
 }
 
 export type { EditedReference }
@@ -256,7 +258,7 @@ export class Editor {
       this.storing = false
     }
     if (!stored) {
-      this.refused = { options, then, mode: this.mode, isReplaced: false }
+      this.refused = { options, then, mode: this.mode, isReplaced: false, isAcross: false }
       this.markRefused()
       return false
     }
@@ -295,9 +297,19 @@ export class Editor {
     this.showMode()
   }
 
-  /** Stores the text and goes on from its cell; what else was edited stays selected. */
-  commitAndGo(go: () => void): void {
+  /**
+   * Stores the text and goes on from its cell, with `isAcross` to another column; what else was edited stays selected.
+   */
+  commitAndGo(go: () => void, isAcross = false): void {
     this.commit({}, this.other === null ? go : undefined)
+    if (this.refused) this.refused.isAcross = isAcross
+  }
+  /** Gives up a refused text of a row whose next entries are typed already: each belongs to its own column. */
+  leaveRefused(): void {
+    const { active, refused } = this
+    if (!active || !refused?.isAcross) return
+    this.cancel()
+    refused.then?.()
   }
 
   /** Ends the edit without storing. */

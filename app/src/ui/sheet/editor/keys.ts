@@ -37,7 +37,7 @@ function onArrow(editor: Editor, event: KeyboardEvent, ctrl: boolean, box: HTMLT
   if (editor.canPoint()) {
     return () => (ctrl ? editor.pointEdge(dr, dc, event.shiftKey) : editor.pointMove(dr, dc, event.shiftKey))
   }
-  return () => editor.commitAndGo(() => editor.app.moveActive(dr, dc))
+  return () => editor.commitAndGo(() => editor.app.moveActive(dr, dc), dc !== 0)
 }
 
 /** The function whose opening parenthesis stands right before the caret of a formula. */
@@ -71,7 +71,7 @@ export function keyAction(editor: Editor, event: KeyboardEvent, box: HTMLTextAre
     case 'Enter':
       return () => onEnter(editor, event, ctrl, box)
     case 'Tab':
-      return () => editor.commitAndGo(() => app.moveActive(0, shiftKey ? -1 : 1, false, true))
+      return () => editor.commitAndGo(() => app.moveActive(0, shiftKey ? -1 : 1, false, true), true)
     case 'Escape':
       return () => editor.cancel()
     case 'PageDown':
