@@ -1,7 +1,9 @@
 // The references to cells in a chart's record, wherever they stand: what moves cells, copies charts and lets them
 // grow with tables goes by these lists. Some entries may be texts or missing.
+import { contains, holdsCell } from '../core/rects.ts'
 import type { Chart, ChartSeries } from '../drawing/records.ts'
-import { isRecord } from './plain-data.ts'
+import type { Rect, SheetRef } from '../types.ts'
+import { isRecord, isRect } from './plain-data.ts'
 import type { Sheet } from './sheet.ts'
 
 const entriesOf = (data: unknown): unknown[] => (Array.isArray(data) ? data.filter(isRecord) : [])
@@ -34,3 +36,15 @@ export const shownReferences = ({ charts, sparklines }: Pick<Sheet, 'charts' | '
   ...charts.flatMap(chart => [chart.range, ...chart.series.flatMap(pointReferences), ...keptReferences(chart)]),
   ...sparklines.flatMap(({ src, dates }) => [src, dates]),
 ]
+
+/** How many charts and sparklines of the workbook read all their numbers from an area of a sheet. */
+export function drawnFrom(sheet: Sheet, area: Rect): number {
+  const isIn = (own: Sheet, ref: unknown): boolean =>
+    isRect(ref) && ((ref as SheetRef).s ?? own.uid) === sheet.uid && contains(area, ref)
+  const isGone = (own: Sheet, r: number, c: number): boolean => own === sheet && holdsCell(area, r, c)
+  return sheet.wb.sheets.reduce((sum, own) => {
+    const charts = own.charts.filter(({ series }) => series.length > 0 && series.every(({ val }) => isIn(own, val)))
+    const sparklines = own.sparklines.filter(({ r, c, src }) => isIn(own, src) && !isGone(own, r, c))
+    return sum + charts.length + sparklines.length
+  }, 0)
+}

@@ -203,8 +203,31 @@ export function objects(list: ObjectRecord[], movement: Movement, own: Sheet): O
 
 export function charts(list: Chart[], movement: Movement, own: Sheet): Chart[] {
   anchors(list, movement, own)
-  for (const chart of list) for (const ref of chartReferences(chart)) followReference(ref, movement, own)
+  for (const chart of list) {
+    const lost = new Set(chartReferences(chart).filter(ref => !followReference(ref, movement, own)))
+    if (lost.size > 0) loseCells(chart, lost)
+  }
   return list
+}
+
+/**
+ * Leaves out of a chart what it showed of cells that are gone: others are in their place now. One that has lost the cells of
+ * all series stays as it is.
+ */
+function loseCells(chart: Chart, lost: ReadonlySet<unknown>): void {
+  const left = chart.series.filter(({ val }) => !lost.has(val))
+  if (left.length === 0) return
+  if (left.length < chart.series.length) {
+    // The others keep their colours.
+    for (const [i, series] of chart.series.entries()) series.shade ??= i
+    chart.series = left
+  }
+  for (const series of left) {
+    if (lost.has(series.name)) series.name = null
+    if (lost.has(series.cat)) series.cat = null
+  }
+  if (lost.has(chart.title)) chart.title = 'auto'
+  for (const axis of ['x', 'y'] as const) if (lost.has(chart.axisTitles?.[axis])) delete chart.axisTitles![axis]
 }
 
 export function sparklines(list: SparklineRecord[], movement: Movement, own: Sheet): SparklineRecord[] {

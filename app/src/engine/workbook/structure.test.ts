@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { KEY, parseAddr } from '../core/index.ts'
+import { addr, KEY, parseAddr } from '../core/index.ts'
 import { Workbook } from '../index.ts'
-import type { CellValue, Rect } from '../types.ts'
+import type { CellValue, Rect, SheetRef } from '../types.ts'
 import { formulasReading } from './indexing.ts'
 import { pivotOf } from './pivot-records.ts'
 import type { Sheet } from './sheet.ts'
@@ -100,6 +100,35 @@ test('rules follow their cells, and their formulas keep meaning the same cells',
     assert.deepEqual(sheet.condFormats[0]?.ranges, ranges, name)
     assert.equal(other.validations[0]?.source, source.replace('=', '=Data!'), name)
     if (sheet.validations[0]) assert.equal(sheet.validations[0].source, source, name)
+  }
+})
+
+test('charts lose what they showed of deleted cells, and never show others for it', () => {
+  const cells = (from: string, to: string): SheetRef => rect(from, to)
+  const cases: [string, (wb: Workbook, sheet: Sheet) => void, names: (string | null)[], values: string[]][] = [
+    ['the middle series', (wb, sheet) => wb.deleteCols(sheet, 2, 1), ['B1', 'C1'], ['B2', 'C2']],
+    ['the names of the series', (wb, sheet) => wb.deleteRows(sheet, 0, 1), [null, null, null], ['B1', 'C1', 'D1']],
+    // Nothing would be left of the chart: the window tells of it.
+    ['all series', (wb, sheet) => wb.deleteCols(sheet, 1, 3), ['B1', 'C1', 'D1'], ['B2', 'C2', 'D2']],
+  ]
+  for (const [name, edit, names, values] of cases) {
+    const { wb, sheet } = workbook({ A1: 'Month', B1: 'North', C1: 'South', D1: 'West', B2: '1', C2: '2', D2: '3' })
+    const series = ['B', 'C', 'D'].map(c => ({ name: cells(`${c}1`, `${c}1`), val: cells(`${c}2`, `${c}9`) }))
+    const place = { anchor: { r: 20, c: 0, dx: 0, dy: 0 }, w: 400, h: 300 }
+    sheet.charts = [{ id: 'c', type: 'column', ...place, series }]
+    edit(wb, sheet)
+    const first = (ref: unknown): string | null => (ref as Rect | null) && addr((ref as Rect).r1, (ref as Rect).c1)
+    const shown = sheet.charts[0]!.series
+    assert.deepEqual(
+      shown.map(one => first(one.name)),
+      names,
+      name,
+    )
+    assert.deepEqual(
+      shown.map(one => first(one.val)),
+      values,
+      name,
+    )
   }
 })
 

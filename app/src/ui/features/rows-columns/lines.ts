@@ -8,10 +8,12 @@ import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
 import { renewTables } from '../../../engine/edit/tables/records.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { drawnFrom } from '../../../engine/workbook/chart-references.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Blank cells that new rows may get with the formats of their neighbours, in all. */
@@ -46,6 +48,12 @@ const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
   ...WORKBOOK,
   changes: [{ type, sheet, rect }],
 })
+
+/** Says that charts and sparklines show other cells after all that they read were deleted. */
+function tellOfDrawn(count: number): void {
+  const shown = count === 1 ? 'A chart or sparkline shows' : `${count} charts or sparklines show`
+  if (count > 0) toast(`${shown} other cells now: all that ${count === 1 ? 'it' : 'they'} read were deleted.`, 8000)
+}
 
 const operations = {
   /** Inserts rows above the current range, which look like their neighbours, and selects them. False when refused. */
@@ -108,7 +116,9 @@ const operations = {
       beginTables()
       return true
     }
+    const drawn = drawnFrom(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
+    tellOfDrawn(drawn)
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
     return true
@@ -120,7 +130,9 @@ const operations = {
       this.wb.deleteCols(sheet, c1, c2 - c1 + 1)
       return true
     }
+    const drawn = drawnFrom(sheet, { r1: 0, c1, r2: LAST_ROW, c2 })
     if (!this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols())) return false
+    tellOfDrawn(drawn)
     this.tellOthersLeft({ r1: 0, c1, r2: LAST_ROW, c2 })
     this.selectCell(sel.active.r, c1)
     return true
