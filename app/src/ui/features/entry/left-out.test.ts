@@ -197,6 +197,26 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
   }
 })
 
+test('who pastes or fills a longer list over the totals hears it, unless it brings its own', async t => {
+  const heard = listen(t)
+  const gone = 'The totals in row 4 were replaced.'
+  const cases: [text: string, said: string | null][] = [
+    ['c\t1\nd\t2\ne\t3\nf\t4', gone],
+    ['c\t1\nd\t2\nTotal\t3', null],
+    ['c\t1\nd\t2', null],
+  ]
+  for (const [text, said] of cases) {
+    const app = appWithRows('Item|Amt', 'a|10', 'b|20', 'Sum|=SUM(B2:B3)')
+    app.api.clipRead = async () => ({ text, html: '' })
+    app.selectCell(1, 0)
+    await app.paste()
+    assert.equal(heard().said, said, text)
+  }
+  const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')
+  app.fillDrag(rect('B1'), rect('B1:B5'), false)
+  assert.equal(heard().said, 'The totals in row 3 were replaced.')
+})
+
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
   const heard = listen(t)
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5', '4|=B5+A6')

@@ -21,6 +21,7 @@ import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellLeftOut } from '../entry/left-out.ts'
+import { noteTotals } from '../entry/replaced-totals.ts'
 
 /** Records that a command writes, and what else it changes. */
 export interface Writing {
@@ -107,6 +108,7 @@ const operations = {
     }
     const taking = takingOf(this, sheet, area, writing)
     const added = addedRows(sheet, area)
+    const tellTotals = noteTotals(this, sheet, area)
     const change = (): T => {
       if (!taking) return write(area, rect => rect)
       const { table } = taking
@@ -116,7 +118,10 @@ const operations = {
       return result
     }
     const done = this.act(label, scopeOf(sheet, area, writing, taking), change, writing.repeat)
-    if (done !== undefined && !taking) tellLeftOut(this, sheet, added)
+    if (done !== undefined && !taking) {
+      tellLeftOut(this, sheet, added)
+      tellTotals()
+    }
     return done
   },
 }
