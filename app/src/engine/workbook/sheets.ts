@@ -2,7 +2,7 @@
 // and rule that names a sheet following along.
 import { quoteSheet } from '../core/index.ts'
 import type { DrawingObject } from '../drawing/records.ts'
-import { deleteSheetInAst, isKept, print, renameSheetInAst, someNode } from '../parser/index.ts'
+import { deleteSheetInAst, isKept, print, renameSheetsInAst, someNode } from '../parser/index.ts'
 import type { Node, Style } from '../types.ts'
 import { forgetInBookFields, renameInBookFields } from './book-fields.ts'
 import { separatePivots } from './copied-pivots.ts'
@@ -123,14 +123,24 @@ export function renameSheet(wb: Workbook, sheet: Sheet, newName: string): void {
   if (problem) throw new Error(problem)
   const taken = wb.getSheet(newName)
   if (taken && taken !== sheet) throw new Error('That name is already taken. Try a different one.')
-  const oldName = sheet.name
-  sheet.name = newName
-  refileNames(wb, sheet)
-  rewriteEverywhere(wb, tree => renameSheetInAst(tree, oldName, newName))
-  renameInBookFields(wb, oldName, newName)
-  renameInLinks(wb, oldName, newName)
-  for (const { objects } of wb.sheets) renameInMaps(objects as DrawingObject[], oldName, newName)
-  namesChanged(wb, [newName])
+  renameSheets(wb, new Map([[sheet, newName]]))
+}
+
+/** Gives sheets names that are usable and free, at about the cost of one. */
+export function renameSheets(wb: Workbook, names: ReadonlyMap<Sheet, string>): void {
+  const renames = Array.from(names, ([sheet, to]) => ({ sheet, from: sheet.name, to }))
+  for (const { sheet, to } of renames) {
+    sheet.name = to
+    refileNames(wb, sheet)
+  }
+  const newNames = new Map(renames.map(({ from, to }) => [from.toLowerCase(), to]))
+  rewriteEverywhere(wb, tree => renameSheetsInAst(tree, newNames))
+  for (const { from, to } of renames) {
+    renameInBookFields(wb, from, to)
+    renameInLinks(wb, from, to)
+    for (const { objects } of wb.sheets) renameInMaps(objects as DrawingObject[], from, to)
+  }
+  namesChanged(wb, [...newNames.values()])
 }
 
 /** Why the last visible sheet can't be deleted or hidden. */

@@ -48,7 +48,7 @@ function isFinished(bytes: Uint8Array): boolean {
   const head = headOf(bytes).replace(/<!--.*?-->/gs, remark => ' '.repeat(remark.length))
   const start = /<([\p{L}_][^\s/>]*)/u.exec(head)
   const last = bytes.lastIndexOf(LT)
-  const end = utf8Text(bytes.subarray(last)).replace(/[\s\0]+$/, '')
+  const end = utf8Text(bytes.subarray(last)).replaceAll('\0', ' ').trimEnd()
   if (!start || /^<[!?]|(?:--|\?)>$/.test(end)) return true
   if (end.startsWith('</')) return end.endsWith('>') && end.slice(2, -1).trim() === start[1]
   // An element without content ends with its own tag, which is then the last one.

@@ -16,6 +16,7 @@ import { labelFromProps } from '../../workbook/labels.ts'
 import { deserializing, RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { renameSheets } from '../../workbook/sheets.ts'
 import { tieAllToArrays } from '../../workbook/spilled-references.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
@@ -287,6 +288,10 @@ function finishSheets(wb: Workbook, sheets: readonly ReadSheet[], book: PackageR
 
 /** Some programs allow sheet names that others, this one included, take for damage. Formulas follow the new name. */
 export function renameUnusable(wb: Workbook, remarks: Set<string>): void {
+  const taken = new Set(wb.sheets.map(({ name }) => name.toLowerCase()))
+  const names = new Map<Sheet, string>()
+  /** The number that the next sheet of a name gets. */
+  const next = new Map<string, number>()
   for (const sheet of wb.sheets) {
     const { name } = sheet
     if (wb.validSheetName(name) === null) continue
@@ -296,10 +301,14 @@ export function renameUnusable(wb: Workbook, remarks: Set<string>): void {
         .slice(0, 31)
         .replace(/^'+|'+$/g, '') || 'Sheet'
     let usable = cleaned
-    for (let n = 2; wb.getSheet(usable); n++) usable = `${cleaned.slice(0, 24)} (${n})`
-    wb.renameSheet(sheet, usable)
+    let n = next.get(cleaned) ?? 2
+    while (taken.has(usable.toLowerCase())) usable = `${cleaned.slice(0, 24)} (${n++})`
+    next.set(cleaned, n)
+    taken.add(usable.toLowerCase())
+    names.set(sheet, usable)
     remarks.add(`The sheet "${name}" is called "${usable}" now: other programs can't open a longer or special name.`)
   }
+  if (names.size > 0) renameSheets(wb, names)
 }
 
 /** Hides all rows but these. */
