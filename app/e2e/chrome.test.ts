@@ -22,6 +22,8 @@ before(async () => {
       K1: '2',
       K2: '4',
       K3: '=SUM(K1:K2)',
+      N1: '1/2/2027',
+      N2: '5000000',
       L1: '=SUM(J1:K1)',
       L2: '=SUM(J2:K2)',
       L3: '=SUM(L1:L2)',
@@ -60,6 +62,8 @@ test('the status bar shows average, count and sum of what is selected', async ()
     // Totals among the numbers.
     ['K1:L3', 'Average: 4|Count: 6|Sum: 24 (6 without totals)'],
     ['K3:L3', 'Average: 6|Count: 2|Sum: 12'],
+    // No date is that late.
+    ['N1:N2', 'Average: 4/7/8808|Count: 2|Sum: 5046389'],
   ] as const
   for (const [reference, expected] of cases) {
     await select(reference)

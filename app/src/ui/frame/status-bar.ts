@@ -30,8 +30,13 @@ function showFigures(app: App, { count, numbers, sum, totals, sumOfTotals }: Sta
     typeof sheet.getValue(r, c) === 'number'
       ? sheet.getStyle(r, c).numFmt
       : formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
-  const shown = (value: number, summary: string): string =>
-    formatValue(round15(value), summaryFormat(summary, format), { maxLen: 15 }).text.trim()
+  const inFormat = (value: number, code: string | null): string =>
+    formatValue(round15(value), code, { maxLen: 15 }).text.trim()
+  const shown = (value: number, summary: string): string => {
+    const text = inFormat(value, summaryFormat(summary, format))
+    // Dates add up to none.
+    return text.startsWith('##') ? inFormat(value, null) : text
+  }
   setText('statAverage', numbers > 0 ? `Average: ${shown(sum / numbers, 'average')}` : '')
   setText('statCount', count > 1 ? `Count: ${count}` : '')
   const once = totals > 0 ? ` (${shown(sum - sumOfTotals, 'sum')} without totals)` : ''
