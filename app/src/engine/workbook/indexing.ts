@@ -505,6 +505,18 @@ export function formulasReading(sheet: Sheet, rect: Rect): Set<Cell> {
   return found
 }
 
+/** Of each other sheet that reads cells of a row alone, without those around them, one formula that does. */
+export function readersOfRow(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): Map<Sheet, Cell> {
+  const found = new Map<Sheet, Cell>()
+  eachRead(sheet, { r1: r, c1, r2: r, c2 }, (read, { from, to }) => {
+    const own = read.formula.sheet
+    if (own !== sheet && read.isOneRow && from <= to && !found.has(own)) {
+      read.eachReader(from, from, cell => found.set(own, cell))
+    }
+  })
+  return found
+}
+
 /**
  * Those that read cells of a rectangle by a reference to several rows, if the rows of that one count. In a list most
  * formulas read only their own row: they are not even visited.

@@ -5,6 +5,7 @@ import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { type List, listAt } from '../../../../engine/edit/lists.ts'
+import { sheetsBeside } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
@@ -44,6 +45,11 @@ const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHea
 
 const staysOnTop = ({ r, c }: { r: number; c: number }): string =>
   `Row ${r + 1} stays on top: the formulas in column ${colToName(c)} go on from its value.`
+
+const noLongerMatch = (others: readonly Sheet[]): string => {
+  const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
+  return `Formulas on ${names} read these rows by their place, so they show other records beside the entries there now. To keep them together, undo this and look the records up by name.`
+}
 
 const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
   merges.some(merged => overlaps(merged, area)) ? MERGED : null
@@ -164,8 +170,10 @@ const operations = {
         return sortBlock(sheet, area, keys, { header, caseSensitive, byColumns: !byRows, inGroups })
       }
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
+      const others = byRows ? sheetsBeside(sheet, records) : []
       const start = this.act(label, scope, change, again)
       if (start === undefined) return
+      if (others.length > 0) toast(noLongerMatch(others), 12_000)
       if (start) toast(staysOnTop(start), 8000)
       else if (byRows) tellGap(this, block, 'sorted')
     }

@@ -5,7 +5,8 @@ import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import type { CellValue } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'
-import { appWithRows, inputsOf, rect } from '../../../testing/sheet-fixture.ts'
+import { appWithRows, inputsOf, rect, typeRows } from '../../../testing/sheet-fixture.ts'
+import { notices } from '../../../widgets/index.ts'
 
 /** Sorts values of column A and returns them in their new order. */
 function sorted(values: readonly CellValue[], key: SortKey, caseSensitive = false): CellValue[] {
@@ -183,6 +184,32 @@ test('a part of a list is sorted alone only when asked for', async () => {
     app.sortQuick(1)
     await null
     assert.deepEqual([inputsOf(app, 'A1:B4'), asked], [result, answer === 'never asked' ? 0 : 1], selected)
+  }
+})
+
+test('sorting tells which sheets have entries beside formulas that read the records by their place', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [formulas: string[], isTold: boolean][] = [
+    [['=Staff!A2|F', '=Staff!A3|N'], true],
+    [['=Staff!$A$2|F', '=Staff!$A$3|N'], true],
+    [['=Staff!A2', '=Staff!A3'], false],
+    [['=Staff!A2|F', '=COUNTA(Staff!A2:A4)|N'], false],
+    [['=VLOOKUP("Zoe",Staff!A2:B4,2,FALSE)|F', '=VLOOKUP("Ann",Staff!A2:B4,2,FALSE)|N'], false],
+  ]
+  for (const [formulas, isTold] of cases) {
+    const app = appWithRows('Name|Left', 'Zoe|5', 'Ann|7', 'Kim|9')
+    app.wb.renameSheet(app.sheet, 'Staff')
+    app.insertSheet()
+    typeRows(app, 'A1', formulas)
+    app.activateSheet(app.wb.sheets[0]!)
+    told.mock.resetCalls()
+    app.selectCell(1, 0)
+    app.sortQuick(1)
+    assert.equal(
+      /^Formulas on "Sheet2" read these rows/.test(String(told.mock.calls[0]?.arguments)),
+      isTold,
+      formulas[0],
+    )
   }
 })
 
