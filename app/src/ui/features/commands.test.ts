@@ -63,7 +63,7 @@ test('what is typed and formatted goes to every grouped sheet, as one step', t =
 test('rows, columns and cells come and go on all grouped sheets or on none', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const rows = ['a|1|=B1*2', 'b|2|', 'Sum|=SUM(B1:B2)|']
-  const cases: [selected: string, change: (app: App) => void, expected: string[], total: string][] = [
+  const cases: [selected: string, change: (app: App) => unknown, expected: string[], total: string][] = [
     ['A2', app => app.insertRows(), ['a|1|=B1*2', '||', 'b|2|', 'Sum|=SUM(B1:B3)|'], 'B4'],
     ['A1', app => app.deleteRows(), ['b|2|', 'Sum|=SUM(B1:B1)|', '||', '||'], 'B2'],
     ['A1', app => app.insertCols(), ['|a|1', '|b|2', '|Sum|=SUM(C1:C2)', '||'], 'C3'],

@@ -107,3 +107,17 @@ test('under a filter AutoSum adds up what shows, and asks before it replaces wha
   await app.autoSum()
   assert.equal(begun, false)
 })
+
+test('totals of selected cells go to all grouped sheets', async () => {
+  const app = appWithRows('1|2', '3|4')
+  const other = app.wb.copySheet(app.sheet, 1)
+  app.setGroup([other.uid])
+  app.setSelection(rect('A1:B3'))
+  await app.autoSum()
+  const totals = app.wb.sheets.map(sheet => [sheet.getValue(2, 0), sheet.getValue(2, 1)])
+  assert.deepEqual(totals, [
+    [4, 6],
+    [4, 6],
+  ])
+  assert.equal(app.isGrouped(), true)
+})

@@ -124,16 +124,15 @@ const operations = {
     if (!rects.every(cell => isBlank(sheet, cell)) && !(await this.dialogs.confirm(OCCUPIED))) return
     // The workbook may have been replaced while the question stood.
     if (this.wb !== wb || this.sheet !== sheet) return
-    const added = this.act(
-      'AutoSum',
-      { type: 'cells', sheet, rects },
-      () => {
-        for (const { r, c, of } of totals) {
-          wb.setInput(sheet, r, c, formulaOf(sheet, name, of), { recalc: false })
-          adoptFormat(sheet, r, c)
-        }
-      },
-      () => void this.autoSum(name),
+    const add = (own: Sheet): void => {
+      for (const { r, c, of } of totals) {
+        wb.setInput(own, r, c, formulaOf(own, name, of), { recalc: false })
+        adoptFormat(own, r, c)
+      }
+    }
+    const again = (): void => void this.autoSum(name)
+    const added = this.forGroup('AutoSum', (own = sheet) =>
+      this.act('AutoSum', { type: 'cells', sheet: own, rects }, () => add(own), again),
     )
     if (added) this.tellOthersLeft()
   },

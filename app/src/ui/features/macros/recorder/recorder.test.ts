@@ -182,6 +182,8 @@ const CASES: readonly (readonly [
       app => app.shiftCells(app.range, 'right', true),
       app => select(app, 'D1:D3'),
       app => app.fillDir('down'),
+      app => select(app, 'D1:D4'),
+      app => app.autoSum(),
       app => select(app, 'A1'),
       app => app.deleteCols(),
     ],

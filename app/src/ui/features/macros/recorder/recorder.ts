@@ -50,6 +50,7 @@ const TOGETHER: ReadonlySet<string> = new Set([
   'Delete Table Columns',
   'Fill',
   'Auto Fill',
+  'AutoSum',
 ])
 
 /** Run after a Copy line, these would insert the copied cells; the window inserts empty ones. */
