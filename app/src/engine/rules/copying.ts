@@ -1,7 +1,7 @@
 // Rules that travel with copied cells: drop-down lists and other limits, and conditional formats. They are read
 // together with the cells, since pasting may write over what they came from.
 import { joined, movedBy, overlaps, sharedPart, WHOLE_SHEET, withoutAll } from '../core/rects.ts'
-import { moveNameAst } from '../parser/index.ts'
+import { mapRefs, moveNameAst } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import { type BlockMove, seenFrom } from '../workbook/movement.ts'
 import { copyOf } from '../workbook/plain-data.ts'
@@ -185,10 +185,14 @@ function followed<R>(
   const { r1: r, c1: c } = parts[0]!
   const moved = copyOf(rule)
   const isSame = isOfEach(ranges, parts, movement)
+  /** What moves along is followed in any case. */
+  const asBefore = (ref: Node): Node => {
+    const now = movement.formula(ref, sheet, parts)
+    return now === ref ? moveNameAst(ref, dr, dc) : now
+  }
   mapFormulas(moved, tree => {
-    if (isSame) return moveNameAst(tree, r + dr - from.r, c + dc - from.c)
     const seen = moveNameAst(tree, r - from.r, c - from.c)
-    return seenFrom(movement.formula(seen, sheet, parts), sheet, to)
+    return isSame ? mapRefs(seen, asBefore) : seenFrom(movement.formula(seen, sheet, parts), sheet, to)
   })
   return { ...more, rule: moved, parts: parts.map(part => movedBy(part, dr, dc)), from: { r: r + dr, c: c + dc } }
 }

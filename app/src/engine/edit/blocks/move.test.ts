@@ -171,6 +171,14 @@ test('a rule for each cell says the same of cells that change places, and one fo
     [['=COUNTIF(B$2:B$6,B2)<4', rect('B2:F6')]],
   )
 
+  // A limit that moves along is followed.
+  sheet.condFormats = [{ id: 'most', type: 'formula', formula: '=C2>$C$1+B2', ranges: [rect('C2:C6')], style: {} }]
+  move(sheet, 'C1:C3', sheet, 'C10')
+  assert.deepEqual(
+    sheet.condFormats.map(({ formula, ranges }) => [formula, ranges]),
+    [['=C4>$C$10+B4', [rect('C4:C6'), rect('C11:C12')]]],
+  )
+
   sheet.condFormats = [{ id: 'less', type: 'formula', formula: '=C2<B2', ranges: [rect('C2:C6')], style: {} }]
   move(sheet, 'C2:C6', sheet, 'H2')
   assert.equal(sheet.condFormats[0]!.formula, '=H2<B2')
