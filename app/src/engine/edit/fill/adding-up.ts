@@ -1,6 +1,7 @@
 // What a total beside some numbers adds up, so that each counts once. Some of the numbers may be totals of others: of the
 // chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
 import { lowerBound } from '../../core/filled-rows.ts'
+import { isErr } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isDateFormat } from '../../format/index.ts'
 import type { Rect } from '../../types.ts'
@@ -37,6 +38,15 @@ function numberAt(line: Line, i: number): number | null {
   const { r, c } = cellAt(line, i)
   const value = i < 0 ? null : line.sheet.getValue(r, c)
   return typeof value === 'number' ? value : null
+}
+
+/** Whether a cell is one of the numbers of a line, also while its formula has none: it shows an error or nothing. */
+function isAmount(line: Line, i: number): boolean {
+  if (i < 0) return false
+  const { r, c } = cellAt(line, i)
+  const value = line.sheet.getValue(r, c)
+  if (typeof value === 'number' || isErr(value)) return true
+  return value === '' && line.sheet.getCell(r, c)?.isFormula === true
 }
 
 /** The positions that a formula of a line reads there. */
@@ -123,9 +133,9 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
 
   const numbers = sheet
     .iterValues(cells)
-    .flatMap(([r, c, value]) => (typeof value === 'number' ? [isColumn ? r : c] : []))
+    .flatMap(([r, c, value]) => (typeof value === 'number' || isErr(value) ? [isColumn ? r : c] : []))
   const sumOf = (isMeant: (i: number) => boolean): number =>
-    numbers.reduce((sum, i) => (isMeant(i) ? sum + numberAt(line, i)! : sum), 0)
+    numbers.reduce((sum, i) => (isMeant(i) ? sum + (numberAt(line, i) ?? 0) : sum), 0)
   const isItem = (i: number): boolean => !totals.at.has(i)
   const isTop = (i: number): boolean => !totals.covered.has(i)
   const [items, tops] = [sumOf(isItem), sumOf(isTop)]
@@ -202,7 +212,7 @@ export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
 function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () => true): number {
   let first = end
-  while (numberAt(line, first - 1) !== null && isMeant(first - 1)) first--
+  while (isAmount(line, first - 1) && isMeant(first - 1)) first--
   return first < end && isHeading(line, first) ? first + 1 : first
 }
 
@@ -239,9 +249,9 @@ function chaptersStart(line: Line, end: number, totals: Totals): number {
   for (let at = lowerBound(rows, end); at >= 0; at--) {
     const r = rows[at]!
     const isPart = !totals.isLoose(r)
-    if (!isPart && (isBeyondText || numberAt(line, r) === null || isHeading(line, r))) break
+    if (!isPart && (isBeyondText || !isAmount(line, r) || isHeading(line, r))) break
     // A total may read its heading, too.
-    isBeyondText = numberAt(line, r) === null
+    isBeyondText = !isAmount(line, r)
     if (!isBeyondText) first = r
   }
   return first
@@ -266,11 +276,11 @@ export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: true, own: c }
   const filled = sheet.filled().column(c)
   const end = filled[lowerBound(filled, r) - 1] ?? -1
-  return numberAt(line, end) === null ? null : part(line, startOf(line, end, r), end)
+  return isAmount(line, end) ? part(line, startOf(line, end, r), end) : null
 }
 
 /** The same for the numbers right beside a cell, to its left. */
 export function numbersLeft(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: false, own: r }
-  return numberAt(line, c - 1) === null ? null : part(line, startOf(line, c - 1, c), c - 1)
+  return isAmount(line, c - 1) ? part(line, startOf(line, c - 1, c), c - 1) : null
 }
