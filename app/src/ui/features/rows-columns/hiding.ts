@@ -1,7 +1,26 @@
 // Hiding and showing rows and columns. They keep their sizes meanwhile.
+import { MAX_ROWS } from '../../../engine/core/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { settingOf } from '../../window/undo/index.ts'
+
+/** Milliseconds: long enough to read a notice and to go to its button. */
+const SHOWN = 10_000
+
+/** Says where the hidden rows or columns are when none were found at the selection, and offers to show all. */
+function tellHidden(app: App, lines: 'rows' | 'columns', count: number, showAll: () => void): void {
+  const { sheet } = app
+  if (count > 0) {
+    const run = (): void => {
+      if (app.sheet === sheet) showAll()
+      app.grid.canvas.focus()
+    }
+    toast(`No ${lines} are hidden here, but ${count} elsewhere on this sheet.`, SHOWN, { label: 'Show all', run })
+  } else if (lines === 'rows' && sheet.filteredRows.size > 0) {
+    toast('A filter hides these rows. To see them all, click Clear on the Data tab.', SHOWN)
+  } else toast(`No ${lines} are hidden on this sheet.`)
+}
 
 const operations = {
   /** Hides the selected columns. */
@@ -25,24 +44,32 @@ const operations = {
     const { sheet, sel } = this
     const first = Math.min(...sel.ranges.map(({ c1 }) => c1))
     const last = Math.max(...sel.ranges.map(({ c2 }) => c2))
-    const show = (): boolean => {
-      const before = sheet.hiddenCols.size
-      for (let c = first - 1; c <= last + 1; c++) sheet.hiddenCols.delete(c)
-      return sheet.hiddenCols.size < before
+    const show = (columns: readonly number[]): void => {
+      const unhide = (): void => {
+        for (const c of columns) sheet.hiddenCols.delete(c)
+      }
+      this.act('Unhide Columns', settingOf(sheet, 'formatCols'), unhide, () => this.unhideCols())
     }
-    this.act('Unhide Columns', settingOf(sheet, 'formatCols'), show, () => this.unhideCols())
+    const all = [...sheet.hiddenCols]
+    const here = all.filter(c => c >= first - 1 && c <= last + 1)
+    if (here.length > 0) show(here)
+    else tellHidden(this, 'columns', all.length, () => show(all))
   },
   /** Shows the rows hidden by hand within and right beside the selection; those that a filter hides stay so. */
   unhideRows(this: App): void {
     const { sheet, sel } = this
     const first = Math.min(...sel.ranges.map(({ r1 }) => r1))
     const last = Math.max(...sel.ranges.map(({ r2 }) => r2))
-    const show = (): boolean => {
-      if (!sheet.hiddenRows.delete(first - 1, last + 1)) return false
-      this.wb.rowsHiddenChanged(sheet)
-      return true
+    const show = (from: number, to: number): void => {
+      const unhide = (): void => {
+        sheet.hiddenRows.delete(from, to)
+        this.wb.rowsHiddenChanged(sheet)
+      }
+      this.act('Unhide Rows', settingOf(sheet, 'formatRows'), unhide, () => this.unhideRows())
     }
-    this.act('Unhide Rows', settingOf(sheet, 'formatRows'), show, () => this.unhideRows())
+    const { hiddenRows } = sheet
+    if (hiddenRows.countBefore(last + 2) > hiddenRows.countBefore(first - 1)) show(first - 1, last + 1)
+    else tellHidden(this, 'rows', hiddenRows.size, () => show(0, MAX_ROWS - 1))
   },
 }
 type Hiding = typeof operations

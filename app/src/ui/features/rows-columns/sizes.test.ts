@@ -4,6 +4,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
+import { type NoticeAction, notices } from '../../widgets/index.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
@@ -92,6 +93,28 @@ test('hidden rows and columns come back from within and beside the selection, an
   app.unhideCols()
   app.unhideRows()
   assert.deepEqual([sheet.hiddenCols.size, sheet.hiddenRows.size, total()], [0, 0, 9])
+})
+
+test('who looks for hidden columns and rows in the wrong place is told, and can show them all', t => {
+  const app = headlessApp()
+  const { sheet } = app
+  const shown: [text: string, action?: NoticeAction][] = []
+  t.mock.method(notices, 'show', (text: string, _ms: number, action?: NoticeAction) => {
+    shown.push([text, action])
+    return null
+  })
+  app.unhideCols()
+  assert.match(shown.at(-1)![0], /^No columns are hidden on this sheet/)
+  for (const c of [1, 5]) sheet.hiddenCols.add(c)
+  sheet.hiddenRows.add(3, 6)
+  app.selectCell(20, 20)
+  app.unhideCols()
+  app.unhideRows()
+  assert.deepEqual([sheet.hiddenCols.size, sheet.hiddenRows.size, app.undo.undos.length], [2, 4, 0])
+  for (const [, action] of shown.slice(1)) action!.run()
+  assert.deepEqual([sheet.hiddenCols.size, sheet.hiddenRows.size], [0, 0])
+  app.doUndo()
+  assert.equal(sheet.hiddenRows.size, 4)
 })
 
 test('numbers never turn into "####" in columns that the program fitted, nor where they are moved', async () => {
