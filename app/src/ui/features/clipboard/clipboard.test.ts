@@ -597,7 +597,7 @@ test('what was copied from a workbook goes into the next one in the same window'
   assert.equal(inputs(app, 'A3:B3'), '2.345 =A3*2')
 })
 
-test('letters that come in parts are found like typed ones', async () => {
+test('letters that come in parts, and words with soft hyphens, are found like typed ones', async () => {
   const { app, clipboard } = windowWith({ C1: 'Müller', C2: '한' })
   // As PDFs write them; what has no whole letter stays as it is.
   copyElsewhere(clipboard, 'Mu\u0308ller\t5\n\u1112\u1161\u11ab\t6\nx\u0304\t7\n\ufa19\t8')
@@ -605,6 +605,12 @@ test('letters that come in parts are found like typed ones', async () => {
   app.wb.setInput(app.sheet, 0, 3, '=SUMIF(A1:A2,C1,B1:B2)+SUMIF(A1:A2,C2,B1:B2)')
   assert.equal(app.sheet.getValue(0, 3), 11)
   assert.equal(inputs(app, 'A3:A4'), 'x\u0304/\ufa19')
+  copyElsewhere(clipboard, 'Haupt\u00adventil')
+  await app.paste()
+  clipboard.html = '<table><tr><td>Haupt&shy;ventil</td><td>1</td></tr></table>'
+  app.selectCell(1, 0)
+  await app.paste()
+  assert.equal(inputs(app, 'A1:A2'), 'Hauptventil/Hauptventil')
 })
 
 test('a table of a web page keeps its rows and columns', async () => {

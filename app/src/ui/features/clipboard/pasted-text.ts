@@ -36,10 +36,10 @@ const APART =
   /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}][\u0300-\u036f]+|[\u3040-\u30ff][\u3099\u309a]|[\u1100-\u11ff]+/gu
 
 /**
- * A text with whole letters, as people type them. PDFs and file names of Macs have "u" and two dots for "ü": it looks the
- * same, but no lookup would find it.
+ * A text as people type it: with whole letters, and no soft hyphens. PDFs and file names of Macs have "u" and two dots for
+ * "ü", web pages tell where a long word may be divided: it looks the same, but no lookup would find it.
  */
-const withWholeLetters = (text: string): string => text.replace(APART, letter => letter.normalize())
+const asTyped = (text: string): string => text.replaceAll('\u00ad', '').replace(APART, letter => letter.normalize())
 
 /** What was copied elsewhere as rows of fields. Only the HTML tells what belongs into one cell of a page's table. */
 function fieldsOf(text: string, html: string): Fields {
@@ -87,7 +87,7 @@ function columnsFor(sheet: Sheet, { r, c }: CellPos, fields: Fields, shown: Show
 export function pasteText(app: App, text: string, html: string, mode: PasteMode, options: PasteOptions): unknown {
   const { sheet } = app
   const { active } = app.sel
-  const records = fieldsOf(withWholeLetters(text), withWholeLetters(html))
+  const records = fieldsOf(asTyped(text), asTyped(html))
   if (records.length === 0) return undefined
   const fields = isTransposed(mode, options) ? swapped(records) : records
   const rowsFrom = (r: number): ShownRows => new ShownRows(unseenRows(sheet), r)

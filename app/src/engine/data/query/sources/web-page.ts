@@ -73,7 +73,10 @@ function visible(html: string): string {
   return text + html.slice(at)
 }
 
-/** The text that a piece of a page shows. Where its source goes on in another line, the text does not. */
+/**
+ * The text that a piece of a page shows. Where its source goes on in another line, the text does not; soft hyphens only
+ * tell where a long word may be divided.
+ */
 function shownText(html: string): string {
   const broken = html
     .replace(/[\r\n]+/g, ' ')
@@ -82,6 +85,7 @@ function shownText(html: string): string {
     .replace(/<\/t[dh]\s*>/gi, ' ')
     .replace(/<[^<>]*>/g, '')
   return unEnt(broken)
+    .replaceAll('\u00ad', '')
     .replace(/[ \t\u00a0]+/g, ' ')
     .replace(/ ?[\r\n] ?/g, '\n')
     .replace(/\n+/g, '\n')
