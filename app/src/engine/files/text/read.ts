@@ -40,12 +40,15 @@ function typedField(field: string, decimal: string): string | null {
   return withPoint(field) ?? (POINTED.test(field) ? null : field)
 }
 
+/** Letters that take twice the room of others: Chinese, Japanese and Korean ones. Rarer ones count as two anyway. */
+const WIDE = /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\uff01-\uff60\uffe0-\uffe6]/g
+
 /**
  * Characters that a field needs room for. Numbers are never cut: one that is as long as a column shows as
  * "####". Where one date stands, longer ones may follow further down.
  */
 function lengthOf({ value, sheet, r, c }: Cell, field: string): number {
-  if (typeof value !== 'number') return field.length
+  if (typeof value !== 'number') return field.length + (field.match(WIDE)?.length ?? 0)
   const { numFmt } = sheet.getStyle(r, c)
   const { length } = formatValue(isDateFormat(numFmt) ? LONGEST_DATE : value, numFmt).text
   return Math.max(field.length, length === FITTING ? FITTING + 1 : length)

@@ -98,12 +98,12 @@ test('a file cut at semicolons keeps them, and the decimal comma between them', 
   assert.match(String(written[1]?.text), /^Item,Price,Version\r\nPen,1.500,2.10/)
 })
 
-test('columns of a text file are wide enough for its dates and numbers, which are never cut', async () => {
+test('columns of a text file are wide enough for its dates, numbers and Japanese words', async () => {
   const { app, disk } = fakeHost()
-  disk.set('/a.csv', text('1/2/2024,nine char,$1,123456789,10/12/24,12345678'))
+  disk.set('/a.csv', text('1/2/2024,nine char,$1,123456789,10/12/24,12345678,ガスケット'))
   await app.openPath('/a.csv')
-  const widths = [0, 1, 2, 3, 4, 5].map(c => app.sheet.colWidths.get(c))
-  assert.deepEqual(widths, [82, undefined, undefined, 82, 82, undefined])
+  const widths = [0, 1, 2, 3, 4, 5, 6].map(c => app.sheet.colWidths.get(c))
+  assert.deepEqual(widths, [82, undefined, undefined, 82, 82, undefined, 82])
 })
 
 test('what is left of a damaged file opens as a new workbook, and says so', async () => {
