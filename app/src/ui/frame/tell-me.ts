@@ -52,6 +52,12 @@ const MEANT: ReadonlyMap<string, string> = new Map([
   ['text', 'fmtText'],
   ['date', 'fmtShortDate'],
   ['clear filter', 'clearFilter'],
+  ['go back', 'undo'],
+  ['plus', 'autosum'],
+  ['bigger letters', 'growFont'],
+  ['smaller letters', 'shrinkFont'],
+  ['normal size', 'zoom100'],
+  ['keep heading visible', 'freezeRow'],
 ])
 
 /** Commands that take something away have one of these in their names, whichever of them is typed. */
@@ -92,7 +98,8 @@ function fitting(app: App, text: string): readonly RibbonCommand[] {
  * The command that has the text as its name comes first; what has no use where the user is, such as a PivotTable's
  * commands away from one, comes last, and not at all beside one of the same name.
  */
-export function commandsFor(app: App, text: string): readonly RibbonCommand[] {
+export function commandsFor(app: App, typed: string): readonly RibbonCommand[] {
+  const text = typed.replace(/colour/gi, 'color')
   const name = text.trim().toLowerCase()
   const isCalled = (command: RibbonCommand): boolean => nameOf(command).replace(/\.+$/, '').toLowerCase() === name
   const place = (command: RibbonCommand): number => (command.enabled?.() === false ? 2 : isCalled(command) ? 0 : 1)
