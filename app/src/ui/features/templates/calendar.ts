@@ -24,6 +24,10 @@ export function calendar(): Workbook {
     .choose(
       'K3',
       Array.from({ length: 12 }, (_, i) => String(i + 1)),
+      {
+        inputMessage: 'What you wrote under the days stays where it is. Keep a copy of this sheet for each month.',
+        errorMessage: 'Enter the number of a month, from 1 to 12.',
+      },
     )
     .put('B3', [[...DAY_NAMES.keys()].map(i => `=TEXT(B$5+${i},"dddd")`)])
     .style('B3:H3', LOOKS.head, { hAlign: 'center' })

@@ -136,10 +136,14 @@ export class Draft {
     this.sheet.validations.push({ range: area(address), op: 'between', showError: true, errorMessage, ...rule })
     return this
   }
-  /** Lets people choose from a list in cells. */
-  choose(address: string, choices: readonly string[]): this {
-    const rule: Validation = { range: area(address), type: 'list', source: choices.join(','), inCellDropdown: true }
-    this.sheet.validations.push(rule)
+  /** Lets people choose from a list in cells; messages say more about it. */
+  choose(
+    address: string,
+    choices: readonly string[],
+    messages?: Pick<Validation, 'inputMessage' | 'errorMessage'>,
+  ): this {
+    const source = choices.join(',')
+    this.sheet.validations.push({ range: area(address), type: 'list', source, inCellDropdown: true, ...messages })
     return this
   }
   chart(
