@@ -81,14 +81,23 @@ const { wb, sheet } = app
 const select = (r1: number, c1: number, r2 = r1, c2 = c1): void => app.setSelection({ r1, c1, r2, c2 })
 const enter = (r: number, c: number, text: string): unknown => app.commitEdit({ uid: sheet.uid, r, c }, text)
 
+/** Milliseconds that this thread works itself: what else a busy machine does meanwhile doesn't count. */
+function worked(run: () => unknown): number {
+  const start = process.threadCpuUsage()
+  run()
+  const { user, system } = process.threadCpuUsage(start)
+  return (user + system) / 1000
+}
+
 const lists = Array.from({ length: TABLE.c2 + 1 }, (_, c) =>
   Array.from({ length: ORDERS }, (_, r) => sheet.getValue(r + 1, c)),
 )
-const plain = best(() => {
+const reorder = (): void => {
   const prices = lists[PRICE] as number[]
   const order = Array.from(prices.keys()).sort((a, b) => prices[b]! - prices[a]!)
   for (const list of lists) order.map(i => list[i])
-})
+}
+const plain = Math.min(...Array.from({ length: 9 }, () => worked(reorder)))
 console.log(`     25 plain lists in another order: ${plain.toFixed(0)} ms`)
 
 const REPLACE: FindOptions = { what: 'Article 1', with: 'Part 1', lookIn: 'formulas', within: 'sheet' }
@@ -96,31 +105,26 @@ const REPLACE: FindOptions = { what: 'Article 1', with: 'Part 1', lookIn: 'formu
 /** What is done, and how many times the plain work it and its undo may take. */
 type Action = readonly [what: string, run: () => unknown, most: number, undo: number]
 const ACTIONS: readonly Action[] = [
-  ['type a price', () => enter(5, PRICE, '77'), 3, 1.5],
-  ['insert a row', () => app.insertRows(), 15, 10],
-  ['delete a row', () => app.deleteRows(), 15, 10],
-  ['sort by price', () => app.sortQuick(-1), 28, 12],
-  ['replace 28,000 texts', () => app.replaceAll(REPLACE), 25, 2],
-  ['remove 100 duplicates', () => app.removeDuplicates(TABLE, [1, 2, 3, 4, 5, PRICE], true), 25, 8],
+  ['type a price', () => enter(5, PRICE, '77'), 2, 1.5],
+  ['insert a row', () => app.insertRows(), 13, 9],
+  ['delete a row', () => app.deleteRows(), 13, 9],
+  ['sort by price', () => app.sortQuick(-1), 20, 10],
+  ['replace 28,000 texts', () => app.replaceAll(REPLACE), 10, 2],
+  ['remove 100 duplicates', () => app.removeDuplicates(TABLE, [1, 2, 3, 4, 5, PRICE], true), 18, 3],
   ['name a new column beside the table', () => enter(0, TABLE.c2 + 1, 'Share'), 1, 1],
-  ['fill a new column of the table', () => enter(1, TABLE.c2 + 1, '=[@Amount]/[@[Of customer]]'), 7, 4],
-  ['convert the table', () => app.act('Convert', WORKBOOK, () => dissolveTable(sheet, sheet.tables[0]!)), 18, 10],
+  ['fill a new column of the table', () => enter(1, TABLE.c2 + 1, '=[@Amount]/[@[Of customer]]'), 5, 3],
+  ['convert the table', () => app.act('Convert', WORKBOOK, () => dissolveTable(sheet, sheet.tables[0]!)), 12, 8],
 ]
 const SELECTED: { readonly [what: string]: () => void } = {
   'insert a row': () => select(500, 0, 500, 16_383),
   'delete a row': () => select(500, 0, 500, 16_383),
 }
 
-/**
- * Milliseconds that the window is held, without what is calculated in slices afterwards. Only this thread's own work
- * counts, and nothing that others do on a busy machine meanwhile.
- */
+/** Milliseconds that the window is held, without what is calculated in slices afterwards. */
 function held(run: () => unknown): number {
-  const start = process.threadCpuUsage()
-  run()
-  const { user, system } = process.threadCpuUsage(start)
+  const time = worked(run)
   wb.finishResults()
-  return (user + system) / 1000
+  return time
 }
 
 async function measure([what, run, most, mostUndone]: Action): Promise<void> {
@@ -147,9 +151,9 @@ const insert = (): void => {
   app.insertRows()
 }
 insert()
-expect('insert another row at once', held(insert) / plain, 15)
+expect('insert another row at once', held(insert) / plain, 13)
 insert()
-expect('  undo it at once', held(() => app.doUndo()) / plain, 10)
+expect('  undo it at once', held(() => app.doUndo()) / plain, 9)
 insert()
 expect('  format a cell of it at once', held(() => app.toggleStyle('bold')) / plain, 3)
 while (app.undo.undos.length > 0) app.doUndo()
@@ -166,4 +170,4 @@ wb.finishResults()
 const options = { by: 3, fn: 'sum', columns: [5, 21], replace: true } as const
 const summedUp = (): unknown =>
   app.act('Subtotal', { type: 'sheet', sheet }, () => void addSubtotals(sheet, TABLE, options))
-await measure(['add subtotals for seven regions', summedUp, 25, 12])
+await measure(['add subtotals for seven regions', summedUp, 20, 10])

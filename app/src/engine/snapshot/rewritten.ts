@@ -71,7 +71,8 @@ export function revertRewrites(wb: Workbook, notes: readonly FormulaChange[], ex
       continue
     }
     opposite.push({ ...note, was: cell.formula })
-    wb.setFormulaAst(sheet, note.r, note.c, note.was.treeAt(note.r), { recalc: false })
+    const { formula } = wb.setFormulaAst(sheet, note.r, note.c, note.was.treeAt(note.r), { recalc: false })
+    if (note.was.hasGivenArray) formula!.hasGivenArray = true
   }
   if (renamed) wb.fullRecalc()
   return opposite

@@ -75,6 +75,12 @@ export function dropIfBare(cell: Cell, keepsHeight = false): void {
   sheet.noteFilled(r, c)
 }
 
+/** The same for a cell that was filled before and still is: it is in use as it was. */
+function noteFilledCell(cell: Cell, keepsHeight: boolean): void {
+  if (!keepsHeight && countsForHeight(cell)) cell.sheet.unfit(cell.r)
+  cell.sheet.noteChange()
+}
+
 /** Drops a cell's formula, result and spill area. */
 export function clearFormula(wb: Workbook, cell: Cell): void {
   if (cell.formula) {
@@ -262,10 +268,8 @@ export function writeCell(
     wb.pendingDirty(cell)
   }
   const keepsHeight = isSame && !changesHeight(own, style)
-  if (wasFilled && cell.hasInput) {
-    if (!keepsHeight && countsForHeight(cell)) sheet.unfit(r)
-    sheet.noteChange()
-  } else dropIfBare(cell, keepsHeight)
+  if (wasFilled && cell.hasInput) noteFilledCell(cell, keepsHeight)
+  else dropIfBare(cell, keepsHeight)
 }
 
 /** Stores a formula that is already a tree. */
@@ -311,7 +315,9 @@ function restyle(cell: Cell, style: Style | undefined): void {
   ) {
     cell.input = guardedText(cell.value, after)
   }
-  dropIfBare(cell, !changesHeight(own, style))
+  const keepsHeight = !changesHeight(own, style)
+  if (cell.hasInput) noteFilledCell(cell, keepsHeight)
+  else dropIfBare(cell, keepsHeight)
 }
 
 /** Changes some formatting of a cell, starting from what it shows. */

@@ -58,6 +58,13 @@ function arraysAmong(cells: CellList, before: LeftByEdit['before']): Cell[] {
   return arrays
 }
 
+/** The formulas among some cells that have no result yet; of very many only the first ones. */
+function newAmong(cells: CellList, before: LeftByEdit['before']): Cell[] {
+  const fresh: Cell[] = []
+  for (let i = 0; i < cells.length && fresh.length < MANY; i++) if (before[i] === null) fresh.push(cells.at(i)!)
+  return fresh
+}
+
 /**
  * Leaves formulas that have just been marked for later, where that can't change a result; false where it can. `isAll` says
  * that they are all of the workbook.
@@ -69,6 +76,9 @@ export function leave(wb: Workbook, cells: CellList, isAll: boolean): boolean {
   const before = resultsOf(cells)
   const arrays = arraysAmong(cells, before)
   if (arrays.length >= MANY) return false
+  // Nobody knows yet what new formulas give.
+  const fresh = newAmong(cells, before)
+  if (arrays.length + fresh.length < MANY) arrays.push(...fresh)
   wb.left = [{ cells, before, next: 0, entry: null }]
   // Cells that an array covers know nothing of it until it is there.
   if (isAll) settleArrays(wb, cells, arrays)

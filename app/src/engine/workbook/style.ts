@@ -1,5 +1,6 @@
 // Style records: equal formatting is one shared, immutable record, so that a million formatted
 // cells hold a handful of styles and styles compare by identity.
+import { remembering } from '../core/index.ts'
 import type { Style, StylePatch, WordFormats } from '../types.ts'
 
 /** Formatting with no key set. Stored on a cell only to hide the format of its row or column. */
@@ -78,14 +79,14 @@ export function changeWords(words: WordFormats, change: (look: Style) => StylePa
   return { ...words, runs, xml: '' }
 }
 
-/** Formatting that decides how high a cell's row must be. */
-const OF_HEIGHT = ['size', 'font', 'bold', 'italic', 'wrap', 'rotate', 'indent', 'words'] as const
+/** The formatting that decides how high a cell's row must be, but for that of single words. */
+const heightOf = remembering(({ size, font, bold, italic, wrap, rotate, indent, hAlign }: Style) =>
+  [size, font, bold, italic, wrap, rotate, indent, hAlign === 'justify'].join(),
+)
 
 /** Whether a cell may need more or less height in another format. */
-export const changesHeight = (before: Style | undefined, after: Style | undefined): boolean =>
-  before !== after &&
-  (OF_HEIGHT.some(key => before?.[key] !== after?.[key]) ||
-    (before?.hAlign === 'justify') !== (after?.hAlign === 'justify'))
+export const changesHeight = (before: Style = EMPTY_STYLE, after: Style = EMPTY_STYLE): boolean =>
+  before !== after && (before.words !== after.words || heightOf(before) !== heightOf(after))
 
 /** The shared record of a style with some formatting changed; undefined when nothing is left. */
 export function mergeStyle(base: Style | undefined, patch: StylePatch): Style | undefined {

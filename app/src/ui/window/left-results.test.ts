@@ -48,6 +48,7 @@ function made(kind: string): App {
     }
     for (const [i, formula] of BESIDE[kind]!.entries()) wb.setInput(sheet, 1 + i, 11, formula)
     wb.setInput(other, 0, 0, '=SUM(Sheet1!A2:A9)')
+    if (kind === 'arrays') wb.setInput(other, 0, 2, '=SORT(UNIQUE(Sheet1!C2:C400))')
   })
   return app
 }
