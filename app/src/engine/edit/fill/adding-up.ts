@@ -1,5 +1,6 @@
 // What a total beside some numbers adds up, so that each counts once. Some of the numbers may be totals of others: of the
 // chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
+import { numberBeforeUnit } from '../../core/amounts.ts'
 import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
@@ -40,13 +41,17 @@ function numberAt(line: Line, i: number): number | null {
   return typeof value === 'number' ? value : null
 }
 
-/** Whether a cell is one of the numbers of a line, also while its formula has none: it shows an error or nothing. */
+/**
+ * Whether a cell is one of the numbers of a line, also while it has none: its formula shows an error or nothing, or somebody
+ * typed "2 kg".
+ */
 function isAmount(line: Line, i: number): boolean {
   if (i < 0) return false
   const { r, c } = cellAt(line, i)
   const value = line.sheet.getValue(r, c)
   if (typeof value === 'number' || isErr(value)) return true
-  return value === '' && line.sheet.getCell(r, c)?.isFormula === true
+  if (typeof value !== 'string') return false
+  return value === '' ? line.sheet.getCell(r, c)?.isFormula === true : numberBeforeUnit(value) !== null
 }
 
 /** The positions that a formula of a line reads there. */

@@ -373,17 +373,52 @@ test('who writes numbers and dates as in another country is told once how to typ
   )
 })
 
-test('a result that became a date can be taken back to what was typed', () => {
+test('who types a unit where a formula counts, or a word that no formula knows, is told once', t => {
+  const cases: [entries: string[], said: string[]][] = [
+    [['2 kg', '3', '=SUM(A1:A2)'], ['"2 kg" in A1 is a text, which sums leave out. Type the number alone: 2.']],
+    [['3,5 kg', '=A1*2'], ['"3,5 kg" in A1 is a text, which sums leave out. Type the number alone: 3.5.']],
+    [
+      ['=SUM(A2:A4)', '5', '12 euros', '4 l'],
+      ['"12 euros" is a text, which sums leave out. Type the number alone: 12.'],
+    ],
+    [['2 kg', '=A1&" of rice"', '=COUNTIF(A1:A1,"2 kg")', '=COUNTA(A1:A2)', '10 AM', '=SUM(A5:A5)'], []],
+    [
+      ['=total(B1)', '=IF(B1=0,yes,1)', '=total(B2)', '=A1', '=LET(x,none,x)'],
+      [
+        'There is no function TOTAL. The fx button beside the formula bar finds the right one.',
+        'This workbook has no name "yes". If you mean the word itself, put it in quotes: "yes".',
+      ],
+    ],
+  ]
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  for (const [entries, expected] of cases) {
+    const app = headlessApp()
+    for (const [r, text] of entries.entries()) type(app, r, 0, text)
+    assert.deepEqual(said.splice(0), expected)
+  }
+  // What was filled or pasted is told by the total below it.
+  const app = headlessApp()
+  for (const [r, text] of ['2 kg', '=A1*2', '=A2+1'].entries()) app.wb.setInput(app.sheet, r, 0, text)
+  type(app, 3, 0, '=SUM(A2:A3)')
+  assert.match(said.join(), /^"2 kg" in A1 is/)
+})
+
+test('a result that became a date, or a phone number without its zero, can be taken back to what was typed', () => {
   const app = headlessApp()
   const bars: MessageBar[] = []
   const { show } = messageBars
   messageBars.show = (_, bar) => void bars.push(bar)
-  for (const [r, text] of ['3/14', '2-1', '3-2'].entries()) type(app, 0, r, text)
+  app.wb.setStyle(app.sheet, 0, 3, { numFmt: '00000' })
+  for (const [r, text] of ['3/14', '2-1', '3-2', '04109', '0170123', '0.5'].entries()) type(app, 0, r, text)
   messageBars.show = show
   assert.deepEqual(
     bars.map(({ button }) => button),
-    ['Keep 2-1'],
+    ['Keep 2-1', 'Keep 0170123'],
   )
+  bars[1]!.run?.()
+  assert.equal(app.sheet.getValue(0, 4), '0170123')
+  app.doUndo()
   bars[0]!.run?.()
   assert.equal(app.sheet.getValue(0, 1), '2-1')
   assert.equal(app.sheet.getStyle(0, 1).numFmt, undefined)

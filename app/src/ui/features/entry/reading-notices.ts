@@ -7,7 +7,8 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
-import { howToCompute, howToType } from './typed-text.ts'
+import { uncountedAmount, uncountedIn, unknownWord } from './result-hints.ts'
+import { howToCompute, howToType, type TypingHint } from './typed-text.ts'
 
 const BAR = 'typedDate'
 /** Milliseconds that the notices stay. */
@@ -16,6 +17,8 @@ const DECIDING_TIME = 30_000
 
 /** A result such as 2-1, which is a day as well. */
 const RESULT = /^\d{1,2}-\d{1,2}$/
+/** A telephone number, a postcode or the like: as a number it loses its first sign. */
+const CODE = /^(?:0\d+|\+\d{7,})$/
 
 /** The notices that each window has shown. */
 const told = new WeakMap<App, Set<string>>()
@@ -26,10 +29,20 @@ function isFirst(app: App, notice: string): boolean {
   return !known.has(notice) && !!known.add(notice)
 }
 
-/** Offers to make a text of a result that has become a date. */
-function offerText(app: App, { uid, r, c }: CellAt, typed: string, date: number): void {
+/** What a text has become that names something; null where a number was meant. */
+function misreadAs(typed: string, value: number): { title: string; what: string } | null {
+  if (RESULT.test(typed)) return { title: 'DATE', what: `a date, ${formatValue(value, 'mmmm d, yyyy').text}` }
+  return CODE.test(typed) ? { title: 'NUMBER', what: `a number, ${value}` } : null
+}
+
+/** Offers to make a text of a result that has become a date, or of a code that has become a number. */
+function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number): void {
+  const misread = misreadAs(typed, value)
+  const format = app.wb.sheetByUid(uid)?.getStyle(r, c).numFmt
+  // A format for postcodes shows their zeros.
+  if (!misread || formatValue(value, format).text === typed || !isFirst(app, misread.title)) return
   const keepOn = (sheet: Sheet): void => {
-    if (sheet.getValue(r, c) !== date) return
+    if (sheet.getValue(r, c) !== value) return
     app.act('Typing', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
       sheet.wb.setStyle(sheet, r, c, { numFmt: null })
       sheet.wb.setValue(sheet, r, c, typed)
@@ -39,22 +52,27 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, date: number)
     app.withItsGroup(uid, 'Typing', keepOn)
     app.grid.canvas.focus()
   }
-  const text = `"${typed}" was taken as a date, ${formatValue(date, 'mmmm d, yyyy').text}.`
-  showMessageBar(BAR, { title: 'DATE', text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
+  const { title, what } = misread
+  const text = `"${typed}" was taken as ${what}.`
+  showMessageBar(BAR, { title, text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
 }
 
-/** Says how to type what stayed a text because it was written in the way of another country. */
-function tellHow(app: App, text: string, hint = howToType(text)): void {
+/** Says how to type what stayed a text or has no result. */
+function tellHow(app: App, hint: TypingHint | null): void {
   if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
 }
 
 /** Tells how the text that was typed into a cell was read, where that may surprise. */
 export function tellReading(app: App, home: CellAt, typed: string): void {
-  const value = app.wb.sheetByUid(home.uid)?.getValue(home.r, home.c)
+  const sheet = app.wb.sheetByUid(home.uid)
+  const cell = sheet?.getCell(home.r, home.c)
+  if (!sheet || !cell) return
+  const value = sheet.getValue(home.r, home.c)
   const text = typed.trim()
-  if (typeof value === 'string' && value === typed) tellHow(app, text)
-  else if (isErr(value) && value.code === '#NAME?') tellHow(app, text, howToCompute(text))
-  else if (typeof value === 'number' && RESULT.test(text) && isFirst(app, BAR)) offerText(app, home, text, value)
+  if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))
+  else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
+  else if (cell.isFormula) tellHow(app, uncountedIn(cell))
+  else if (typeof value === 'number') offerText(app, home, text, value)
 }
 
 /** Rows of a list that are looked at. */
@@ -62,5 +80,5 @@ const MOST_ROWS = 100
 
 /** Tells the same of a list that arrived. */
 export function tellListReading(app: App, rows: readonly (readonly string[])[]): void {
-  for (const row of rows.slice(0, MOST_ROWS)) for (const text of row) tellHow(app, text.trim())
+  for (const row of rows.slice(0, MOST_ROWS)) for (const text of row) tellHow(app, howToType(text.trim()))
 }

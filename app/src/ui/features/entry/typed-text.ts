@@ -118,9 +118,10 @@ function amountIn(text: string): string | null {
 
 const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|\d\d)$/
 
-/** How to type what stayed a text, because it was written in the way of another country. */
-interface TypingHint {
-  kind: 'decimalComma' | 'currency' | 'dayFirst' | 'sheets'
+/** How to type what stayed a text or has no result. */
+export interface TypingHint {
+  /** Of each kind people are told once. */
+  kind: string
   text: string
 }
 

@@ -13,6 +13,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // Formulas without a number belong to the others: the total shows their error, and follows once they have one.
     [['Sum', '1', '="x"*2', '3', '="x"*2'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
     [['Sum', '1', '=""', '3', '=""'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
+    [['Weight', '1', '2 kg', '3,5 kg', '4'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
     [CHAPTERS.with(2, 'b|=NA()'), 'B8', '=SUM(B2:B3,B5:B6)', 'B2:B3,B5:B6'],
     // Years and dates that head numbers aren't added to them.
     [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],

@@ -1,0 +1,12 @@
+// Amounts that are typed with their unit, such as "2 kg" or "20 min": texts, which formulas don't count.
+import { withPoint } from './text-signs.ts'
+import { numberOfText } from './typed-input.ts'
+
+const AMOUNT = /^([-+]?\d[\d.,]*)\s?\p{L}+\.?$/u
+
+/** The number before a unit, as it is typed alone; null for numbers and all other texts. */
+export function numberBeforeUnit(text: string): string | null {
+  const [, number] = AMOUNT.exec(text.trim()) ?? []
+  if (number === undefined || numberOfText(text) !== null) return null
+  return numberOfText(number) === null ? withPoint(number) : number
+}

@@ -1,0 +1,84 @@
+// Why a formula lacks a result, or leaves something out of it: a word that nobody defined, or an amount with its unit, such
+// as "2 kg", which is a text.
+import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
+import { addr, isErr } from '../../../engine/core/index.ts'
+import { FUNCS } from '../../../engine/evaluate/registry.ts'
+import { someNode } from '../../../engine/parser/index.ts'
+import type { Node } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
+import { rectsRead } from '../../../engine/workbook/indexing.ts'
+import { readersOf } from '../../../engine/workbook/readers.ts'
+import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { TypingHint } from './typed-text.ts'
+
+// ---- unknown words ----
+
+/** They name things that only their formula knows. */
+const NAMING: ReadonlySet<string> = new Set(['LET', 'LAMBDA'])
+
+const isCall = (node: Node, names: { has(name: string): boolean }): boolean => node.t === 'fn' && names.has(node.name)
+
+/** Names the function or name that a formula has no result for; null when there is none. */
+export function unknownWord({ f, sheet }: Cell): TypingHint | null {
+  if (!f || someNode(f, node => isCall(node, NAMING))) return null
+  const { wb } = sheet
+  let hint: TypingHint | null = null
+  someNode(f, node => {
+    if (node.t === 'fn' && !FUNCS.has(node.name) && !wb.getName(node.name, sheet)) {
+      const text = `There is no function ${node.name}. The fx button beside the formula bar finds the right one.`
+      hint = { kind: `function ${node.name}`, text }
+    } else if (node.t === 'name' && node.sheet === undefined && !wb.getName(node.name, sheet)) {
+      const text = `This workbook has no name "${node.name}". If you mean the word itself, put it in quotes: "${node.name}".`
+      hint = { kind: `name ${node.name}`, text }
+    }
+    return hint !== null
+  })
+  return hint
+}
+
+// ---- amounts with units ----
+
+/** Functions that pass over texts without a word. */
+const ADDING: ReadonlySet<string> = new Set(['SUM', 'SUBTOTAL', 'AVERAGE', 'PRODUCT', 'MIN', 'MAX'])
+
+/** Whether a formula needs numbers where it reads texts. */
+function needsNumbers({ f, sheet, r, c }: Cell): boolean {
+  const value = sheet.getValue(r, c)
+  if (isErr(value)) return value.code === '#VALUE!'
+  return f !== null && someNode(f, node => isCall(node, ADDING))
+}
+
+const hintOf = (what: string, number: string): TypingHint => ({
+  kind: 'unit',
+  text: `${what} is a text, which sums leave out. Type the number alone: ${number}.`,
+})
+
+/** Says that an amount was typed with its unit where a formula needs the number. */
+export function uncountedAmount(text: string, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
+  const number = numberBeforeUnit(text)
+  return number !== null && readersOf(sheet, r, c).some(needsNumbers) ? hintOf(`"${text}"`, number) : null
+}
+
+/** Rows of a range that are looked at. */
+const MOST_ROWS = 1000
+
+/** Formulas, one reading the other, behind which the cause of an error is looked for. */
+const MOST_STEPS = 10
+
+/** Names the first amount with a unit among the cells that a formula adds up or calculates with, or that its error comes from. */
+export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
+  if (!needsNumbers(cell)) return null
+  let hint: TypingHint | null = null
+  let failing: Cell | undefined
+  for (const { sheet, ...rect } of rectsRead(cell)) {
+    sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
+      const number = typeof value === 'string' ? numberBeforeUnit(value) : null
+      if (number !== null) hint = hintOf(`"${String(value)}" in ${addr(r, c)}`, number)
+      else if (isErr(value)) failing ??= sheet.getCell(r, c)
+      return hint !== null
+    })
+    if (hint) return hint
+  }
+  return failing && steps > 0 ? uncountedIn(failing, steps - 1) : null
+}
