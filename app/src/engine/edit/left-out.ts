@@ -6,6 +6,7 @@ import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
 import { shownReferences } from '../workbook/chart-references.ts'
 import { Growth, growReaders } from '../workbook/growing.ts'
+import { rectsRead } from '../workbook/indexing.ts'
 import { isRect } from '../workbook/plain-data.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -31,11 +32,15 @@ export interface LeftOut {
    * which they lack.
    */
   readonly by: 'totalsBelow' | 'totals' | 'others' | 'formulas' | 'group' | 'table'
+  /** The first row is the heading of a new group: it has no formulas of records. */
+  readonly opensGroup?: boolean
 }
 
 // ---- who reads a list ----
 
 interface Reading extends Rect {
+  /** Row of the formula that reads it, when that stands on the same sheet; null for all others. */
+  reader: number | null
   isFormula: boolean
 }
 
@@ -62,7 +67,8 @@ function formulaRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boo
       const has = (r: number): boolean =>
         sheet.wb.sheets.includes(formula.sheet) && formula.sheet.getCell(r, formula.c)?.formula === formula
       if (!isFixed && (!has(reader) || has(reader - 1) || has(reader + 1))) return
-      found.push({ r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2, isFormula: true })
+      const home = formula.sheet === sheet ? reader : null
+      found.push({ r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2, reader: home, isFormula: true })
     })
   }
   return found
@@ -77,7 +83,7 @@ function otherRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boole
   })
   return refs
     .filter(ref => (isLast ? ref.r2 : ref.r1) === edge && ref.r1 < ref.r2 && ref.c1 >= c1 && ref.c2 <= c2)
-    .map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2, isFormula: false }))
+    .map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2, reader: null, isFormula: false }))
 }
 
 // ---- lists and their records ----
@@ -123,29 +129,68 @@ function columnsOf(sheet: Sheet, edge: number, inner: number, { c1, c2 }: Rect):
   return null
 }
 
+/** The level of a position: 1 for 2, and 3 for 2.1.12; null for all other values. */
+const levelOf = (value: CellValue): number | null =>
+  /^\d+(?:\.\d+)*\.?$/.test(String(value)) ? String(value).split('.').filter(Boolean).length : null
+
+/** Whether a row has a name as the heading of a group, and nothing to be summed up but what stands below it. */
+function isHeadingLike(sheet: Sheet, r: number, { c1, c2 }: Rect, heading: number, group: Reading): boolean {
+  const isNamed = (row: number, c: number): boolean => {
+    const cell = sheet.getCell(row, c)
+    return Boolean(cell?.hasInput && !cell.isFormula)
+  }
+  for (let c = c1; c <= c2; c++) if (isNamed(r, c) !== isNamed(heading, c)) return false
+  for (let c = group.c1; c <= group.c2; c++) {
+    const cell = sheet.getCell(r, c)
+    if (isNamed(r, c) || (cell?.f && !rectsRead(cell).every(rect => rect.sheet === sheet && rect.r1 > r))) return false
+  }
+  return true
+}
+
+/**
+ * Whether a row below the last group of a list begins another one. Of groups in each other, which end together, positions
+ * such as 1.4 tell which one it follows; without them it is the innermost.
+ */
+function opensGroup(sheet: Sheet, r: number, columns: Rect, group: Reading, readers: readonly Reading[]): boolean {
+  const heading = group.r1 - 1
+  if (group.reader !== heading || !isHeadingLike(sheet, r, columns, heading, group)) return false
+  const level = (row: number): number | null => {
+    const [first] = sheet.iterValues({ ...columns, r1: row, r2: row })
+    return first ? levelOf(first[2]) : null
+  }
+  const [own, other] = [level(r), level(heading)]
+  if (own !== null && other !== null) return own <= other
+  return readers.every(({ r1 }) => r1 <= group.r1)
+}
+
 /** The records beside a row of a list that its readers leave out, on one side of it. */
 function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const [edge, inner] = isBelow ? [rows.r1 - 1, rows.r1 - 2] : [rows.r2 + 1, rows.r2 + 2]
   const columns = edge < 0 || edge >= MAX_ROWS ? null : columnsOf(sheet, edge, Math.max(0, inner), rows)
   if (!columns) return null
   const records = { ...rows, ...columns }
-  const ranges = [
+  const readers = [
     ...formulaRanges(sheet, edge, records, isBelow),
     ...otherRanges(sheet, edge, records, isBelow),
   ].filter(range => {
     const [last, next] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
     return next < 0 || !goesOn(sheet, last, next, range) || isTotalRow(sheet, next, range)
   })
+  // A new chapter belongs to the whole, and not to the chapter above it.
+  const ranges = isBelow ? readers.filter(range => !opensGroup(sheet, rows.r1, records, range, readers)) : readers
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
-  if (isTotalRow(sheet, rows.r1, records) || isTotalRow(sheet, edge, records)) return null
+  const isGroup = ranges.length < readers.length
+  if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null
 
   const firsts = ranges.map(({ r1 }) => r1)
   const before = { ...records, r1: Math.max(...firsts), r2: Math.min(...ranges.map(({ r2 }) => r2)) }
   const now = isBelow ? { r1: before.r1, r2: rows.r2 } : { r1: rows.r1, r2: before.r2 }
   const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false })
   const isFormula = ranges.some(range => range.isFormula)
-  const by = !isFormula ? 'others' : isTotalRow(sheet, now.r2 + 1, records) ? 'totalsBelow' : 'totals'
-  return { sheet, records, growth, by }
+  // Below a chapter may as well stand the total of the next one.
+  const isReadBelow = isTotalRow(sheet, now.r2 + 1, records) && ranges.some(({ reader }) => reader === now.r2 + 1)
+  const by = !isFormula ? 'others' : isReadBelow ? 'totalsBelow' : 'totals'
+  return { sheet, records, growth, by, opensGroup: isGroup }
 }
 
 /** New rows as they are when their list reaches a few rows further at most. */
@@ -231,7 +276,7 @@ function moveToGroup(sheet: Sheet, { r1: r, c1, c2 }: Rect, subtotal: number): n
  * that its records share. In a list with subtotals a record goes to the group that it names. The caller makes it a step
  * of the whole workbook and recalculates.
  */
-export function takeInRecords({ sheet, records, growth, by }: LeftOut): void {
+export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup }: LeftOut): void {
   if (by === 'table') {
     takeAboveTotals(sheet, tableAboveTotals(sheet, records)!, records)
     return
@@ -257,6 +302,7 @@ export function takeInRecords({ sheet, records, growth, by }: LeftOut): void {
       if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
     }
     const { r1: first, r2: last } = growth?.now ?? { r1: newRows(records).first, r2: newRows(records).last }
-    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, first, last }, c)
+    const at = isGroup ? r1 + 1 : r1
+    if (at <= r2) continueFormula(sheet, { at, count: r2 - at + 1, first, last }, c)
   }
 }

@@ -1,5 +1,5 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
-// is no day in February, and below the codes 0815 and 4711 the entry 4712 is no number.
+// is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, and 1.10 comes after 1.9.4.
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { ListedColumns } from './columns.ts'
@@ -37,14 +37,25 @@ export const areLike = (above: readonly string[], text: string): boolean =>
   above.length > 1 && above.some(name => name.length === text.length || !/^\d+$/.test(name))
 
 function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean {
-  const own = sheet.getValue(r, c)
+  const isName = (value: CellValue): boolean => typeof value === 'string' && NAMES.test(value)
   const above = namesAbove(sheet, r, c)
   const isCode = text.length > 1 && text.startsWith('0')
-  if (isCode) return above.length > 0 || (typeof own === 'string' && NAMES.test(own))
+  if (isCode) return above.length > 0 || isName(sheet.getValue(r, c)) || isName(sheet.getValue(r + 1, c))
   if (!areLike(above, text)) return false
   const column = new ListedColumns()
   for (const name of above) column.add(0, name)
   return column.typed(0, text) === null
+}
+
+/** Whether a number such as 1.10 comes next after the position above it: 1.9.4, or 1.9 as a text. */
+function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boolean {
+  let row = r - 1
+  while (row > r - ROWS_ABOVE && row > 0 && sheet.getValue(row, c) === null) row--
+  const above = row < 0 ? null : sheet.getValue(row, c)
+  if (typeof above !== 'string' || !/^\d+(?:\.\d+)+$/.test(above)) return false
+  const [before, own] = [above.split('.'), text.split('.')]
+  const last = own.length - 1
+  return own.every((part, i) => (i < last ? part === before[i] : Number(part) === Number(before[i]) + 1))
 }
 
 /** Whether an entry typed into a cell stays a text because of what stands there and around it. */
@@ -54,5 +65,6 @@ export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string):
   if (numFmt !== 'General') return false
   const sign = PAIR.exec(text)?.[1]
   if (sign) return isPairBeside(sheet, r, c, sign)
+  if (/^\d+\.\d+$/.test(text)) return isNextPosition(sheet, r, c, text)
   return /^\d+$/.test(text) && isNameBeside(sheet, r, c, text)
 }

@@ -339,6 +339,11 @@ test('among texts that look like it, an entry is one of them', () => {
     [["'123", "'456"], '789', 789],
     [["'1;2", "'2"], '2', '2'],
     [[], '0815', 815],
+    [['1.9.4'], '1.10', '1.10'],
+    [['1.9.4', ''], '1.10', '1.10'],
+    [["'1.10"], '1.11', '1.11'],
+    [['1.9.4'], '2.50', 2.5],
+    [['1.9'], '1.10', 1.1],
   ]
   for (const [before, typed, stored] of cases) {
     const app = headlessApp()
@@ -351,6 +356,9 @@ test('among texts that look like it, an entry is one of them', () => {
   app.wb.setInput(app.sheet, 0, 0, "'2-3")
   type(app, 0, 0, '2-1')
   assert.equal(app.sheet.getValue(0, 0), '2-1')
+  app.wb.setInput(app.sheet, 4, 0, "'0002")
+  type(app, 3, 0, '0001')
+  assert.equal(app.sheet.getValue(3, 0), '0001')
   app.wb.setStyle(app.sheet, 1, 0, { numFmt: 'd-mmm' })
   type(app, 1, 0, '2-1')
   assert.equal(typeof app.sheet.getValue(1, 0), 'number')

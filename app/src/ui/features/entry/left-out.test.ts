@@ -389,3 +389,54 @@ test('a notice goes when what it says is no longer true, and follows its rows', 
   list.insertRows()
   assert.deepEqual(said(), missing(5))
 })
+
+test('a new chapter is taken into the whole, and a position into its chapter', t => {
+  const heard = listen(t)
+  const estimate = ['1|Shell|=SUBTOTAL(9,C2:C7)', '1.1|Walls|=SUBTOTAL(9,C3:C4)', 'a|b|1', 'a|b|2']
+  const roof = ['1.2|Roof|=SUBTOTAL(9,C6:C7)', 'a|b|3', 'a|b|4']
+  const cases: [rows: string[], typed: [at: string, text: string][], said: string, totals: string[]][] = [
+    [
+      [...estimate, ...roof],
+      [
+        ['A8', '1.3'],
+        ['B8', 'Doors'],
+        ['A9', 'a'],
+        ['C9', '50'],
+      ],
+      "The totals of this list don't include rows 8 to 9.",
+      ['=SUBTOTAL(9,C2:C9)', '=SUBTOTAL(9,C3:C4)', '=SUBTOTAL(9,C6:C7)'],
+    ],
+    [
+      [...estimate, ...roof],
+      [
+        ['A8', 'a'],
+        ['C8', '50'],
+      ],
+      "The totals of this list don't include row 8.",
+      ['=SUBTOTAL(9,C2:C8)', '=SUBTOTAL(9,C3:C4)', '=SUBTOTAL(9,C6:C8)'],
+    ],
+  ]
+  for (const [rows, typed, said, totals] of cases) {
+    const app = appWithRows(...rows)
+    let last: ReturnType<typeof heard> | undefined
+    for (const [at, text] of typed) {
+      type(app, at, text)
+      const now = heard()
+      if (now.said) last = now
+    }
+    assert.equal(last?.said, said)
+    last?.act()
+    assert.deepEqual(
+      inputsOf(app, 'C1:C5').filter(text => text.startsWith('=')),
+      totals,
+    )
+  }
+
+  // The total of the next chapter stands right below.
+  const app = appWithRows(...estimate, '', ...roof.map(row => row.replace('C6:C7', 'C7:C8')))
+  type(app, 'C5', '5')
+  const { said, act } = heard()
+  assert.equal(said, "The totals of this list don't include row 5.")
+  act()
+  assert.deepEqual(inputsOf(app, 'C2:C6'), ['=SUBTOTAL(9,C3:C5)', '1', '2', '5', '=SUBTOTAL(9,C7:C8)'])
+})
