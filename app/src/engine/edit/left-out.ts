@@ -2,8 +2,10 @@
 // PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
+import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
 import { shownReferences } from '../workbook/chart-references.ts'
 import { Growth, growReaders } from '../workbook/growing.ts'
 import { rectsRead } from '../workbook/indexing.ts'
@@ -17,7 +19,7 @@ import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
-import { sumsUpOne } from './totals.ts'
+import { isSum, sumsUpOne } from './totals.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -133,6 +135,16 @@ function columnsOf(sheet: Sheet, edge: number, inner: number, { c1, c2 }: Rect):
 const levelOf = (value: CellValue): number | null =>
   /^\d+(?:\.\d+)*\.?$/.test(String(value)) ? String(value).split('.').filter(Boolean).length : null
 
+/** Whether a formula reads only what stands below its cell, as the total beside the name of a chapter does. */
+const readsBelow = (cell: Cell): boolean =>
+  rectsRead(cell).every(({ sheet, r1 }) => sheet === cell.sheet && r1 > cell.r)
+
+/** Whether a row sums up what stands below it, and nothing else. */
+function sumsUpBelow(sheet: Sheet, r: number, { c1, c2 }: Rect): boolean {
+  const sums = cellsIn(sheet, { r1: r, c1, r2: r, c2 }).filter(({ f }) => f !== null && isSum(f))
+  return sums.length > 0 && sums.every(readsBelow)
+}
+
 /** Whether a row has a name as the heading of a group, and nothing to be summed up but what stands below it. */
 function isHeadingLike(sheet: Sheet, r: number, { c1, c2 }: Rect, heading: number, group: Reading): boolean {
   const isNamed = (row: number, c: number): boolean => {
@@ -142,7 +154,7 @@ function isHeadingLike(sheet: Sheet, r: number, { c1, c2 }: Rect, heading: numbe
   for (let c = c1; c <= c2; c++) if (isNamed(r, c) !== isNamed(heading, c)) return false
   for (let c = group.c1; c <= group.c2; c++) {
     const cell = sheet.getCell(r, c)
-    if (isNamed(r, c) || (cell?.f && !rectsRead(cell).every(rect => rect.sheet === sheet && rect.r1 > r))) return false
+    if (isNamed(r, c) || (cell?.isFormula && !readsBelow(cell))) return false
   }
   return true
 }
@@ -179,7 +191,7 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   // A new chapter belongs to the whole, and not to the chapter above it.
   const ranges = isBelow ? readers.filter(range => !opensGroup(sheet, rows.r1, records, range, readers)) : readers
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
-  const isGroup = ranges.length < readers.length
+  const isGroup = ranges.length < readers.length || (isBelow && sumsUpBelow(sheet, rows.r1, records))
   if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null
 
   const firsts = ranges.map(({ r1 }) => r1)

@@ -40,7 +40,9 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
   const isName = (value: CellValue): boolean => typeof value === 'string' && NAMES.test(value)
   const above = namesAbove(sheet, r, c)
   const isCode = text.length > 1 && text.startsWith('0')
-  if (isCode) return above.length > 0 || isName(sheet.getValue(r, c)) || isName(sheet.getValue(r + 1, c))
+  // Headings of chapters without a code may stand between.
+  const nearest = [r - 1, r - 2, r - 3].map(row => (row < 0 ? null : sheet.getValue(row, c))).find(v => v !== null)
+  if (isCode) return [nearest ?? null, sheet.getValue(r, c), sheet.getValue(r + 1, c)].some(isName)
   if (!areLike(above, text)) return false
   const column = new ListedColumns()
   for (const name of above) column.add(0, name)

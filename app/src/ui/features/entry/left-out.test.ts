@@ -432,6 +432,30 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
     )
   }
 
+  // Chapters that are moved there have their own totals.
+  for (const [name, whole] of [
+    ['1.3', '=SUBTOTAL(9,C2:C10)'],
+    ['2', '=SUBTOTAL(9,C2:C7)'],
+  ]) {
+    const app = appWithRows(
+      ...estimate,
+      ...roof,
+      '',
+      '',
+      '',
+      '',
+      `${name}|Doors|=SUBTOTAL(9,C13:C14)`,
+      'a|b|6',
+      'a|b|7',
+    )
+    app.moveRange(rect('A12:C14'), rect('A8:C10'), false)
+    heard().act()
+    assert.deepEqual(
+      inputsOf(app, 'C1:C8').filter(text => text.startsWith('=')),
+      [whole, '=SUBTOTAL(9,C3:C4)', '=SUBTOTAL(9,C6:C7)', '=SUBTOTAL(9,C9:C10)'],
+    )
+  }
+
   // The total of the next chapter stands right below.
   const app = appWithRows(...estimate, '', ...roof.map(row => row.replace('C6:C7', 'C7:C8')))
   type(app, 'C5', '5')
