@@ -5,6 +5,7 @@ import type { Workbook } from '../../../engine/index.ts'
 import { recalcSheets } from '../../../engine/workbook/recalc.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { endHint, showHint } from '../../widgets/index.ts'
 
 /** "semi" calculates like "auto"; only data tables wait. */
 type CalcMode = 'auto' | 'semi' | 'manual'
@@ -81,6 +82,8 @@ const operations = {
     this.showFormulas = !this.showFormulas
     this.widenForFormulas()
     this.refreshUI()
+    if (this.showFormulas) showHint('Cells show their formulas. Press Ctrl+` to show the results again.')
+    else endHint()
   },
 }
 type Calculation = typeof operations

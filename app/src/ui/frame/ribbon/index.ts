@@ -1,7 +1,7 @@
 // The ribbon: tabs of commands over the sheet. Buttons, menus, the Quick Access Toolbar, Tell Me and lessons all
 // run commands through its `exec`.
 import type { App } from '../../app.ts'
-import { $$, byId, type MenuItems, showMenu, showMenuBelow } from '../../widgets/index.ts'
+import { $$, byId, endHint, type MenuItems, showHint, showMenu, showMenuBelow } from '../../widgets/index.ts'
 import { findMarked, marked, markOf } from '../../widgets/marks.ts'
 import { dialog } from '../../window/calls.ts'
 import { commandRows, type Offer } from '../../window/commands.ts'
@@ -310,6 +310,8 @@ export class Ribbon {
     this.setCollapsed(!this.collapsed)
     this.app.options.ribbonCollapsed = this.collapsed
     void this.app.saveSettings()
+    if (this.collapsed) showHint('The buttons are hidden. Double-click a tab or press Ctrl+F1 to show them again.')
+    else endHint()
   }
   /** Shows the commands of the collapsed ribbon over the sheet. */
   showFloating(): void {
