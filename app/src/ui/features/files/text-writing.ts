@@ -5,6 +5,7 @@ import { writingText } from '../../../engine/files/text/write.ts'
 import { atOnce } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { coverWindow } from '../../widgets/busy.ts'
+import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { inSlices } from '../../window/lasting.ts'
 import { FileError } from './file-error.ts'
 
@@ -25,9 +26,10 @@ export async function sheetText(
   const writing = () => writingText(sheet, signs, onlyShown ? null : source, onlyShown)
   if (sheet.cells.size <= MANY) return atOnce(writing())
   let isCancelled = false
-  const cover = coverWindow(app, `Saving "${sheet.name}"…`, () => {
+  const cancel = (): void => {
     isCancelled = true
-  })
+  }
+  const cover = coverWindow(app, `Saving "${sheet.name}"…`, cancel, 0, { keep: keepEntryKey })
   try {
     await cover.painted()
     const { stamp } = sheet

@@ -27,6 +27,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { coverWindow } from '../../widgets/busy.ts'
 import { listBox, stack } from '../../widgets/dialogs.ts'
+import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
 import { fileNameOf } from '../files/paths.ts'
@@ -122,7 +123,8 @@ function noticeOf({ path, known, unknown }: Incoming, map: XmlMap, { cells, rows
 /** The document of a map. The window says so where that takes a moment. */
 async function textOf(app: App, map: XmlMap): Promise<string> {
   const rows = listsOf(app.wb, map).reduce((sum, list) => sum + list.rows, 0)
-  const cover = rows > MANY_ROWS ? coverWindow(app, `Exporting ${map.name}...`) : null
+  const cover =
+    rows > MANY_ROWS ? coverWindow(app, `Exporting ${map.name}...`, undefined, 0, { keep: keepEntryKey }) : null
   await cover?.painted()
   try {
     return exportFrom(app.wb, map)
@@ -173,7 +175,10 @@ const operations = {
     if (this.editor.active && !this.editor.commit()) return
     const file = await this.xmlReadPick(IMPORT)
     if (!file) return
-    const cover = file.text.length > LONG ? coverWindow(this, `Importing ${fileNameOf(file.path)}...`) : null
+    const cover =
+      file.text.length > LONG
+        ? coverWindow(this, `Importing ${fileNameOf(file.path)}...`, undefined, 0, { keep: keepEntryKey })
+        : null
     await cover?.painted()
     try {
       const read = incoming(this, file)
