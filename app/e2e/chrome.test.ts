@@ -70,6 +70,7 @@ test('the status bar shows average, count and sum of what is selected', async ()
     assert.equal(await figures(), expected, reference)
   }
   // A1 lies in both ranges and counts once.
+  await select('A1')
   await page.evaluate(() => {
     app.sel.ranges = [
       { r1: 0, c1: 0, r2: 0, c2: 1 },
