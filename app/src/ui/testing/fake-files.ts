@@ -1,12 +1,13 @@
 // A host for tests whose disk, dialogs and recovery copies are in memory, and the notices that pass by.
-import type { Bridge, FileToWrite, OpenedFile } from '../../../bridge.ts'
+import type { Bridge, FileToWrite, OpenedFile, TextEncoding } from '../../../bridge.ts'
 import type { App } from '../app.ts'
 import { notices } from '../widgets/index.ts'
 import { messageBars } from '../widgets/message-bars.ts'
 import { headlessApp, memoryHost } from './headless.ts'
 
 /** A file on the disk, as the host would hand it over. */
-export type DiskFile = { kind: 'quinta' | 'csv' | 'txt'; text: string } | { kind: 'xlsx' | 'xls'; base64: string }
+export type DiskFile =
+  { kind: 'quinta' | 'csv' | 'txt'; text: string; encoding?: TextEncoding } | { kind: 'xlsx' | 'xls'; base64: string }
 
 export interface FakeHost {
   app: App

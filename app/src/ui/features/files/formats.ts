@@ -37,6 +37,13 @@ interface ReadableFormat<F extends OpenedFile> {
 const TOO_LONG =
   'This file has more rows or columns than a sheet can hold. What did not fit was left out. Quintabel opened it as a new workbook: when you save, your file is not changed.'
 
+const LETTERS_IN_DOUBT =
+  "Some letters of this file may be wrong: it doesn't say which alphabet it is written in. To choose one, close it and use From Text/CSV on the Data tab."
+/** What a Greek, Russian or Japanese text looks like when it is read as a Western one. */
+const MISREAD = /[\x81\x8d\x8f\x90\x9d]|[\xc0-\xff]{4}|[‚ƒ].[‚ƒ]/
+/** Characters at the beginning of a file that are looked at. */
+const LOOKED_AT = 100_000
+
 async function readText(app: App, { path, kind, text, encoding }: TextFile, box: OpeningBox | null): Promise<Workbook> {
   if (looksNative(text)) {
     const wb = await readNative(app, text, fileNameOf(path), box)
@@ -49,7 +56,13 @@ async function readText(app: App, { path, kind, text, encoding }: TextFile, box:
   const { wb, complete } = await workbookOfText(text, signs, withoutExtension(fileNameOf(path)), report)
   const sheet = wb.sheets[0]!
   notesOf(wb).textFile = { path, text, signs, encoding, sheet: sheet.uid, formulas: countFormulas(sheet) }
-  if (!complete) Object.assign(notesOf(wb), { untitled: true, warnings: [TOO_LONG] })
+  const warnings: string[] = []
+  if (!complete) {
+    warnings.push(TOO_LONG)
+    notesOf(wb).untitled = true
+  }
+  if (encoding === 'windows-1252' && MISREAD.test(text.slice(0, LOOKED_AT))) warnings.push(LETTERS_IN_DOUBT)
+  if (warnings.length > 0) notesOf(wb).warnings = warnings
   return wb
 }
 

@@ -197,6 +197,25 @@ test('a first window with several empty sheets takes the file that opens', async
   assert.deepEqual([app.fileName, windows], ['a.csv', []])
 })
 
+test('a text file whose alphabet can only be guessed says so when the guess looks wrong', async () => {
+  // Valves in Greek, Russian and Japanese, as their bytes read in the Western code page.
+  const cases: [content: string, isDoubtful: boolean][] = [
+    ['âáëâßäá,valve', true],
+    ['êëàïàí', true],
+    ['ƒoƒ‹ƒu', true],
+    ['\x95\x94•i,\x8fo', true],
+    ['Größe,Müller & Söhne,Œuvre,«été» – ÄÖÜ,¿qué?,ƒ 5,‚so‘', false],
+  ]
+  for (const [content, isDoubtful] of cases) {
+    const { app, disk } = fakeHost()
+    disk.set('/a.csv', { kind: 'csv', text: content, encoding: 'windows-1252' })
+    await app.openPath('/a.csv')
+    mock.timers.tick(300)
+    assert.equal(/alphabet/.test(messagesOf(app).join()), isDoubtful, content)
+    assert.equal(app.filePath, '/a.csv')
+  }
+})
+
 test('notices of a reader are shown, and a reader that was cancelled says nothing', async t => {
   const { app, disk } = fakeHost()
   disk.set('/Old.xls', { kind: 'xls', base64: '' })
