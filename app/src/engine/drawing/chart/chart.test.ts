@@ -400,12 +400,16 @@ test('all hidden rows show where a chart shows hidden ones', () => {
 })
 
 test('a chart leaves out series that would fill the memory', () => {
-  const wb = new Workbook()
-  const sheet = wb.sheets[0]!
-  for (let c = 0; c < 4; c++) wb.setValue(sheet, 1_000_000, c, c)
-  const chart = chartOf(sheet, { r1: 0, c1: 0, r2: 1_000_000, c2: 3 }, 'line', 'plain')
-  const { series } = readChart(chart, sheet, DEFAULT_THEME)
-  assert.deepEqual([chart.series.length, series.length], [4, 2])
+  const { sheet, rect } = sheetWith('|A|B', 'x|1|2', 'y|3|4')
+  sheet.wb.setValue(sheet, 1_000_000, 20, 5)
+  const chart = chartOf(sheet, rect, 'line', 'plain')
+  const [first, second] = chart.series
+  const whole = { r1: 0, c1: 0, r2: 1_000_000, c2: 20 }
+  const { series } = readChart({ ...chart, series: [{ ...first!, val: whole }, second!] }, sheet, DEFAULT_THEME)
+  assert.deepEqual(
+    series.map(({ name }) => name),
+    ['B'],
+  )
 })
 
 test('each series has all of its labels or none, and smaller or shorter ones before it has none', () => {

@@ -114,7 +114,7 @@ function nameOf(cells: ReadCells | null): string {
 }
 
 /** Points that a chart shows; the series beyond them are left out, as no picture has room for them. */
-const MOST_POINTS = 3_000_000
+const MOST_POINTS = 8_000_000
 
 /** Reads what a chart of the sheet `home` shows, as it is now. */
 export function readChart(record: Chart, home: Sheet, theme: Theme): ChartData {
