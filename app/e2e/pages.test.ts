@@ -369,6 +369,17 @@ test('the Print view offers the printers that are there, or leaves all that to t
     assert.equal(await page.getByText('was sent to the printer').count(), printers ? 1 : 0)
     await page.clock.runFor(20_000)
   }
+  // One entry far away from the others would take thousands of pages.
+  await page.evaluate(() => {
+    app.wb.setInput(app.sheet, 900_000, 0, 'x')
+    app.backstage.close()
+    app.backstage.open('print')
+  })
+  await settle(page)
+  await page.getByRole('button', { name: 'Print', exact: true }).last().click()
+  await page.getByText(/takes [\d,]{6} pages/).waitFor()
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => Reflect.get(window, 'asked').length), 1)
 })
 
 test('headers are typed on the page', async () => {

@@ -210,8 +210,20 @@ function preview(view: Backstage): { element: HTMLElement; step: (by: number) =>
   return { element: el('div', { class: 'printPreview' }, place, bar), step: by => show(at + by) }
 }
 
+/** More pages than this are seldom meant. */
+const MANY_PAGES = 200
+
+/** Asks before a sheet takes a stack of paper, often for one entry far away from all others. */
+async function mayPrint({ dialogs, printer, sheet }: App): Promise<boolean> {
+  const pages = printer.pageBreaks(sheet)?.list.length ?? 0
+  if (pages <= MANY_PAGES) return true
+  const question = `"${sheet.name}" takes ${pages.toLocaleString('en-US')} pages. Do you want to print all of them?\n\nIf you expected fewer, something may stand far away from the rest: Ctrl+End goes to the last cell.`
+  return (await dialogs.choice(question, ['Print', 'Cancel'], undefined, 'Cancel')) === 'Print'
+}
+
 async function print(view: Backstage, button: HTMLButtonElement): Promise<void> {
   const { app } = view
+  if (!(await mayPrint(app))) return
   button.disabled = true
   const { name } = app.sheet
   const label = button.textContent
