@@ -2,7 +2,7 @@
 // is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, and 1.10 comes after 1.9.4.
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { ListedColumns } from './columns.ts'
+import { countsOn, ListedColumns } from './columns.ts'
 
 /** A result or a range. */
 const PAIR = /^\d{1,3}([-/])\d{1,3}$/
@@ -49,8 +49,10 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
   return column.typed(0, text) === null
 }
 
-/** Whether a number such as 1.10 comes next after the position above it: 1.9.4, or 1.9 as a text. */
+/** Whether a number such as 1.10 comes next after the positions above it: 1.9.4, or 1.7, 1.8 and 1.9. */
 function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boolean {
+  const valueAt = (row: number): string => (row < 0 ? '' : String(sheet.getValue(row, c)))
+  if (countsOn([valueAt(r - 3), valueAt(r - 2), valueAt(r - 1)], text)) return true
   let row = r - 1
   while (row > r - ROWS_ABOVE && row > 0 && sheet.getValue(row, c) === null) row--
   const above = row < 0 ? null : sheet.getValue(row, c)

@@ -56,6 +56,14 @@ function plainKind(text: string): Kind | null {
   return points === 0 ? 'whole' : 'decimal'
 }
 
+/** Whether a text goes on counting where decimals would begin again, as the position 1.10 does after 1.7, 1.8 and 1.9. */
+export function countsOn([a, b, c]: readonly [string, string, string], text: string): boolean {
+  if (!/\.10+$/.test(text)) return false
+  const [whole, part] = text.split('.', 2)
+  const before = (n: number): string => `${whole}.${Number(part) - n}`
+  return c === before(1) && b === before(2) && a === before(3)
+}
+
 /** Longer texts are no numbers or days, and may be too long for patterns. */
 const LONGEST = 1000
 
@@ -89,6 +97,8 @@ class Column {
   codes = 0
   /** Numbers of digits that its codes have. */
   readonly lengths = new Set<number>()
+  /** Its last decimals. */
+  decimals: [string, string, string] = ['', '', '']
   hasLists = false
   hasVersions = false
   hasAmounts = false
@@ -132,7 +142,16 @@ export class ListedColumns {
       case 'version':
         column.hasVersions = true
         break
-      case 'decimal':
+      case 'decimal': {
+        const { decimals } = column
+        if (countsOn(decimals, text)) {
+          column.hasVersions = true
+          column.isDoubtful = true
+        }
+        column.decimals = [decimals[1], decimals[2], text]
+        column.hasAmounts = true
+        break
+      }
       case 'amount':
         column.hasAmounts = true
         break

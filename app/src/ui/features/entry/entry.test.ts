@@ -344,7 +344,8 @@ test('among texts that look like it, an entry is one of them', () => {
     [['1.9.4', ''], '1.10', '1.10'],
     [["'1.10"], '1.11', '1.11'],
     [['1.9.4'], '2.50', 2.5],
-    [['1.9'], '1.10', 1.1],
+    [['1.7', '1.8', '1.9'], '1.10', '1.10'],
+    [['1.5', '1.9'], '1.10', 1.1],
   ]
   for (const [before, typed, stored] of cases) {
     const app = headlessApp()

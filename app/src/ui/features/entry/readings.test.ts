@@ -244,6 +244,9 @@ test('who types a number in the way of another country learns how it is read her
   const hints: readonly (readonly [text: string, how: string | null])[] = [
     ['12,50', 'type 12.50.'],
     ['31.12.2025', 'type 12/31/2025.'],
+    ['31.12.25', 'type 12/31/25.'],
+    ['2.1.10', null],
+    ['01.02.0030', null],
     ['500 DKK', 'alone: 500.'],
     ['DKK 12,400.50', 'alone: 12,400.50.'],
     ['EUR 1.234,50', 'alone: 1,234.50.'],

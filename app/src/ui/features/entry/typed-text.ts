@@ -116,7 +116,9 @@ function amountIn(text: string): string | null {
   return amount === null || numberOfText(amount) === null ? null : amount
 }
 
-const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|\d\d)$/
+const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2((?:19|20)\d\d|\d\d)$/
+/** 2.1.10 is rather the number of a chapter than a day in 2010. */
+const POSITION = /^\d+\.\d+\.[01]\d$/
 
 /** How to type what stayed a text or has no result. */
 export interface TypingHint {
@@ -142,7 +144,7 @@ export function howToType(text: string): TypingHint | null {
     return { kind: 'currency', text: `"${text}" is a text, which sums leave out. Type the number alone: ${amount}.` }
   }
   const [, day, , month, year] = DAY_FIRST.exec(text) ?? []
-  const date = day ? `${month}/${day}/${year}` : ''
+  const date = day && !POSITION.test(text) ? `${month}/${day}/${year}` : ''
   if (parseDate(date) === null) return null
   return { kind: 'dayFirst', text: `"${text}" is a text. Dates begin with the month: type ${date}.` }
 }
