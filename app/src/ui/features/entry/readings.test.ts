@@ -251,6 +251,8 @@ test('who types a number in the way of another country learns how it is read her
     ['DKK 12,400.50', 'alone: 12,400.50.'],
     ['EUR 1.234,50', 'alone: 1,234.50.'],
     ['-20 kr', 'alone: -20.'],
+    ['980.-', 'alone: 980.'],
+    ['DKK 1,980.–', 'alone: 1,980.'],
     ['20 CHF', null],
     ['5 kg', null],
     ['EUR', null],

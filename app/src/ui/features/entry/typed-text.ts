@@ -108,8 +108,15 @@ const CURRENCIES: ReadonlySet<string> = new Set([
 ])
 const NAMED_AMOUNT = /^(?:([^\d\s+-]+)\s?)?([-+]?\d[\d.,]*)(?:\s?([^\d\s]+))?$/
 
-/** The number beside the name of a currency that isn't read as a part of it; null for other texts. */
+/** Whole amounts end in a dash where many people live: 980.- */
+const DASHED = /[.,][-–—]{1,2}$/
+
+/** The number beside the name of a currency, or a dash for its cents, that aren't read as a part of it; null for others. */
 function amountIn(text: string): string | null {
+  if (DASHED.test(text)) {
+    const whole = text.replace(DASHED, '')
+    return numberOfText(whole) === null ? amountIn(whole) : whole
+  }
   const [, before, number = '', after] = NAMED_AMOUNT.exec(text) ?? []
   if ((before === undefined) === (after === undefined) || !CURRENCIES.has((before ?? after)!)) return null
   const amount = numberOfText(number) === null ? withPoint(number) : number
