@@ -15,7 +15,7 @@ export interface NewRows {
 }
 
 /** A formula as it stands in a row. */
-interface Known {
+export interface Known {
   r: number
   tree: Node
 }
@@ -32,8 +32,8 @@ function around(sheet: Sheet, { at, count, first, last }: NewRows, c: number): (
   })
 }
 
-/** The formula that rows beside each other share, as one of them has it; null when there is none. */
-function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | null {
+/** The formula of a column that rows beside new ones share, as one of them has it; null when there is none. */
+export function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | null {
   const known = around(sheet, rows, c).filter(one => one !== null)
   const isShared = (one: Known): boolean =>
     known.some(other => other !== one && isSameDown(one.tree, other.tree, other.r - one.r))

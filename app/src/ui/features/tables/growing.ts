@@ -22,6 +22,7 @@ import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellLeftOut } from '../entry/left-out.ts'
 import { noteTotals } from '../entry/replaced-totals.ts'
+import { tellStrayed } from '../entry/strayed.ts'
 
 /** Records that a command writes, and what else it changes. */
 export interface Writing {
@@ -121,6 +122,8 @@ const operations = {
     if (done !== undefined && !taking) {
       tellLeftOut(this, sheet, added)
       tellTotals()
+      const { from } = writing
+      if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(this, sheet, area, from.sheet)
     }
     return done
   },

@@ -1,0 +1,43 @@
+// Records that were moved from the list of one sheet into the list of another. As with all moved cells their formulas go
+// on reading what they read: the weights of the former list, and the rank among its records.
+import { MAX_ROWS } from '../core/index.ts'
+import { mapRefs, print, shiftAst, someNode } from '../parser/index.ts'
+import { cellsIn } from '../snapshot/cells.ts'
+import type { Node, Rect } from '../types.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { sharedAround } from './continuing.ts'
+
+/** A formula as the records around it have it. */
+interface Own {
+  readonly r: number
+  readonly c: number
+  readonly tree: Node
+}
+
+const reads = (sheet: Sheet, tree: Node, other: Sheet): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.sheet !== undefined && sheet.wb.getSheet(node.sheet) === other)
+
+/** What a formula does, wherever the rows are that it reads. */
+const shapeOf = (tree: Node): string =>
+  print(mapRefs(tree, ({ sheet: _, ...ref }) => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, r2: 0 })))
+
+/**
+ * What the formulas of some moved cells would be if they read the list where they are now, as the same formulas of the
+ * records around them do; only of those that still read the sheet that they came from.
+ */
+export function strayedFormulas(sheet: Sheet, { r1, c1, r2, c2 }: Rect, from: Sheet): Own[] {
+  const rows = { at: r1, count: r2 - r1 + 1, first: 0, last: MAX_ROWS - 1 }
+  return cellsIn(sheet, { r1, c1, r2, c2 }).flatMap(({ r, c, f }) => {
+    if (!f || !reads(sheet, f, from)) return []
+    const known = sharedAround(sheet, rows, c)
+    if (!known || reads(sheet, known.tree, from) || shapeOf(known.tree) !== shapeOf(f)) return []
+    return { r, c, tree: shiftAst(known.tree, r - known.r, 0) }
+  })
+}
+
+/** Has moved records read the list where they are now. The caller makes it a step and recalculates. */
+export function bringHome(sheet: Sheet, cells: Rect, from: Sheet): void {
+  for (const { r, c, tree } of strayedFormulas(sheet, cells, from)) {
+    sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
+  }
+}

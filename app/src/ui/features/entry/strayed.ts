@@ -1,0 +1,29 @@
+// Records that were moved from a list of another sheet still read that list. A notice says so and offers to have them read
+// the one where they are now.
+import { bringHome, strayedFormulas } from '../../../engine/edit/strayed.ts'
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { notices } from '../../widgets/index.ts'
+
+/** Milliseconds: long enough to look at the record and to go to the button. */
+const SHOWN = 15_000
+
+/** Says which rows among some moved cells still read the sheet that they came from, and offers to change that. */
+export function tellStrayed(app: App, sheet: Sheet, cells: Rect, from: Sheet): void {
+  const rows = strayedFormulas(sheet, cells, from).map(({ r }) => r + 1)
+  if (rows.length === 0) return
+  const [first, last] = [Math.min(...rows), Math.max(...rows)]
+  const where = first === last ? `row ${first}` : `rows ${first} to ${last}`
+  const text = `Formulas in ${where} still read the sheet "${from.name}".`
+  if (sheet.protection) {
+    notices.show(text, SHOWN)
+    return
+  }
+  const run = (): void => {
+    const [now, before] = [app.wb.sheetByUid(sheet.uid), app.wb.sheetByUid(from.uid)]
+    if (!now || !before) return
+    app.act('Read This Sheet', { type: 'cells', sheet: now, rects: [cells] }, () => bringHome(now, cells, before))
+  }
+  notices.show(text, SHOWN, { label: 'Read this sheet', run })
+}
