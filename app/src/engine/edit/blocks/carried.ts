@@ -30,10 +30,15 @@ export interface Carried {
   /** Whole rows, or whole columns, were selected; `range` is their used part. */
   readonly areRows: boolean
   readonly areCols: boolean
+  /** They were cut, which moves them only within their own window. */
+  readonly isCut?: boolean
   /** Formulas that became values, as they read cells that stayed behind, and rules and sparklines that were left out for it. */
   readonly valued: number
   readonly leftOut: number
 }
+
+/** How cells were copied. */
+type Copying = Pick<Carried, 'areRows' | 'areCols' | 'isCut'>
 
 /** Cells between two pauses. */
 const CELLS_A_STEP = 2000
@@ -41,7 +46,7 @@ const CELLS_A_STEP = 2000
 /** Copied cells as they were when they were copied. Later changes of their workbook don't touch them. */
 export class Departure {
   private readonly block: Block
-  private readonly whole: { readonly areRows: boolean; readonly areCols: boolean }
+  private readonly copying: Copying
   private readonly alone: StandingAlone
   private readonly lines: CopiedLines
   private readonly reach: Rect
@@ -52,7 +57,7 @@ export class Departure {
   private leftOut = 0
 
   /** `reach` is the block, with whole rows and columns to their ends. */
-  constructor(block: Block, reach: Rect, whole: { areRows: boolean; areCols: boolean }) {
+  constructor(block: Block, reach: Rect, copying: Copying) {
     const { sheet, rect, cells, rules, sparklines, tables, drawings } = block
     const alone = new StandingAlone(sheet, reach, tables)
     const kept = <T>(parts: readonly (T | null)[]): T[] => {
@@ -62,7 +67,7 @@ export class Departure {
     }
     this.block = block
     this.reach = reach
-    this.whole = whole
+    this.copying = copying
     this.alone = alone
     this.lines = readLines(sheet, reach)
     this.widths = new Map([...sheet.colWidths].filter(([c]) => c >= rect.c1 && c <= rect.c2))
@@ -86,7 +91,7 @@ export class Departure {
 
   /** Packs them, with pauses that tell the share that is done. */
   *pack(): Generator<number, Carried> {
-    const { block, whole, record, lines, alone } = this
+    const { block, copying, record, lines, alone } = this
     const { cells } = block
     const styles = new StyleTable()
     const packed = new CellBlock()
@@ -123,7 +128,7 @@ export class Departure {
     for (const { r, c, input } of typed) sheet.getCell(r, c)!.input = input
     for (const [c, width] of this.widths) sheet.colWidths.set(c, width)
     putLines(lines, sheet, this.reach)
-    return { sheet, range: block.rect, ...whole, valued, leftOut: this.leftOut }
+    return { sheet, range: block.rect, ...copying, valued, leftOut: this.leftOut }
   }
 }
 
@@ -212,12 +217,13 @@ export function* unpack(text: string): Generator<number, Carried | null> {
   const data = { version, pictures, sheets: [{ ...brought, name: 'Sheet1' }] } as unknown as WorkbookData
   const { sheets } = yield* deserializing(data)
   const [sheet] = sheets as [Sheet]
-  const { range, areRows, areCols, valued, leftOut } = carried
+  const { range, areRows, areCols, isCut, valued, leftOut } = carried
   return {
     sheet,
     range: isRect(range) ? { r1: range.r1, c1: range.c1, r2: range.r2, c2: range.c2 } : null,
     areRows: areRows === true,
     areCols: areCols === true,
+    isCut: isCut === true,
     valued: count(valued),
     leftOut: count(leftOut),
   }

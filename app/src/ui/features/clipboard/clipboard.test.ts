@@ -597,6 +597,22 @@ test('what was copied from a workbook goes into the next one in the same window'
   assert.equal(inputs(app, 'A3:B3'), '2.345 =A3*2')
 })
 
+test('what was cut in another window stays there, and not without a word', async t => {
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void told.push(text))
+  const { app, clipboard } = windowWith({ A1: '2', B1: '=A1*2' })
+  const other = windowWith({})
+  app.setSelection(rect('A1:B1'))
+  for (const cut of [false, true]) {
+    await app.copy(cut)
+    Object.assign(other.clipboard, clipboard)
+    await other.app.paste()
+    assert.equal(inputs(other.app, 'A1:B1'), '2 =A1*2')
+    assert.equal(told.length, cut ? 1 : 0)
+  }
+  assert.match(told[0]!, /also stay in the window/)
+})
+
 test('letters that come in parts, and words with soft hyphens, are found like typed ones', async () => {
   const { app, clipboard } = windowWith({ C1: 'Müller', C2: '한' })
   // As PDFs write them; what has no whole letter stays as it is.

@@ -213,9 +213,11 @@ const PASTING = 'Pasting…'
 
 const NO_LINKS = 'Cells can only be linked within one workbook. Paste them instead.'
 
+const CUT_STAYS = 'The cut cells were copied: they also stay in the window that they come from.'
+
 /** Pastes what was copied in another window of the program. */
 async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options: PasteOptions): Promise<void> {
-  const { sheet, range, areRows, areCols, valued, leftOut } = carried
+  const { sheet, range, areRows, areCols, isCut, valued, leftOut } = carried
   if (!range) {
     if (mode === 'all') app.pasteCarriedDrawings(sheet)
     return
@@ -230,12 +232,14 @@ async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options
   )
   const values =
     valued === 1
-      ? 'A formula reads cells that were not copied: its value was pasted. '
+      ? 'A formula reads cells that were not copied: its value was pasted.'
       : valued > 1
-        ? `${valued.toLocaleString('en-US')} formulas read cells that were not copied: their values were pasted. `
+        ? `${valued.toLocaleString('en-US')} formulas read cells that were not copied: their values were pasted.`
         : ''
   const others = leftOut > 0 ? 'Rules and sparklines that read such cells were left out.' : ''
-  if (values || others) toast((values + others).trim(), 8000)
+  const cut = isCut ? CUT_STAYS : ''
+  const text = [cut, values, others].filter(Boolean).join(' ')
+  if (text) toast(text, 8000)
 }
 
 /** What was copied last from each workbook. */
@@ -287,10 +291,11 @@ const operations = {
       return
     }
     const { range, picked } = chosen
-    const cells = { sheet, range, picked, areRows: this.isWholeRow(this.range), areCols: this.isWholeCol(this.range) }
+    const whole = { areRows: this.isWholeRow(this.range), areCols: this.isWholeCol(this.range) }
+    const cells = { sheet, range, picked, ...whole, cut }
     const read = readBlock(sheet, range)
     const offer = this.keepCells(picked ? closeUp(read, picked) : read, cells)
-    this.clip = { uid: sheet.uid, ...cells, cut, active: true }
+    this.clip = { uid: sheet.uid, ...cells, active: true }
     copied.set(this.wb, this.clip)
     this.clipFromCells(sheet, range, picked)
     tellFolded(sheet, range, picked)

@@ -25,6 +25,8 @@ export interface CopiedCells {
   /** Whole rows, or whole columns, were selected. */
   areRows: boolean
   areCols: boolean
+  /** They are to be moved. */
+  cut?: boolean
 }
 
 /** What is on the clipboard. */
@@ -88,7 +90,7 @@ const operations = {
 
   /** Keeps copied cells as they are now. The function that it returns puts them on the clipboard, and fails when it can't. */
   keepCells(this: App, block: Block, cells: CopiedCells): () => Promise<void> {
-    const { sheet, range, picked, areRows, areCols } = cells
+    const { sheet, range, picked, areRows, areCols, cut = false } = cells
     const { stamp } = sheet
     const whole = { areRows: areRows && !picked, areCols: areCols && !picked }
     const { r1, c1, r2, c2 } = block.rect
@@ -98,7 +100,7 @@ const operations = {
       r2: whole.areCols ? MAX_ROWS - 1 : r2,
       c2: whole.areRows ? MAX_COLS - 1 : c2,
     }
-    const departure = new Departure(block, reach, whole)
+    const departure = new Departure(block, reach, { ...whole, isCut: cut })
     return async () => {
       const mark = newMark()
       Object.assign(this, { copyMark: mark, copyText: '' })

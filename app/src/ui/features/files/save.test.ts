@@ -93,6 +93,29 @@ test('edits made while the file is written stay unsaved, with their recovery cop
   assert.deepEqual([app.dirty, copies.size], [false, 0])
 })
 
+test('a file that was renamed meanwhile is not made anew unasked', async () => {
+  const { app, disk, times, asked, answers, bars, picks } = await savedBook()
+  const path = '/d/Book1.quinta'
+  type(app, 0, 0, '2')
+  disk.set('/d/Bills.quinta', disk.get(path)!)
+  disk.delete(path)
+  times.delete(path)
+  assert.deepEqual([await app.save({ quiet: true }), app.dirty, disk.has(path)], [false, true, false])
+  assert.match(bars[0]!, /may have been renamed.*AutoSave waits/)
+  answers.push('Cancel', 'Save As...', 'Save')
+  assert.deepEqual([await app.save(), disk.has(path)], [false, false])
+  assert.match(asked[0]!, /"Book1.quinta" is no longer where it was/)
+  picks.push('/d/Bills.quinta')
+  assert.deepEqual([await app.save(), ...state(app)], [true, 'Bills.quinta', '/d/Bills.quinta', false])
+
+  disk.delete('/d/Bills.quinta')
+  times.delete('/d/Bills.quinta')
+  type(app, 0, 0, '3')
+  assert.deepEqual([await app.save(), disk.has('/d/Bills.quinta'), asked.length], [true, true, 3])
+  type(app, 0, 0, '4')
+  assert.deepEqual([await app.save(), asked.length], [true, 3])
+})
+
 test('what another program saves while this one writes is not replaced unasked', async () => {
   const fake = await savedBook()
   const { app, disk, times, asked, answers } = fake

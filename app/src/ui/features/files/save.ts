@@ -119,10 +119,24 @@ async function write(
   return true
 }
 
+/** Whether the document may make its file anew, which is gone: who renamed it has two then, and may go on with the older one. */
+async function mayWriteAgain(app: App, path: string, quiet: boolean): Promise<'yes' | 'no' | 'saveAs'> {
+  const gone = `"${fileNameOf(path)}" is no longer where it was: it may have been renamed, moved or deleted.`
+  if (quiet) {
+    app.autoSaveWaits(`${gone} AutoSave waits until you save it yourself.`)
+    return 'no'
+  }
+  const question = `${gone} Saving makes a new file there.`
+  const answer = await app.dialogs.choice(question, ['Save As...', 'Save', 'Cancel'])
+  return answer === 'Save As...' ? 'saveAs' : answer === 'Save' ? 'yes' : 'no'
+}
+
 /** Whether the document may replace its file, which may have changed since this window last saw it. */
 async function mayReplace(app: App, path: string, quiet: boolean): Promise<'yes' | 'no' | 'saveAs'> {
-  const times = app.fileTime === null ? null : await app.api.stat(path)
-  if (!times || times.mtime === app.fileTime) return 'yes'
+  if (app.fileTime === null) return 'yes'
+  const times = await app.api.stat(path)
+  if (!times) return mayWriteAgain(app, path, quiet)
+  if (times.mtime === app.fileTime) return 'yes'
   const changed = `"${fileNameOf(path)}" was changed by another window or program since you opened it.`
   if (quiet) {
     app.autoSaveWaits(`${changed} AutoSave waits until you save it yourself.`)
