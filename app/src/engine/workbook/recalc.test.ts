@@ -402,6 +402,7 @@ test('a circle stops after some seconds, and goes on with the next calculation',
   type(wb, { A1: '=A1+1' })
   const [first] = read(wb, 'A1')
   assert.ok(Number(first) > 1 && Number(first) < 10)
+  assert.equal(wb.needsCalc, true)
   type(wb, { B1: '=A1' })
   recalcSheets(wb, wb.sheets)
   assert.ok(Number(read(wb, 'A1')[0]) > Number(first))

@@ -253,12 +253,19 @@ function distance(result: Value, before: Value): number {
 /** The cells that show a formula's result. */
 const shownIn = (cell: Cell): SheetRect => ({ ...cellRect(cell), ...cell.sheet.spills.get(cell.key) })
 
-/** Has circles take further steps until they settle, or have taken as many as they may. */
+/**
+ * Has circles take further steps until they settle, or have taken as many as they may. When these take too long, the
+ * workbook needs to be calculated again.
+ */
 function* settling(wb: Workbook, circles: readonly Cell[], compute: Computing): Generator<void> {
   const { max, change } = wb.iterative
   const readers = new Set<Cell>()
   const end = Date.now() + LONGEST_CIRCLE
-  for (let step = 1; step < Math.min(max, MAX_STEPS) && Date.now() < end; step++) {
+  for (let step = 1; step < Math.min(max, MAX_STEPS); step++) {
+    if (Date.now() > end) {
+      wb.needsCalc = true
+      break
+    }
     for (const cell of circles) cell.dirty = true
     const marked = markDirtyFrom(circles.map(shownIn))
     const before = [...circles, ...marked].map(cell => [cell, cell.result] as const)
