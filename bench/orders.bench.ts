@@ -1,14 +1,16 @@
 // A workbook as people keep it for a year: a table of 100,000 orders with 25 columns, of which five are formulas, a sheet
 // of customers that they look up, and a summary. How long each command holds the window, before the rest is calculated
 // in slices, against putting as many plain lists in another order.
+import { pasteInto, readBlock } from '../app/src/engine/edit/blocks/paste.ts'
 import { addSubtotals } from '../app/src/engine/edit/subtotals.ts'
 import { dissolveTable } from '../app/src/engine/edit/tables/making.ts'
+import { Workbook } from '../app/src/engine/index.ts'
 import type { CellValue } from '../app/src/engine/types.ts'
 import { writeCell } from '../app/src/engine/workbook/input.ts'
 import type { App } from '../app/src/ui/app.ts'
 import type { FindOptions } from '../app/src/ui/features/find/index.ts'
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
-import { WORKBOOK } from '../app/src/ui/window/undo/index.ts'
+import { cellsOf, WORKBOOK } from '../app/src/ui/window/undo/index.ts'
 import { best, expect } from './measure.ts'
 
 const ORDERS = 100_000
@@ -102,6 +104,10 @@ console.log(`     25 plain lists in another order: ${plain.toFixed(0)} ms`)
 
 const REPLACE: FindOptions = { what: 'Article 1', with: 'Part 1', lookIn: 'formulas', within: 'sheet' }
 
+const AMOUNTS = { r1: 1, c1: COLUMNS.length + 1, r2: ORDERS, c2: COLUMNS.length + 1 }
+const pasteValues = (): unknown =>
+  app.act('Paste', cellsOf(sheet, [AMOUNTS]), () => pasteInto(readBlock(sheet, AMOUNTS), sheet, AMOUNTS, 'values'))
+
 /** What is done, and how many times the plain work it and its undo may take. */
 type Action = readonly [what: string, run: () => unknown, most: number, undo: number]
 const ACTIONS: readonly Action[] = [
@@ -111,6 +117,7 @@ const ACTIONS: readonly Action[] = [
   ['sort by price', () => app.sortQuick(-1), 20, 10],
   ['replace 28,000 texts', () => app.replaceAll(REPLACE), 10, 2],
   ['remove 100 duplicates', () => app.removeDuplicates(TABLE, [1, 2, 3, 4, 5, PRICE], true), 18, 3],
+  ['paste the values of 100,000 formulas over them', pasteValues, 6, 3],
   ['name a new column beside the table', () => enter(0, TABLE.c2 + 1, 'Share'), 1, 1],
   ['fill a new column of the table', () => enter(1, TABLE.c2 + 1, '=[@Amount]/[@[Of customer]]'), 5, 3],
   ['convert the table', () => app.act('Convert', WORKBOOK, () => dissolveTable(sheet, sheet.tables[0]!)), 12, 8],
@@ -171,3 +178,16 @@ const options = { by: 3, fn: 'sum', columns: [5, 21], replace: true } as const
 const summedUp = (): unknown =>
   app.act('Subtotal', { type: 'sheet', sheet }, () => void addSubtotals(sheet, TABLE, options))
 await measure(['add subtotals for seven regions', summedUp, 20, 10])
+summedUp()
+
+// However little was calculated at a time, every value is that of a copy which is calculated at once.
+const copy = Workbook.deserialize(wb.serialize()).sheets[0]!
+const isSame = (a: CellValue, b: CellValue): boolean =>
+  typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) <= 1e-9 * Math.abs(b) : String(a) === String(b)
+const { r2, c2 } = copy.usedBounds()
+for (let r = 0; r <= r2; r++) {
+  for (let c = 0; c <= c2; c++) {
+    const [now, expected] = [sheet.getValue(r, c), copy.getValue(r, c)]
+    if (!isSame(now, expected)) throw new Error(`Row ${r + 1}, column ${c + 1}: ${now} instead of ${expected}`)
+  }
+}
