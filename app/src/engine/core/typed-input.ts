@@ -238,7 +238,11 @@ interface DateParts {
 /** The ways to write a date, in the order they are tried; the first that matches decides. */
 const DATE_LAYOUTS: readonly [RegExp, (m: RegExpExecArray) => DateParts][] = [
   [/^(\d{1,2})[/-](\d{1,2})[/-](\d{2,4})$/, m => ({ y: m[3], m: Number(m[1]), d: Number(m[2]), fmt: 'm/d/yyyy' })],
-  [/^(\d{4})[/-](\d{1,2})[/-](\d{1,2})$/, m => ({ y: m[1], m: Number(m[2]), d: Number(m[3]), fmt: 'yyyy-mm-dd' })],
+  [
+    // 7440-05-3 is the number of a chemical: so far ahead lies only "never", which is 9999-12-31.
+    /^(?!(?:2[2-9]|[3-9]\d)\d\d-\d\d-\d$)(\d{4})[/-](\d{1,2})[/-](\d{1,2})$/,
+    m => ({ y: m[1], m: Number(m[2]), d: Number(m[3]), fmt: 'yyyy-mm-dd' }),
+  ],
   [/^(\d{1,2})[/-](\d{1,2})$/, m => ({ y: undefined, m: Number(m[1]), d: Number(m[2]), fmt: 'd-mmm' })],
   [/^(\d{1,2})\/(\d{4})$/, m => ({ y: m[2], m: Number(m[1]), d: 1, fmt: 'mmm-yy' })],
   [

@@ -1,8 +1,9 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
-// is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, and 1.10 comes after 1.9.4.
+// is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, 1.10 comes after 1.9.4, and among
+// numbers of chemicals 1918-02-1 is one.
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { countsOn, ListedColumns } from './columns.ts'
+import { CHEMICAL, countsOn, ListedColumns } from './columns.ts'
 
 /** A result or a range. */
 const PAIR = /^\d{1,3}([-/])\d{1,3}$/
@@ -69,6 +70,9 @@ export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string):
   if (numFmt !== 'General') return false
   const sign = PAIR.exec(text)?.[1]
   if (sign) return isPairBeside(sheet, r, c, sign)
+  if (CHEMICAL.test(text)) {
+    return [r - 1, r, r + 1].some(row => row >= 0 && CHEMICAL.test(String(sheet.getValue(row, c))))
+  }
   if (/^\d+\.\d+$/.test(text)) return isNextPosition(sheet, r, c, text)
   return /^\d+$/.test(text) && isNameBeside(sheet, r, c, text)
 }

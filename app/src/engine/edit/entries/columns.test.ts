@@ -35,6 +35,7 @@ test('a column of a list is judged as a whole', () => {
     stays('12E3', '1A5'),
     stays('007 ', '120'),
     stays('001', '002', '003', '999', '1000'),
+    stays('CAS', '7440-05-3', '67-56-1', '1918-02-1'),
     stays('TP53', 'BRCA1', 'OCT-4', 'SOX2'),
     stays('= more staff', '=good', '=SUM(', "'tis", '-more', '+more'),
     [
@@ -56,6 +57,10 @@ test('a column of a list is judged as a whole', () => {
     [
       ['Date', '4-Jan-2027', 'n/a'],
       ['Date', 46391, 'n/a'],
+    ],
+    [
+      ['2027-05-3', '2027-11-12', '9999-12-31'],
+      [46510, 46703, 2958465],
     ],
     [
       ['3/4', '1 1/2', '2'],

@@ -22,16 +22,23 @@ type Kind =
   | 'several'
   /** 1.10.2 */
   | 'version'
+  /** 67-56-1, the number of a chemical. Some could be a day, such as 1918-02-1. */
+  | 'chemical'
   /** Month, day and year as numbers, in whatever order. */
   | 'date'
   /** Mar 14 or 14-Mar */
   | 'dayOfMonth'
+
+/** Numbers of chemicals, and those of them that can't be a day. */
+export const CHEMICAL = /^\d{2,7}-\d\d-\d$/
+const ONLY_CHEMICAL = /^(?!\d{4}-(?:0[1-9]|1[0-2])-[1-9]$)/
 
 const KINDS: readonly [RegExp, Kind][] = [
   [/^(?:0\d+|\d{16,}|\+\d{7,})$/, 'code'],
   [/^\d+$/, 'whole'],
   [/^\d*\.\d+$/, 'decimal'],
   [/^\d{1,3}[-/]\d{1,4}$/, 'pair'],
+  [CHEMICAL, 'chemical'],
   [/^\d+ \d+\/\d+$/, 'fraction'],
   [/^\d+[eE]\d{1,3}$/, 'power'],
   [/^\d{1,2}([-/])\d{1,2}\1(?:\d{4}|\d\d)(?: .*)?$/, 'date'],
@@ -101,6 +108,7 @@ class Column {
   decimals: [string, string, string] = ['', '', '']
   hasLists = false
   hasVersions = false
+  hasChemicals = false
   hasAmounts = false
   hasFractions = false
 
@@ -152,6 +160,9 @@ export class ListedColumns {
         column.hasAmounts = true
         break
       }
+      case 'chemical':
+        column.hasChemicals ||= ONLY_CHEMICAL.test(text.trim())
+        break
       case 'amount':
         column.hasAmounts = true
         break
@@ -193,6 +204,8 @@ export class ListedColumns {
         return !hasAmounts
       case 'decimal':
         return hasVersions
+      case 'chemical':
+        return column.hasChemicals
       case 'date':
         return this.#dayFirst > 0
       case 'dayOfMonth':

@@ -346,6 +346,9 @@ test('among texts that look like it, an entry is one of them', () => {
     [['1.9.4'], '2.50', 2.5],
     [['1.7', '1.8', '1.9'], '1.10', '1.10'],
     [['1.5', '1.9'], '1.10', 1.1],
+    [[], '7440-05-3', '7440-05-3'],
+    [['67-56-1'], '1918-02-1', '1918-02-1'],
+    [['2027-11-12'], '2027-12-1', 'date'],
   ]
   for (const [before, typed, stored] of cases) {
     const app = headlessApp()
