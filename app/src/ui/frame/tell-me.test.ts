@@ -14,6 +14,8 @@ const MEANT: { readonly [id: string]: string } = {
   exportPdf: 'save as pdf',
   undo: 'undo, go back',
   fillColor: 'color, colour',
+  autofitCols: '####, ########',
+  errorCheck: '#VALUE!, #name?, #DIV/0!',
   fileNew: 'new workbook',
   fileTemplates: 'template, templates',
   headerFooter: 'page number, footer',

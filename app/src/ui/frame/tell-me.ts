@@ -8,6 +8,13 @@ import { definePens } from './ribbon/tabs.ts'
 
 const MOST_HITS = 12
 
+/** What stands for a text that people copy from a cell, or spell in the British way. */
+const SAID_HERE: readonly (readonly [RegExp, string])[] = [
+  [/^\s*#{2,}\s*$/, 'autofit column width'],
+  [/^\s*#[A-Z\d/]+[!?]?\s*$/i, 'error checking'],
+  [/colour/gi, 'color'],
+]
+
 /** Words that don't tell what is wanted. */
 const FILLERS: ReadonlySet<string> = new Set(
   'a an the my this that all to of in into on at as for from with by and or how do does can i is it me show make get want please'.split(
@@ -99,7 +106,7 @@ function fitting(app: App, text: string): readonly RibbonCommand[] {
  * commands away from one, comes last, and not at all beside one of the same name.
  */
 export function commandsFor(app: App, typed: string): readonly RibbonCommand[] {
-  const text = typed.replace(/colour/gi, 'color')
+  const text = SAID_HERE.reduce((said, [what, name]) => said.replace(what, name), typed)
   const name = text.trim().toLowerCase()
   const isCalled = (command: RibbonCommand): boolean => nameOf(command).replace(/\.+$/, '').toLowerCase() === name
   const place = (command: RibbonCommand): number => (command.enabled?.() === false ? 2 : isCalled(command) ? 0 : 1)
