@@ -2,7 +2,7 @@
 import { withPoint } from './text-signs.ts'
 import { numberOfText } from './typed-input.ts'
 
-const AMOUNT = /^([-+]?\d[\d.,]*)\s?\p{L}+\.?$/u
+const AMOUNT = /^([-+]?\d+(?:[.,]\d+)*)\s?\p{L}+\.?$/u
 
 /** The number before a unit, as it is typed alone; null for numbers and all other texts. */
 export function numberBeforeUnit(text: string): string | null {

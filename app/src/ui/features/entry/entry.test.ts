@@ -394,7 +394,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
       ['=SUM(A2:A4)', '5', '12 euros', '4 l'],
       ['"12 euros" is a text, which sums leave out. Type the number alone: 12.'],
     ],
-    [['2 kg', '=A1&" of rice"', '=COUNTIF(A1:A1,"2 kg")', '=COUNTA(A1:A2)', '10 AM', '=SUM(A5:A5)'], []],
+    [['2 kg', '=A1&" of rice"', '=COUNTIF(A1:A1,"2 kg")', '=COUNTA(A1:A2)', '10 AM', '1. Floor', '=SUM(A5:A6)'], []],
     [
       ['=total(B1)', '=IF(B1=0,yes,1)', '=total(B2)', '=A1', '=LET(x,none,x)'],
       [
