@@ -137,3 +137,24 @@ for (const [what, open] of KINDS) {
     await page.context().close()
   })
 }
+
+test('Escape in a note that took a while to write asks whether to keep it', async () => {
+  const page = await openPage({ before: memoryDisk })
+  const note = () => page.evaluate(() => app.sheet.comments.get(0)?.text)
+  const write = async (text: string, ...keys: string[]): Promise<void> => {
+    await page.evaluate(() => void app.editNote(0, 0))
+    await page.clock.runFor(100)
+    await page.keyboard.press('Control+a')
+    await page.keyboard.type(text)
+    for (const key of keys) {
+      await page.keyboard.press(key)
+      await page.clock.runFor(100)
+    }
+  }
+  await write('Is this the right term?', 'Escape', 'Enter')
+  assert.equal(await note(), 'Is this the right term?')
+  await write('The customer has another one.', 'Escape', 'Escape')
+  await write('Short', 'Escape')
+  assert.equal(await note(), 'Is this the right term?')
+  assert.equal(await page.getByRole('dialog').count(), 0)
+})

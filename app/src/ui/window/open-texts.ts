@@ -23,9 +23,13 @@ export function openText(app: App, box: HTMLElement, keep: KeepText): void {
   boxes.set(app, new Map([...openIn(app), [box, keep]]))
 }
 
+/** Characters that nobody likes to type again. */
+const LONG = 20
+
 /**
  * Asks for a longer text of the workbook, and stores the answer if it is another one. When the workbook is saved or closed
- * meanwhile, it holds what was typed so far; a question that is given up leaves the text as it was.
+ * meanwhile, it holds what was typed so far; a question that is given up leaves the text as it was, after another question
+ * if much was typed.
  */
 export async function askForText(
   app: App,
@@ -40,12 +44,21 @@ export async function askForText(
     stored = text
     store(text)
   }
-  const onOpen = (field: HTMLElement & { value: string }): void =>
+  let typed = (): string => before
+  const onOpen = (field: HTMLElement & { value: string }): void => {
+    typed = () => field.value
     openText(app, field, () => {
       put(field.value)
       return true
     })
-  put((await app.dialogs.prompt(title, question, before, { multiline: true, onOpen })) ?? before)
+  }
+  const answer = await app.dialogs.prompt(title, question, before, { multiline: true, onOpen })
+  const givenUp = answer === null ? typed() : before
+  const isKept =
+    givenUp !== before &&
+    givenUp.trim().length >= LONG &&
+    (await app.dialogs.choice('Do you want to keep what you typed?', ['Keep', 'Discard'])) === 'Keep'
+  put(isKept ? givenUp : (answer ?? before))
 }
 
 const openIn = (app: App): [HTMLElement, KeepText][] => [...(boxes.get(app) ?? [])].filter(([box]) => box.isConnected)
