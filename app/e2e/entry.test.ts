@@ -191,9 +191,12 @@ test('the list of a cell and what is said about it can both be read', async () =
     const range = { r1: 0, c1: 0, r2: 0, c2: 0 }
     app.sheet.validations = [{ range, type: 'list', source: 'Ulm,Bern', inputMessage: 'Where is it?' }]
     app.selectCell(0, 0)
+    // The sheet was scrolled away from the cell.
+    app.grid.setTop(40)
     app.openValidationList()
   })
   await page.clock.runFor(50)
+  assert.equal(await page.evaluate(() => app.grid.view.top), 0)
   const [list, tip] = await Promise.all(
     ['.menu[role=menu]', '.cellTip:not([hidden])'].map(box => page.locator(box).boundingBox()),
   )

@@ -17,6 +17,8 @@ const TOTALS_WIDTH = 140
 /** Where a list below the active cell begins on the page, and how wide the cell is. */
 function belowCell(app: App): { x: number; y: number; width: number } {
   const { r, c } = app.sel.active
+  // The sheet may have been scrolled away from it.
+  app.grid.scrollIntoView(r, c)
   const { r1, c1, r2, c2 } = shownCell(app.sheet, r, c)
   const { x, y, w, h } = app.grid.rectOf(r1, c1, r2, c2)
   const canvas = app.grid.canvas.getBoundingClientRect()
