@@ -4,7 +4,8 @@ import { colToName } from '../../../engine/core/index.ts'
 import { holdsCell, sameRect } from '../../../engine/core/rects.ts'
 import { type LeftOut, leftOut, takeInRecords } from '../../../engine/edit/left-out.ts'
 import { isSum, repeats } from '../../../engine/edit/totals.ts'
-import type { Rect, RefNode } from '../../../engine/types.ts'
+import { someNode } from '../../../engine/parser/index.ts'
+import type { Node, Rect } from '../../../engine/types.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { followers } from '../../../engine/workbook/structure.ts'
@@ -17,15 +18,28 @@ import { changeFollowers, WORKBOOK } from '../../window/undo/index.ts'
 /** Milliseconds: long enough to finish the entry and to go to the button. */
 const SHOWN = 15_000
 
-const TOTALS: ReadonlySet<string> = new Set(['SUM', 'SUBTOTAL', 'AVERAGE', 'COUNT', 'COUNTA', 'MAX', 'MIN'])
+const TOTALS: ReadonlySet<string> = new Set(
+  'SUM SUBTOTAL AVERAGE COUNT COUNTA MAX MIN MEDIAN SUMPRODUCT SUMIF SUMIFS AVERAGEIF AVERAGEIFS COUNTIF COUNTIFS'.split(
+    ' ',
+  ),
+)
 
 /** Says which totals right beside a number end just before its column; null when none does. */
 function leftOutColumn(sheet: Sheet, r: number, c: number): string | null {
   const total = typeof sheet.getValue(r, c) === 'number' ? sheet.getCell(r, c + 1)?.f : null
-  if (total?.t !== 'fn' || !TOTALS.has(total.name)) return null
-  const isMissed = (ref: RefNode): boolean =>
-    !ref.deleted && ref.kind === 'range' && ref.sheet === undefined && ref.c2 === c - 1 && ref.r1 === r && ref.r2 === r
-  return total.args.some(arg => arg.t === 'ref' && isMissed(arg))
+  if (!total) return null
+  const isMissed = (ref: Node): boolean =>
+    ref.t === 'ref' &&
+    !ref.deleted &&
+    ref.kind === 'range' &&
+    ref.sheet === undefined &&
+    ref.c2 === c - 1 &&
+    ref.r1 === r &&
+    ref.r2 === r
+  // An average may be weighted or rounded.
+  const sumsUp = (node: Node): boolean =>
+    node.t === 'fn' && TOTALS.has(node.name) && node.args.some(arg => someNode(arg, isMissed))
+  return someNode(total, sumsUp)
     ? `The totals in column ${colToName(c + 1)} don't include column ${colToName(c)}.`
     : null
 }
