@@ -47,7 +47,7 @@ export function spanOf(places: SheetPlaces, drawn: Drawn): CellSpan {
 const REACH = 0.1
 
 /** The rows and columns that a drawing lies in, but for those that it hardly touches. */
-function cellsUnder(places: SheetPlaces, drawn: Drawn): Rect {
+export function cellsUnder(places: SheetPlaces, drawn: Drawn): Rect {
   const { r1, c1, r2, c2 } = spanOf(places, drawn)
   const [top, left] = [Math.floor(r1 + REACH), Math.floor(c1 + REACH)]
   return {

@@ -59,7 +59,7 @@ export class Departure {
   /** `reach` is the block, with whole rows and columns to their ends. */
   constructor(block: Block, reach: Rect, copying: Copying) {
     const { sheet, rect, cells, rules, sparklines, tables, drawings } = block
-    const alone = new StandingAlone(sheet, reach, tables)
+    const alone = new StandingAlone(sheet, reach, tables, block.picked !== undefined)
     const kept = <T>(parts: readonly (T | null)[]): T[] => {
       const found = parts.filter(part => part !== null)
       this.leftOut += parts.length - found.length

@@ -2,6 +2,7 @@
 
 export { readColumns, readValues, wipe, writeValues } from './block-values.ts'
 export { type Contents, copiedFrom, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
+export { usedWithDrawings } from './drawings.ts'
 export { putLines, readLines } from './lines.ts'
 export { addMerges, blocksToMerge, losesValues, mayMerge, mergeBlocks, unmergeWhere } from './merges.ts'
 export { clearCell, moveBlock, moveContents } from './move.ts'

@@ -46,10 +46,13 @@ export class StandingAlone {
   /** The copied cells, whole rows and columns to their ends; null when there are only drawings. */
   private readonly reach: Rect | null
   private readonly tables: ReadonlySet<string>
+  /** Rows were left out: cells stand elsewhere than what formulas say, but for those in the formula's own row. */
+  private readonly isClosedUp: boolean
 
-  constructor(sheet: Sheet, reach: Rect | null, tables: readonly Table[]) {
+  constructor(sheet: Sheet, reach: Rect | null, tables: readonly Table[], isClosedUp = false) {
     this.sheet = sheet
     this.reach = reach
+    this.isClosedUp = isClosedUp
     this.tables = new Set(tables.map(({ name }) => name.toLowerCase()))
   }
 
@@ -71,7 +74,7 @@ export class StandingAlone {
     }
     const closed = mapAst(tree, node => {
       if (isOpen) return node
-      if (node.t === 'ref') return this.reference(node) ?? open(node)
+      if (node.t === 'ref') return (this.isRight(node, r) && this.reference(node)) || open(node)
       if (node.t === 'sref') {
         const table = node.table ?? tableAt(sheet, r, c)?.name
         return node.deleted || this.tables.has(table?.toLowerCase() ?? '') ? node : open(node)
@@ -84,6 +87,9 @@ export class StandingAlone {
       return node.t === 'fn' && (!FUNCS.has(node.name) || READING_ANYWHERE.has(node.name)) ? open(node) : null
     })
     return isOpen ? null : closed
+  }
+  private isRight({ deleted, ar1, ar2, r1, r2 }: RefNode, r: number): boolean {
+    return !this.isClosedUp || deleted === true || (!ar1 && !ar2 && r1 === r && r2 === r)
   }
   private reference(ref: RefNode): RefNode | null {
     const { sheet } = this
@@ -99,7 +105,7 @@ export class StandingAlone {
     if (!defined) return null
     const tree = moveNameAst(defined.ast, r, c)
     if (tree.t === 'num' || tree.t === 'str' || tree.t === 'bool') return tree
-    return tree.t === 'ref' ? this.reference(tree) : null
+    return tree.t === 'ref' && !this.isClosedUp ? this.reference(tree) : null
   }
 
   // ---- rules ----
@@ -151,7 +157,7 @@ export class StandingAlone {
   link(target: string): string | undefined {
     let isHere = true
     const now = linkThrough(target, tree => {
-      const here = tree.t === 'ref' ? this.reference(tree) : null
+      const here = tree.t === 'ref' && !this.isClosedUp ? this.reference(tree) : null
       isHere = here !== null
       return here ?? tree
     })

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ClipContent } from '../../../../bridge.ts'
 import { parseAddr } from '../../../engine/core/index.ts'
+import { WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import type { PasteMode, PasteOptions } from '../../../engine/edit/blocks/index.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -595,6 +596,46 @@ test('what was copied from a workbook goes into the next one in the same window'
   app.setSelection(rect('A3'))
   await app.paste()
   assert.equal(inputs(app, 'A3:B3'), '2.345 =A3*2')
+})
+
+test('without its folded rows, a sheet has the right values in another workbook', async () => {
+  const { app } = windowWith({
+    A1: '=Unit',
+    B1: '=Sheet1!$A$4',
+    C1: '=A1&"s"',
+    A2: 'folded',
+    A3: 'm',
+    A4: 'kg',
+    A5: 'L',
+  })
+  app.wb.defineName('Unit', '=Sheet1!$A$4')
+  app.wb.recalc()
+  setLevel(app.sheet, 'row', 1, 1)
+  foldOutline(app.sheet, 'row', () => true)
+  app.setSelection(WHOLE_SHEET)
+  await app.copy()
+  await app.loadWorkbook(new Workbook(), null)
+  await app.paste()
+  assert.equal(inputs(app, 'A1:C4'), 'kg kg =A1&"s"/m  /kg  /L  ')
+})
+
+test('a whole sheet brings the drawings beside its cells, also without any cells', async () => {
+  const sheets: Record<string, string>[] = [{ A1: '1', A2: '2' }, {}]
+  for (const cells of sheets) {
+    for (const isElsewhere of [false, true]) {
+      const { app } = windowWith(cells)
+      const place = { anchor: { r: 9, c: 5, dx: 4, dy: 4 }, w: 200, h: 90 }
+      app.sheet.charts.push({ id: 'c', type: 'column', series: [{ name: null, val: rect('A1:A2') }], ...place })
+      app.sheet.objects.push({ id: 's', kind: 'shape', shape: 'rect', ...place })
+      app.setSelection(WHOLE_SHEET)
+      await app.copy()
+      if (isElsewhere) await app.loadWorkbook(new Workbook(), null)
+      else app.activateSheet(app.wb.addSheet('Second'))
+      await app.paste()
+      const { charts, objects } = app.sheet
+      assert.deepEqual([charts[0]?.anchor, objects[0]?.anchor], [place.anchor, place.anchor])
+    }
+  }
 })
 
 test('what was cut in another window stays there, and not without a word', async t => {

@@ -20,6 +20,7 @@ import {
   shownIn,
   sizeOf,
   tableInWay,
+  usedWithDrawings,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { showsData } from '../../../engine/edit/room.ts'
@@ -271,7 +272,7 @@ function chosenCells(app: App, cut: boolean): { range: Rect; picked: Picked | nu
     const marked = cut ? null : pickedOf(sel.ranges.map(range => app.clipRange(range)))
     return marked && { range: marked.rect, picked: marked.picked }
   }
-  const range = app.clipRange(app.range)
+  const range = usedWithDrawings(sheet, app.range, app.clipRange(app.range))
   // Half a column would stay behind.
   return { range, picked: cut && app.isWholeCol(app.range) ? null : shownIn(sheet, range) }
 }
