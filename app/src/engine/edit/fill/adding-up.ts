@@ -28,6 +28,8 @@ interface Line {
   readonly isColumn: boolean
   /** The column, or the row. */
   readonly own: number
+  /** The list that was looked at last. */
+  list?: Rect
 }
 
 const cellAt = ({ isColumn, own }: Line, i: number): CellPos => (isColumn ? { r: i, c: own } : { r: own, c: i })
@@ -214,10 +216,39 @@ export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
   return { r1: top, c1: left, r2, c2 }
 }
 
+/**
+ * Whether a record has a word where others have their number, such as "free". The heading of a new list looks otherwise than
+ * the records above it, or repeats the first one.
+ */
+function isWordAmong(line: Line, r: number): boolean {
+  const { sheet, isColumn, own: c } = line
+  const word = sheet.getValue(r, c)
+  if (!isColumn || r === 0 || typeof word !== 'string' || isAmount(line, r)) return false
+  if (!line.list || r < line.list.r1 || r > line.list.r2) line.list = currentRegion(sheet, r, c)!
+  const { r1, c1, c2 } = line.list
+  const isRecord = sheet.iterValues({ r1: r, c1, r2: r, c2 }).length > 1
+  const isBold = (row: number): boolean => sheet.getStyle(row, c).bold === true
+  return isRecord && r > r1 && sheet.getValue(r1, c) !== word && isBold(r) === isBold(r - 1)
+}
+
+/** More words than this, one below the other, aren't among numbers. */
+const MOST_WORDS = 20
+
+/** The last number up to a position, past the words of records that have none. */
+function numberUpTo(line: Line, from: number): number | null {
+  let i = from
+  while (from - i < MOST_WORDS && isWordAmong(line, i)) i--
+  return isAmount(line, i) ? i : null
+}
+
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
 function runStart(line: Line, end: number, isMeant: (i: number) => boolean = () => true): number {
   let first = end
-  while (isAmount(line, first - 1) && isMeant(first - 1)) first--
+  for (;;) {
+    const next = numberUpTo(line, first - 1)
+    if (next === null || !isMeant(next)) break
+    first = next
+  }
   return first < end && isHeading(line, first) ? first + 1 : first
 }
 
@@ -281,7 +312,8 @@ export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: true, own: c }
   const filled = sheet.filled().column(c)
   const end = filled[lowerBound(filled, r) - 1] ?? -1
-  return isAmount(line, end) ? part(line, startOf(line, end, r), end) : null
+  const last = numberUpTo(line, end)
+  return last === null ? null : part(line, startOf(line, last, r), end)
 }
 
 /** The same for the numbers right beside a cell, to its left. */

@@ -14,6 +14,10 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['Sum', '1', '="x"*2', '3', '="x"*2'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
     [['Sum', '1', '=""', '3', '=""'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
     [['Weight', '1', '2 kg', '3,5 kg', '4'], 'A6', '=SUM(A2:A5)', 'A2:A5'],
+    // Words among the numbers of records don't end them, headings do.
+    [['Item|Price', 'a|1', 'b|free', 'c|?', 'd|2', 'e|?'], 'B7', '=SUM(B2:B6)', 'B2:B6'],
+    [['Item|Price', 'a|1', 'Item|Price', 'd|2'], 'B5', '=SUM(B4:B4)', 'B4:B4'],
+    [['1', 'x', '2'], 'A4', '=SUM(A3:A3)', 'A3:A3'],
     [CHAPTERS.with(2, 'b|=NA()'), 'B8', '=SUM(B2:B3,B5:B6)', 'B2:B3,B5:B6'],
     // Years and dates that head numbers aren't added to them.
     [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
