@@ -187,6 +187,23 @@ test('a list is filtered with the keyboard alone', async () => {
   assert.equal(await column(0), 'Name Cy Ann Bob')
 })
 
+test('menus of an active cell that was scrolled away open in the window', async () => {
+  await show(Array.from({ length: 400 }, (_, r) => [r === 0 ? 'Name' : `n${r}`]))
+  await click('A1')
+  await page.keyboard.press('Control+Shift+L')
+  for (const key of ['Alt+ArrowDown', 'Shift+F10']) {
+    await page.evaluate(() => app.grid.setTop(300))
+    await page.clock.runFor(50)
+    await page.keyboard.press(key)
+    await page.clock.runFor(50)
+    const tops = await page.evaluate(() =>
+      [...document.querySelectorAll('.menu')].map(menu => menu.getBoundingClientRect().top).filter(top => top !== 0),
+    )
+    assert.ok(tops.length === 1 && tops[0]! > 0, `${key}: ${tops}`)
+    await page.keyboard.press('Escape')
+  }
+})
+
 test('what a filter finds comes into view', async () => {
   await show(Array.from({ length: 400 }, (_, r) => [r === 0 ? 'Name' : r < 9 ? 'early' : 'late', String(r)]))
   await page.evaluate(() => {
