@@ -5,6 +5,7 @@ import { evaluate } from '../evaluate/index.ts'
 import { ERR, type Sheet, Workbook } from '../index.ts'
 import { parse } from '../parser/index.ts'
 import type { CellValue } from '../types.ts'
+import { rectsRead } from './indexing.ts'
 import { diagnostics, recalcSheets } from './recalc.ts'
 import { deserializing } from './record.ts'
 
@@ -66,6 +67,27 @@ test('references that reach further than they are written are followed', () => {
   assert.deepEqual(read(wb, 'D1', 'D2', 'D3', 'D4', 'D5'), [50, 66, 66, 50, 60])
   type(wb, { B2: 21, A3: 4 })
   assert.deepEqual(read(wb, 'D1', 'D2', 'D3', 'D4', 'D5'), [51, 68, 68, 51, 61])
+})
+
+test('cells that only tell which others are meant are read as they are', () => {
+  const wb = typed({ A1: 1, B1: 10, A2: 2, B2: 20, A3: 3, B3: 30, F1: 2 })
+  const formulas = [
+    '=SUMIF(A1:A3,">1",INDEX(A1:B3,0,F$1))',
+    '=LET(of,INDEX(A1:B3,0,F$1),SUMIFS(of,A1:A3,">1"))',
+    '=SUM(INDEX(A1:B3,2,F$1):INDEX(A1:B3,3,F$1))',
+    '=SUM(XLOOKUP(F$1,A1:A3,B1:B3):B3)',
+  ]
+  type(wb, Object.fromEntries(formulas.map((formula, i) => [`H${i + 1}`, formula])))
+  const results = () => read(wb, 'H1', 'H2', 'H3', 'H4')
+  assert.deepEqual(results(), [50, 50, 50, 50])
+  for (const r of [0, 1, 2, 3]) {
+    const rects = rectsRead(wb.sheets[0]!.getCell(r, 7)!)
+    const besideList = rects.filter(({ c2 }) => c2 > 1)
+    const isOnlyF1 = besideList.every(({ r1, c1, r2, c2 }) => r1 === 0 && r2 === 0 && c1 === 5 && c2 === 5)
+    assert.ok(isOnlyF1 && besideList.length > 0, formulas[r])
+  }
+  type(wb, { B3: 31, F1: 1 })
+  assert.deepEqual(results(), [5, 5, 5, 61])
 })
 
 test('a chain of any length is computed in either direction', () => {

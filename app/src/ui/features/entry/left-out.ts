@@ -24,24 +24,36 @@ const TOTALS: ReadonlySet<string> = new Set(
   ),
 )
 
-/** Says which totals right beside a number end just before its column; null when none does. */
-function leftOutColumn(sheet: Sheet, r: number, c: number): string | null {
-  const total = typeof sheet.getValue(r, c) === 'number' ? sheet.getCell(r, c + 1)?.f : null
-  if (!total) return null
-  const isMissed = (ref: Node): boolean =>
-    ref.t === 'ref' &&
-    !ref.deleted &&
-    ref.kind === 'range' &&
-    ref.sheet === undefined &&
-    ref.c2 === c - 1 &&
-    ref.r1 === r &&
-    ref.r2 === r
+/** Rows at the top of written cells that are looked at: headings may stand above the first record. */
+const TOP_ROWS = 3
+
+/** The column where a total in some row ends that reads what stands left of some columns, but not all of these; or null. */
+function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
+  let end: number | null = null
+  const endsBefore = (ref: Node): boolean => {
+    if (ref.t !== 'ref' || ref.deleted || ref.kind !== 'range' || ref.sheet !== undefined) return false
+    // Who writes the whole list again knows what its totals leave out.
+    const isMissed = ref.r1 === r && ref.r2 === r && ref.c1 < c1 && ref.c2 >= c1 - 1 && ref.c2 < c2
+    if (isMissed) end = ref.c2
+    return isMissed
+  }
   // An average may be weighted or rounded.
-  const sumsUp = (node: Node): boolean =>
-    node.t === 'fn' && TOTALS.has(node.name) && node.args.some(arg => someNode(arg, isMissed))
-  return someNode(total, sumsUp)
-    ? `The totals in column ${colToName(c + 1)} don't include column ${colToName(c)}.`
-    : null
+  someNode(total, node => node.t === 'fn' && TOTALS.has(node.name) && node.args.some(arg => someNode(arg, endsBefore)))
+  return end
+}
+
+/** Says which totals right beside some cells end before the last column of these; null when none does. */
+function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
+  const { r1, r2, c2 } = cells
+  for (let r = r1; r <= Math.min(r2, r1 + TOP_ROWS - 1); r++) {
+    const total = typeof sheet.getValue(r, c2) === 'number' ? sheet.getCell(r, c2 + 1)?.f : null
+    const end = total ? endOfTotal(total, r, cells) : null
+    if (end === null) continue
+    const [from, to] = [colToName(end + 1), colToName(c2)]
+    const columns = from === to ? `column ${to}` : `columns ${from} to ${to}`
+    return `The totals in column ${colToName(c2 + 1)} don't include ${columns}.`
+  }
+  return null
 }
 
 /** Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither. */
@@ -56,8 +68,8 @@ function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
 }
 
 /** What leaves a number out that no list would take in. */
-const leftOutCell = (sheet: Sheet, { r1, c1 }: Rect): string | null =>
-  leftOutColumn(sheet, r1, c1) ?? leftOutBetween(sheet, r1, c1)
+const leftOutCell = (sheet: Sheet, cells: Rect): string | null =>
+  leftOutColumns(sheet, cells) ?? leftOutBetween(sheet, cells.r1, cells.c1)
 
 const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | 'table'>]: (row: number) => string } = {
   totalsBelow: row => `The totals in row ${row}`,
