@@ -293,6 +293,17 @@ test('a name that cannot be kept is an export', async () => {
   assert.deepEqual(state(app), ['Book1.quinta', '/d/Book1.quinta', true])
 })
 
+test('the pages of one sheet are not taken for those of its whole group', async () => {
+  const { app, picks, notices } = await savedBook()
+  app.insertSheet()
+  app.group = new Set(app.wb.sheets.map(({ uid }) => uid))
+  Object.assign(app, { printer: { exportPdf: async () => true } })
+  picks.push('/d/Bills.pdf')
+  assert.equal(await app.saveAs(), true)
+  const said = `Only the active sheet ("${app.sheet.name}") was exported to Bills.pdf, not the others of the group.`
+  assert.deepEqual(notices, [said])
+})
+
 test('what cannot be saved is said, and the document stays unsaved', async () => {
   assert.deepEqual(
     saveFilters().map(({ name }) => name),
