@@ -137,6 +137,21 @@ test('another workbook gets rules, and the entries of lists that stay behind', (
   assert.equal(leftOut, 2)
 })
 
+test('a list that is another one in each row stays behind, or is that of its only cell', () => {
+  const from = bookWith({ A1: 'Acids', A2: 'Salts', C1: 'HCl', C2: 'NaCl', D1: 'KCl' })
+  from.wb.defineName('Acids', '=Sheet1!$C$1')
+  from.wb.defineName('Salts', '=Sheet1!$C$2:$D$2')
+  from.validations = [{ type: 'list', range: area('B1:B9'), source: '=INDIRECT(A1)' }]
+  const to = bookWith({})
+  assert.equal(paste(from, 'A1:B2', to, 'A1').leftOut, 1)
+  assert.deepEqual(to.validations, [])
+  paste(from, 'B1', to, 'B5')
+  assert.deepEqual(
+    to.validations.map(({ source }) => source),
+    ['HCl'],
+  )
+})
+
 test('charts keep their numbers, and objects nothing of their workbook', () => {
   const from = bookWith({ A1: 'Q1', A2: 'Q2', B1: '3', B2: '4.5', C1: 'Title' })
   const anchor = { r: 0, c: 4, dx: 0, dy: 0 }

@@ -134,12 +134,18 @@ export class StandingAlone {
     const alone = conditionFor(parts, own, from)
     return this.closes(alone, parts, mapConditionFormulas) ? alone : null
   }
-  /** A rule for what may be typed into a range; a list brings its entries. Null when it reads what stays behind. */
+  /**
+   * A rule for what may be typed into a range; a list brings its entries, when these are the same in all its cells. Null when
+   * it reads what stays behind.
+   */
   validation(rule: Validation, range: Rect): Validation | null {
     const at = { r: range.r1, c: range.c1 }
     const alone = { ...copyOf(ruleSeenFrom(rule, at)), range: { ...range } }
     if (this.closes(alone, [range], mapValidationFormulas)) return alone
-    const items = rule.type === 'list' ? listItems(this.sheet, rule, at) : []
+    const beside = { r: range.r1 + 1, c: range.c1 + 1 }
+    const isFixed = ruleSeenFrom(rule, at).source === ruleSeenFrom(rule, beside).source
+    const isOfOne = range.r1 === range.r2 && range.c1 === range.c2 && !this.isClosedUp
+    const items = rule.type === 'list' && (isFixed || isOfOne) ? listItems(this.sheet, rule, at) : []
     const canBeTyped = items.length > 0 && !items.some(item => /[,\n]/.test(item) || item.startsWith('='))
     return canBeTyped ? { ...alone, source: items.join(',') } : null
   }
