@@ -145,18 +145,21 @@ function sumsUpBelow(sheet: Sheet, r: number, { c1, c2 }: Rect): boolean {
   return sums.length > 0 && sums.every(readsBelow)
 }
 
-/** Whether a row has a name as the heading of a group, and nothing to be summed up but what stands below it. */
-function isHeadingLike(sheet: Sheet, r: number, { c1, c2 }: Rect, heading: number, group: Reading): boolean {
+/** Whether two rows hold texts and numbers in the same columns, as headings of chapters do. */
+function isNamedLike(sheet: Sheet, r: number, other: number, { c1, c2 }: Rect): boolean {
   const isNamed = (row: number, c: number): boolean => {
     const cell = sheet.getCell(row, c)
     return Boolean(cell?.hasInput && !cell.isFormula)
   }
-  for (let c = c1; c <= c2; c++) if (isNamed(r, c) !== isNamed(heading, c)) return false
-  for (let c = group.c1; c <= group.c2; c++) {
-    const cell = sheet.getCell(r, c)
-    if (isNamed(r, c) || (cell?.isFormula && !readsBelow(cell))) return false
-  }
+  for (let c = c1; c <= c2; c++) if (isNamed(r, c) !== isNamed(other, c)) return false
   return true
+}
+
+/** Whether a row has a name as the heading of a group, and nothing to be summed up but what stands below it. */
+function isHeadingLike(sheet: Sheet, r: number, columns: Rect, heading: number, group: Reading): boolean {
+  if (!isNamedLike(sheet, r, heading, columns)) return false
+  const summed = cellsIn(sheet, { r1: r, c1: group.c1, r2: r, c2: group.c2 })
+  return summed.every(cell => !cell.hasInput || (cell.isFormula && readsBelow(cell)))
 }
 
 /**
@@ -304,6 +307,9 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
     return
   }
   const { r1, c1, r2, c2 } = records
+  // Chapters may begin with several headings.
+  let at = r1
+  while (isGroup && at <= r2 && isNamedLike(sheet, at, r1, records)) at++
   if (growth) growReaders(growth)
   const [like, next] = !growth || growth.before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
   const isSingle = growth !== null && growth.before.r1 === growth.before.r2
@@ -314,7 +320,6 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
       if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
     }
     const { r1: first, r2: last } = growth?.now ?? { r1: newRows(records).first, r2: newRows(records).last }
-    const at = isGroup ? r1 + 1 : r1
     if (at <= r2) continueFormula(sheet, { at, count: r2 - at + 1, first, last }, c)
   }
 }

@@ -129,6 +129,7 @@ export class Growth implements Movement {
 function growFormulas(growth: Growth, readers: Iterable<Cell>): void {
   const { wb } = growth
   const hasRange = new Map<Formula, boolean>()
+  const grown: { cell: Cell; tree: Node }[] = []
   for (const cell of readers) {
     const { formula } = cell
     if (!formula) continue
@@ -138,7 +139,10 @@ function growFormulas(growth: Growth, readers: Iterable<Cell>): void {
       hasRange.set(formula, has)
     }
     const tree = has ? growth.formulaIn(cell) : null
-    if (!tree || tree === cell.f) continue
+    if (tree && tree !== cell.f) grown.push({ cell, tree })
+  }
+  // Only now: each is compared with those above and below it as they were.
+  for (const { cell, tree } of grown) {
     wb.rewriteFormula(cell, tree)
     wb.pendingDirty(cell)
   }

@@ -452,6 +452,19 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
     )
   }
 
+  // Seen from its own row, the total of the chapter reads then what that of the group above reads.
+  const first = appWithRows('9|G|', '9.1|P|=SUBTOTAL(9,C3:C3)', 'a|b|5', '', '||=SUBTOTAL(9,C1:C3)')
+  first.wb.setInput(first.sheet, 0, 2, '=SUBTOTAL(9,C2:C3)')
+  type(first, 'C4', '6')
+  heard().act()
+  assert.deepEqual(inputsOf(first, 'C1:C5'), [
+    '=SUBTOTAL(9,C2:C4)',
+    '=SUBTOTAL(9,C3:C4)',
+    '5',
+    '6',
+    '=SUBTOTAL(9,C1:C4)',
+  ])
+
   // Chapters that are moved there have their own totals.
   for (const [name, whole] of [
     ['1.3', '=SUBTOTAL(9,C2:C10)'],
