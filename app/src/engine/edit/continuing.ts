@@ -9,6 +9,8 @@ import type { Sheet } from '../workbook/sheet.ts'
 export interface NewRows {
   at: number
   count: number
+  /** This many of the new rows, at their beginning, are headings of chapters and get no formulas. */
+  headings?: number
   /** First and last row of the list, the new ones among them. */
   first: number
   last: number
@@ -81,10 +83,10 @@ function pushedApart(known: Known, r: number, { at, count }: NewRows): Node {
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
   const known = isCalculated ? commonIn(sheet, rows, c) : sharedAround(sheet, rows, c)
   if (!known) return
-  const { at, count, first, last } = rows
+  const { at, count, headings = 0, first, last } = rows
   const write = (r: number): void =>
     void sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), { recalc: false, keepFormat: true })
-  for (let r = at; r < at + count; r++) if (!sheet.getCell(r, c)?.hasInput) write(r)
+  for (let r = at + headings; r < at + count; r++) if (!sheet.getCell(r, c)?.hasInput) write(r)
   for (const r of [at - 1, at + count]) {
     const tree = r >= first && r <= last ? treeIn(sheet, r, c) : null
     if (!tree || isSameDown(known.tree, tree, r - known.r)) continue

@@ -192,15 +192,17 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
     return next < 0 || !goesOn(sheet, last, next, range) || isTotalRow(sheet, next, range)
   })
   // A new chapter belongs to the whole, and not to the chapter above it.
-  const ranges = isBelow ? readers.filter(range => !opensGroup(sheet, rows.r1, records, range, readers)) : readers
+  const ended = isBelow ? readers.filter(range => opensGroup(sheet, rows.r1, records, range, readers)) : []
+  const ranges = readers.filter(range => !ended.includes(range))
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
-  const isGroup = ranges.length < readers.length || (isBelow && sumsUpBelow(sheet, rows.r1, records))
+  const isGroup = ended.length > 0 || (isBelow && sumsUpBelow(sheet, rows.r1, records))
   if ((!isGroup && isTotalRow(sheet, rows.r1, records)) || isTotalRow(sheet, edge, records)) return null
 
   const firsts = ranges.map(({ r1 }) => r1)
   const before = { ...records, r1: Math.max(...firsts), r2: Math.min(...ranges.map(({ r2 }) => r2)) }
   const now = isBelow ? { r1: before.r1, r2: rows.r2 } : { r1: rows.r1, r2: before.r2 }
-  const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false })
+  const headings = new Set(ended.map(({ r1 }) => r1 - 1))
+  const growth = new Growth(sheet, before, now, { top: Math.min(...firsts), hasTotals: false, ended: headings })
   const isFormula = ranges.some(range => range.isFormula)
   // Below a chapter may as well stand the total of the next one.
   const isReadBelow = isTotalRow(sheet, now.r2 + 1, records) && ranges.some(({ reader }) => reader === now.r2 + 1)
@@ -308,8 +310,8 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
   }
   const { r1, c1, r2, c2 } = records
   // Chapters may begin with several headings.
-  let at = r1
-  while (isGroup && at <= r2 && isNamedLike(sheet, at, r1, records)) at++
+  let headings = 0
+  while (isGroup && r1 + headings <= r2 && isNamedLike(sheet, r1 + headings, r1, records)) headings++
   if (growth) growReaders(growth)
   const [like, next] = !growth || growth.before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
   const isSingle = growth !== null && growth.before.r1 === growth.before.r2
@@ -320,6 +322,6 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
       if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
     }
     const { r1: first, r2: last } = growth?.now ?? { r1: newRows(records).first, r2: newRows(records).last }
-    if (at <= r2) continueFormula(sheet, { at, count: r2 - at + 1, first, last }, c)
+    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, headings, first, last }, c)
   }
 }

@@ -25,6 +25,8 @@ export interface ListFrame {
   readonly isInserted?: boolean
   /** All records are new. There may be fewer than before: what ended with the last one ends there again. */
   readonly isRenewed?: boolean
+  /** Rows whose formulas go on reading what they read: headings of chapters that end above the new records. */
+  readonly ended?: ReadonlySet<number>
 }
 
 const isFixed = ({ ar1, ar2 }: RefNode): boolean => ar1 && ar2
@@ -132,7 +134,7 @@ function growFormulas(growth: Growth, readers: Iterable<Cell>): void {
   const grown: { cell: Cell; tree: Node }[] = []
   for (const cell of readers) {
     const { formula } = cell
-    if (!formula) continue
+    if (!formula || (cell.sheet === growth.sheet && growth.frame.ended?.has(cell.r))) continue
     let has = hasRange.get(formula)
     if (has === undefined) {
       has = someNode(formula.tree, node => node.t === 'ref' && node.kind === 'range')

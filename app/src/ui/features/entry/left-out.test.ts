@@ -452,6 +452,30 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
     )
   }
 
+  // Headings get no formulas of positions.
+  const priced = appWithRows(
+    '1|Shell||=SUBTOTAL(9,D2:D4)',
+    ...[2, 3, 4].map(r => `a|b|${r}|=C${r}*2`),
+    '',
+    '',
+    '',
+    '|||=SUM(D2:D4)',
+  )
+  for (const [at, text] of [
+    ['A5', '2'],
+    ['B5', 'Roof'],
+    ['A6', '2.1'],
+    ['B6', 'Tiles'],
+    ['A7', 'a'],
+    ['B7', 'b'],
+    ['C7', '9'],
+  ] as const) {
+    type(priced, at, text)
+  }
+  heard().act()
+  assert.deepEqual(inputsOf(priced, 'A5:D8'), ['2|Roof||', '2.1|Tiles||', 'a|b|9|=C7*2', '|||=SUM(D2:D7)'])
+  assert.equal(inputsOf(priced, 'D1:D1')[0], '=SUBTOTAL(9,D2:D4)')
+
   // Seen from its own row, the total of the chapter reads then what that of the group above reads.
   const first = appWithRows('9|G|', '9.1|P|=SUBTOTAL(9,C3:C3)', 'a|b|5', '', '||=SUBTOTAL(9,C1:C3)')
   first.wb.setInput(first.sheet, 0, 2, '=SUBTOTAL(9,C2:C3)')
