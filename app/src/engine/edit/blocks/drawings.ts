@@ -1,8 +1,8 @@
 // Charts and objects that lie within moved or copied cells, and go along with them.
 import { MAX_COLS } from '../../core/index.ts'
-import { contains, overlaps, sameRect } from '../../core/rects.ts'
+import { contains, overlaps } from '../../core/rects.ts'
 import { newChartId } from '../../drawing/chart/new-chart.ts'
-import { cellsInRow, cellsUnder, liesWithin, placementOf } from '../../drawing/follow-cells.ts'
+import { cellsInRow, liesWithin, placementOf } from '../../drawing/follow-cells.ts'
 import { anchorAt, heightBefore, placesOf, widthBefore } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn } from '../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
@@ -35,19 +35,6 @@ export function drawingsIn(sheet: Sheet, rect: Rect): Drawings {
   const places = placesOf(sheet)
   const isIn = (drawn: Drawn): boolean => placementOf(drawn) !== 'absolute' && liesWithin(places, drawn, rect)
   return { charts: sheet.charts.filter(isIn), objects: objectsOf(sheet).filter(isIn) }
-}
-
-/** The used part of some selected cells, grown to the end of the drawings that lie in these: they may stand beside all cells. */
-export function usedWithDrawings(sheet: Sheet, selected: Rect, used: Rect): Rect {
-  if (sameRect(selected, used)) return used
-  const { charts, objects } = drawingsIn(sheet, selected)
-  const places = placesOf(sheet)
-  const under = [...charts, ...objects].map(drawn => cellsUnder(places, drawn))
-  return {
-    ...used,
-    r2: Math.max(used.r2, ...under.map(({ r2 }) => r2)),
-    c2: Math.max(used.c2, ...under.map(({ c2 }) => c2)),
-  }
 }
 
 /** Has drawings that stand on `own`, or come there, follow the cells that they refer to. */

@@ -2,7 +2,6 @@
 
 export { readColumns, readValues, wipe, writeValues } from './block-values.ts'
 export { type Contents, copiedFrom, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
-export { usedWithDrawings } from './drawings.ts'
 export { putLines, readLines } from './lines.ts'
 export { addMerges, blocksToMerge, losesValues, mayMerge, mergeBlocks, unmergeWhere } from './merges.ts'
 export { clearCell, moveBlock, moveContents } from './move.ts'
@@ -18,5 +17,6 @@ export {
   sizeOf,
 } from './paste.ts'
 export { closeUp, movePicked, type Picked, pickedOf, shownIn } from './picked.ts'
+export { reachOf } from './reach.ts'
 export { closeRows, shiftCells, tablesWouldMeet, tornTable } from './shift-cells.ts'
 export { tableInWay } from './tables.ts'

@@ -619,6 +619,21 @@ test('without its folded rows, a sheet has the right values in another workbook'
   assert.equal(inputs(app, 'A1:C4'), 'kg kg =A1&"s"/m  /kg  /L  ')
 })
 
+test('a whole sheet brings the merged areas and rules of blank cells', async () => {
+  const { app, clipboard } = windowWith({ A1: 'Stock', A2: '1' })
+  app.sheet.merges.push(rect('A1:F1'))
+  app.sheet.validations.push({ type: 'list', source: 'mL,L', range: rect('B2:B500') })
+  app.sheet.condFormats.push({ type: 'cellIs', op: 'gt', v1: 5, ranges: [rect('H1:H9')], style: { bold: true } })
+  app.setSelection(WHOLE_SHEET)
+  await app.copy()
+  assert.equal(clipboard.text?.trimEnd(), 'Stock\r\n1')
+  await app.loadWorkbook(new Workbook(), null)
+  await app.paste()
+  const { merges, validations, condFormats } = app.sheet
+  const areas = [merges[0], validations[0]?.range, condFormats[0]?.ranges[0]]
+  assert.deepEqual(areas, [rect('A1:F1'), rect('B2:B500'), rect('H1:H9')])
+})
+
 test('a whole sheet brings the drawings beside its cells, also without any cells', async () => {
   const sheets: Record<string, string>[] = [{ A1: '1', A2: '2' }, {}]
   for (const cells of sheets) {

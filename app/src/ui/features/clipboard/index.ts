@@ -15,12 +15,12 @@ import {
   pasteInto,
   pickedOf,
   putLines,
+  reachOf,
   readBlock,
   readLines,
   shownIn,
   sizeOf,
   tableInWay,
-  usedWithDrawings,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { showsData } from '../../../engine/edit/room.ts'
@@ -272,7 +272,7 @@ function chosenCells(app: App, cut: boolean): { range: Rect; picked: Picked | nu
     const marked = cut ? null : pickedOf(sel.ranges.map(range => app.clipRange(range)))
     return marked && { range: marked.rect, picked: marked.picked }
   }
-  const range = usedWithDrawings(sheet, app.range, app.clipRange(app.range))
+  const range = reachOf(sheet, app.range, app.clipRange(app.range))
   // Half a column would stay behind.
   return { range, picked: cut && app.isWholeCol(app.range) ? null : shownIn(sheet, range) }
 }
@@ -295,7 +295,9 @@ const operations = {
     const whole = { areRows: this.isWholeRow(this.range), areCols: this.isWholeCol(this.range) }
     const cells = { sheet, range, picked, ...whole, cut }
     const read = readBlock(sheet, range)
-    const offer = this.keepCells(picked ? closeUp(read, picked) : read, cells)
+    // Other programs get the cells alone.
+    const text = picked ? range : this.clipRange(this.range)
+    const offer = this.keepCells(picked ? closeUp(read, picked) : read, { ...cells, range: text })
     this.clip = { uid: sheet.uid, ...cells, active: true }
     copied.set(this.wb, this.clip)
     this.clipFromCells(sheet, range, picked)
