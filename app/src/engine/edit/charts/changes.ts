@@ -42,7 +42,7 @@ export function resizeSource(chart: Chart, home: Sheet, r2: number, c2: number):
   const { val } = first
   const byRows = val.r1 === val.r2 && val.c1 < val.c2
   if (byRows ? r2 !== range.r2 : c2 !== range.c2) {
-    const made = seriesOfSource(home, { ...range, r2, c2 }, { type: chart.type, byRows })
+    const made = seriesOfSource(home, { ...range, r2, c2 }, { type: chart.type, sub: chart.sub, byRows })
     if (made) changeSeries(chart, home, made.series)
   } else {
     const end = byRows ? 'c2' : 'r2'

@@ -132,6 +132,23 @@ test('two runs of a measurement come into one chart, each at its own times', () 
   }
 })
 
+test('in stacked bars of one amount the dates beside it are where the bars begin', () => {
+  const rows = ['Task|Start|End|Days|Cost', 'Build|8/17/2026|9/4/2026|19|300', 'Hang|9/7/2026|9/18/2026|12|200']
+  const cases: [ranges: string[], sub: string, columns: string][] = [
+    [['A1:B3', 'D1:D3'], 'stacked', 'BD'],
+    [['A1:D3'], 'stacked', 'BD'],
+    [['A1:B3', 'D1:D3'], 'clustered', 'D'],
+    [['A1:E3'], 'stacked', 'DE'],
+    [['A1:A3', 'C1:C3'], 'clustered', 'C'],
+  ]
+  for (const [ranges, sub, columns] of cases) {
+    const { sheet } = sheetWith(...rows)
+    const areas = ranges.map(range => parseArea(range)!)
+    const { series } = chosenChart(sheet, areas, 'bar', sub)!
+    assert.equal(series.map(({ val }) => 'ABCDE'[val!.c1]).join(''), columns, `${ranges} ${sub}`)
+  }
+})
+
 test('a chart has as many series as files can have, and long counts are no series', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -108,6 +108,6 @@ export function recommendedChart(sheet: Sheet, ranges: readonly Rect[]): ChosenC
 
 /** A chart of a kind for some blocks of cells; null when it can't show them together. */
 export function chosenChart(sheet: Sheet, ranges: readonly Rect[], type: ChartType, sub: string): ChosenChart | null {
-  const made = seriesFromRanges(sheet, ranges, { type })
+  const made = seriesFromRanges(sheet, ranges, { type, sub })
   return made && { ...made, type, sub }
 }

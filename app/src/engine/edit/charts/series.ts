@@ -22,6 +22,7 @@ export interface SeriesOptions {
   /** Series run along rows; absent to decide by the block's shape. */
   byRows?: boolean | undefined
   type?: ChartType | undefined
+  sub?: string | undefined
 }
 
 const isText = (sheet: Sheet, r: number, c: number): boolean => {
@@ -130,10 +131,12 @@ function shownOf(sheet: Sheet, all: readonly ChartSeries[], byRows: boolean): Ra
   return { series, byRows, title, leftOut: all.length - series.length }
 }
 
+/** The series of a block, or those of its rows or columns that are meant. */
 function allSeries(
   sheet: Sheet,
   rect: Rect,
-  { type, byRows: wanted }: SeriesOptions,
+  { type, sub, byRows: wanted }: SeriesOptions,
+  isMeant: (line: Rect) => boolean = () => true,
 ): { series: ChartSeries[]; byRows: boolean } {
   const area = { ...rect, r2: Math.min(rect.r2, MAX_ROWS - 1) }
   const names = namesOf(sheet, area)
@@ -150,10 +153,13 @@ function allSeries(
   const lines = Array.from({ length: Math.min(byRows ? rows : columns, 4 * MOST_SERIES) }, (_, i) =>
     byRows ? { ...data, r1: top + i, r2: top + i } : { ...data, c1: left + i, c2: left + i },
   )
-  const numeric = lines.filter(line => hasNumbers(sheet, line))
-  // Dates beside amounts would make these look like nothing.
+  const meant = lines.filter(isMeant)
+  const numeric = meant.filter(line => hasNumbers(sheet, line))
+  // Dates beside amounts would make these look like nothing. In a timeline they are where the bars begin.
   const amounts = numeric.filter(line => !isDate(sheet, line.r1, line.c1))
-  const shown = [amounts, numeric, lines].find(list => list.length > 0) ?? []
+  const isTimeline = type === 'bar' && sub === 'stacked' && amounts.length === 1
+  const starts = isTimeline ? numeric.filter(line => !amounts.includes(line)).slice(0, 1) : []
+  const shown = [[...starts, ...amounts], numeric, meant].find(list => list.length > 0) ?? []
   const series = shown.map((val): ChartSeries => {
     const [name, cat] = byRows
       ? [down && { ...down, r1: val.r1, r2: val.r1 }, across && { ...across, r2: across.r1 }]
@@ -233,15 +239,14 @@ export function seriesFromRanges(
   const areBeside = shareRows(ranges)
   if (!areBeside && !shareColumns(ranges)) return null
   const around = blockAround(ranges)
-  const { series, byRows } = allSeries(sheet, around, { ...options, byRows: !areBeside })
-  const isChosen = (ref: Rect | null | undefined): boolean => !!ref && ranges.some(range => overlaps(range, ref))
-  const chosen = series.filter(({ val }) => isChosen(val))
+  const isChosen = (line: Rect): boolean => ranges.some(range => overlaps(range, line))
+  const { series, byRows } = allSeries(sheet, around, { ...options, byRows: !areBeside }, isChosen)
   if (areBeside) {
     // Names that lie between the blocks were not meant.
     const left = ranges.find(({ c1 }) => c1 === around.c1)!
-    for (const { cat } of chosen) if (cat) cat.c2 = Math.min(cat.c2, left.c2)
+    for (const { cat } of series) if (cat) cat.c2 = Math.min(cat.c2, left.c2)
   }
-  return shownOf(sheet, chosen, byRows)
+  return shownOf(sheet, series, byRows)
 }
 
 // ---- of a chart that is there ----

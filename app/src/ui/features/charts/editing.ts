@@ -213,7 +213,7 @@ export const editing = {
     const chart = this.findChart(this.selChart)
     if (!chart) return
     const range = sourceRange(chart)
-    const options = { byRows: !runsByRows(chart), type: chart.type }
+    const options = { byRows: !runsByRows(chart), type: chart.type, sub: chart.sub }
     const made = range && chart.type !== 'scatter' ? seriesOfSource(this.sheet, range, options) : null
     if (!made) {
       toast("This chart's data cannot be switched.")

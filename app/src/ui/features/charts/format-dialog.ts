@@ -233,7 +233,7 @@ function dataPane(app: App, chart: Chart, part: Part | null): Data {
       const sheet = target?.sheet ?? app.sheet
       const blocks = target?.blocks ?? [range!]
       const s = sheet === app.sheet ? null : sheet.uid
-      const made = seriesFromRanges(sheet, blocks, { byRows, type: found.type })
+      const made = seriesFromRanges(sheet, blocks, { byRows, type: found.type, sub: found.sub })
       if (!made) return
       const { series } = made
       for (const one of series) for (const ref of [one.name, one.cat, one.val]) if (ref && 'r1' in ref) ref.s = s
