@@ -16,7 +16,7 @@ export {
   shownParts,
   sizeOf,
 } from './paste.ts'
-export { closeUp, movePicked, type Picked, pickedOf, shownIn } from './picked.ts'
+export { closeUp, hasDrawingsOverRows, movePicked, type Picked, pickedOf, shownIn } from './picked.ts'
 export { reachOf } from './reach.ts'
 export { closeRows, shiftCells, tablesWouldMeet, tornTable } from './shift-cells.ts'
 export { tableInWay } from './tables.ts'

@@ -123,6 +123,13 @@ function closedPictures({ sheet, drawings }: Block, down: Places, across: Places
   })
 }
 
+/** Whether a block has drawings that belong to none of its rows: they stay behind when it is closed up. */
+export function hasDrawingsOverRows({ sheet, drawings }: Block): boolean {
+  const { charts, objects } = drawings.drawings
+  const places = placesOf(sheet)
+  return charts.length > 0 || objects.some(o => cellsInRow(places, o) === null)
+}
+
 /**
  * A copied block with only some of its rows and columns. Formulas that read other rows than their own become values: what
  * they read doesn't come along, or stands elsewhere then.

@@ -619,6 +619,19 @@ test('without its folded rows, a sheet has the right values in another workbook'
   assert.equal(inputs(app, 'A1:C4'), 'kg kg =A1&"s"/m  /kg  /L  ')
 })
 
+test('who copies a sheet with hidden rows is told that its charts stay behind', async t => {
+  const told = t.mock.method(notices, 'show', () => {})
+  const { app } = windowWith({ A1: '1', A2: '2', A3: '3' })
+  const place = { anchor: { r: 0, c: 2, dx: 0, dy: 0 }, w: 200, h: 90 }
+  app.sheet.charts.push({ id: 'c', type: 'column', series: [], ...place })
+  app.setSelection(WHOLE_SHEET)
+  await app.copy()
+  assert.equal(told.mock.callCount(), 0)
+  app.sheet.filteredRows.add(1)
+  await app.copy()
+  assert.match(String(told.mock.calls[0]?.arguments[0]), /^Charts and shapes are not copied/)
+})
+
 test('a whole sheet brings the merged areas and rules of blank cells', async () => {
   const { app, clipboard } = windowWith({ A1: 'Stock', A2: '1' })
   app.sheet.merges.push(rect('A1:F1'))

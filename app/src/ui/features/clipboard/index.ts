@@ -5,7 +5,9 @@ import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { bringTo, type Carried } from '../../../engine/edit/blocks/carried.ts'
 import {
+  type Block,
   closeUp,
+  hasDrawingsOverRows,
   isTransposed,
   moveBlock,
   movePicked,
@@ -187,11 +189,18 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   return KEEP_VALUES.has(mode) ? paste() : replacing(app, sheet, area, undefined, paste)
 }
 
-/** Says that folded rows were left out, which people may have wanted: nothing on the screen says that rows are missing. */
-function tellFolded({ hiddenRows }: Sheet, { r1 }: Rect, picked: Picked | null): void {
+const FOLDED = 'The rows of folded groups are not copied. To copy them, too, unfold the groups first.'
+const DRAWN = 'Charts and shapes are not copied while rows are hidden. To copy them, too, show all rows first.'
+
+/** Says what was left out because of hidden rows, which people may have wanted: nothing on the screen says that it is missing. */
+function tellLeftOut(block: Block, picked: Picked | null): void {
   const last = picked?.areMarked === false ? picked.rows.at(-1) : undefined
-  if (last === undefined || hiddenRows.countBefore(r1 + last + 1) === hiddenRows.countBefore(r1)) return
-  toast('The rows of folded groups are not copied. To copy them, too, unfold the groups first.', 8000)
+  if (last === undefined) return
+  const { hiddenRows } = block.sheet
+  const { r1 } = block.rect
+  const isFolded = hiddenRows.countBefore(r1 + last + 1) > hiddenRows.countBefore(r1)
+  const texts = [isFolded ? FOLDED : '', hasDrawingsOverRows(block) ? DRAWN : ''].filter(Boolean)
+  if (texts.length > 0) toast(texts.join(' '), 8000)
 }
 
 /** Says that hidden columns are copied: who gets them reads what nobody sees here. */
@@ -301,7 +310,7 @@ const operations = {
     this.clip = { uid: sheet.uid, ...cells, active: true }
     copied.set(this.wb, this.clip)
     this.clipFromCells(sheet, range, picked)
-    tellFolded(sheet, range, picked)
+    tellLeftOut(read, picked)
     tellHiddenColumns(sheet, range, picked)
     this.grid.invalidate()
     try {
