@@ -2,6 +2,7 @@
 // PivotTables end just before them. Tables take such records in by themselves; for other lists people are asked.
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
+import { isDateFormat } from '../format/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
@@ -118,16 +119,15 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
 }
 
 /**
- * The columns of a list around some of them, as far as its last two records or its first two hold anything side by side.
- * People wait for this with each entry, so it looks no further. Null when nothing stands there.
+ * The columns of a list around some of them, also those that few records fill. Null when neither of its last two records,
+ * or of its first two, holds anything there.
  */
 function columnsOf(sheet: Sheet, edge: number, inner: number, { c1, c2 }: Rect): Pick<Rect, 'c1' | 'c2'> | null {
-  const holds = (c: number): boolean =>
-    c >= 0 && c < MAX_COLS && (sheet.getValue(edge, c) !== null || sheet.getValue(inner, c) !== null)
-  let [first, last] = [c1, c2]
-  while (holds(first - 1)) first--
-  while (holds(last + 1)) last++
-  for (let c = first; c <= last; c++) if (holds(c)) return { c1: first, c2: last }
+  for (let c = Math.max(0, c1 - 1); c <= Math.min(c2 + 1, MAX_COLS - 1); c++) {
+    const r = [edge, inner].find(row => sheet.getValue(row, c) !== null)
+    const region = r === undefined ? null : currentRegion(sheet, r, c)
+    if (region) return { c1: Math.min(c1, region.c1), c2: Math.max(c2, region.c2) }
+  }
   return null
 }
 
@@ -319,7 +319,12 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
     const style = sheet.getCell(like, c)?.style
     const isShared = isSingle || sheet.getCell(next, c)?.style === style
     for (let r = r1; isShared && style && r <= r2; r++) {
-      if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
+      if (sheet.getCell(r, c)?.style) continue
+      sheet.wb.setStyleObj(sheet, r, c, style)
+      // A year among days was typed as a number: it would show as a day of 1905.
+      if (isDateFormat(style.numFmt) && typeof sheet.getValue(r, c) === 'number') {
+        sheet.wb.setStyle(sheet, r, c, { numFmt: null })
+      }
     }
     const { r1: first, r2: last } = growth?.now ?? { r1: newRows(records).first, r2: newRows(records).last }
     continueFormula(sheet, { at: r1, count: r2 - r1 + 1, headings, first, last }, c)

@@ -108,6 +108,20 @@ test('one click takes an entry into its list: totals, formulas, formats, rules a
   assert.deepEqual(sheet.charts[0]!.series[0]!.val, rect('D3:D5'))
 })
 
+test('columns that few records fill are no end of a list, and a year is no day', t => {
+  const heard = listen(t)
+  const rows = ['No|Born|Note|Mother|Children', 'a|1/2/1901|twin||=COUNTIF(C$2:D$4,A2)', 'b|1/3/1901', 'c|1/4/1901']
+  const app = appWithRows(...rows)
+  for (const r of [2, 3]) app.wb.setInput(app.sheet, r, 4, `=COUNTIF(C$2:D$4,A${r + 1})`)
+  type(app, 'A5', 'd')
+  type(app, 'B5', '1850')
+  heard().act()
+  type(app, 'D5', 'a')
+  assert.deepEqual(inputsOf(app, 'E2:E5'), [2, 3, 4, 5].map(row => `=COUNTIF(C$2:D$5,A${row})`))
+  assert.equal(app.sheet.getValue(1, 4), 1)
+  assert.equal(app.sheet.getStyle(4, 1).numFmt, undefined)
+})
+
 test('rows that come one after the other are taken in together', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20')
