@@ -125,6 +125,9 @@ test('two digits of a year mean the nearest one, and are written out where that 
     assert.deepEqual(parseInput(typed), { value: dateToSerial(year, 12, 31), fmt }, typed)
     assert.equal(datedInput(typed), `12/31/${year}`)
   }
+  // A year that was typed whole, too: 01 would be another one.
+  assert.equal(parseInput('5 May 1901').fmt, 'd-mmm-yyyy')
+  assert.equal(parseInput('May 1901').fmt, 'mmm-yyyy')
 })
 
 test('a date typed without a year keeps the year it was typed in', () => {

@@ -223,6 +223,9 @@ export function wholeYear(digits: number): number {
   return year < now - YEARS_BACK ? year + 100 : year
 }
 
+/** Whether the last two digits of a year mean that year. */
+export const isShortYear = (year: number): boolean => wholeYear(year % 100) === year
+
 function isPlainYear(year: number): boolean {
   const ahead = year - new Date().getFullYear()
   return ahead >= -PLAINLY_BACK && ahead <= PLAINLY_AHEAD
@@ -275,7 +278,8 @@ function readDay(text: string): TypedDay | null {
     const lastDay = new Date(Date.UTC(2000, parts.m, 0))
     lastDay.setUTCFullYear(y, parts.m, 0)
     if (parts.d > lastDay.getUTCDate()) return null
-    const fmt = isShort && !isPlainYear(y) ? parts.fmt.replace(/-yy$/, '-yyyy') : parts.fmt
+    const isClear = isShort ? isPlainYear(y) : isShortYear(y)
+    const fmt = isClear ? parts.fmt : parts.fmt.replace(/-yy$/, '-yyyy')
     return { v: dateToSerial(y, parts.m, parts.d), fmt, hasYear: parts.y !== undefined && !isShort }
   }
   return null

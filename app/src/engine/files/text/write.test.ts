@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { dateToSerial } from '../../core/index.ts'
 import { COMMAS } from '../../core/text-signs.ts'
 import { Workbook } from '../../index.ts'
 import { atOnce } from '../../workbook/record.ts'
@@ -50,4 +51,20 @@ test('amounts have no blanks around them, and what is hidden can be left out', (
   assert.equal(written(false), all.join('\r\n'))
   assert.equal(written(true), ['Name,Sum', 'Ann,"$ 1,596.00"', ' Eve,n/a'].join('\r\n'))
   assert.equal(hidesSome(sheet), true)
+})
+
+test('days of another century than two digits of a year mean are written with all four', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const days: [year: number, numFmt: string, written: string][] = [
+    [1900, 'd-mmm-yy', '26-Mar-1900'],
+    [1901, 'mmm-yy', 'Mar-1901'],
+    [1910, 'm/d/yy', '3/26/1910'],
+    [2026, 'm/d/yy', '3/26/26'],
+  ]
+  for (const [r, [year, numFmt]] of days.entries()) {
+    wb.setValue(sheet, r, 0, dateToSerial(year, 3, 26))
+    wb.setStyle(sheet, r, 0, { numFmt })
+  }
+  assert.deepEqual(atOnce(writingText(sheet, COMMAS)).split('\r\n'), days.map(([, , written]) => written))
 })

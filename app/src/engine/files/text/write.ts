@@ -1,7 +1,7 @@
 // Writing what a sheet shows as delimited text.
 
 import { toDelimited } from '../../core/delimited.ts'
-import { numToText, parseInput } from '../../core/index.ts'
+import { isShortYear, numToText, parseInput, serialToDate } from '../../core/index.ts'
 import { type TextSigns, withComma } from '../../core/text-signs.ts'
 import { formatValue, isDateFormat } from '../../format/index.ts'
 import { parse, print } from '../../parser/index.ts'
@@ -16,6 +16,12 @@ const MOST_FIELDS = 3_000_000
 
 /** Whether a cell has the number format that typing its text gives, or none where that gives none. */
 const looksAsTyped = (typed: string, numFmt = 'General'): boolean => (parseInput(typed).fmt ?? 'General') === numFmt
+
+/** The format for a day in a text file: years whose last two digits would be read as another one are written whole. */
+function withCentury(value: CellValue, numFmt: string | undefined): string | undefined {
+  if (typeof value !== 'number' || !numFmt || !isDateFormat(numFmt) || isShortYear(serialToDate(value).y)) return numFmt
+  return numFmt.replace(/(?<!y)yy(?!y)/gi, 'yyyy')
+}
 
 /**
  * A value as text that reads back as the same value, as far as its format lets it. Numbers and dates are written as they
@@ -32,7 +38,7 @@ function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
   if (typed && looksAsTyped(typed, numFmt)) return typed
   const isGeneral = numFmt === undefined || numFmt === 'General'
   // Accounting formats leave room for signs at both ends.
-  return typeof value === 'number' && isGeneral ? numToText(value) : formatValue(value, numFmt).text.trim()
+  return typeof value === 'number' && isGeneral ? numToText(value) : formatValue(value, withCentury(value, numFmt)).text.trim()
 }
 
 /** Whether a cell has the formula that a field of a file says. */
