@@ -24,6 +24,8 @@ type Kind =
   | 'version'
   /** 67-56-1, the number of a chemical. Some could be a day, such as 1918-02-1. */
   | 'chemical'
+  /** 3.5.1761 */
+  | 'dottedDay'
   /** Month, day and year as numbers, in whatever order. */
   | 'date'
   /** Mar 14 or 14-Mar */
@@ -42,6 +44,7 @@ const KINDS: readonly [RegExp, Kind][] = [
   [/^\d+ \d+\/\d+$/, 'fraction'],
   [/^\d+[eE]\d{1,3}$/, 'power'],
   [/^\d{1,2}([-/])\d{1,2}\1(?:\d{4}|\d\d)(?: .*)?$/, 'date'],
+  [/^(?:0?[1-9]|[12]\d|3[01])\.(?:0?[1-9]|1[0-2])\.[12]\d{3}$/, 'dottedDay'],
   [/^\d+(?:\.\d+){2,}$/, 'version'],
   [/^(?=.*\d)[-+(]?(?:[$€£¥]|CHF)?\s?[-+]?(?:\d{1,3}(?:,\d{3})+|\d*)(?:\.\d*)?[-)]?\s?(?:[%$€£¥]|CHF)?$/, 'amount'],
   [/^(?!\d{4}\/)\d+(?:\s*[;,|/+&]\s*\d+)+$/, 'several'],
@@ -109,6 +112,7 @@ class Column {
   hasLists = false
   hasVersions = false
   hasChemicals = false
+  hasDottedDays = false
   hasAmounts = false
   hasFractions = false
 
@@ -150,6 +154,10 @@ export class ListedColumns {
       case 'version':
         column.hasVersions = true
         break
+      case 'dottedDay':
+        // Balances may stand below the day that they are for.
+        column.hasDottedDays ||= column.texts > 1
+        break
       case 'decimal': {
         const { decimals } = column
         if (countsOn(decimals, text)) {
@@ -190,12 +198,13 @@ export class ListedColumns {
   }
 
   #isText(column: Column, kind: Kind | null, text: string): boolean {
-    const { hasVersions, hasLists, hasAmounts, hasFractions } = column
+    const { hasVersions, hasDottedDays, hasLists, hasAmounts, hasFractions } = column
     switch (kind) {
       case 'code':
       case 'pair':
       case 'several':
       case 'version':
+      case 'dottedDay':
         return true
       case 'whole':
         if (hasVersions) return true
@@ -203,7 +212,8 @@ export class ListedColumns {
       case 'power':
         return !hasAmounts
       case 'decimal':
-        return hasVersions
+        // 3.10 is a day, too, beside such days. Years are numbers.
+        return hasVersions || hasDottedDays
       case 'chemical':
         return column.hasChemicals
       case 'date':

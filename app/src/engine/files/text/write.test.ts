@@ -66,5 +66,8 @@ test('days of another century than two digits of a year mean are written with al
     wb.setValue(sheet, r, 0, dateToSerial(year, 3, 26))
     wb.setStyle(sheet, r, 0, { numFmt })
   }
-  assert.deepEqual(atOnce(writingText(sheet, COMMAS)).split('\r\n'), days.map(([, , written]) => written))
+  assert.deepEqual(
+    atOnce(writingText(sheet, COMMAS)).split('\r\n'),
+    days.map(([, , written]) => written),
+  )
 })

@@ -38,7 +38,9 @@ function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
   if (typed && looksAsTyped(typed, numFmt)) return typed
   const isGeneral = numFmt === undefined || numFmt === 'General'
   // Accounting formats leave room for signs at both ends.
-  return typeof value === 'number' && isGeneral ? numToText(value) : formatValue(value, withCentury(value, numFmt)).text.trim()
+  return typeof value === 'number' && isGeneral
+    ? numToText(value)
+    : formatValue(value, withCentury(value, numFmt)).text.trim()
 }
 
 /** Whether a cell has the formula that a field of a file says. */

@@ -417,18 +417,21 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
   assert.match(said.join(), /^"2 kg" in A1 is/)
 })
 
-test('a result that became a date, or a phone number without its zero, can be taken back to what was typed', () => {
+test('a result or a year that became a date, or a phone number without its zero, can be taken back to what was typed', () => {
   const app = headlessApp()
   const bars: MessageBar[] = []
   const { show } = messageBars
   messageBars.show = (_, bar) => void bars.push(bar)
   app.wb.setStyle(app.sheet, 0, 3, { numFmt: '00000' })
-  for (const [r, text] of ['3/14', '2-1', '3-2', '04109', '0170123', '0.5'].entries()) type(app, 0, r, text)
+  for (const [c, text] of ['3/14', '2-1', '3-2', '04109', '0170123', '0.5', '3/5/1901'].entries()) type(app, 0, c, text)
+  type(app, 0, 6, '1834')
   messageBars.show = show
   assert.deepEqual(
     bars.map(({ button }) => button),
-    ['Keep 2-1', 'Keep 0170123'],
+    ['Keep 2-1', 'Keep 0170123', 'Keep 1834'],
   )
+  bars[2]!.run?.()
+  assert.deepEqual([app.sheet.getValue(0, 6), app.sheet.getStyle(0, 6).numFmt], [1834, undefined])
   bars[1]!.run?.()
   assert.equal(app.sheet.getValue(0, 4), '0170123')
   app.doUndo()

@@ -117,7 +117,10 @@ test('columns that few records fill are no end of a list, and a year is no day',
   type(app, 'B5', '1850')
   heard().act()
   type(app, 'D5', 'a')
-  assert.deepEqual(inputsOf(app, 'E2:E5'), [2, 3, 4, 5].map(row => `=COUNTIF(C$2:D$5,A${row})`))
+  assert.deepEqual(
+    inputsOf(app, 'E2:E5'),
+    [2, 3, 4, 5].map(row => `=COUNTIF(C$2:D$5,A${row})`),
+  )
   assert.equal(app.sheet.getValue(1, 4), 1)
   assert.equal(app.sheet.getStyle(4, 1).numFmt, undefined)
 })

@@ -1,7 +1,7 @@
 // What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
 // window: who has read it knows.
 import { isErr } from '../../../engine/core/index.ts'
-import { formatValue } from '../../../engine/format/index.ts'
+import { formatValue, showsDays } from '../../../engine/format/index.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -29,30 +29,43 @@ function isFirst(app: App, notice: string): boolean {
   return !known.has(notice) && !!known.add(notice)
 }
 
+/** A year, where nobody counts days: 1834 is one of 1905. */
+const YEAR = /^[12]\d{3}$/
+
+interface Misread {
+  title: string
+  /** What it was taken for. */
+  what: string
+  /** What was typed. */
+  meant: string | number
+}
+
 /** What a text has become that names something; null where a number was meant. */
-function misreadAs(typed: string, value: number): { title: string; what: string } | null {
-  if (RESULT.test(typed)) return { title: 'DATE', what: `a date, ${formatValue(value, 'mmmm d, yyyy').text}` }
-  return CODE.test(typed) ? { title: 'NUMBER', what: `a number, ${value}` } : null
+function misreadAs(typed: string, value: number, format: string | undefined): Misread | null {
+  const date = `a date, ${formatValue(value, 'mmmm d, yyyy').text}`
+  if (RESULT.test(typed)) return { title: 'DATE', what: date, meant: typed }
+  if (YEAR.test(typed) && showsDays(format)) return { title: 'YEAR', what: date, meant: value }
+  return CODE.test(typed) ? { title: 'NUMBER', what: `a number, ${value}`, meant: typed } : null
 }
 
 /** Offers to make a text of a result that has become a date, or of a code that has become a number. */
 function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number): void {
-  const misread = misreadAs(typed, value)
   const format = app.wb.sheetByUid(uid)?.getStyle(r, c).numFmt
+  const misread = misreadAs(typed, value, format)
   // A format for postcodes shows their zeros.
   if (!misread || formatValue(value, format).text === typed || !isFirst(app, misread.title)) return
+  const { title, what, meant } = misread
   const keepOn = (sheet: Sheet): void => {
     if (sheet.getValue(r, c) !== value) return
     app.act('Typing', { type: 'cells', sheet, rects: [{ r1: r, c1: c, r2: r, c2: c }] }, () => {
       sheet.wb.setStyle(sheet, r, c, { numFmt: null })
-      sheet.wb.setValue(sheet, r, c, typed)
+      sheet.wb.setValue(sheet, r, c, meant)
     })
   }
   const keep = (): void => {
     app.withItsGroup(uid, 'Typing', keepOn)
     app.grid.canvas.focus()
   }
-  const { title, what } = misread
   const text = `"${typed}" was taken as ${what}.`
   showMessageBar(BAR, { title, text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
 }
