@@ -61,13 +61,20 @@ async function packed(mark: string, carried: Carried): Promise<string> {
   return `${mark} ${(await deflateRaw(utf8Bytes(pieces.join('')))).toBase64()}`
 }
 
-/** What another window has copied; null for anything else that a program may have written there. */
+async function readPacked(data: string): Promise<Carried | null> {
+  const bytes = await inflateRaw(Uint8Array.fromBase64(data), undefined, MOST_BYTES)
+  return inSlices(unpack(utf8Text(bytes)), () => undefined)
+}
+
+/**
+ * What another window has copied; null for anything else that a program may have written there. What is typed meanwhile comes
+ * after it.
+ */
 export async function unpacked(own: string | undefined): Promise<Carried | null> {
   const data = packedIn(own)
   if (data === '') return null
   try {
-    const bytes = await inflateRaw(Uint8Array.fromBase64(data), undefined, MOST_BYTES)
-    return await inSlices(unpack(utf8Text(bytes)), () => undefined)
+    return await keysWaitFor(readPacked(data))
   } catch (failure) {
     console.error(failure)
     return null
