@@ -104,6 +104,32 @@ test('entries beside the data are counted whose records are elsewhere after a re
   for (const [strayed, ...rows] of cases) assert.equal(load(wb, own, result(cols, ...rows)).strayed, strayed)
 })
 
+test('cells that people marked keep their formats over a refresh, and are counted when their records are elsewhere', () => {
+  const wb = new Workbook()
+  const own = query('Run')
+  const cols: [string, ColumnType][] = [
+    ['Day', 'date'],
+    ['Value', 'number'],
+  ]
+  const rows = Array.from({ length: 12 }, (_, i) => [45293 + i, i + 0.5])
+  const { sheet } = load(wb, own, result(cols, ...rows))
+  const fills = () => rows.map((_, r) => (sheet.getStyle(r + 1, 1).fill ? 1 : 0)).join('')
+  wb.setStyle(sheet, 1, 1, { fill: '#ffff00' })
+  wb.setStyle(sheet, 4, 1, { fill: '#ffff00' })
+  sheet.comments.set(KEY(4, 1), { text: 'bubble', author: 'Vera' })
+  sheet.comments.set(KEY(6, 0), { text: 'late', author: 'Vera' })
+  assert.deepEqual([load(wb, own, result(cols, ...rows)).strayedMarks, fills()], [0, '100100000000'])
+
+  const [, ...types] = [cols[0]!, cols[0]!, ['Value', 'currency'] as [string, ColumnType]]
+  assert.equal(load(wb, own, result(types, ...rows)).strayedMarks, 0)
+  assert.deepEqual([fills(), sheet.getStyle(4, 1).numFmt], ['100100000000', sheet.getStyle(5, 1).numFmt])
+
+  assert.equal(load(wb, own, result(cols, [45292, 0], ...rows)).strayedMarks, 3)
+  assert.equal(load(wb, own, result(cols, [45292, 0], ...rows.slice(0, 2))).strayedMarks, 2)
+  assert.equal(load(wb, { ...own, keepFormat: false }, result(cols, ...rows)).strayedMarks, 0)
+  assert.equal(fills(), '000000000000')
+})
+
 test('a refresh fills the same columns, also where the table gave them other names or people did', () => {
   const wb = new Workbook()
   const own = query('Units')

@@ -1,5 +1,6 @@
 // Writes results of queries into sheet tables, as `load-plan.ts` has worked out: old cells go, and new ones are written.
 // What people added to the table comes along: columns beside the query's, total row, formats and filters.
+import { KEY } from '../../core/index.ts'
 import { without } from '../../core/rects.ts'
 import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
@@ -17,7 +18,8 @@ import { followTableRows } from '../../workbook/table-size.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Work } from './environment.ts'
 import { dataArea, type LoadPlan } from './load-plan.ts'
-import { formatOf, hasSeconds, queryErrors } from './query-values.ts'
+import { countStrayedMarks, type Formats, readFormats } from './marks.ts'
+import { formatOf, hasSeconds, queryErrors, remembered } from './query-values.ts'
 import { loadedTable } from './references.ts'
 import { sheetNameFor, tableNameFor } from './table-names.ts'
 
@@ -31,7 +33,6 @@ type AddedColumn = { first: Contents; isCalculated: true } | { cells: (Contents 
 interface Kept {
   /** By the old table's columns; styles are the cells' own. */
   headers: (Style | undefined)[]
-  firsts: (Style | undefined)[]
   totals: (Contents | null)[]
   /** By the places of added columns in the old table. */
   added: Map<number, AddedColumn>
@@ -72,10 +73,8 @@ function readAdded(sheet: Sheet, table: Table, i: number): AddedColumn {
 
 function readKept(sheet: Sheet, table: Table, from: readonly number[], queryCols: number): Kept {
   const places = table.columns.map((_, i) => table.c1 + i)
-  const hasData = dataR1(table) <= dataR2(table)
   return {
     headers: places.map(c => (table.header ? ownStyle(sheet, table.r1, c) : undefined)),
-    firsts: places.map(c => (hasData ? ownStyle(sheet, dataR1(table), c) : undefined)),
     totals: places.map(c => (table.totals ? readOwn(sheet, table.r2, c) : null)),
     added: new Map(from.slice(queryCols).map(i => [i, readAdded(sheet, table, i)])),
   }
@@ -132,13 +131,21 @@ function writeAdded(sheet: Sheet, table: Table, c: number, oldFirst: number, col
 const CELLS_AT_ONCE = 30_000
 
 /** Writes the query's own cells over what stands there. */
-function* writeData(plan: LoadPlan, sheet: Sheet, firsts: readonly (Style | undefined)[]): Work<void> {
+function* writeData(plan: LoadPlan, sheet: Sheet, formats: Formats | null): Work<void> {
   const { wb, cols, rows, from } = plan
   const { r1, c1, r2 } = dataArea(plan)
-  const styles = cols.map((_, c) => styleOf(plan, c, from[c]! < 0 ? undefined : firsts[from[c]!]))
+  const styles = cols.map((_, c) => styleOf(plan, c, formats?.usual[c]))
   // Without it, cells would only show the last line.
   const wrapped = styles.map(style => mergeStyle(style, { wrap: true }))
   const hasLines = (value: CellValue): boolean => typeof value === 'string' && value.includes('\n')
+  const own = formats?.own ?? new Map<number, Style | undefined>()
+  /** Cells that look otherwise than their column go on showing numbers as it does. */
+  const renewed = styles.map((style, c) => {
+    const numFmt = style?.numFmt ?? null
+    return remembered((old: Style | undefined) =>
+      old?.numFmt === formats?.usual[c]?.numFmt ? mergeStyle(old, { numFmt }) : old,
+    )
+  })
   const rowsAtOnce = Math.max(Math.floor(CELLS_AT_ONCE / cols.length), 1)
   for (let start = r1; start <= r2; start += rowsAtOnce) {
     const count = Math.min(rowsAtOnce, r2 - start + 1)
@@ -147,7 +154,12 @@ function* writeData(plan: LoadPlan, sheet: Sheet, firsts: readonly (Style | unde
       const row = rows[start - r1 + r]
       for (let c = 0; c < cols.length; c++) values[i++] = row?.[c] ?? null
     }
-    const styleAt = (i: number): Style | undefined => (hasLines(values[i]!) ? wrapped : styles)[i % cols.length]
+    const styleAt = (i: number): Style | undefined => {
+      const c = i % cols.length
+      const key = own.size > 0 ? KEY(start + Math.floor(i / cols.length), c1 + from[c]!) : -1
+      if (own.has(key)) return renewed[c]!(own.get(key))
+      return (hasLines(values[i]!) ? wrapped : styles)[c]
+    }
     wb.later(() => writeValues(sheet, { r: start, c: c1 }, cols.length, values, styleAt))
     yield
   }
@@ -222,8 +234,11 @@ function followTable({ area, names, from }: LoadPlan, sheet: Sheet, table: Table
   carryBeside(sheet, [[totals, area.r2 - r2, 0]], totals)
 }
 
-/** Gives the old table its new size and columns, and its cells their contents but for the query's data. */
-function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): { firsts: (Style | undefined)[]; lost: number } {
+/**
+ * Gives the old table its new size and columns, and its cells their contents but for the query's data. Returns how many
+ * entries of people have no row any more.
+ */
+function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): number {
   const { wb, query, cols, area, names, from, dropped } = plan
   dropTableColumns(wb, table, dropped)
   renameColumns(plan, table)
@@ -254,28 +269,36 @@ function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): { firsts: (Styl
     putStyle(sheet, area.r2, c, total.style)
     writeInput(sheet, area.r2, c, total, 0, 0)
   }
-  return { firsts: kept.firsts, lost }
+  return lost
 }
 
-/** How many entries that people typed beside the data will stand beside other records: entries keep their rows. */
-function countStrayed({ cols, rows, from }: LoadPlan, sheet: Sheet, table: Table): number {
-  const r1 = dataR1(table)
+/** What people added to records that will stand elsewhere, or nowhere: entries, notes and formats keep their cells. */
+function countStrayed(
+  plan: LoadPlan,
+  sheet: Sheet,
+  table: Table,
+  formats: Formats,
+): { entries: number; marks: number } {
+  const { cols, rows, from } = plan
+  const [r1, r2] = [dataR1(table), dataR2(table)]
   const known = cols.flatMap((_, i) => (from[i]! < 0 ? [] : [[i, table.c1 + from[i]!] as const]))
   const isOther = (r: number): boolean => {
     const row = rows[r - r1]
     const changed = known.filter(([i, c]) => String(sheet.getValue(r, c) ?? '') !== String(row?.[i] ?? ''))
     // A record may get other values, such as a new price.
-    return row !== undefined && 2 * changed.length > known.length
+    return 2 * changed.length > known.length
   }
-  let count = 0
+  let entries = 0
   for (const i of from.slice(cols.length)) {
     if (isCalculated(sheet, table, i)) continue
-    for (let r = r1; r <= dataR2(table); r++) {
+    for (let r = r1; r <= r2; r++) {
       const cell = sheet.getCell(r, table.c1 + i)
-      if (cell && (cell.f || cell.input !== null) && isOther(r)) count++
+      // Those below the last row are counted when they are lost.
+      if (cell && (cell.f || cell.input !== null) && r - r1 < rows.length && isOther(r)) entries++
     }
   }
-  return count
+  const data = { r1, c1: table.c1, r2, c2: table.c2 }
+  return { entries, marks: countStrayedMarks(sheet, data, formats, isOther) }
 }
 
 export interface Loaded {
@@ -283,6 +306,8 @@ export interface Loaded {
   table: Table
   /** Entries that people typed beside records which now stand elsewhere, or nowhere. */
   strayed: number
+  /** Cells with notes or formats of their own that are left from such records. */
+  strayedMarks: number
   /** The query's columns are others than before, or the table is new. */
   isReshaped: boolean
 }
@@ -295,10 +320,11 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const { wb, query, cols, rows, old, names, titles } = plan
   const sheet = plan.sheet ?? wb.addSheet(sheetNameFor(wb, query.name), wb.sheets.indexOf(after) + 1)
   const before = query.load?.to === 'table' ? query.load.cols : undefined
-  const strayed = old ? countStrayed(plan, sheet, old) : 0
-  const { firsts, lost } = old ? wb.later(() => renewTable(plan, sheet, old)) : { firsts: [], lost: 0 }
+  const formats = old && readFormats(plan, sheet, old)
+  const strayed = old && formats ? countStrayed(plan, sheet, old, formats) : { entries: 0, marks: 0 }
+  const lost = old ? wb.later(() => renewTable(plan, sheet, old)) : 0
   const table = old ?? wb.later(() => newTable(plan, sheet))
-  yield* writeData(plan, sheet, firsts)
+  yield* writeData(plan, sheet, formats)
   wb.tablesChanged()
 
   const own = names.slice(0, cols.length)
@@ -311,7 +337,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   setOrDrop(query, 'errors', queryErrors(plan))
   setOrDrop(query, 'lost', lost)
   const isReshaped = !old || own.map(lower).join('\n') !== before?.map(lower).join('\n')
-  return { sheet, table, strayed: strayed + lost, isReshaped }
+  return { sheet, table, strayed: strayed.entries + lost, strayedMarks: strayed.marks, isReshaped }
 }
 
 /** Counts of 0 aren't kept. */

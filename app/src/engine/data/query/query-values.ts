@@ -137,17 +137,17 @@ export function kindOf(value: CellValue | undefined): Kind | null {
   return typeof value === 'boolean' ? 'bool' : null
 }
 
-/** At most this many texts are remembered with what they were read as. */
+/** At most this much is remembered with what it was read as. */
 const MOST_KNOWN = 50_000
 
 /** The same function with a memory: columns of files repeat dates and words over and over. */
-export function remembered<T>(read: (text: string) => T): (text: string) => T {
-  const known = new Map<string, T>()
-  return text => {
-    const before = known.get(text)
+export function remembered<From, To>(read: (from: From) => To): (from: From) => To {
+  const known = new Map<From, To>()
+  return from => {
+    const before = known.get(from)
     if (before !== undefined) return before
-    const result = read(text)
-    if (known.size < MOST_KNOWN) known.set(text, result)
+    const result = read(from)
+    if (known.size < MOST_KNOWN) known.set(from, result)
     return result
   }
 }

@@ -1,5 +1,6 @@
 // From a query to a sheet table: asking where it goes, running the query, and writing what it gives as one step.
 import { addr } from '../../../engine/core/index.ts'
+import { counted } from '../../../engine/core/texts.ts'
 import {
   keepRecipes,
   LOAD_NOTES,
@@ -107,14 +108,15 @@ export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): 
   return loaded
 }
 
-/** Tells of entries beside the data of a query whose records are elsewhere now. */
-export function strayedText({ name }: Query, { strayed }: Loaded): string | null {
-  if (strayed === 0) return null
-  const what =
-    strayed === 1
-      ? '1 entry stands beside another row now, or has none'
-      : `${strayed} entries stand beside other rows now, or have none`
-  return `The rows of "${name}" have moved, but what you typed beside them has not: ${what}. Undo brings the earlier rows back.`
+/** Tells of what people added to records of a query that are elsewhere now. */
+export function strayedText({ name }: Query, { strayed, strayedMarks }: Loaded): string | null {
+  const all = strayed + strayedMarks
+  if (all === 0) return null
+  const entries = strayed > 0 && counted(strayed, 'entry', 'entries')
+  const marks = strayedMarks > 0 && counted(strayedMarks, 'cell with a note or color', 'cells with notes or colors')
+  const what = [entries, marks].filter(Boolean).join(' and ')
+  const where = all === 1 ? 'stands beside another row now, or has none' : 'stand beside other rows now, or have none'
+  return `The rows of "${name}" have moved, but what you added to them has not: ${what} ${where}. Undo brings the earlier rows back.`
 }
 
 const operations = {
