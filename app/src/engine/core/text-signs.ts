@@ -41,6 +41,22 @@ const hasPoint = /(?:^|[;"\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;
 export const decimalOf = (text: string): '.' | ',' =>
   isGrouped.test(text) || (!hasComma.test(text) && hasPoint.test(text)) ? '.' : ','
 
+/** Between tabs, numbers that can only have a decimal comma, and those that can only have a decimal point. */
+const COMMA_FIELD = /(?<=^|[\t\n"])[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)(?=$|[\t\r\n"])/g
+const POINT_FIELD = /(?<=^|[\t\n"])[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+|\d{1,3}(?:,\d{3})+\.\d+)(?=$|[\t\r\n"])/g
+/** Several answers to a question: 1,3,4. */
+const PICKED = /(?:^|[\t\n"])\d{1,2}(?:,\d{1,2}){2,}(?:$|[\t\r\n"])/
+/** Fewer such numbers may be anything else. */
+const LEAST_COMMAS = 3
+
+/** The signs of a text with tabs: instruments and other programs write numbers as people do in their country. */
+function tabsIn(text: string): TextSigns {
+  const start = text.slice(0, MOST_CHARACTERS)
+  const commas = start.match(COMMA_FIELD)?.length ?? 0
+  const areDecimal = commas >= LEAST_COMMAS && commas > (start.match(POINT_FIELD)?.length ?? 0) && !PICKED.test(start)
+  return areDecimal ? { ...TABS, decimal: ',' } : TABS
+}
+
 /**
  * The signs of a text: semicolons or tabs cut it when each of its first lines has as many of them, else what is
  * usual for its kind of file does.
@@ -52,9 +68,9 @@ export function signsOf(text: string, usual: TextSigns): TextSigns {
   const [first] = lines
   const cuts = (i: number): boolean => first![i]! > 0 && lines.every(counts => counts[i] === first![i])
   // A single line with commas, too, may be cut at either.
-  if (!first || (lines.length === 1 && first[2]! > 0)) return usual
-  if (cuts(0)) return { separator: ';', decimal: decimalOf(text) }
-  return cuts(1) ? TABS : usual
+  const isUsual = !first || (lines.length === 1 && first[2]! > 0)
+  if (!isUsual && cuts(0)) return { separator: ';', decimal: decimalOf(text) }
+  return usual.separator === '\t' || (!isUsual && cuts(1)) ? tabsIn(text) : usual
 }
 
 const NUMBER = /^([-+]?)([1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/

@@ -446,6 +446,8 @@ test('numbers and dates of other countries are told how to be typed, phone numbe
   const cases: [text: string, hint: string | null][] = [
     ['1 234,5', 'type 1,234.5.'],
     ['31.12.2026', 'type 12/31/2026.'],
+    ['0,912', 'type 0.912.'],
+    ['1,912', null],
     ['+49 170 123', null],
     ['1,234.5', null],
   ]

@@ -85,7 +85,10 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))
   else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
   else if (cell.isFormula) tellHow(app, uncountedIn(cell))
-  else if (typeof value === 'number') offerText(app, home, text, value)
+  else if (typeof value === 'number') {
+    tellHow(app, howToType(text))
+    offerText(app, home, text, value)
+  }
 }
 
 /** Rows of a list that are looked at. */

@@ -6,6 +6,7 @@ import { encodedText } from '../../../engine/files/text/encoding.ts'
 import { countFormulas } from '../../../engine/files/text/losses.ts'
 import { looksBinary, NO_TEXT, signsOfFile, workbookOfText } from '../../../engine/files/text/read.ts'
 import type { Workbook } from '../../../engine/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { FileError } from './file-error.ts'
 import { notesOf } from './load-notes.ts'
@@ -44,6 +45,25 @@ const MISREAD = /[\x81\x8d\x8f\x90\x9d]|[\xc0-\xff]{4}|[‚ƒ].[‚ƒ]/
 /** Characters at the beginning of a file that are looked at. */
 const LOOKED_AT = 100_000
 
+/** A date that can only have the day first, which is how it is written in most countries. */
+const DAY_FIRST = /^(?:\d{1,2}\.(?:0?\d|1[0-2])\.|(?:1[3-9]|2\d|3[01])([/-])(?:0?\d|1[0-2])\1)\d{4}(?:$|[ T])/
+/** Rows at the beginning of a file that are looked at, and how many such dates are a list. */
+const [FIRST_ROWS, LEAST_DATES] = [100, 2]
+
+/** Says that the dates of a file have stayed texts; null when there are none. */
+function datesAsTexts(sheet: Sheet): string | null {
+  const { r2, c2 } = sheet.usedBounds()
+  for (let c = 0; c <= c2; c++) {
+    let count = 0
+    for (let r = 0; r <= Math.min(r2, FIRST_ROWS); r++) {
+      const value = sheet.getValue(r, c)
+      if (typeof value !== 'string' || !DAY_FIRST.test(value) || ++count < LEAST_DATES) continue
+      return `Dates like "${value}" are texts here, which sort and count as texts. From Text/CSV on the Data tab reads them as dates.`
+    }
+  }
+  return null
+}
+
 async function readText(app: App, { path, kind, text, encoding }: TextFile, box: OpeningBox | null): Promise<Workbook> {
   if (looksNative(text)) {
     const wb = await readNative(app, text, fileNameOf(path), box)
@@ -63,6 +83,8 @@ async function readText(app: App, { path, kind, text, encoding }: TextFile, box:
   }
   if (encoding === 'windows-1252' && MISREAD.test(text.slice(0, LOOKED_AT))) warnings.push(LETTERS_IN_DOUBT)
   if (warnings.length > 0) notesOf(wb).warnings = warnings
+  const hint = datesAsTexts(sheet)
+  if (hint) notesOf(wb).hint = hint
   return wb
 }
 

@@ -21,6 +21,8 @@ export interface LoadNotes {
   warnings?: readonly string[]
   /** What shows or works otherwise here, while the file keeps it. */
   remarks?: readonly string[]
+  /** What passes by once the workbook shows. */
+  hint?: string
   /** Pivot tables must be laid out before the workbook shows. */
   layOutPivots?: boolean
   /** Name of the starter template that the workbook was built from. */

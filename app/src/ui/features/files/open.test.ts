@@ -216,6 +216,23 @@ test('a text file whose alphabet can only be guessed says so when the guess look
   }
 })
 
+test('a text file whose dates stay texts says how to read them as dates', async () => {
+  const cases: [content: string, isTold: boolean][] = [
+    ['Nr;Day\n1;03.01.2026\n2;04.01.2026', true],
+    ['Day,X\n15/03/2026,1\n03/04/2026,1\n16/03/2026,1', true],
+    ['Time\tX\n09.03.2026 09:00\t1\n09.03.2026 09:30\t1', true],
+    ['Day,X\n3/15/2026,1\n4/16/2026,1', false],
+    ['Version,X\n1.10.2,1\n1.10.3,1', false],
+  ]
+  for (const [text, isTold] of cases) {
+    const { app, disk, notices } = fakeHost()
+    disk.set('/a.csv', { kind: 'csv', text })
+    await app.openPath('/a.csv')
+    mock.timers.tick(300)
+    assert.equal(/From Text\/CSV/.test(notices.join()), isTold, text)
+  }
+})
+
 test('notices of a reader are shown, and a reader that was cancelled says nothing', async t => {
   const { app, disk } = fakeHost()
   disk.set('/Old.xls', { kind: 'xls', base64: '' })

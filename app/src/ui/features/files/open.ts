@@ -22,6 +22,8 @@ import { KEEPS_ALL } from './save.ts'
 
 /** Notices are shown after the workbook has been painted. */
 const NOTICE_AFTER = 300
+/** Milliseconds that a passing notice of several sentences stays. */
+const READING_TIME = 10_000
 /** Rows that have their height as soon as the workbook is there; all others get it soon after. */
 const FITTED_FIRST = 500
 
@@ -182,6 +184,8 @@ const operations = {
       box.goOn()
       const notice = noticeOf(wb, file.kind)
       if (notice) setTimeout(() => void this.dialogs.alert(notice.text, notice.title), NOTICE_AFTER)
+      const { hint } = notesOf(wb)
+      if (hint) setTimeout(() => toast(hint, READING_TIME), NOTICE_AFTER)
       return wb
     } finally {
       box.close()
