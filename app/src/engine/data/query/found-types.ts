@@ -82,12 +82,16 @@ export class TypeFinder {
   }
   #addText(text: string): void {
     const plain = plainNumber(text)
-    if (!Number.isNaN(plain)) this.#count(numberKind(plain))
-    else {
+    if (!Number.isNaN(plain)) {
+      this.#count(numberKind(plain))
+      this.#column.addNumber(0, text)
+    } else {
       const before = this.#texts.get(text)
       if (before) before.times++
-      else if (this.#texts.size < MOST_TEXTS) this.#texts.set(text, { times: 1 })
-      else this.#count(kindOfText(text) ?? 'any')
+      else if (this.#texts.size < MOST_TEXTS) {
+        this.#texts.set(text, { times: 1 })
+        this.#column.add(0, asTyped(text))
+      } else this.#count(kindOfText(text) ?? 'any')
     }
   }
 
@@ -104,7 +108,6 @@ export class TypeFinder {
     const counts = this.#counts
     const isAmount = AMOUNTS.some(type => type === known.type || counts.has(type))
     if (isAmount) this.#column.add(0, '0.5')
-    for (const text of this.#texts.keys()) this.#column.add(0, asTyped(text))
     // Beside 1.10.2 and 1;2, numbers are such names, too.
     if (counts.size > 0 && this.#column.typed(0, '5') === null) return this.#found('text')
 
@@ -118,7 +121,8 @@ export class TypeFinder {
       haveDigits ||= /\d/.test(text)
     }
     const family = this.#family()
-    if (codes > 0 && !isAmount && (family === null || family === 'numbers')) return this.#found('text')
+    const areCodes = codes > 0 && !isAmount && !this.#column.areNamesAbove(0)
+    if (areCodes && (family === null || family === 'numbers')) return this.#found('text')
     const types = new Set([...counts.keys()].filter(type => FAMILIES.get(type) === family))
     const fitting = types.values().reduce((sum, type) => sum + counts.get(type)!, 0)
     if (FAMILIES.has(known.type) && (family === null || FAMILIES.get(known.type) === family)) types.add(known.type)

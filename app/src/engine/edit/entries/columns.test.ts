@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { TypeFinder } from '../../data/query/found-types.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 import { columnsOf, storeListed } from './store.ts'
@@ -85,6 +86,25 @@ test('a column of a list is judged as a whole', () => {
     ],
   ]
   for (const [texts, values] of cases) assert.deepEqual(stored(texts), values, texts.join(' '))
+})
+
+test('what stands above the heading of a table says nothing of its numbers', () => {
+  const counts = Array.from({ length: 12 }, (_, i) => 99_000 + i * 300)
+  for (const name of ['1.10.2', '09.03.2026', '004711', '1/3', '1;2']) {
+    const head = ['Vera', name, 'Counts']
+    assert.deepEqual(stored([...head, ...counts.map(String)]), [...head, ...counts], name)
+    const finder = new TypeFinder()
+    for (const text of [...head, ...counts.map(String)]) finder.add(text)
+    assert.equal(finder.find().type, 'whole', name)
+  }
+  const towns = Array.from({ length: 12 }, (_, i) => String(10_115 + i))
+  for (const list of [
+    ['Code', '01067', 'n/a', ...towns],
+    ['No.', '1.1.1', 'Methods', '1.2', '1.10', '1.10.1'],
+    ['1.1.1', 'No.', ...towns.map((_, i) => `1.${i}`)],
+  ]) {
+    assert.deepEqual(stored(list), list)
+  }
 })
 
 test('a list goes on with the codes above it, but not with a single one', () => {

@@ -98,8 +98,59 @@ const DAYS_A_TEXT = 4
 /** A single code may be a postcode among other numbers; this many are a list. */
 const MANY_CODES = 3
 
+/** Kinds of names that numbers may stand among: 2 is an answer beside 1;2, and 1.10 a version beside 1.10.2. */
+const TELLING: ReadonlySet<Kind | null> = new Set(['code', 'pair', 'several', 'version', 'dottedDay'])
+
+/** Texts at the beginning of a column among which a table may have its heading. */
+const FIRST_TEXTS = 30
+/** More such names are no chance, and fewer numbers no table. */
+const [FEW_NAMES, MANY_NUMBERS] = [6, 10]
+
+/**
+ * What stands above a table. Files of instruments begin with lines such as "Firmware 1.10.2" or "Serial 004711", which
+ * say nothing of the measurements below the heading.
+ */
+class LinesAbove {
+  #texts = 0
+  #names = 0
+  /** Numbers of digits that its codes have. */
+  readonly #codes = new Set<number>()
+  #hasHeading = false
+  #numbers = 0
+  readonly #lengths = new Set<number>()
+
+  add(kind: Kind | null, text: string): void {
+    if (this.#names > FEW_NAMES) return
+    this.#texts++
+    if (TELLING.has(kind)) {
+      this.#names++
+      if (kind === 'code') this.#codes.add(text.trim().length)
+      this.#hasHeading = false
+    } else if (kind !== null) {
+      if (SURE.has(kind)) this.addNumber(text.length)
+    } else if (this.#names > 0 && this.#texts <= FIRST_TEXTS && /\p{L}/u.test(text)) {
+      this.#hasHeading = true
+      this.#numbers = 0
+      this.#lengths.clear()
+    }
+  }
+  /** Takes a plain number of so many characters. */
+  addNumber(length: number): void {
+    if (!this.#hasHeading) return
+    this.#numbers++
+    this.#lengths.add(length)
+  }
+
+  /** Whether all names stand above the heading of a table of numbers. Postcodes below 04109 are as long as it. */
+  get areApart(): boolean {
+    if (!this.#hasHeading || this.#names > FEW_NAMES || this.#numbers < MANY_NUMBERS) return false
+    return this.#lengths.size > 1 || this.#lengths.isDisjointFrom(this.#codes)
+  }
+}
+
 /** What the texts of a column have told so far. */
 class Column {
+  readonly above = new LinesAbove()
   /** Some texts may stay what they are: in most columns none has to be looked at again. */
   isDoubtful = false
   texts = 0
@@ -137,6 +188,7 @@ export class ListedColumns {
     const column = (this.#columns[c] ??= new Column())
     column.texts++
     const kind = kindOf(text)
+    column.above.add(kind, text)
     column.isDoubtful ||= !SURE.has(kind)
     switch (kind) {
       case 'code':
@@ -163,6 +215,7 @@ export class ListedColumns {
         if (countsOn(decimals, text)) {
           column.hasVersions = true
           column.isDoubtful = true
+          column.above.add('version', text)
         }
         column.decimals = [decimals[1], decimals[2], text]
         column.hasAmounts = true
@@ -187,6 +240,16 @@ export class ListedColumns {
     }
   }
 
+  /** Tells of a plain number that isn't added, but stands behind what was. */
+  addNumber(c: number, text: string): void {
+    this.#columns[c]?.above.addNumber(text.length)
+  }
+
+  /** Whether codes and the like of a column only stand above its table of numbers, and say nothing of these. */
+  areNamesAbove(c: number): boolean {
+    return this.#columns[c]?.above.areApart ?? false
+  }
+
   /** How a text of a column is typed to become what it means; null for one that stays a text, however it reads. */
   typed(c: number, text: string): string | null {
     const column = this.#columns[c]
@@ -207,13 +270,14 @@ export class ListedColumns {
       case 'dottedDay':
         return true
       case 'whole':
+        if (column.above.areApart) return false
         if (hasVersions) return true
         return !hasAmounts && ((hasLists && !hasFractions) || column.isCode(text.trim()))
       case 'power':
         return !hasAmounts
       case 'decimal':
         // 3.10 is a day, too, beside such days. Years are numbers.
-        return hasVersions || hasDottedDays
+        return (hasVersions || hasDottedDays) && !column.above.areApart
       case 'chemical':
         return column.hasChemicals
       case 'date':
