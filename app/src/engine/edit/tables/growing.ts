@@ -63,7 +63,7 @@ function takingBelow(sheet: Sheet, table: Table, area: Rect): Taking | null {
   return { table, rows, cols: colsBeside(sheet, table, area), area, moves: false }
 }
 
-/** Records that begin among those of a table, or on its totals, and are more than it has rows for. Totals behind them come over its own. */
+/** Records that begin with the headings of a table, among its records or on its totals, and are more than it has rows for. Totals behind them come over its own. */
 function takingOver(sheet: Sheet, table: Table, area: Rect, withTotals: boolean): Taking | null {
   const rows = area.r2 - dataR2(table) - Number(withTotals && table.totals)
   if (rows <= 0) return null
@@ -94,9 +94,9 @@ export function tableTaking(sheet: Sheet, area: Rect, withTotals = false): Takin
   const { tables } = sheet
   const around = tables.find(table => inTable(table, area.r1, area.c1))
   if (around) {
-    // A single row over the totals replaces them; more are records.
-    const isRecord = area.r1 >= dataR1(around) && (area.r1 <= dataR2(around) || area.r2 > area.r1)
-    return isRecord ? takingOver(sheet, around, area, withTotals) : null
+    // A single row over the totals replaces them; more are records. Whole columns are no list that comes over another one.
+    const areRecords = area.r1 <= dataR2(around) ? area.r2 < MAX_ROWS - 1 : area.r2 > area.r1
+    return areRecords ? takingOver(sheet, around, area, withTotals) : null
   }
   for (const table of tables) {
     const { c1, c2, r2 } = table

@@ -27,6 +27,7 @@ import {
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import { tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
@@ -175,12 +176,14 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
   }
   const again = (): void => void app.paste(mode, options)
   const isInPlace = source === sheet && sameRect(clip.range, area)
-  // A whole table that is copied is another table, and no records of the one above.
-  const bringsRecords = !isInPlace && !options.op && !KEEP_VALUES.has(mode) && block.tables.length === 0
+  // A whole table that is copied is another table, and no records of the one above; over that one its cells come alone.
+  const isTable = block.tables.length > 0 && !tableAt(sheet, area.r1, area.c1)
+  const bringsRecords = !isInPlace && !options.op && !KEEP_VALUES.has(mode) && !isTable
   const paste = (): void => {
     const pasted = bringsRecords
       ? app.writeRecords('Paste', sheet, area, write, {
           ...(!isForeign && { from: { sheet: source, rect: clip.range, isCopied: true } }),
+          areCols: clip.areCols === true,
           repeat: again,
         })
       : app.act('Paste', cellsOf(sheet, [area]), () => write(area), again)

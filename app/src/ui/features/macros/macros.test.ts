@@ -55,7 +55,7 @@ test('a file without room for macros is not written before its user has decided'
   const app = await open({ Module1: 'Sub A()\nEnd Sub' }, '/home/ann/Book.xlsx')
   const written: string[] = []
   Object.assign(app.api, {
-    stat: async () => null,
+    stat: async () => ({ size: 1, mtime: 1, ctime: 1 }),
     writeFile: async ({ path }: { path: string }) => written.push(path) && { mtime: 1 },
     recoverDelete: async () => true,
   })

@@ -117,6 +117,9 @@ const copyTo = async (app: App, from: string, to: string): Promise<void> => {
   await app.paste()
 }
 
+/** Headings and five records. */
+const LONGER = ['Item\tQty\tState', ...[...'abcde'].map(item => `${item}\t4\tOpen`)].join('\n')
+
 /** Each way in which a table gets records: with totals or without, the last record's row then, and the new record's values. */
 const WAYS: readonly [name: string, totals: boolean, last: number, grow: (app: App) => unknown][] = [
   ['typed below', false, 5, app => type(app, 'B5', '10')],
@@ -133,6 +136,8 @@ const WAYS: readonly [name: string, totals: boolean, last: number, grow: (app: A
   ['pasted below', false, 6, app => pasteText(app, 'A5', 'd\t10\tOpen\ne\t5\tDone')],
   ['pasted over the end', false, 6, app => pasteText(app, 'A3', 'b\t1\tOpen\nc\t2\tOpen\nd\t3\tOpen\ne\t4\tOpen')],
   ['pasted over the totals', true, 6, app => pasteText(app, 'A4', 'c\t1\tOpen\nd\t2\tOpen\ne\t3\tOpen')],
+  ['pasted over all of it with headings', false, 6, app => pasteText(app, 'A1', LONGER)],
+  ['pasted over the headings and totals', true, 6, app => pasteText(app, 'A1', LONGER)],
   ['pasted from the totals on', true, 6, app => pasteText(app, 'A5', 'd\t1\tOpen\ne\t2\tOpen')],
   ['pasted below the totals', true, 5, app => pasteText(app, 'A6', 'd\t3\tOpen')],
   ['filled', false, 6, app => app.fillDrag(rect('A4:D4'), rect('A4:D6'), false)],
@@ -202,6 +207,22 @@ for (const [name, totals, last, grow] of WAYS) {
     }
   })
 }
+
+test('a longer table that is copied over another one brings its records, and beside it stays one of its own', async () => {
+  const app = appWithRows('Item|Qty||Item|Qty|||4', 'a|1||a|2', 'b|1||b|2', '|||c|2')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  app.doCreateTable(rect('D1:E4'), true, null)
+  const tables = (): string[] => app.sheet.tables.map(absRange)
+  await copyTo(app, 'D1:E4', 'A1')
+  assert.deepEqual([tables(), app.sheet.getValue(3, 1)], [['$A$1:$B$4', '$D$1:$E$4'], 2])
+  app.doUndo()
+  await copyTo(app, 'D1:E4', 'A4')
+  assert.deepEqual(tables(), ['$A$1:$B$3', '$D$1:$E$4', '$A$4:$B$7'])
+  // A whole column is no list of a million records.
+  app.doUndo()
+  await copyTo(app, 'H1:H1048576', 'B1')
+  assert.deepEqual(tables(), ['$A$1:$B$3', '$D$1:$E$4'])
+})
 
 test('records of a table come and go whole, beside what stands there', () => {
   const app = appWithRows('Name|Owes|Twice||x', 'Ann|10|||1', 'Bob|20|||2', 'Cem|30|||3', '|', 'below|5')

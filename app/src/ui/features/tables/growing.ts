@@ -12,7 +12,7 @@ import {
   type WriteRecords,
 } from '../../../engine/edit/tables/growing.ts'
 import { tableOfRecords } from '../../../engine/edit/tables/records.ts'
-import { dataR2 } from '../../../engine/tables/index.ts'
+import { dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
@@ -30,6 +30,8 @@ export interface Writing {
   from?: { sheet: Sheet; rect: Rect; isCopied?: boolean }
   /** The first cells of the area go on through the rest of it. */
   isFill?: boolean
+  /** They are whole columns, which may have much below that is no record. */
+  areCols?: boolean
   /** The command itself, for Repeat. */
   repeat?: () => void
 }
@@ -47,11 +49,17 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
 }
 
 /**
- * The table that takes in what is written into an area. Tables that move are no new records, and neither are cells of its
+ * The table that takes in what is written into an area. Tables that move beside it are no new records, and neither are cells of its
  * own, unless whole records go to its end.
  */
-function takingOf(app: App, sheet: Sheet, area: Rect, { from, isFill = false }: Writing): Taking | null {
-  if (app.autoCorrectOptions().tableGrow === false || (from && tablesIn(from.sheet, from.rect).length > 0)) return null
+function takingOf(
+  app: App,
+  sheet: Sheet,
+  area: Rect,
+  { from, isFill = false, areCols = false }: Writing,
+): Taking | null {
+  const isTable = from && !tableAt(sheet, area.r1, area.c1) && tablesIn(from.sheet, from.rect).length > 0
+  if (app.autoCorrectOptions().tableGrow === false || isTable || areCols) return null
   const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
   const isToEnd = taking && !taking.moves && taking.rows > 0 && area.r1 > taking.table.r2
