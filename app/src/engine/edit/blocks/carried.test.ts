@@ -89,6 +89,17 @@ const cases: { readonly [what: string]: Case } = {
     at: 'B2',
     result: ['B2:D4', 'n m =SUM(Sales[m])/2 =[@n]*3 /4 =[@n]*3 '],
   },
+  'records without their table, which read the cells beside them': {
+    cells: { A1: 'n', B1: 'm', C1: 'o', A2: '2', A3: '6' },
+    also(sheet) {
+      sheet.wb.addTable(sheet, area('A1:C3')).name = 'Sales'
+      for (const r of [1, 2]) sheet.wb.setInput(sheet, r, 1, '=[@n]*3')
+      for (const r of [1, 2]) sheet.wb.setInput(sheet, r, 2, '=[@m]/SUM([m])')
+    },
+    copied: 'A2:C3',
+    result: ['B7:D8', '2 =B7*3 0.25/6 =B8*3 0.75'],
+    valued: 2,
+  },
   'no secret formulas': {
     cells: { A1: '3', B1: '=A1*1.75' },
     also(sheet) {

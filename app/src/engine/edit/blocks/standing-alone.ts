@@ -29,6 +29,7 @@ import {
   rewriteBareFormula,
 } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { withPlainRows } from './tables.ts'
 
 /** Functions that may read any cell of a workbook, whatever they are given. */
 const READING_ANYWHERE = new Set('CELL GETPIVOTDATA INDIRECT INFO OFFSET SHEET SHEETS'.split(' '))
@@ -72,7 +73,9 @@ export class StandingAlone {
       isOpen = true
       return node
     }
-    const closed = mapAst(tree, node => {
+    // Records that come without their table read the cells beside them.
+    const plain = withPlainRows(tree, { sheet, r, c }, ({ name }) => this.tables.has(name.toLowerCase()))
+    const closed = mapAst(plain, node => {
       if (isOpen) return node
       if (node.t === 'ref') return (this.isRight(node, r) && this.reference(node)) || open(node)
       if (node.t === 'sref') {
