@@ -1,7 +1,7 @@
 // Records that were moved from the list of one sheet into the list of another. As with all moved cells their formulas go
 // on reading what they read: the weights of the former list, and the rank among its records.
 import { MAX_ROWS } from '../core/index.ts'
-import { mapRefs, print, shiftAst, someNode } from '../parser/index.ts'
+import { mapAst, print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Node, Rect } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -14,12 +14,23 @@ interface Own {
   readonly tree: Node
 }
 
+/** Whether a formula reads cells or names of another sheet. */
 const reads = (sheet: Sheet, tree: Node, other: Sheet): boolean =>
-  someNode(tree, node => node.t === 'ref' && node.sheet !== undefined && sheet.wb.getSheet(node.sheet) === other)
+  someNode(tree, node => {
+    const named = node.t === 'ref' || node.t === 'name' ? node.sheet : undefined
+    return named !== undefined && sheet.wb.getSheet(named) === other
+  })
 
 /** What a formula does, wherever the rows are that it reads. */
 const shapeOf = (tree: Node): string =>
-  print(mapRefs(tree, ({ sheet: _, ...ref }) => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, r2: 0 })))
+  print(
+    mapAst(tree, node => {
+      if (node.t === 'name') return { t: 'name', name: node.name }
+      if (node.t !== 'ref') return null
+      const { sheet: _, ...ref } = node
+      return ref.kind === 'cols' ? ref : { ...ref, r1: 0, r2: 0 }
+    }),
+  )
 
 /**
  * What the formulas of some moved cells would be if they read the list where they are now, as the same formulas of the
