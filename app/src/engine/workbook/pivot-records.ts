@@ -110,6 +110,9 @@ export interface Pivot extends PivotLayout {
   missing?: string[]
   /** Date fields whose months or quarters add up several years, since the last layout. */
   mixedYears?: string[]
+  /** The items that fields had at the last layout, where a few of them were chosen; and those that had come since. */
+  known?: ByField<string[]>
+  added?: ByField<string[]>
   /** How its file defines it, for as long as its cells are those of the file. */
   kept?: KeptTable
   /** How these cells show headings and totals that have no format of their own. */
@@ -299,6 +302,8 @@ export function pivotOf(record: PivotData): Pivot {
     src,
     out,
     reads,
+    known,
+    added,
     ...others
   } = record
   const kept = {
@@ -310,6 +315,8 @@ export function pivotOf(record: PivotData): Pivot {
     names: textsFrom(names),
     labels: byField(labels, textsFrom),
     captions: textsFrom(captions),
+    known: byField(known, texts),
+    added: byField(added, texts),
     reads: Array.isArray(reads) ? reads.filter(isReading) : undefined,
   }
   return {

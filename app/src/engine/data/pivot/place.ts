@@ -13,6 +13,7 @@ import { internStyle } from '../../workbook/style.ts'
 import { noteChartLooks, stepAside } from './charts.ts'
 import { computePivot, fieldsHeld, type PivotCell, type PivotResult, TOO_LARGE } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
+import { noteNewItems } from './new-items.ts'
 import { readersOf } from './readers.ts'
 import { mixedYears } from './years.ts'
 
@@ -76,6 +77,7 @@ export function writePivot({ sheet, pivot, result, before, was, out, top }: Pivo
   pivot.out = out
   pivot.top = top
   pivot.mixedYears = mixedYears(sheet.wb, pivot)
+  noteNewItems(sheet.wb, pivot)
   const missing = missingFields(pivot, result)
   if (missing.length > 0) pivot.missing = missing
   else delete pivot.missing

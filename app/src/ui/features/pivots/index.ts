@@ -9,6 +9,7 @@ import {
   followPivot,
   followValues,
   groupOf,
+  itemNameOf,
   type LeftPivot,
   leftAsSaved,
   leftOutOf,
@@ -126,13 +127,28 @@ function tellLeftOut({ wb }: App, pivots: readonly PivotOnSheet[]): void {
   for (const text of leftOutOf(wb, pivots)) toast(text, 8000)
 }
 
-/** What users can't see of a pivot table: months that add up several years, and formulas whose figures it no longer shows. */
+/** New items that are named one by one. */
+const MOST_NAMED = 3
+
+/** Says which new items of a field a pivot table counts beside those that were chosen. */
+function newItemsOf(pivot: Pivot, [field, labels]: [string, string[]]): string {
+  const names = labels.slice(0, MOST_NAMED).map(label => `"${itemNameOf(pivot, field, label) ?? label}"`)
+  const more = labels.length > MOST_NAMED ? ` and ${labels.length - MOST_NAMED} more` : ''
+  const [are, count, them] = labels.length > 1 ? ['are', 'count', 'them'] : ['is', 'counts', 'it']
+  return `${names.join(', ')}${more} ${are} new in ${nameOf(pivot, field)} and ${count}, too. Choose again to leave ${them} out.`
+}
+
+/**
+ * What users can't see of a pivot table: months that add up several years, new items beside those that they chose, and
+ * formulas whose figures it no longer shows.
+ */
 function unseenOf({ sheet, pv }: PivotOnSheet): string[] {
   const months = (pv.mixedYears ?? []).map(field => {
     const period = groupOf(pv, field) === 'quarters' ? 'quarter' : 'month'
     return `each ${period} adds up all years of ${nameOf(pv, field)}. For years, right-click a ${period}: PivotTable → Group Dates.`
   })
-  return [...months, readInVain(sheet, pv) ?? []].flat()
+  const added = Object.entries(pv.added ?? {}).map(items => newItemsOf(pv, items))
+  return [...months, ...added, readInVain(sheet, pv) ?? []].flat()
 }
 type Unseen = ReadonlyMap<string, readonly string[]>
 

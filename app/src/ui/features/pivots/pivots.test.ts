@@ -410,6 +410,31 @@ test('the refresh that brings a second year says once that months add up both', 
   }
 })
 
+test('a new item that counts beside the one that was chosen is told once', () => {
+  const app = appWithRows('Funder|Sum', 'City|10', 'Lottery|20', 'Own|5', '|0', '|0')
+  const told: string[] = []
+  const { show } = notices
+  notices.show = text => (told.push(text), null)
+  try {
+    const data = app.sheet
+    const fields = { filters: ['Funder'], vals: [{ f: 'Sum' }], hidden: { Funder: ['Lottery', 'Own', '(blank)'] } }
+    app.createPivot(app.parsePivotSource('$A$1:$B$6')!, null, { fields })
+    const refreshWith = (r: number, funder: string): void => {
+      app.wb.setInput(data, r, 0, funder)
+      app.refreshAllPivots()
+    }
+    refreshWith(4, 'Own')
+    refreshWith(1, 'Lottery')
+    refreshWith(1, 'city')
+    assert.deepEqual(told, [])
+    refreshWith(5, 'Europe')
+    app.refreshAllPivots()
+    assert.deepEqual(told, ['PivotTable1: "Europe" is new in Funder and counts, too. Choose again to leave it out.'])
+  } finally {
+    notices.show = show
+  }
+})
+
 test('hours are added up, and dates with a time label the rows', () => {
   const app = appWithRows('Start|Hours|Done', '1/5/2026 8:00|7:30|17:30:00', '1/6/2026 8:00|20:15|9:00 AM')
   const pivot = app.createPivot(app.parsePivotSource('$A$1:$C$3')!)!

@@ -2,7 +2,14 @@
 // and the values that it filters.
 import { foldCase } from '../../../core/index.ts'
 import { kid, kids, parse, unx, type XmlNode } from '../../../core/xml.ts'
-import { hiddenOf, type PivotSrc, type SavedButton, type Slicer, type Timeline } from '../../../data/pivot/index.ts'
+import {
+  hiddenOf,
+  noteKnownItems,
+  type PivotSrc,
+  type SavedButton,
+  type Slicer,
+  type Timeline,
+} from '../../../data/pivot/index.ts'
 import type { CacheReader, KeptPivot } from '../../../workbook/kept-pivots.ts'
 import type { ObjectRecord } from '../../../workbook/records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
@@ -357,6 +364,7 @@ class Importer {
     if (own.length > 0) pivot.hidden = { ...pivot.hidden, [field]: own.map(({ label }) => label) }
     const left = new Set(own.flatMap(({ label, isSliced }) => (isSliced ? [] : [foldCase(label)])))
     const hidden = known.flatMap(({ x, selected }) => (selected ? [] : [labels[x]!]))
+    if (filters) noteKnownItems(pivot, field, labels)
     return filters ? [...new Set(hidden.filter(label => !left.has(foldCase(label))))] : []
   }
 

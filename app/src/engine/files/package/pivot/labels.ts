@@ -5,6 +5,7 @@ import {
   groupOf,
   inOrder,
   labeler,
+  noteKnownItems,
   type Pivot,
   type PivotHead,
   type PivotValue,
@@ -75,7 +76,10 @@ export function finishPivotLabels(sheet: Sheet, read: ReadPivot): void {
     const labels = labelsOf(source, pivot, field)
     const pick = (places: readonly number[]): string[] => labelsAt(labels, places, field, isGrouped)
     const hidden = pick(own.hidden)
-    if (hidden.length > 0) pivot.hidden![name] = hidden
+    if (hidden.length > 0) {
+      pivot.hidden![name] = hidden
+      noteKnownItems(pivot, name, labels)
+    }
     const called = [...own.names].flatMap(([x, text]) => {
       const label = labels[x]
       return label === undefined || text === label ? [] : [[label, text] as const]

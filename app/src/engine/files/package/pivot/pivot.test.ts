@@ -158,6 +158,16 @@ test('pivot tables, slicers and timelines are the same after saving and opening'
   assert.match(again, /<x14:slicerCaches>.*<x15:slicerCaches /, 'those of tables are listed apart')
 })
 
+test('items that come after a file was saved are known as new', async () => {
+  const parts = await savedParts(withPivots())
+  const cache = 'xl/pivotCache/pivotCacheDefinition1.xml'
+  parts.set(cache, parts.get(cache)!.replace(' refreshOnLoad="1"', ''))
+  const back = await openParts(Object.fromEntries(parts))
+  back.setInput(back.sheets[0]!, 4, 1, 'Coffee')
+  refreshPivots(allPivots(back))
+  assert.deepEqual(back.sheets[1]!.pivots[0]!.added, { Product: ['Coffee'] })
+})
+
 test('charts follow their pivot tables after saving and opening, also those over the data model', async () => {
   const wb = withPivots()
   const [data, report] = wb.sheets
