@@ -1,7 +1,7 @@
 // Single records and columns of tables: what stands below or beside a table makes room for new ones, and closes up when
 // some go. Nothing is torn apart: what is wider than the table moves whole, or a sentence says what is in the way.
 import { lowerBound } from '../../core/filled-rows.ts'
-import { addr, MAX_COLS, MAX_ROWS, rangeToString } from '../../core/index.ts'
+import { addr, KEY, MAX_COLS, MAX_ROWS, rangeToString } from '../../core/index.ts'
 import { contains, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
@@ -151,6 +151,8 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   const { c1, r2, c2 } = table
   const isAll = first === dataR1(table) && last === dataR2(table)
   const begin = isAll ? beginAnew(sheet, table, first, openingFormulas(sheet, table)) : undefined
+  // What was said of the last record isn't true of the next one.
+  if (isAll) for (let c = c1; c <= c2; c++) for (const kept of [sheet.comments, sheet.links]) kept.delete(KEY(first, c))
   if (isAll && first === last) return
   const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
   const closeFormulas = keepFormulas(sheet, gone, { first: dataR1(table), last: dataR2(table) })

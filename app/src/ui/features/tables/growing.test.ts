@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { absRange, rangeToString } from '../../../engine/core/index.ts'
+import { absRange, KEY, rangeToString } from '../../../engine/core/index.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -354,6 +354,21 @@ for (const [name, remove, keepsTotals] of EMPTYING) {
     }
   })
 }
+
+test('the note and the link of a record go with it, also when it was the last one', () => {
+  for (const records of [['a|1'], ['a|1', 'b|2']]) {
+    const app = appWithRows('Item|Receipt', ...records)
+    app.doCreateTable(rect(`A1:B${records.length + 1}`), true, null)
+    app.sheet.comments.set(KEY(1, 0), { text: 'Paid?', author: '' })
+    app.sheet.links.set(KEY(1, 1), 'receipts/1.jpg')
+    const before = saved(app)
+    app.setSelection(rect(`A2:B${records.length + 1}`))
+    app.deleteTableRows()
+    assert.deepEqual([app.sheet.comments.size, app.sheet.links.size], [0, 0])
+    app.doUndo()
+    assert.deepEqual(saved(app), before)
+  }
+})
 
 test('in a filtered table Tab in the last record that shows begins a new one, and added records show', async () => {
   const totals = 'Total|=SUBTOTAL(109,[Qty])'
