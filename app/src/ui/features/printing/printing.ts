@@ -11,6 +11,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { extend } from '../../compose.ts'
 import { pictureReady } from '../../sheet/painting/pictures.ts'
 import { toast } from '../../widgets/index.ts'
+import { cutTexts } from './cut-texts.ts'
 import { documentEnd, documentStart, ownFonts, pageMarkup, sharedMarkup, titleOf } from './document.ts'
 import { Printer } from './index.ts'
 import { PagePainter } from './page-painter.ts'
@@ -120,6 +121,8 @@ async function documents(printer: Printer, sheet: Sheet, most: number, progress?
     await paused
   }
   progress?.(pages.count, pages.count)
+  const cut = cutTexts(printer.app, sheet, pages.layout)
+  if (cut) toast(cut, 10_000)
   return [...documents, parts.join('') + documentEnd(pages.styles())]
 }
 

@@ -7,8 +7,8 @@ import { fontPixels, LINE_HEIGHT } from '../grid/fonts.ts'
 import { INDENT, INSET } from '../grid/text-layout.ts'
 import { largestSize, linesOfWords } from '../grid/words.ts'
 
-/** 409 points in pixels. */
-const HIGHEST = (409 * 4) / 3
+/** No row is higher: 409 points in pixels. */
+export const HIGHEST = (409 * 4) / 3
 
 /** Up to this many rows, looking at each column is quicker than finding out which of them differ. */
 const FEW = 8
@@ -63,8 +63,12 @@ export class RowMeter {
     return this.wide.get(r)?.find(isHere) ?? this.tall.find(isHere)
   }
 
-  /** Pixels at 100% zoom that the contents of a row need; at least the sheet's usual height. */
+  /** The height of a row that shows its contents, as far as rows can be that high. */
   height(r: number): number {
+    return Math.min(this.needed(r), HIGHEST)
+  }
+  /** Pixels at 100% zoom that the contents of a row need; at least the sheet's usual height. */
+  needed(r: number): number {
     const { sheet, columns } = this
     const hasMerges = this.tall.length > 0 || this.wide.has(r)
     let height = sheet.defaultRowH
@@ -75,7 +79,7 @@ export class RowMeter {
       if (merged && (merged.r1 !== merged.r2 || merged.c1 !== c)) continue
       height = Math.max(height, this.cell(r, c, merged?.c2 ?? c))
     }
-    return Math.min(height, HIGHEST)
+    return height
   }
 
   private cell(r: number, c: number, last: number): number {
