@@ -1,7 +1,9 @@
 // What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
 // window: who has read it knows.
-import { isErr } from '../../../engine/core/index.ts'
+import { isErr, isSameName } from '../../../engine/core/index.ts'
+import { queryOfTable } from '../../../engine/data/query/references.ts'
 import { formatValue, showsDays } from '../../../engine/format/index.ts'
+import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -75,11 +77,24 @@ function tellHow(app: App, hint: TypingHint | null): void {
   if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
 }
 
-/** Tells how the text that was typed into a cell was read, where that may surprise. */
+/** Says that a query will write over what was typed into its data. */
+function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null {
+  const table = tableAt(sheet, r, c)
+  const query = table && queryOfTable(sheet.wb, table.name)
+  if (!table || query?.load?.to !== 'table' || r < dataR1(table) || r > dataR2(table)) return null
+  const { name } = table.columns[c - table.c1]!
+  if (!query.load.cols?.some(own => isSameName(own, name))) return null
+  const text = `The next refresh of "${query.name}" will replace what you typed into its data. Change it at its source, or note it in a column of your own beside them.`
+  return { kind: 'queryData', text }
+}
+
+/** Tells how the text that was typed into a cell was read, where that may surprise, and when it won't stay. */
 export function tellReading(app: App, home: CellAt, typed: string): void {
   const sheet = app.wb.sheetByUid(home.uid)
-  const cell = sheet?.getCell(home.r, home.c)
-  if (!sheet || !cell) return
+  if (!sheet) return
+  tellHow(app, overQueryData(sheet, home))
+  const cell = sheet.getCell(home.r, home.c)
+  if (!cell) return
   const value = sheet.getValue(home.r, home.c)
   const text = typed.trim()
   if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))

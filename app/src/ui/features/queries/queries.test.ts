@@ -4,6 +4,7 @@ import type { Query } from '../../../engine/data/query/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
 
 /** An app whose queries read these files, without covers and panes. */
 async function withFiles(files: { [path: string]: string }): Promise<App> {
@@ -253,6 +254,21 @@ test('a refresh tells of notes that stand beside other records now', async () =>
   files['a.csv'] = 'Invoice,Client\n0,Zed\n1,Ann\n2,Bob'
   await app.refreshAllData()
   assert.match(messagesOf(app).join(), /^The rows of "a" have moved, .*: 1 entry stands beside another row/)
+})
+
+test('who types over the data of a query learns that a refresh replaces it', async t => {
+  const app = await withFiles({ 'a.csv': 'Invoice,Client\n1,Ann\n2,Bob' })
+  await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  const show = t.mock.method(notices, 'show', () => null)
+  const said = () => show.mock.calls.map(({ arguments: [text] }) => String(text))
+  const type = (r: number, c: number, text: string) => app.commitEdit({ r, c, uid: app.sheet.uid }, text)
+  type(0, 2, 'Note')
+  type(1, 2, 'called')
+  type(3, 3, 'x')
+  assert.doesNotMatch(said().join(), /refresh/)
+  type(2, 1, 'Rob')
+  type(1, 1, 'Anna')
+  assert.equal(said().filter(text => /^The next refresh of "a" will replace/.test(text)).length, 1)
 })
 
 test('queries are refreshed after those whose tables they read, and a failure leaves the others alone', async () => {
