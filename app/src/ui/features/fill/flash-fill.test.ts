@@ -17,6 +17,14 @@ test('Flash Fill does for the column what its examples show', () => {
     [["A-007|'007", 'B-010|', 'C-1|5', 'D-2'], 'B1', ["'007", "'010", '5', "'2"], '2'],
     // The header is no example.
     [['Name|First', 'Ann Lee|Ann', 'Bob Ray', '', 'Cy Poe'], 'B2', ['First', 'Ann', 'Bob', '', ''], '1'],
+    // 3/5/1905 is no year, though as a number it is 1891.
+    [
+      ['about 1834|1834', '3/5/1905', '3 May 1761', '5-Mar-1905'],
+      'B2',
+      ['1834', "'3/5/1905", '1761', "'5-Mar-1905"],
+      '3',
+    ],
+    [['Paid 3/5/2026|3/5/2026', 'Paid 3/6/2026'], 'B2', ['3/5/2026', '3/6/2026'], '1'],
     [['AB-123|123', 'CD-045', 'none'], 'B2', ['123', '45', ''], '1'],
   ]
   for (const [rows, active, column, count] of cases) {

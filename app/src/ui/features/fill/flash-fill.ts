@@ -1,6 +1,7 @@
 // Flash Fill: finds out how the texts and numbers that a person typed follow from a column to their left, and does the
 // same for the rest of their column.
 import { parseInput, toStr } from '../../../engine/core/index.ts'
+import { formatValue, isDateFormat } from '../../../engine/format/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import { currentRegion } from '../../../engine/workbook/region.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
@@ -53,29 +54,34 @@ const apply = (transform: Transform, text: string): string =>
 interface Example {
   source: string
   wanted: string | number
+  /** The number is a day or a time. */
+  isDate: boolean
 }
 
-/** What a text stands for where numbers are wanted. */
-const numberOr = (text: string): CellValue => {
-  const { value } = parseInput(text)
-  return typeof value === 'number' ? value : text
+/** What a text stands for where numbers are wanted: 5-Mar-1905 is none among years, it would be 1891. */
+const numberOr = (text: string, isDate: boolean): CellValue => {
+  const { value, fmt } = parseInput(text)
+  return typeof value === 'number' && isDateFormat(fmt) === isDate ? value : text
 }
 
-const fits = (transform: Transform, { source, wanted }: Example): boolean => {
+const fits = (transform: Transform, { source, wanted, isDate }: Example): boolean => {
   const text = apply(transform, source)
-  return (typeof wanted === 'number' ? numberOr(text) : text) === wanted
+  return (typeof wanted === 'number' ? numberOr(text, isDate) : text) === wanted
 }
 
-/** How results follow from their sources, and whether they are numbers. */
+/** How results follow from their sources, and whether they are numbers, or dates. */
 interface Pattern {
   transform: Transform
   areNumbers: boolean
+  areDates: boolean
 }
 
 function patternOf(examples: readonly Example[]): Pattern | null {
   const transform =
     examples.length > 0 && TRANSFORMS.find(candidate => examples.every(example => fits(candidate, example)))
-  return transform ? { transform, areNumbers: examples.every(({ wanted }) => typeof wanted === 'number') } : null
+  if (!transform) return null
+  const areNumbers = examples.every(({ wanted }) => typeof wanted === 'number')
+  return { transform, areNumbers, areDates: areNumbers && examples.every(({ isDate }) => isDate) }
 }
 
 /** The same of a column that may begin with its heading, which follows from nothing, and hold other numbers. */
@@ -104,13 +110,20 @@ function readBeside(sheet: Sheet, { r, c }: CellPos, source: number): { examples
     const value = sheet.getValue(row, c)
     if (value === null) blanks.push(row)
     else if (typeof value === 'string' || typeof value === 'number') {
-      examples.push({ source: textAt(sheet, row, source), wanted: value })
+      examples.push({ source: textAt(sheet, row, source), wanted: value, isDate: hasDate(sheet, row, c) })
     }
   }
   return { examples, blanks }
 }
 
-const textAt = (sheet: Sheet, r: number, c: number): string => String(toStr(sheet.getValue(r, c)))
+const hasDate = (sheet: Sheet, r: number, c: number): boolean =>
+  typeof sheet.getValue(r, c) === 'number' && isDateFormat(sheet.getStyle(r, c).numFmt)
+
+/** What a cell says. Of a date people know nothing but what it shows. */
+function textAt(sheet: Sheet, r: number, c: number): string {
+  const value = sheet.getValue(r, c)
+  return hasDate(sheet, r, c) ? formatValue(value, sheet.getStyle(r, c).numFmt).text : String(toStr(value))
+}
 
 const operations = {
   /** Fills the blank cells of the active cell's column by the example of those that are filled. */
@@ -133,11 +146,16 @@ const operations = {
       if (!pattern) continue
       const results = blanks.flatMap(row => {
         const text = apply(pattern.transform, textAt(sheet, row, source))
-        return text === '' ? [] : [{ row, value: pattern.areNumbers ? numberOr(text) : text }]
+        return text === '' ? [] : [{ row, text, value: pattern.areNumbers ? numberOr(text, pattern.areDates) : text }]
       })
       const rects = [{ r1: blanks[0] ?? r, c1: c, r2: blanks.at(-1) ?? r, c2: c }]
       const fill = (): true => {
-        for (const { row, value } of results) wb.setValue(sheet, row, c, value, { recalc: false })
+        for (const { row, text, value } of results) {
+          // Typed dates show as such.
+          const isDate = pattern.areDates && typeof value === 'number'
+          if (isDate) wb.setInput(sheet, row, c, text, { recalc: false })
+          else wb.setValue(sheet, row, c, value, { recalc: false })
+        }
         return true
       }
       const filled = this.act('Flash Fill', { type: 'cells', sheet, rects }, fill, () => this.flashFill())
