@@ -1,5 +1,5 @@
 // The dialogs of Text to Columns and Remove Duplicates.
-import { parseAddr, toStr } from '../../../engine/core/index.ts'
+import { parseAddr } from '../../../engine/core/index.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import { extend } from '../../compose.ts'
 import {
@@ -21,6 +21,7 @@ import {
 import { $, el } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { columnsOf } from './data-area.ts'
+import { textToSplit } from './data-tools.ts'
 import { wholeOrSelected } from './sort/index.ts'
 
 const ONLY_SOME =
@@ -84,7 +85,7 @@ const operations = {
     const ways = waysToSplit()
     const [destination, destinationBox] = refPicker(app, absoluteText({ ...g, r2: g.r1 }), { single: true })
     const first = Array.from({ length: Math.min(MOST_SHOWN, g.r2 - g.r1 + 1) }, (_, i) =>
-      String(toStr(sheet.getValue(g.r1 + i, g.c1))),
+      textToSplit(sheet, g.r1 + i, g.c1),
     )
     const preview = el('div', { class: 'splitPreview' })
     const show = (): void => {

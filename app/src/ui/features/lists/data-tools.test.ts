@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { dateToSerial } from '../../../engine/core/index.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
@@ -93,6 +94,21 @@ test('the fields of a column become values of their own, over other data only wh
   assert.equal(app.sheet.getValue(1, 1), 0.1)
   await app.textToColumns(rect('A3:A3'), { other: '.', dest: 'D1' })
   assert.deepEqual(inputsOf(app, 'D1:E1'), ['1234|5'])
+})
+
+test('dates are split as they are written, and stay dates where there is nothing to split', async () => {
+  const app = appWithRows('3 May 1761', '3/5/1905', '3/5/2026 14:30', '38:30')
+  await app.textToColumns(rect('A1:A4'), { space: true })
+  assert.deepEqual(inputsOf(app, 'A1:C1'), ['3|May|1761'])
+  const { sheet } = app
+  const days = [1905, 2026].map(year => dateToSerial(year, 3, 5))
+  assert.deepEqual(
+    [1, 2, 3].map(r => sheet.getValue(r, 0)),
+    [...days, 38.5 / 24],
+  )
+  assert.equal(sheet.getValue(2, 1), 14.5 / 24)
+  await app.textToColumns(rect('A2:A2'), { other: '/', dest: 'E1' })
+  assert.deepEqual(inputsOf(app, 'E1:G1'), ['3|5|1905'])
 })
 
 test('records that a filter hides are not split', async () => {

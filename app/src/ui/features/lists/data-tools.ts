@@ -1,12 +1,13 @@
 // Remove Duplicates and Text to Columns: tools that write a block of cells again.
-import { MAX_COLS, MAX_ROWS, numToText, parseAddr } from '../../../engine/core/index.ts'
+import { MAX_COLS, MAX_ROWS, numToText, parseAddr, toStr } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import { mergeProblem } from '../../../engine/edit/sort/plan.ts'
 import { type SplitOptions, splitText } from '../../../engine/edit/split-text.ts'
-import type { CellValue, Rect } from '../../../engine/types.ts'
+import { formatValue, showsDays } from '../../../engine/format/index.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
@@ -25,8 +26,16 @@ const NO_ROOM = 'The columns would reach beyond the end of the sheet. Choose ano
 const hasMerges = ({ merges }: Sheet, area: Rect): boolean => merges.some(merge => overlaps(merge, area))
 
 const plural = (count: number): string => (count === 1 ? '' : 's')
-const textOf = (value: CellValue): string =>
-  value === null ? '' : typeof value === 'number' ? numToText(value) : String(value)
+
+/** The text of a cell that is split. That of a moment is its date and its time, whatever its format leaves out. */
+export function textToSplit(sheet: Sheet, r: number, c: number): string {
+  const value = sheet.getValue(r, c)
+  if (typeof value !== 'number') return String(toStr(value))
+  if (!showsDays(sheet.getStyle(r, c).numFmt)) return numToText(value)
+  const minutes = value * 1440
+  const time = Math.abs(minutes - Math.round(minutes)) < 1e-4 ? 'h:mm' : 'h:mm:ss'
+  return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : `m/d/yyyy ${time}`).text
+}
 
 const operations = {
   /** Takes rows out of a block of the active sheet whose values in some columns repeat an earlier row. */
@@ -56,7 +65,7 @@ const operations = {
   async textToColumns(this: App, g: Rect, options: TextToColumnsOptions): Promise<void> {
     const { sheet } = this
     const rows: string[][] = []
-    for (let r = g.r1; r <= g.r2; r++) rows.push(splitText(textOf(sheet.getValue(r, g.c1)), options))
+    for (let r = g.r1; r <= g.r2; r++) rows.push(splitText(textToSplit(sheet, r, g.c1), options))
     const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
     const { r, c } = (options.dest && parseAddr(options.dest)) || { r: g.r1, c: g.c1 }
     const target = { r1: r, c1: c, r2: r + rows.length - 1, c2: c + width - 1 }
@@ -72,7 +81,9 @@ const operations = {
     this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
       const columns = columnsOf(sheet, { r, c }, rows)
       for (const [i, fields] of rows.entries()) {
-        if (unseen.has(g.r1 + i)) continue
+        // What isn't split stays the number that it is.
+        const isSame = fields.length === 1 && c === g.c1 && r === g.r1 && typeof sheet.getValue(r + i, c) === 'number'
+        if (isSame || unseen.has(g.r1 + i)) continue
         for (const [j, field] of fields.entries()) storeListed(sheet, r + i, c + j, field, columns.typed(j, field))
       }
       widenForNumbers(this, sheet, target)
