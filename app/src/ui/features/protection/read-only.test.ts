@@ -18,7 +18,7 @@ before(async () => {
       return { ok: true, size: 1, mtime: 1 }
     }
     app.api.saveDialog = async () => '/d/Copy.quinta'
-    app.api.stat = async () => null
+    app.api.stat = async () => ({ size: 1, mtime: 1, ctime: 1 })
   })
 })
 
