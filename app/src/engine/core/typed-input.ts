@@ -70,6 +70,8 @@ function readMixedFraction(text: string): TypedNumber | null {
 
 function readNumber(text: string): TypedNumber | null {
   const m = PLAIN.exec(text)
+  // 1,234E-05 is written where the comma stands before decimals.
+  if (m?.[1] && m[3] && !text.includes('.')) return null
   if (m && /\d/.test(text)) {
     if (m[1]) return { value: plain(text), fmt: m[2] ? `#,##0.${'0'.repeat(m[2].length)}` : '#,##0' }
     return { value: Number(text), fmt: m[3] ? '0.00E+00' : null }

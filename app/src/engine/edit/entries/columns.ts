@@ -18,6 +18,8 @@ type Kind =
   | 'pair'
   /** 1 1/2 */
   | 'fraction'
+  /** 12,5 and 0,125: decimals as most countries write them, or several answers. */
+  | 'comma'
   /** Several numbers, as 1;2 for the answers to a question. */
   | 'several'
   /** 1.10.2 */
@@ -38,6 +40,7 @@ const ONLY_CHEMICAL = /^(?!\d{4}-(?:0[1-9]|1[0-2])-[1-9]$)/
 const KINDS: readonly [RegExp, Kind][] = [
   [/^(?:0\d+|\d{16,}|\+\d{7,})$/, 'code'],
   [/^\d+$/, 'whole'],
+  [/^[-+]?(?:\d+,(?:\d\d?|\d{4,}|\d+[eE][-+]?\d+)|0,\d+)$/, 'comma'],
   [/^\d*\.\d+$/, 'decimal'],
   [/^\d{1,3}[-/]\d{1,4}$/, 'pair'],
   [CHEMICAL, 'chemical'],
@@ -90,6 +93,8 @@ function kindOf(text: string): Kind | null {
   return KINDS.find(([pattern]) => pattern.test(plain))?.[1] ?? null
 }
 
+const THREE_BEHIND = /^[-+]?\d{1,3},\d{3}$/
+
 const SURE: ReadonlySet<Kind | null> = new Set([null, 'whole', 'decimal', 'amount', 'fraction'])
 
 /** For each other text in a column, this many of its texts must be days for them to count as such. */
@@ -99,7 +104,7 @@ const DAYS_A_TEXT = 4
 const MANY_CODES = 3
 
 /** Kinds of names that numbers may stand among: 2 is an answer beside 1;2, and 1.10 a version beside 1.10.2. */
-const TELLING: ReadonlySet<Kind | null> = new Set(['code', 'pair', 'several', 'version', 'dottedDay'])
+const TELLING: ReadonlySet<Kind | null> = new Set(['code', 'pair', 'several', 'version', 'dottedDay', 'comma'])
 
 /** Texts at the beginning of a column among which a table may have its heading. */
 const FIRST_TEXTS = 30
@@ -161,6 +166,7 @@ class Column {
   /** Its last decimals. */
   decimals: [string, string, string] = ['', '', '']
   hasLists = false
+  hasCommas = false
   hasVersions = false
   hasChemicals = false
   hasDottedDays = false
@@ -196,6 +202,10 @@ export class ListedColumns {
         if (column.texts === 1 && text.length < 3) break
         column.codes++
         column.lengths.add(text.trim().length)
+        break
+      case 'comma':
+        column.hasCommas = true
+        column.hasLists = true
         break
       case 'several':
         column.hasLists = true
@@ -264,11 +274,15 @@ export class ListedColumns {
     const { hasVersions, hasDottedDays, hasLists, hasAmounts, hasFractions } = column
     switch (kind) {
       case 'code':
+      case 'comma':
       case 'pair':
       case 'several':
       case 'version':
       case 'dottedDay':
         return true
+      case 'amount':
+        // Beside 12,5 nobody knows whether 4,583 is a large number.
+        return column.hasCommas && THREE_BEHIND.test(text.trim()) && !column.above.areApart
       case 'whole':
         if (column.above.areApart) return false
         if (hasVersions) return true

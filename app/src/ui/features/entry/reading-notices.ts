@@ -10,7 +10,7 @@ import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
 import { uncountedAmount, uncountedIn, unknownWord } from './result-hints.ts'
-import { howToCompute, howToType, type TypingHint } from './typed-text.ts'
+import { howToCompute, howToType, smallWithComma, type TypingHint } from './typed-text.ts'
 
 const BAR = 'typedDate'
 /** Milliseconds that the notices stay. */
@@ -101,7 +101,7 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
   else if (cell.isFormula) tellHow(app, uncountedIn(cell))
   else if (typeof value === 'number') {
-    tellHow(app, howToType(text))
+    tellHow(app, smallWithComma(text))
     offerText(app, home, text, value)
   }
 }

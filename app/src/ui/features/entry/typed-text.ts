@@ -134,21 +134,24 @@ export interface TypingHint {
   text: string
 }
 
-/** Nobody parts the thousands of a number below 1,000. */
+/** Nobody parts the thousands of a number below 1,000. Alone it is read all the same, in a list it stays a text. */
 const SMALL_WITH_COMMA = /^[-+]?0,\d{3}$/
+
+/** Says what 0,912 was taken for; null for all other numbers. */
+export function smallWithComma(text: string): TypingHint | null {
+  if (!SMALL_WITH_COMMA.test(text)) return null
+  const meant = text.replace(',', '.')
+  const hint = `"${text}" was taken as ${numberOfText(text)}. Decimals stand behind a point: type ${meant}.`
+  return { kind: 'smallWithComma', text: hint }
+}
 
 /**
  * Says how to type a number with a decimal comma or the name of a currency, or a date that can only have the day first;
  * null for all others.
  */
 export function howToType(text: string): TypingHint | null {
-  if (SMALL_WITH_COMMA.test(text)) {
-    const meant = text.replace(',', '.')
-    const hint = `"${text}" was taken as ${numberOfText(text)}. Decimals stand behind a point: type ${meant}.`
-    return { kind: 'smallWithComma', text: hint }
-  }
   // "+49 170 123" is a phone number.
-  if (numberOfText(text) !== null || /^\+\d+ /.test(text)) return null
+  if ((numberOfText(text) !== null && !SMALL_WITH_COMMA.test(text)) || /^\+\d+ /.test(text)) return null
   const pointed = withPoint(text)
   if (pointed !== null && numberOfText(pointed) !== null) {
     const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
