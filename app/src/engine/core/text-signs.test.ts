@@ -19,7 +19,8 @@ test('the first lines tell where a text is cut, and numbers which sign their dec
     ['Sales of 2026\n\na;b\n1,5;2\n3;4', ';,'],
     ['a;b\n0.500;1.250', ';.'],
     ['a;b\n0,500;1,250', ';,'],
-    ['Version\t2.10\nt\tx\n1,5\t4,583\n2,5\t4,321\n3,5\t4,912', '\t,'],
+    ['Version\t2.10\nt\tx\n21,5\t4,583\n22,5\t4,321\n23,5\t4,912', '\t,'],
+    ['kg\tpicked\n1.148\t1,2\n2.350\t1,3\n3.125\t2,3\n4.000\t1,3', '\t.'],
     ['a\tb\n1,5\t2.5\n2,5\t3.5\n1,234.56\t4.5', '\t.'],
     ['id\tpicked\n1\t1,2\n2\t1,3\n3\t2,3\n4\t1,2,3', '\t.'],
   ]

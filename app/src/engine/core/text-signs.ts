@@ -41,8 +41,8 @@ const hasPoint = /(?:^|[;"\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;
 export const decimalOf = (text: string): '.' | ',' =>
   isGrouped.test(text) || (!hasComma.test(text) && hasPoint.test(text)) ? '.' : ','
 
-/** Between tabs, numbers that can only have a decimal comma, and those that can only have a decimal point. */
-const COMMA_FIELD = /(?<=^|[\t\n"]) *[-+]?(?:\d+,(?:\d{1,2}|\d{4,}|\d+[eE][-+]?\d+)|0,\d+)(?= *(?:$|[\t\r\n"]))/g
+/** Between tabs, numbers that can only have a decimal comma (1,2 may be two answers), and those with a decimal point. */
+const COMMA_FIELD = /(?<=^|[\t\n"]) *[-+]?(?:\d+,(?:\d\d|\d{4,}|\d+[eE][-+]?\d+)|\d\d+,\d|0,\d+)(?= *(?:$|[\t\r\n"]))/g
 const POINT_FIELD = /(?<=^|[\t\n"])[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+|\d{1,3}(?:,\d{3})+\.\d+)(?=$|[\t\r\n"])/g
 /** Several answers to a question: 1,3,4. */
 const PICKED = /(?:^|[\t\n"])\d{1,2}(?:,\d{1,2}){2,}(?:$|[\t\r\n"])/

@@ -106,6 +106,7 @@ test('between tabs and commas, only what is sure is a decimal comma', () => {
     ['Part;Weight\nA;1,250\nB;n/a', ['A', '1.250']],
     ['Sum\tUnits\n1.012,50\t1.148\n3,00\t9', ['1,012.50', '1,148']],
     ['Sum\tWeight\tSizes\n12,50\t1.148\t1,2', ['12.50', '1.148', '1,2']],
+    ['Time\tCurrent\tMass\n1,5\t1,234E-05\t1,2345', ['1,5', '1.234E-05', '1.2345']],
     ['Sum,Weight,Units\n"12,50",1.148,"1,500"', ['12.50', '1.148', '1,500']],
     ['Sum,Sizes\n"1,200.50","1,2"', ['1,200.50', '1,2']],
   ]

@@ -68,8 +68,8 @@ const POINTED = /^[-+]?(?:0|\d*)\.\d+$/
 const SURELY_POINTED = /^[-+]?(?:0\.\d+|\d*\.(?:\d{1,2}|\d{4,}))$/
 /** 1,500 could be either; 12,5 and 0,500 are sure. */
 const SURE = /,(?!\d{3}(?!\d))|\.\d{3},|(?<![\d.])0,/
-/** Where the comma isn't usual, 1,2 may be a list; only 12,50 and 0,500 are sure. */
-const SURE_ELSEWHERE = /,\d\d(?!\d)|(?<![\d.,])0,\d{3}/
+/** Where the comma isn't usual, 1,2 may be a list; only such as 12,50 and 0,500, 1,2345 and 1,234E-5 are sure. */
+const SURE_ELSEWHERE = /,(?:\d\d|\d{4,})(?!\d)|(?<![\d.,])0,\d{3}|,\d+[eE]/
 
 const isNumber = (field: string): boolean => withPoint(field) !== null
 const NOTHING = /(?!)/
