@@ -3,6 +3,7 @@
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
+import { someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect, SheetRef } from '../types.ts'
@@ -174,6 +175,8 @@ function opensGroup(sheet: Sheet, r: number, columns: Rect, group: Reading, read
     return first ? levelOf(first[2]) : null
   }
   const [own, other] = [level(r), level(heading)]
+  // One more like the last record of the group.
+  if (own === level(group.r2) && isNamedLike(sheet, r, group.r2, columns)) return false
   if (own !== null && other !== null) return own <= other
   return readers.every(({ r1 }) => r1 <= group.r1)
 }
@@ -272,6 +275,14 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   return r1 === null ? withoutFormulas(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
 }
 
+/** Whether a formula calculates with other cells of its row. */
+const readsOwnRow = (cell: Cell | undefined): boolean =>
+  !!cell?.f &&
+  someNode(
+    cell.f,
+    node => node.t === 'ref' && node.sheet === undefined && !node.ar1 && node.r1 === cell.r && node.r2 === cell.r,
+  )
+
 /** Moves a record to the end of its group in a list with subtotals, and gives its row there. */
 function moveToGroup(sheet: Sheet, { r1: r, c1, c2 }: Rect, subtotal: number): number {
   const { wb } = sheet
@@ -327,6 +338,8 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
       }
     }
     const { r1: first, r2: last } = growth?.now ?? { r1: newRows(records).first, r2: newRows(records).last }
-    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, headings, first, last }, c)
+    // The only record of a chapter may hold a sum of its own, such as 2.4*3.5: only what it calculates goes on.
+    const isCalculated = isSingle && readsOwnRow(sheet.getCell(like, c))
+    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, headings, first, last }, c, isCalculated)
   }
 }

@@ -469,6 +469,13 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
     )
   }
 
+  // A second position calculates as the first one does.
+  const second = appWithRows('1|Shell||=SUBTOTAL(9,D2:D2)', 'a|b|=2*3|=C2*2', '', '', '|||=SUM(D2:D2)')
+  type(second, 'A3', 'c')
+  type(second, 'B3', 'd')
+  heard().act()
+  assert.deepEqual(inputsOf(second, 'A1:D3'), ['1|Shell||=SUBTOTAL(9,D2:D3)', 'a|b|=2*3|=C2*2', 'c|d||=C3*2'])
+
   // Headings get no formulas of positions.
   const priced = appWithRows(
     '1|Shell||=SUBTOTAL(9,D2:D4)',
