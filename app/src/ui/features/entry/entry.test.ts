@@ -6,8 +6,10 @@ import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { appWithRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
+import { earlyYear } from './result-hints.ts'
 import { howToType, mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
@@ -452,4 +454,18 @@ test('numbers and dates of other countries are told how to be typed, phone numbe
     ['1,234.5', null],
   ]
   for (const [text, hint] of cases) assert.equal(howToType(text)?.text.split(': ')[1] ?? null, hint, text)
+})
+
+test('years before 1900 are told what formulas for days make of them', () => {
+  const app = appWithRows('1834|3/5/1905|1834.5|1934')
+  const cases: [formula: string, hint: string | null][] = [
+    ['=DATE(1761,5,3)', 'Dates begin with 1900: DATE makes 3661 of 1761'],
+    ['=2027-YEAR(A1)', 'YEAR takes 1834 for a day in 1905'],
+    ['=YEAR(B1)+DATE(D1,1,1)+YEAR(C1)', null],
+    ['=YEAR(TODAY())-A1', null],
+  ]
+  for (const [formula, hint] of cases) {
+    app.wb.setInput(app.sheet, 3, 0, formula)
+    assert.equal(earlyYear(app.sheet.getCell(3, 0)!)?.text.split('. ')[0] ?? null, hint, formula)
+  }
 })

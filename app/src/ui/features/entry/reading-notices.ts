@@ -9,7 +9,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
-import { uncountedAmount, uncountedIn, unknownWord } from './result-hints.ts'
+import { earlyYear, uncountedAmount, uncountedIn, unknownWord } from './result-hints.ts'
 import { howToCompute, howToType, smallWithComma, type TypingHint } from './typed-text.ts'
 
 const BAR = 'typedDate'
@@ -99,7 +99,7 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   const text = typed.trim()
   if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))
   else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
-  else if (cell.isFormula) tellHow(app, uncountedIn(cell))
+  else if (cell.isFormula) tellHow(app, uncountedIn(cell) ?? earlyYear(cell))
   else if (typeof value === 'number') {
     tellHow(app, smallWithComma(text))
     offerText(app, home, text, value)

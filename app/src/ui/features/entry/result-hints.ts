@@ -1,8 +1,9 @@
-// Why a formula lacks a result, or leaves something out of it: a word that nobody defined, or an amount with its unit, such
-// as "2 kg", which is a text.
+// Why a formula lacks a result, leaves something out of it or means another one: a word that nobody defined, an amount with
+// its unit, such as "2 kg", which is a text, or a year before there are dates.
 import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
-import { addr, isErr } from '../../../engine/core/index.ts'
+import { addr, isErr, serialToDate } from '../../../engine/core/index.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
+import { showsDays } from '../../../engine/format/index.ts'
 import { someNode } from '../../../engine/parser/index.ts'
 import type { Node } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -81,4 +82,38 @@ export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
     if (hint) return hint
   }
   return failing && steps > 0 ? uncountedIn(failing, steps - 1) : null
+}
+
+// ---- years before 1900 ----
+
+/** Functions that take a number for a day. */
+const OF_DAYS: ReadonlySet<string> = new Set(['YEAR', 'MONTH', 'DAY', 'DATEDIF', 'YEARFRAC', 'EDATE'])
+
+const earlyHint = (text: string): TypingHint => ({
+  kind: 'earlyYear',
+  text: `${text} For years before 1900, calculate with the years themselves.`,
+})
+
+/** Says what a formula makes of a year before 1900, as a number or in a cell that it names; null without any. */
+export function earlyYear({ f, sheet }: Cell): TypingHint | null {
+  /** The year that a part of the formula stands for. A cell that shows a day holds none. */
+  const yearIn = (node: Node | undefined): number | null => {
+    const isCell = node?.t === 'ref' && node.kind === 'cell' && !node.deleted
+    const on = isCell ? (node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)) : null
+    const isDay = isCell && showsDays(on?.getStyle(node.r1, node.c1).numFmt)
+    const value = isCell ? on?.getValue(node.r1, node.c1) : node?.t === 'num' ? node.v : null
+    return !isDay && typeof value === 'number' && /^1[0-8]\d\d$/.test(String(value)) ? value : null
+  }
+  let hint: TypingHint | null = null
+  if (!f) return hint
+  someNode(f, node => {
+    if (node.t !== 'fn') return false
+    const year = yearIn(node.args[0])
+    if (year === null) return false
+    if (node.name === 'DATE') hint = earlyHint(`Dates begin with 1900: DATE makes ${year + 1900} of ${year}.`)
+    else if (OF_DAYS.has(node.name))
+      hint = earlyHint(`${node.name} takes ${year} for a day in ${serialToDate(year).y}.`)
+    return hint !== null
+  })
+  return hint
 }
