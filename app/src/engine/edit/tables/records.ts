@@ -8,6 +8,7 @@ import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import { shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { movePictures } from '../blocks/drawings.ts'
 import { closeRows, shiftCells } from '../blocks/index.ts'
 import { beginAnew, fillRecords, keepFormulas, openingFormulas } from '../continuing.ts'
 import { hasRoomForRows, isFilled } from '../room.ts'
@@ -142,6 +143,14 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
 export const tableOfRecords = (sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Table | undefined =>
   sheet.tables.find(t => t.c1 === c1 && t.c2 === c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
 
+/** Takes away what belongs to a record beside its values: its notes, links and pictures aren't those of the next one. */
+function forgetRecord(sheet: Sheet, record: Rect): void {
+  for (let c = record.c1; c <= record.c2; c++) {
+    for (const kept of [sheet.comments, sheet.links]) kept.delete(KEY(record.r1, c))
+  }
+  movePictures(sheet, record, () => null)
+}
+
 /**
  * Takes records away, from a row of the sheet to another. The last one of a table is only emptied: it keeps a row, and its
  * columns go on calculating.
@@ -151,8 +160,7 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   const { c1, r2, c2 } = table
   const isAll = first === dataR1(table) && last === dataR2(table)
   const begin = isAll ? beginAnew(sheet, table, first, openingFormulas(sheet, table)) : undefined
-  // What was said of the last record isn't true of the next one.
-  if (isAll) for (let c = c1; c <= c2; c++) for (const kept of [sheet.comments, sheet.links]) kept.delete(KEY(first, c))
+  if (isAll) forgetRecord(sheet, { r1: first, c1, r2: first, c2 })
   if (isAll && first === last) return
   const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
   const closeFormulas = keepFormulas(sheet, gone, { first: dataR1(table), last: dataR2(table) })

@@ -355,16 +355,18 @@ for (const [name, remove, keepsTotals] of EMPTYING) {
   })
 }
 
-test('the note and the link of a record go with it, also when it was the last one', () => {
+test('the note, the link and the picture of a record go with it, also when it was the last one', () => {
   for (const records of [['a|1'], ['a|1', 'b|2']]) {
     const app = appWithRows('Item|Receipt', ...records)
     app.doCreateTable(rect(`A1:B${records.length + 1}`), true, null)
     app.sheet.comments.set(KEY(1, 0), { text: 'Paid?', author: '' })
     app.sheet.links.set(KEY(1, 1), 'receipts/1.jpg')
+    app.sheet.objects.push({ id: 'o', kind: 'pic', anchor: { r: 1, c: 1, dx: 2, dy: 2 }, w: 20, h: 10 })
     const before = saved(app)
     app.setSelection(rect(`A2:B${records.length + 1}`))
     app.deleteTableRows()
-    assert.deepEqual([app.sheet.comments.size, app.sheet.links.size], [0, 0])
+    const { comments, links, objects } = app.sheet
+    assert.deepEqual([comments.size, links.size, objects.length], [0, 0, 0])
     app.doUndo()
     assert.deepEqual(saved(app), before)
   }
