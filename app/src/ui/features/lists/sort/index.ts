@@ -5,6 +5,7 @@ import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { type List, listAt } from '../../../../engine/edit/lists.ts'
+import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
 import { sheetsBeside } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
@@ -50,6 +51,9 @@ const noLongerMatch = (others: readonly Sheet[]): string => {
   const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
   return `Formulas on ${names} read these rows by their place, so they show other records beside the entries there now. To keep them together, undo this and look the records up by name.`
 }
+
+const notInTime = (date: string): string =>
+  `Dates before 1900, such as "${date}", are texts and sorted by their letters. For the order of time, write the years into a column of their own and sort by that.`
 
 const mergedIn = ({ merges }: Sheet, area: Rect): string | null =>
   merges.some(merged => overlaps(merged, area)) ? MERGED : null
@@ -174,6 +178,8 @@ const operations = {
       const start = this.act(label, scope, change, again)
       if (start === undefined) return
       if (others.length > 0) toast(noLongerMatch(others), 12_000)
+      const early = byRows && keys[0] ? outOfTime(sheet, records, keys[0]) : null
+      if (early) toast(notInTime(early), 12_000)
       if (start) toast(staysOnTop(start), 8000)
       else if (byRows) tellGap(this, block, 'sorted')
     }

@@ -213,6 +213,24 @@ test('sorting tells which sheets have entries beside formulas that read the reco
   }
 })
 
+test('sorting tells when dates before 1900 are not in the order of time', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [rows: string[], first: string | null][] = [
+    [['Born', '3 May 1761', '12 May 1834', 'about 1800'], '12 May 1834'],
+    [['Born', '1761-05-03', '3/5/1905'], '1761-05-03'],
+    [['Born', '1834-05-03', '1761-05-03', '1799'], null],
+    [['Born', '3/5/1905', '3/4/2020', 'x 1'], null],
+  ]
+  for (const [rows, first] of cases) {
+    const app = appWithRows(...rows)
+    told.mock.resetCalls()
+    app.selectCell(1, 0)
+    app.sortQuick(1)
+    const said = told.mock.calls.map(call => /^Dates before 1900, such as "(.*?)"/.exec(String(call.arguments))?.[1])
+    assert.equal(said.find(Boolean) ?? null, first, rows.join())
+  }
+})
+
 test('missing data stops a sort', () => {
   const app = appWithRows('2', '1')
   app.setSelection(rect('F9'))
