@@ -227,6 +227,8 @@ export interface Query {
   /** Rows and error values of the last load. */
   rows?: number
   errors?: number
+  /** Tells whether the data are still those of the last load. */
+  sum?: number
   /** Entries that were typed beside the last load and for which it had no row any more. */
   lost?: number
   /** Columns that the last refresh did not find in the data any more. */
@@ -236,7 +238,7 @@ export interface Query {
 }
 
 /** What a load leaves on its query, and what means nothing once the query has no table. */
-export const LOAD_NOTES = ['rows', 'errors', 'lost', 'gone'] as const
+export const LOAD_NOTES = ['rows', 'errors', 'sum', 'lost', 'gone'] as const
 
 /** What is wrong with a source or a step, as a sentence for the user. */
 export class QueryError extends Error {

@@ -130,6 +130,36 @@ test('cells that people marked keep their formats over a refresh, and are counte
   assert.equal(fills(), '000000000000')
 })
 
+test('a refresh tells whether somebody has changed the data, wherever their rows and columns are by now', () => {
+  const wb = new Workbook()
+  const own = query('Run')
+  const cols: [string, ColumnType][] = [
+    ['Note', 'text'],
+    ['Value', 'number'],
+  ]
+  const rows: CellValue[][] = [
+    ['a', 0.1 + 0.2],
+    [null, -999],
+    ['n/a', Number.POSITIVE_INFINITY],
+    ['', true],
+  ]
+  const { sheet } = load(wb, own, result(cols, ...rows))
+  const isTold = () => load(wb, own, result(cols, ...rows)).wasChanged
+  const put = (values: CellValue[][]) => {
+    for (const [r, row] of values.entries()) for (const [c, value] of row.entries()) wb.setValue(sheet, r + 1, c, value)
+  }
+  assert.equal(isTold(), false)
+  // Sorted, and with the digits that other programs keep.
+  put([
+    [null, -999],
+    ['a', 0.3],
+  ])
+  assert.equal(isTold(), false)
+  wb.setValue(sheet, 2, 1, null)
+  assert.equal(isTold(), true)
+  assert.equal(isTold(), false)
+})
+
 test('a refresh fills the same columns, also where the table gave them other names or people did', () => {
   const wb = new Workbook()
   const own = query('Units')

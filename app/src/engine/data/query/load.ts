@@ -16,6 +16,7 @@ import { mergeStyle } from '../../workbook/style.ts'
 import { dropTableColumns, dropTableReferences, writeHeader } from '../../workbook/table-operations.ts'
 import { followTableRows } from '../../workbook/table-size.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import { sumOfColumns, sumOfRow } from './content-sum.ts'
 import type { Work } from './environment.ts'
 import { dataArea, type LoadPlan } from './load-plan.ts'
 import { countStrayedMarks, type Formats, readFormats } from './marks.ts'
@@ -130,8 +131,8 @@ function writeAdded(sheet: Sheet, table: Table, c: number, oldFirst: number, col
 /** Cells that are written between two pauses. */
 const CELLS_AT_ONCE = 30_000
 
-/** Writes the query's own cells over what stands there. */
-function* writeData(plan: LoadPlan, sheet: Sheet, formats: Formats | null): Work<void> {
+/** Writes the query's own cells over what stands there; gives their sum. */
+function* writeData(plan: LoadPlan, sheet: Sheet, formats: Formats | null): Work<number> {
   const { wb, cols, rows, from } = plan
   const { r1, c1, r2 } = dataArea(plan)
   const styles = cols.map((_, c) => styleOf(plan, c, formats?.usual[c]))
@@ -146,6 +147,7 @@ function* writeData(plan: LoadPlan, sheet: Sheet, formats: Formats | null): Work
       old?.numFmt === formats?.usual[c]?.numFmt ? mergeStyle(old, { numFmt }) : old,
     )
   })
+  let sum = 0
   const rowsAtOnce = Math.max(Math.floor(CELLS_AT_ONCE / cols.length), 1)
   for (let start = r1; start <= r2; start += rowsAtOnce) {
     const count = Math.min(rowsAtOnce, r2 - start + 1)
@@ -153,6 +155,7 @@ function* writeData(plan: LoadPlan, sheet: Sheet, formats: Formats | null): Work
     for (let r = 0, i = 0; r < count; r++) {
       const row = rows[start - r1 + r]
       for (let c = 0; c < cols.length; c++) values[i++] = row?.[c] ?? null
+      sum = (sum + sumOfRow(cols.length, c => row?.[c])) | 0
     }
     const styleAt = (i: number): Style | undefined => {
       const c = i % cols.length
@@ -163,6 +166,7 @@ function* writeData(plan: LoadPlan, sheet: Sheet, formats: Formats | null): Work
     wb.later(() => writeValues(sheet, { r: start, c: c1 }, cols.length, values, styleAt))
     yield
   }
+  return sum
 }
 
 /** Criteria go with their columns; those of dropped ones go. */
@@ -301,6 +305,13 @@ function countStrayed(
   return { entries, marks: countStrayedMarks(sheet, data, formats, isOther) }
 }
 
+/** Whether somebody has changed the data since they were loaded. Where the columns are others now, nobody knows. */
+function* isChanged({ query, cols, from, dropped }: LoadPlan, sheet: Sheet, table: Table): Work<boolean> {
+  const places = from.slice(0, cols.length)
+  if (query.sum === undefined || dropped.length > 0 || places.some(place => place < 0)) return false
+  return (yield* sumOfColumns(sheet, table, places)) !== query.sum
+}
+
 export interface Loaded {
   sheet: Sheet
   table: Table
@@ -308,6 +319,8 @@ export interface Loaded {
   strayed: number
   /** Cells with notes or formats of their own that are left from such records. */
   strayedMarks: number
+  /** The data that were replaced weren't those that the query had loaded. */
+  wasChanged: boolean
   /** The query's columns are others than before, or the table is new. */
   isReshaped: boolean
 }
@@ -320,11 +333,12 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   const { wb, query, cols, rows, old, names, titles } = plan
   const sheet = plan.sheet ?? wb.addSheet(sheetNameFor(wb, query.name), wb.sheets.indexOf(after) + 1)
   const before = query.load?.to === 'table' ? query.load.cols : undefined
+  const wasChanged = old ? yield* isChanged(plan, sheet, old) : false
   const formats = old && readFormats(plan, sheet, old)
   const strayed = old && formats ? countStrayed(plan, sheet, old, formats) : { entries: 0, marks: 0 }
   const lost = old ? wb.later(() => renewTable(plan, sheet, old)) : 0
   const table = old ?? wb.later(() => newTable(plan, sheet))
-  yield* writeData(plan, sheet, formats)
+  query.sum = yield* writeData(plan, sheet, formats)
   wb.tablesChanged()
 
   const own = names.slice(0, cols.length)
@@ -337,7 +351,7 @@ export function* loadWork(plan: LoadPlan, after: Sheet): Work<Loaded> {
   setOrDrop(query, 'errors', queryErrors(plan))
   setOrDrop(query, 'lost', lost)
   const isReshaped = !old || own.map(lower).join('\n') !== before?.map(lower).join('\n')
-  return { sheet, table, strayed: strayed.entries + lost, strayedMarks: strayed.marks, isReshaped }
+  return { sheet, table, strayed: strayed.entries + lost, strayedMarks: strayed.marks, wasChanged, isReshaped }
 }
 
 /** Counts of 0 aren't kept. */

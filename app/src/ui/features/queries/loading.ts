@@ -108,8 +108,8 @@ export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): 
   return loaded
 }
 
-/** Tells of what people added to records of a query that are elsewhere now. */
-export function strayedText({ name }: Query, { strayed, strayedMarks }: Loaded): string | null {
+/** Tells of what people added to records of a query that are elsewhere now; null when there is nothing to tell. */
+function strayedText({ name }: Query, { strayed, strayedMarks }: Loaded): string | null {
   const all = strayed + strayedMarks
   if (all === 0) return null
   const entries = strayed > 0 && counted(strayed, 'entry', 'entries')
@@ -117,6 +117,12 @@ export function strayedText({ name }: Query, { strayed, strayedMarks }: Loaded):
   const what = [entries, marks].filter(Boolean).join(' and ')
   const where = all === 1 ? 'stands beside another row now, or has none' : 'stand beside other rows now, or have none'
   return `The rows of "${name}" have moved, but what you added to them has not: ${what} ${where}. Undo brings the earlier rows back.`
+}
+
+/** Tells what a new load has done to the work of people. */
+export function loadedOver(query: Query, loaded: Loaded): string[] {
+  const changed = `Changes that were made in the data of "${query.name}" are gone: its source has replaced them. Undo brings them back.`
+  return [loaded.wasChanged ? changed : null, strayedText(query, loaded)].filter(text => text !== null)
 }
 
 const operations = {
@@ -195,7 +201,7 @@ const operations = {
       if (!(await this.dialogs.confirm(text, 'Possible Data Loss', 'Continue'))) return false
     }
 
-    let strayed: string | null = null
+    const over: string[] = []
     const isDone = await this.queryChange(label, async step => {
       const { wb } = this
       step.changed = true
@@ -210,7 +216,8 @@ const operations = {
       delete own.error
       if (refusal ?? outcome?.message) own.error = refusal ?? outcome?.message ?? ''
       if (plan && typeof plan !== 'string') {
-        strayed = strayedText(own, await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy)))
+        const loaded = await this.queryBusy(`Loading ${name}...`, busy => writeResult(this, plan, busy))
+        over.push(...loadedOver(own, loaded))
         if (outcome?.table) keepRecipes(wb, own, outcome.results)
       }
       if (own.load?.to !== 'table') for (const field of LOAD_NOTES) delete own[field]
@@ -219,7 +226,7 @@ const operations = {
     if (!isDone) return false
     this.undo.join(begunWith.get(own.id))
     if (refusal) void this.dialogs.alert(refusal, 'Get Data')
-    if (strayed) await this.dialogs.alert(strayed, label)
+    if (over.length > 0) await this.dialogs.alert(over.join('\n\n'), label)
     const users = this.wb.queries.filter(query => queryUses(query).includes(own.name)).map(query => query.name)
     if (plan && typeof plan !== 'string' && plan.renamed.length > 0 && users.length > 0) {
       const [first, verb] = [users.join(', '), users.length === 1 ? 'uses' : 'use']

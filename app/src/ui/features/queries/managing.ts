@@ -79,7 +79,7 @@ const operations = {
 
   /** Opens a copy of a query in the query editor, or a query that starts from its result. */
   duplicateQuery(this: App, query: Query, reference = false): void {
-    const { id: _, load, rows, errors, lost, gone, error, lastRefresh, ...copy } = copyOf(query)
+    const { id: _, load, rows, errors, sum, lost, gone, error, lastRefresh, ...copy } = copyOf(query)
     const own = { id: newId(), name: newQueryName(this.wb, query.name), load: null }
     const made: Query = reference
       ? { ...own, source: { kind: 'query', query: query.name }, steps: [] }

@@ -15,7 +15,7 @@ import type { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { placeFor, strayedText, writeResult } from './loading.ts'
+import { loadedOver, placeFor, writeResult } from './loading.ts'
 import { type Busy, wasStopped } from './running.ts'
 
 const isLoaded = ({ load }: Query): boolean => load?.to === 'table'
@@ -73,8 +73,7 @@ async function refreshOne(
   if (typeof plan === 'string') return plan
   const problem = refreshProblem(plan)
   if (problem !== null) return problem
-  const strayed = strayedText(query, await writeResult(app, plan, busy))
-  if (strayed) notes.push(strayed)
+  notes.push(...loadedOver(query, await writeResult(app, plan, busy)))
   keepRecipes(app.wb, query, cache)
   if (plan.dropped.length > 0) query.gone = [...plan.dropped]
   // Formulas that the next query reads.
