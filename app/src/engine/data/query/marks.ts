@@ -16,17 +16,26 @@ export interface Formats {
   readonly own: ReadonlyMap<number, Style | undefined>
 }
 
-/** The format of most cells of a column; between equals, the one that comes first. */
-function usualFormat(sheet: Sheet, c: number, r1: number, r2: number): Style | undefined {
+/** How many cells of a column have each format. */
+function countFormats(sheet: Sheet, c: number, r1: number, r2: number): Map<Style | undefined, number> {
   const counts = new Map<Style | undefined, number>()
+  let last: Style | undefined
+  let run = 0
+  const close = (): void => {
+    if (run > 0) counts.set(last, (counts.get(last) ?? 0) + run)
+  }
   for (let r = r1; r <= r2; r++) {
     const cell = sheet.getCell(r, c)
-    if (cell) counts.set(cell.style, (counts.get(cell.style) ?? 0) + 1)
+    if (!cell) continue
+    if (cell.style !== last) {
+      close()
+      last = cell.style
+      run = 0
+    }
+    run++
   }
-  let usual: Style | undefined
-  let most = 0
-  for (const [style, count] of counts) if (count > most) [usual, most] = [style, count]
-  return usual
+  close()
+  return counts
 }
 
 /** The formats before a refresh. Queries may be told to keep none. */
@@ -37,8 +46,11 @@ export function readFormats({ query, cols, from }: LoadPlan, sheet: Sheet, table
     const was = from[i]!
     if (was < 0) return undefined
     const c = table.c1 + was
-    const style = usualFormat(sheet, c, r1, r2)
-    if (query.keepFormat === false) return style
+    const counts = countFormats(sheet, c, r1, r2)
+    // Between equals, the one that comes first.
+    let [style, most] = [undefined as Style | undefined, 0]
+    for (const [format, count] of counts) if (count > most) [style, most] = [format, count]
+    if (query.keepFormat === false || counts.size < 2) return style
     // Texts with several lines have it by themselves.
     const wrapped = mergeStyle(style, { wrap: true })
     for (let r = r1; r <= r2; r++) {
