@@ -4,7 +4,7 @@ import { Workbook } from '../../../index.ts'
 import type { CellValue } from '../../../types.ts'
 import type { NewStep, QueryStep, QueryTable } from '../../../workbook/query-records.ts'
 import { finish } from '../environment.ts'
-import { autoSteps } from '../run.ts'
+import { autoSteps, withAuto } from '../run.ts'
 import { applyStep } from '../steps/index.ts'
 import { pageTable } from './index.ts'
 import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
@@ -272,4 +272,15 @@ test('a title, a header of dates or one "n/a" on a sheet makes no texts of its n
   ])
   const named = apply(apply(read, { type: 'removeTop', n: 1 }), { type: 'promote' })
   assert.deepEqual(named.cols[0], { name: 'Day', type: 'datetime' })
+})
+
+test('a plain number among times stays what its cell shows', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const times = [0.25, 0.75, 0.9375, 0.5]
+  for (const [r, value] of ['Staff no.', 1002, 'Start', ...times, 7.5].entries()) wb.setValue(sheet, r, 0, value)
+  for (const r of times.keys()) wb.setStyle(sheet, r + 3, 0, { numFmt: 'h:mm' })
+  const { cols, rows } = withAuto(workbookItem(wb, { sheet: sheet.name }), wb)
+  assert.deepEqual(cols, [{ name: 'Staff no.', type: 'time' }])
+  assert.deepEqual(rows.flat(), ['1002', 'Start', ...times, '7.5'])
 })

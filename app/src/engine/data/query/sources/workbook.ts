@@ -39,6 +39,10 @@ function typeOfCell(value: number, numFmt: string | undefined): ColumnType {
   return kind === 'share' ? 'percent' : 'any'
 }
 
+/** Whether a plain number among times is none of them: a number of the staff, or hours such as 7.5. */
+const isAmongTimes = (value: CellValue, own: ColumnType | null, type: ColumnType): boolean =>
+  typeof value === 'number' && own === 'any' && (type === 'time' || type === 'duration') && (value < 0 || value >= 1)
+
 /** The type of a column from its values and their number formats: most of them decide. */
 function typeOfColumn(values: readonly CellValue[], types: readonly (ColumnType | null)[]): ColumnType {
   const shown = types.filter(type => type !== null)
@@ -46,13 +50,14 @@ function typeOfColumn(values: readonly CellValue[], types: readonly (ColumnType 
   const most = moments.length * 2 >= shown.length ? moments : shown.filter(type => type === 'percent')
   const [first = 'any'] = most.length * 2 >= shown.length ? most : []
   const finder = new TypeFinder(first)
-  for (const value of values) finder.add(value)
+  for (const [i, value] of values.entries()) if (!isAmongTimes(value, types[i]!, first)) finder.add(value)
   return finder.find().type
 }
 
 /**
  * A column of cells with its type. Among other values, a number that its cell shows as a date or time becomes the text that
- * it shows: the number would say nothing there. Headers often are such dates; `head` is how many cells may be headers.
+ * it shows, and so does 7.5 among times: the number would say nothing there, or something else. Headers often are such
+ * dates; `head` is how many cells may be headers.
  */
 function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head: number): ColumnType {
   const types = values.map((value, r) =>
@@ -62,7 +67,8 @@ function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head
   for (const [r, value] of values.entries()) {
     if (typeof value !== 'number') continue
     const own = types[r]!
-    if (isMoment(own) !== isMoment(type) && (isMoment(own) || r < head)) values[r] = shown(value, own)
+    const isOther = isMoment(own) !== isMoment(type) && (isMoment(own) || r < head)
+    if (isOther || isAmongTimes(value, own, type)) values[r] = shown(value, own)
   }
   return type
 }
