@@ -129,6 +129,7 @@ function compute(wb: Workbook, cell: Cell): void {
   if (value instanceof Matrix) sheet.dropColCache(cell.c, cell.c + value.cols - 1)
   else sheet.dropColCache(cell.c, cell.c, cell.r)
   wb.computed?.push(cell)
+  wb.settled?.delete(cell)
 }
 
 /** Computes one cell now, with whatever it reads. */

@@ -144,6 +144,8 @@ export class Workbook {
   mayLeave = false
   /** While it is a list, every formula that has been computed is noted in it: after those that it reads. */
   computed: Cell[] | null = null
+  /** Formulas that somebody watches: each leaves when it is computed again, also when its result stays the same. */
+  settled: WeakSet<Cell> | null = null
   batchDepth = 0
   calcDay = 0
   indexOrder = 0

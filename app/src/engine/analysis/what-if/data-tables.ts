@@ -1,8 +1,11 @@
 // Data tables: what formulas give when other values stand in a cell or two. The results are plain values. They are
-// found again when the values or formulas at the table's edge change; a table whose results are typed over ends.
+// found again when something changes that the formulas at the table's edge read, also where it tells only for the values
+// that are tried; a table whose results are typed over ends.
 import { isErr } from '../../core/index.ts'
 import { readValues, writeValues } from '../../edit/blocks/block-values.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { resultsOf } from '../../workbook/moves.ts'
 import type { DataTable } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -15,13 +18,27 @@ const edgeOf = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): { top: CellValue[]; lef
   left: readValues(sheet, { r1, c1, r2, c2: c1 }),
 })
 
+/** The formulas at the edge. */
+const formulasAt = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): Cell[] =>
+  [
+    { r1, c1, r2: r1, c2 },
+    { r1, c1, r2, c2: c1 },
+  ]
+    .flatMap(side => cellsIn(sheet, side))
+    .filter(({ isFormula }) => isFormula)
+
 /** What the formulas of a table give for its values, row after row. */
 function compute(sheet: Sheet, { r1, c1, r2, c2, row, col }: DataTable): CellValue[] {
   const { top, left } = edgeOf(sheet, { r1, c1, r2, c2 })
   const width = c2 - c1
   const results = new Array<CellValue>(width * (r2 - r1))
   const inputs: TrialCell[] = [row, col].filter(input => input !== null).map(input => ({ sheet, ...input }))
-  const trials = new Trials(sheet.wb, inputs)
+  const { wb } = sheet
+  wb.finishResults(true)
+  // What trials compute was no change of the workbook, and other tables hold on.
+  const { settled } = wb
+  wb.settled = null
+  const trials = new Trials(wb, inputs)
   const read = (r: number, c: number): void => {
     const formula = row && col ? { r: r1, c: c1 } : col ? { r: r1, c } : { r, c: c1 }
     results[(r - r1 - 1) * width + c - c1 - 1] = sheet.getValue(formula.r, formula.c)
@@ -44,6 +61,7 @@ function compute(sheet: Sheet, { r1, c1, r2, c2, row, col }: DataTable): CellVal
     return results
   } finally {
     trials.end()
+    wb.settled = settled
   }
 }
 
@@ -80,7 +98,8 @@ function keyOf(sheet: Sheet, table: DataTable): string {
 const textOf = (value: CellValue): string => `${typeof value}${isErr(value) ? value.code : value}`
 const edgeText = (sheet: Sheet, table: DataTable): string => {
   const { top, left } = edgeOf(sheet, table)
-  return [...top, ...left].map(textOf).join('\n')
+  // A formula may be typed over with its own result.
+  return [formulasAt(sheet, table).length, ...[...top, ...left].map(textOf)].join('\n')
 }
 
 /** Values of a table's results as texts, row by row. */
@@ -94,12 +113,19 @@ function remember(sheet: Sheet, table: DataTable, results: readonly CellValue[],
   const tables = tablesOf(sheet.wb)
   const key = keyOf(sheet, table)
   const earlier = tables.get(key)?.results ?? []
+  sheet.wb.settled ??= new WeakSet()
+  for (const formula of formulasAt(sheet, table)) sheet.wb.settled.add(formula)
   tables.set(key, {
     edge: edgeText(sheet, table),
     results: [rowsOf(table, results), ...earlier].slice(0, MOST_KEPT),
     ms,
   })
 }
+
+/** Whether nothing has changed that a table reads. Results that were left for later are found first. */
+const holds = (sheet: Sheet, table: DataTable, filled: Filled): boolean =>
+  filled.edge === edgeText(sheet, table) &&
+  formulasAt(sheet, table).every(formula => sheet.wb.settled?.has(formula) === true)
 
 const BLANK = textOf(null)
 const isWritten = (now: readonly string[], row: readonly string[]): boolean =>
@@ -156,7 +182,7 @@ export function refreshDataTables(wb: Workbook): boolean {
 }
 
 /**
- * Fills the tables again at whose edge a value changed. Those that last took longer than some milliseconds are left as
+ * Fills the tables again whose formulas read something that changed. Those that last took longer than some milliseconds are left as
  * they are, and the workbook needs calculation then. True when any was filled.
  */
 export function followDataTables(wb: Workbook, longest = Number.POSITIVE_INFINITY): boolean {
@@ -165,7 +191,7 @@ export function followDataTables(wb: Workbook, longest = Number.POSITIVE_INFINIT
     const filled = tablesOf(wb).get(keyOf(sheet, table))
     // A file has the results of its last calculation.
     if (!filled) remember(sheet, table, readValues(sheet, resultsOf(table)), 0)
-    else if (filled.edge === edgeText(sheet, table)) continue
+    else if (holds(sheet, table, filled)) continue
     else if (filled.ms > longest) wb.needsCalc = true
     else {
       fillDataTable(sheet, table)

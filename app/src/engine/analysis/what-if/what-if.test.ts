@@ -52,6 +52,24 @@ test('a data table follows what its formulas read, wherever it moves', () => {
   assert.deepEqual(valuesOf(sheet, 'D3', 'E4'), [6, 16])
 })
 
+test('a data table follows what only the values read that it tries, beside others with the same input', () => {
+  const sheet = sheetWith({ A1: '5', A2: '7', A3: '8', C1: '=IF(A1>10,A2,A3)', B2: '1', B3: '20', D1: '=A1*2' })
+  const { wb } = sheet
+  const table = (c1: number): DataTable => ({ r1: 0, c1, r2: 2, c2: c1 + 1, row: null, col: { r: 0, c: 0 } })
+  type(sheet, 'E2', '1')
+  type(sheet, 'E3', '2')
+  type(sheet, 'F1', '=A1+1')
+  sheet.dataTables = [table(1), table(4)]
+  refreshDataTables(wb)
+  assert.deepEqual([followDataTables(wb), ...valuesOf(sheet, 'C2', 'C3', 'F2', 'F3')], [false, 8, 7, 2, 3])
+  type(sheet, 'A2', '70')
+  assert.deepEqual([followDataTables(wb), ...valuesOf(sheet, 'C1', 'C2', 'C3', 'F3')], [true, 8, 8, 70, 3])
+  type(sheet, 'H9', 'elsewhere')
+  assert.equal(followDataTables(wb), false)
+  type(sheet, 'C1', '8')
+  assert.deepEqual([followDataTables(wb), ...valuesOf(sheet, 'C3')], [true, 8])
+})
+
 test('rows and columns that are inserted in a data table belong to it', () => {
   const { sheet } = product()
   const { wb } = sheet
