@@ -9,6 +9,7 @@ import { dialog } from '../../../window/calls.ts'
 import type { Offer } from '../../../window/commands.ts'
 import { offered } from '../../../window/menus.ts'
 import { settingOf } from '../../../window/undo/index.ts'
+import { sortTogether } from '../sort/index.ts'
 import { valueList } from './value-list.ts'
 
 /** Opens the drop-down of a column's filter button at a point of the page. */
@@ -26,7 +27,8 @@ export function openFilterMenu(this: App, col: number, x: number, y: number, tar
   const name = String(toStr(sheet.getValue(r1, col))) || colToName(col)
 
   const set = (wanted: FilterCriterion | null): void => this.setFilterCriteria(col, wanted, filter)
-  const sort = (dir: 1 | -1) => () => this.sortRange({ r1, c1, r2: bottom, c2 }, [{ col, dir }], true)
+  const list = { g: { r1, c1, r2: bottom, c2 }, header: true, table: isTableFilter(filter) ? filter : undefined }
+  const sort = (dir: 1 | -1) => () => sortTogether(this, list, ({ g }) => this.sortRange(g, [{ col, dir }], true))
   /** The dialog sorts the data of the active cell, which may be anywhere else. */
   const sortByColor = (): void => {
     const { r } = this.sel.active

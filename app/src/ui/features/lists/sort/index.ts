@@ -5,6 +5,7 @@ import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { type List, listAt } from '../../../../engine/edit/lists.ts'
+import { withColumnsBeside } from '../../../../engine/edit/sort/beside.ts'
 import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
 import { sheetsBeside } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
@@ -41,6 +42,11 @@ const IN_GROUPS = 'Sort Within Each Group'
 const REMOVE = 'Remove Subtotals and Sort'
 
 const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
+
+/** What people are asked who typed columns beside a table or a filter that took none of them in. */
+const HAS_MORE =
+  'Right beside this list stand entries that are no part of it. If you sort it alone, they no longer match its records. What do you want to sort?'
+const WITH_MORE = 'The List and the Entries'
 
 const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHeader })
 
@@ -93,14 +99,30 @@ export async function wholeOrSelected(app: App, target: SortTarget, question: st
   return chosen
 }
 
-/** The same for sorting by several columns. */
-export const toSort = async (app: App, target: SortTarget): Promise<SortTarget | null> =>
-  isOfFilter(app, target) ? target : wholeOrSelected(app, target, ONLY_SOME)
+/** Whether a table or a filter says what the list is. */
+const isNamed = (app: App, target: SortTarget): boolean => target.table !== undefined || isOfFilter(app, target)
 
-/** Sorts the block that the selection means, after a question when that would take a list apart. */
-function sortSelected(app: App, target: SortTarget, sort: (target: SortTarget) => void): void {
-  const list = isOfFilter(app, target) ? null : listAround(app, target)
-  if (list) void askFor(app, target, list, ONLY_SOME, sort)
+/** A table or a filtered list, alone or with what stands right beside it; null for neither. */
+async function aloneOrMore(app: App, target: SortTarget, more: Rect): Promise<SortTarget | null> {
+  const answer = await app.dialogs.choice(HAS_MORE, [WITH_MORE, 'Only the List', 'Cancel'])
+  if (answer === WITH_MORE) return { g: more, header: target.header }
+  return answer === 'Only the List' ? target : null
+}
+
+/** The same for sorting by several columns. */
+export async function toSort(app: App, target: SortTarget): Promise<SortTarget | null> {
+  if (!isNamed(app, target)) return wholeOrSelected(app, target, ONLY_SOME)
+  const more = withColumnsBeside(app.sheet, target.g)
+  return more ? aloneOrMore(app, target, more) : target
+}
+
+/** Sorts the block that a command means, after a question when that would take a list apart. */
+export function sortTogether(app: App, target: SortTarget, sort: (target: SortTarget) => void): void {
+  const isOwn = isNamed(app, target)
+  const more = isOwn ? withColumnsBeside(app.sheet, target.g) : null
+  const list = isOwn ? null : listAround(app, target)
+  if (more) void aloneOrMore(app, target, more).then(chosen => chosen && sort(chosen))
+  else if (list) void askFor(app, target, list, ONLY_SOME, sort)
   else sort(target)
 }
 
@@ -132,8 +154,9 @@ const operations = {
       this.lastAction = () => this.sortQuick(direction)
     }
     const isFiltered = !target.table && filter && holdsCell(filter, r, c)
-    if (isFiltered) sort({ g: { ...filter, r2: filterBottom(sheet, filter) }, header: true })
-    else sortSelected(this, target, sort)
+    const { r1, c1, c2 } = filter ?? target.g
+    const filtered = isFiltered && { g: { r1, c1, r2: filterBottom(sheet, filter), c2 }, header: true }
+    sortTogether(this, filtered || target, sort)
   },
   /** Puts the rows on top whose fill or font colour is that of the active cell. */
   sortByColor(this: App, kind: 'fill' | 'color'): void {
@@ -141,7 +164,7 @@ const operations = {
     if (!target) return
     const { r, c } = this.sel.active
     const color = colorShown(this.sheet, r, c, kind)
-    sortSelected(this, target, ({ g, header }) => {
+    sortTogether(this, target, ({ g, header }) => {
       this.sortRange(g, [{ col: c, by: kind, color }], header)
       this.lastAction = () => this.sortByColor(kind)
     })

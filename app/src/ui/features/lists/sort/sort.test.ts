@@ -187,6 +187,37 @@ test('a part of a list is sorted alone only when asked for', async () => {
   }
 })
 
+test('entries that were typed beside a table or a filter are never left behind without a question', async () => {
+  const rows = ['No|Name|Team|Remark|', '1|Cy|Red||Sum', '2|Ann|Red|new|x', '3|Bob|Blue||']
+  const all = ['No|Name|Team|Remark|', '2|Ann|Red|new|x', '3|Bob|Blue||', '1|Cy|Red||Sum']
+  const cases: [list: string, of: string, answer: string, result: string[], asked: number][] = [
+    ['filter', 'B1:C4', 'The List and the Entries', all, 1],
+    ['table', 'B1:C4', 'The List and the Entries', all, 1],
+    ['table', 'B1:C4', 'Only the List', [rows[0]!, '1|Ann|Red||Sum', '2|Bob|Blue|new|x', '3|Cy|Red||'], 1],
+    ['filter', 'B1:C4', 'Cancel', rows, 1],
+    ['filter', 'A1:E4', 'never asked', all, 0],
+  ]
+  for (const [list, of, answer, result, count] of cases) {
+    const app = appWithRows(...rows)
+    if (list === 'table') app.doCreateTable(rect(of), true, null)
+    else app.sheet.filter = { ...rect(of), criteria: {} }
+    let asked = 0
+    app.dialogs.choice = async (_, labels) => {
+      asked++
+      return labels.find(label => label === answer) ?? null
+    }
+    app.setSelection(rect('B2'))
+    app.sortQuick(1)
+    await null
+    await null
+    await null
+    assert.deepEqual([inputsOf(app, 'A1:E4'), asked], [result, count], `${list} ${answer}`)
+    if (answer === 'never asked') continue
+    app.doUndo()
+    assert.deepEqual(inputsOf(app, 'A1:E4'), rows)
+  }
+})
+
 test('sorting tells which sheets have entries beside formulas that read the records by their place', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [formulas: string[], isTold: boolean][] = [
