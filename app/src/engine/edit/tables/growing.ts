@@ -111,6 +111,10 @@ export function tableTaking(sheet: Sheet, area: Rect, withTotals = false): Takin
   return null
 }
 
+/** Whether nothing is left of some records, not even their formulas: what is written there next needs them again. */
+export const isEmptied = (sheet: Sheet, { c1, c2, columns }: Table, r1: number, r2: number): boolean =>
+  !sheet.protection && columns.some(({ calc }) => calc) && !isFilled(sheet, { r1, c1, r2, c2 })
+
 /** The rule for what may be typed into a cell that a table will take in: that of the records above it. */
 export function ruleToCome(sheet: Sheet, r: number, c: number): Validation | undefined {
   const taking = sheet.validations.length > 0 ? tableTaking(sheet, { r1: r, c1: c, r2: r, c2: c }) : null

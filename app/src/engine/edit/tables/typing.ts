@@ -1,5 +1,5 @@
-// What typing does to tables: a header renames its column, a formula fills its column, and an entry right
-// below or beside a table makes it grow.
+// What typing does to tables: a header renames its column, a formula fills its column, an entry in an emptied record
+// brings the formulas back, and one right below or beside a table makes it grow.
 import { isErr, KEY } from '../../core/index.ts'
 import { areaOf } from '../../core/rects.ts'
 import { parse, print, shiftAst } from '../../parser/index.ts'
@@ -14,13 +14,13 @@ import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fillRecords } from '../continuing.ts'
 import { readsOwnColumn } from '../lists.ts'
-import { mayHave, tableTaking } from './growing.ts'
+import { isEmptied, mayHave, tableTaking } from './growing.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
 /** What a typed entry means for a table beside its cell. */
 export interface TableEditPlan {
-  kind: 'header' | 'calc' | 'growRow' | 'growCol'
+  kind: 'header' | 'calc' | 'record' | 'growRow' | 'growCol'
   t: Table
   /** Column of the table. */
   i?: number
@@ -58,7 +58,9 @@ export function planEntry(wb: Workbook, { uid, r, c }: CellAt, text: string): Ta
   if (around) {
     const i = c - around.c1
     if (around.header && r === around.r1) return { kind: 'header', t: around, i, scope: 'workbook' }
-    return text.startsWith('=') && r <= dataR2(around) ? { kind: 'calc', t: around, i, scope: 'sheet' } : null
+    if (text === '' || r > dataR2(around)) return null
+    if (text.startsWith('=')) return { kind: 'calc', t: around, i, scope: 'sheet' }
+    return isEmptied(sheet, around, r, r) ? { kind: 'record', t: around, scope: 'sheet' } : null
   }
   if (text === '') return null
   const taking = tableTaking(sheet, { r1: r, c1: c, r2: r, c2: c })
@@ -145,6 +147,7 @@ export function followEntry(wb: Workbook, plan: TableEditPlan, { uid, r, c }: Ce
   if (array && areaOf(array) > 1 && (plan.kind === 'growRow' || plan.kind === 'growCol')) return
   if (plan.kind === 'header') nameColumn(sheet, table, plan.i ?? 0, headerOf(sheet, r, c))
   else if (plan.kind === 'calc') fillColumn(sheet, table, plan, r, c)
+  else if (plan.kind === 'record') fillRecords(sheet, table, r, 1)
   else if (plan.kind === 'growCol') {
     wb.resizeTable(sheet, table, { ...table, c2: table.c2 + 1 })
     if (r >= dataR1(table) && r <= dataR2(table)) fillColumn(sheet, table, { ...plan, i: c - table.c1 }, r, c)

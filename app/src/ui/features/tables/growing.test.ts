@@ -355,6 +355,39 @@ for (const [name, remove, keepsTotals] of EMPTYING) {
   })
 }
 
+test('records that were emptied calculate again once something is entered', async () => {
+  const rows = ['Item|Qty|Twice', 'a|1|=[@Qty]*2', 'b|2|=[@Qty]*2', 'c|3|=[@Qty]*2', 'd|4|=[@Qty]*2']
+  const emptied = (cells: string): App => {
+    const app = appWithRows(...rows.map(row => row.replace(/=.*/, '')))
+    app.doCreateTable(rect('A1:C5'), true, null)
+    app.commitEdit({ uid: app.sheet.uid, r: 1, c: 2 }, '=[@Qty]*2')
+    app.setSelection(rect(cells))
+    app.clearContents()
+    return app
+  }
+  const typed = emptied('A3:C3')
+  const before = inputsOf(typed, 'A1:C5')
+  typed.commitEdit({ uid: typed.sheet.uid, r: 2, c: 0 }, 'new')
+  assert.deepEqual(inputsOf(typed, 'A3:C3'), ['new||=[@Qty]*2'])
+  typed.doUndo()
+  assert.deepEqual(inputsOf(typed, 'A1:C5'), before)
+
+  const pasted = emptied('A3:C4')
+  typeRows(pasted, 'F1', ['x|7', 'y|8'])
+  pasted.setSelection(rect('F1:G2'))
+  await pasted.copy()
+  pasted.selectCell(2, 0)
+  await pasted.paste()
+  assert.deepEqual(inputsOf(pasted, 'A3:C5'), ['x|7|=[@Qty]*2', 'y|8|=[@Qty]*2', rows[4]!])
+  pasted.doUndo()
+  assert.deepEqual(inputsOf(pasted, 'A3:C4'), ['||', '||'])
+
+  // A formula alone that somebody deletes stays away.
+  const alone = emptied('C3')
+  alone.commitEdit({ uid: alone.sheet.uid, r: 2, c: 0 }, 'new')
+  assert.deepEqual(inputsOf(alone, 'A3:C3'), ['new|2|'])
+})
+
 test('the note, the link and the picture of a record go with it, also when it was the last one', () => {
   for (const records of [['a|1'], ['a|1', 'b|2']]) {
     const app = appWithRows('Item|Receipt', ...records)

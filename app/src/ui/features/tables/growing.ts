@@ -1,10 +1,12 @@
 // Commands that write records: a table that they come below, or are too many for, takes them in as part of the same step.
 import { overlaps } from '../../../engine/core/rects.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
+import { fillRecords } from '../../../engine/edit/continuing.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import {
   endsInTotals,
+  isEmptied,
   mayHave,
   type Taking,
   tableTaking,
@@ -12,7 +14,7 @@ import {
   type WriteRecords,
 } from '../../../engine/edit/tables/growing.ts'
 import { tableOfRecords } from '../../../engine/edit/tables/records.ts'
-import { dataR2, tableAt } from '../../../engine/tables/index.ts'
+import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
@@ -88,6 +90,14 @@ function addedRows(sheet: Sheet, area: Rect): Rect {
   return last < area.r2 ? { ...area, r1: last + 1 } : area
 }
 
+/** Records of a table that were emptied and are written again now, over all its columns; null for all other cells. */
+function emptiedRecords(app: App, sheet: Sheet, { r1, c1, r2 }: Rect): Rect | null {
+  const table = tableAt(sheet, r1, c1)
+  if (!table || r1 < dataR1(table) || app.autoCorrectOptions().tableFill === false) return null
+  const last = Math.min(r2, dataR2(table))
+  return r1 <= last && isEmptied(sheet, table, r1, last) ? { r1, c1: table.c1, r2: last, c2: table.c2 } : null
+}
+
 const operations = {
   /**
    * Runs a change that writes records into an area of a sheet, as `act` does. A table takes them in where they belong to
@@ -116,9 +126,10 @@ const operations = {
       )
     }
     const taking = takingOf(this, sheet, area, writing)
+    const emptied = emptiedRecords(this, sheet, area)
     const added = addedRows(sheet, area)
     const tellTotals = noteTotals(this, sheet, area)
-    const change = (): T => {
+    const store = (): T => {
       if (!taking) return write(area, rect => rect)
       const { table } = taking
       const last = dataR2(table)
@@ -126,7 +137,15 @@ const operations = {
       refilter(sheet, { r1: last + 1, r2: dataR2(table) })
       return result
     }
-    const done = this.act(label, scopeOf(sheet, area, writing, taking), change, writing.repeat)
+    const change = (): T => {
+      const result = store()
+      const table = emptied && tableAt(sheet, emptied.r1, emptied.c1)
+      if (table) fillRecords(sheet, table, emptied.r1, emptied.r2 - emptied.r1 + 1)
+      return result
+    }
+    const scope = scopeOf(sheet, area, writing, taking)
+    const whole = emptied && scope.type === 'cells' ? { ...scope, rects: [...scope.rects, emptied] } : scope
+    const done = this.act(label, whole, change, writing.repeat)
     if (done !== undefined && !taking) {
       tellLeftOut(this, sheet, added)
       tellTotals()
