@@ -346,6 +346,24 @@ test('in a list with subtotals a record goes to the group that it names', t => {
   }
 })
 
+test('the same is said again of the next record in that row', t => {
+  const heard = listen(t)
+  const app = appWithRows('1', '2', '', '=SUM(A1:A2)')
+  for (const _ of 'ab') {
+    type(app, 'A3', '3')
+    const { said, act } = heard()
+    assert.equal(said, "The totals in row 4 don't include row 3.")
+    type(app, 'A3', '4')
+    assert.equal(heard().said, null)
+    act()
+    assert.deepEqual(inputsOf(app, 'A4'), ['=SUM(A1:A3)'])
+    app.selectCell(0, 0)
+    app.deleteRows()
+    app.selectCell(2, 0)
+    app.insertRows()
+  }
+})
+
 test('the same is said again of another list', t => {
   const heard = listen(t)
   const list = ['a|1||a|1', 'b|2||b|2', '', '|=SUM(B1:B2)||x|=SUM(E1:E2)']

@@ -119,22 +119,27 @@ const toldLast = new WeakMap<Workbook, Told>()
 
 followers.push(shift => {
   const last = toldLast.get(shift.wb)
-  if (!last?.notice?.isConnected || last.uid !== shift.sheet.uid) return
+  if (last?.uid !== shift.sheet.uid) return
   const moved = last.places.flatMap(place => shift.rect(place) ?? [])
   const news = moved.filter(place => !last.places.some(known => sameRect(known, place)))
   last.places = [...last.places, ...news].slice(-MOST_PLACES)
 })
 
-/** Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. */
+/**
+ * Takes the notice back once it is no longer true: the formula was typed after all, or the entry was undone. Of the next
+ * record there the same words are news.
+ */
 function takeBack(app: App): void {
   const { wb } = app
   const last = toldLast.get(wb)
-  if (!last?.notice?.isConnected || wb.indexStale) return
+  if (!last || wb.indexStale) return
   const sheet = wb.sheetByUid(last.uid)
   if (sheet && last.isTrue(sheet, last.rows)) return
-  last.notice.remove()
-  toldLast.delete(wb)
   const now = sheet && last.places.find(place => last.isTrue(sheet, place))
+  const isShown = last.notice?.isConnected === true
+  if (now && !isShown) return
+  last.notice?.remove()
+  toldLast.delete(wb)
   if (!now) return
   // Other rows have come or gone, and it is still true of these.
   tellLeftOut(app, sheet, now)
