@@ -5,6 +5,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWith, appWithRows } from '../../testing/sheet-fixture.ts'
+import { notices } from '../../widgets/index.ts'
 
 const LAST_ROW = 1_048_575
 const LAST_COL = 16_383
@@ -39,6 +40,38 @@ test('rows and columns are inserted and deleted as many as the current range has
     )
     app.doUndo()
     assert.equal(inputsOf(app), before, `${what}, undone`)
+  }
+})
+
+test('formulas that take a column by its number are told when that is another one', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [formula: string, column: number, deleted: boolean, isTold: boolean][] = [
+    ['=VLOOKUP(9,Sheet1!A:C,3,0)', 2, false, true],
+    ['=VLOOKUP(9,Sheet1!A:C,3,0)', 1, true, true],
+    ['=VLOOKUP(9,Sheet1!A:C,2,0)', 2, false, false],
+    ['=VLOOKUP(9,Sheet1!A:C,3,0)', 3, false, false],
+    ['=VLOOKUP(9,Sheet1!A:C,3,0)', 0, false, false],
+    ['=VLOOKUP(9,Sheet1!A:C,COLUMN(Sheet1!C1),0)', 2, false, false],
+    ['=1+INDEX(Prices,1,3)', 1, false, true],
+    ['=VLOOKUP(9,Table1,3,0)', 1, false, true],
+    ['=VLOOKUP(9,A:C,3,0)', 1, false, false],
+  ]
+  for (const [formula, column, deleted, isTold] of cases) {
+    const app = appWithRows('Code|Name|Price', '9|Pen|2', '8|Ink|3')
+    app.doCreateTable(range(0, 0, 2, 2), true, null)
+    const other = app.wb.addSheet('Other')
+    app.wb.defineName('Prices', '=Sheet1!$A$2:$C$3')
+    for (const r of [4, 5]) app.wb.setInput(other, r, 0, formula)
+    told.mock.resetCalls()
+    app.setSelection(range(0, column, LAST_ROW, column))
+    if (deleted) app.deleteCols()
+    else app.insertCols()
+    const texts = told.mock.calls.map(({ arguments: [text] }) => String(text))
+    assert.equal(
+      texts.some(text => /^2 formulas, such as Other!A5, take a column/.test(text)),
+      isTold,
+      formula + column,
+    )
   }
 })
 

@@ -1,11 +1,13 @@
 // Inserting and deleting whole rows and columns, as many as the current range has. The engine moves everything
 // that stands there or refers to it.
-import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { keepTableFormulas } from '../../../engine/edit/continuing.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
+import { misledByNumber } from '../../../engine/edit/numbered-columns.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
 import { renewTables } from '../../../engine/edit/tables/records.ts'
+import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { drawnFrom } from '../../../engine/workbook/chart-references.ts'
@@ -55,6 +57,23 @@ function tellOfDrawn(count: number): void {
   if (count > 0) toast(`${shown} other cells now: all that ${count === 1 ? 'it' : 'they'} read were deleted.`, 8000)
 }
 
+/** Says that formulas take another column by its number, since some came or went at a place. */
+export function tellOfNumbers(sheet: Sheet, at: number): void {
+  const misled = misledByNumber(sheet, at)
+  const [first] = misled
+  if (!first) return
+  const place = sheetPrefix(first.sheet === sheet ? undefined : first.sheet.name) + addr(first.r, first.c)
+  const which =
+    misled.length === 1 ? `The formula in ${place} takes` : `${misled.length} formulas, such as ${place}, take`
+  toast(`${which} a column by its number, which is another column now. Change the number there, or undo this.`, 8000)
+}
+
+/** Whether columns hold more than a heading. One that was inserted by mistake goes again without a word. */
+export function holdsRecords(sheet: Sheet, columns: Rect): boolean {
+  const rows = sheet.filled().span(columns)
+  return rows !== null && rows.r1 < rows.r2
+}
+
 const operations = {
   /** Inserts rows above the current range, which look like their neighbours, and selects them. False when refused. */
   insertRows(this: App): boolean {
@@ -95,6 +114,7 @@ const operations = {
     }
     const done = this.act('Insert Columns', linesOf('insertCols', sheet, range), insert, () => this.insertCols())
     if (!done) return false
+    tellOfNumbers(sheet, c1)
     this.tellOthersLeft()
     this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
     return true
@@ -130,10 +150,13 @@ const operations = {
       this.wb.deleteCols(sheet, c1, c2 - c1 + 1)
       return true
     }
-    const drawn = drawnFrom(sheet, { r1: 0, c1, r2: LAST_ROW, c2 })
+    const gone = { r1: 0, c1, r2: LAST_ROW, c2 }
+    const drawn = drawnFrom(sheet, gone)
+    const areMissed = holdsRecords(sheet, gone)
     if (!this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols())) return false
     tellOfDrawn(drawn)
-    this.tellOthersLeft({ r1: 0, c1, r2: LAST_ROW, c2 })
+    if (areMissed) tellOfNumbers(sheet, c1)
+    this.tellOthersLeft(gone)
     this.selectCell(sel.active.r, c1)
     return true
   },

@@ -9,6 +9,7 @@ import type { SheetData } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { notices } from '../../widgets/index.ts'
 
 /** A table of three records on the first sheet, and on both sheets one of each kind of thing that reads it. */
 function readTable(totals: boolean): App {
@@ -264,6 +265,31 @@ test('records of a table come and go whole, beside what stands there', () => {
   app.doUndo()
   app.shiftCells(rect('C2:D2'), 'down', true)
   assert.match(messagesOf(app).at(-1)!, /only a part of the table Table1/)
+})
+
+test('who inserts or deletes records is told of entries beside them that stay', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [rows: string[], selected: string, way: 'insertTableRows' | 'deleteTableRows', isTold: boolean][] = [
+    [['No|Name', '1|Ann', '2|Bob', '3|Cem'], 'B3', 'deleteTableRows', true],
+    [['No|Name', '1|Ann', '2|Bob', '3|Cem'], 'B3', 'insertTableRows', true],
+    [['No|Name', '1|Ann', '2|Bob', '3|Cem'], 'B4', 'deleteTableRows', false],
+    [['|Name', '|Ann', '|Bob', '|Cem'], 'B3', 'deleteTableRows', false],
+    // Here whole rows give way.
+    [['No|Name', '1|Ann', '2|Bob', '3|Cem', '|', 'x|y'], 'B3', 'insertTableRows', false],
+  ]
+  for (const [rows, selected, way, isTold] of cases) {
+    const app = appWithRows(...rows)
+    app.doCreateTable(rect('B1:B4'), true, null)
+    told.mock.resetCalls()
+    app.setSelection(rect(selected))
+    app[way]()
+    const texts = told.mock.calls.map(({ arguments: [text] }) => String(text))
+    assert.equal(
+      texts.some(text => text.startsWith('Entries right beside')),
+      isTold,
+      JSON.stringify([rows, selected, way]),
+    )
+  }
 })
 
 test('what reads a column follows it when the one before it goes', () => {

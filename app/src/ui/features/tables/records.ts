@@ -1,15 +1,19 @@
 // Whole records and columns of the table that is selected: inserted and deleted without touching what stands beside it.
 import { areaOf, contains, sharedPart } from '../../../engine/core/rects.ts'
+import { withColumnsBeside } from '../../../engine/edit/beside.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../../engine/edit/tables/records.ts'
 import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { previousShownRow, unseenRows } from '../../../engine/workbook/shown.ts'
 import { recordsOf } from '../../../engine/workbook/table-size.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
+import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { holdsRecords, tellOfNumbers } from '../rows-columns/lines.ts'
 
 /** The table that holds the whole selection. */
 const tableAround = ({ sheet, sel, range }: App): Table | undefined =>
@@ -34,6 +38,24 @@ function shownRuns({ sheet }: App, { r1, r2 }: Rect): [first: number, last: numb
   return runs.reverse()
 }
 
+const STAYED =
+  'Entries right beside the table stayed where they were, and stand beside other records now. To move them along, undo this and choose "Entire row".'
+
+/** Call it before records below a row come or go, and what it returns afterwards: entries beside them may have stayed. */
+function watchBeside(sheet: Sheet, { c1, r2, c2 }: Table, r1: number): () => void {
+  const more = withColumnsBeside(sheet, { r1, c1, r2, c2 })
+  if (!more) return () => {}
+  const lastRow = (): number | undefined =>
+    sheet
+      .filled()
+      .column(more.c1 < c1 ? c1 - 1 : c2 + 1)
+      .at(-1)
+  const before = lastRow()
+  return () => {
+    if (lastRow() === before) toast(STAYED, 12_000)
+  }
+}
+
 const operations = {
   /** Whether the selection lies in one table, so that its records and columns come and go as a whole. */
   isInRecords(this: App): boolean {
@@ -52,7 +74,9 @@ const operations = {
       return true
     }
     const repeat = (): unknown => this.insertTableRows()
+    const tellBeside = watchBeside(sheet, table, r - 1)
     if (!this.act('Insert Table Rows', movingFrom(this, { ...table, r1: r }), insert, repeat)) return false
+    tellBeside()
     this.setSelection({ ...range, r1: r, r2: r + count - 1 }, { r, c: sel.active.c })
     return true
   },
@@ -68,7 +92,9 @@ const operations = {
       return true
     }
     const repeat = (): unknown => this.deleteTableRows()
+    const tellBeside = watchBeside(sheet, table, records.r1)
     if (!this.act('Delete Table Rows', movingFrom(this, { ...table, r1: records.r1 }), remove, repeat)) return false
+    tellBeside()
     this.selectCell(Math.min(records.r1, table.r2), sel.active.c)
     return true
   },
@@ -83,6 +109,7 @@ const operations = {
     }
     const repeat = (): unknown => this.insertTableCols()
     if (!this.act('Insert Table Columns', movingFrom(this, { ...table, c1: range.c1 }), insert, repeat)) return false
+    tellOfNumbers(sheet, range.c1)
     this.setSelection(range)
     return true
   },
@@ -96,7 +123,9 @@ const operations = {
       return true
     }
     const repeat = (): unknown => this.deleteTableCols()
+    const areMissed = holdsRecords(sheet, { ...table, c1: range.c1, c2: range.c2 })
     if (!this.act('Delete Table Columns', movingFrom(this, { ...table, c1: range.c1 }), remove, repeat)) return false
+    if (areMissed) tellOfNumbers(sheet, range.c1)
     this.selectCell(range.r1, Math.min(range.c1, table.c2))
     return true
   },

@@ -3,9 +3,9 @@
 
 import { colToName } from '../../../../engine/core/index.ts'
 import { contains, holdsCell, overlaps } from '../../../../engine/core/rects.ts'
+import { withColumnsBeside } from '../../../../engine/edit/beside.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { type List, listAt } from '../../../../engine/edit/lists.ts'
-import { withColumnsBeside } from '../../../../engine/edit/sort/beside.ts'
 import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
 import { sheetsBeside } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'

@@ -1,11 +1,11 @@
 // Entries right beside a table or a filtered list that took none of them in: remarks in a new column, or one that was
 // moved in front. Each belongs to a record all the same.
-import { MAX_COLS } from '../../core/index.ts'
-import { overlaps } from '../../core/rects.ts'
-import { cellsIn } from '../../snapshot/cells.ts'
-import type { Rect } from '../../types.ts'
-import { shownRects } from '../../workbook/pivot-records.ts'
-import type { Sheet } from '../../workbook/sheet.ts'
+import { MAX_COLS } from '../core/index.ts'
+import { overlaps } from '../core/rects.ts'
+import { cellsIn } from '../snapshot/cells.ts'
+import type { Rect } from '../types.ts'
+import { shownRects } from '../workbook/pivot-records.ts'
+import type { Sheet } from '../workbook/sheet.ts'
 
 /** A list below its headings with all columns beside it; null when nobody typed anything there next to its records. */
 export function withColumnsBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {

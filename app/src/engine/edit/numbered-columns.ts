@@ -1,0 +1,67 @@
+// Formulas that take a column of a range by its number, such as VLOOKUP(A2,Prices!A:D,3). References follow when columns
+// come or go; numbers don't.
+import { isErr } from '../core/index.ts'
+import { someNode } from '../parser/index.ts'
+import { resolveSref } from '../tables/resolve.ts'
+import type { Node } from '../types.ts'
+import { type Cell, formulasOf } from '../workbook/cell.ts'
+import type { Formula } from '../workbook/formula.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+/** Where functions have the range and the number. */
+const ARGUMENTS = new Map([
+  ['VLOOKUP', { range: 1, number: 2 }],
+  ['INDEX', { range: 0, number: 2 }],
+])
+
+interface Columns {
+  readonly sheet: Sheet | null
+  readonly c1: number
+  readonly c2: number
+}
+
+/** The columns that an argument means; null when only a calculation tells. */
+function columnsOf(cell: Cell, node: Node | undefined): Columns | null {
+  const { wb } = cell.sheet
+  if (node?.t === 'name') {
+    const named = wb.getName(node.name, node.sheet === undefined ? cell.sheet : wb.getSheet(node.sheet))?.ast
+    return named?.t === 'ref' ? columnsOf(cell, named) : null
+  }
+  if (node?.t === 'sref') {
+    const area = resolveSref(wb, node, cell.sheet, cell.r, cell.c)
+    return isErr(area) ? null : area
+  }
+  if (node?.t !== 'ref' || node.deleted) return null
+  const { sheet, c1, c2 } = node
+  return {
+    sheet: sheet === undefined ? cell.sheet : wb.getSheet(sheet),
+    c1: Math.min(c1, c2),
+    c2: Math.max(c1, c2),
+  }
+}
+
+/**
+ * The formulas that read another column than before because some came or went at a place of a sheet, inside their range. Ask
+ * afterwards.
+ */
+export function misledByNumber(sheet: Sheet, at: number): Cell[] {
+  const isMisled = (cell: Cell, node: Node): boolean => {
+    const places = node.t === 'fn' ? ARGUMENTS.get(node.name) : undefined
+    if (node.t !== 'fn' || !places) return false
+    const number = node.args[places.number]
+    if (number?.t !== 'num') return false
+    const range = columnsOf(cell, node.args[places.range])
+    return range?.sheet === sheet && range.c1 < at && range.c2 >= at && range.c1 + number.v - 1 >= at
+  }
+  // The cells of a column share their formula.
+  const known = new Map<Formula, boolean>()
+  return formulasOf(sheet.wb.sheets).filter(cell => {
+    const formula = cell.formula!
+    let answer = known.get(formula)
+    if (answer === undefined) {
+      answer = someNode(formula.tree, node => isMisled(cell, node))
+      known.set(formula, answer)
+    }
+    return answer
+  })
+}
