@@ -30,6 +30,7 @@ import { clearLinks } from './clear.ts'
 import { tellLeftOut } from './left-out.ts'
 import { tellReading } from './reading-notices.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
+import { tellUnlisted } from './unlisted.ts'
 
 export type { EntryRule }
 
@@ -190,7 +191,10 @@ const operations = {
       return false
     }
     if (wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
-    if (isPlain && original === '') tellLeftOut(this, sheet, cell)
+    if (isPlain && original === '') {
+      tellLeftOut(this, sheet, cell)
+      tellUnlisted(wb, home)
+    }
     if (isPlain && !takenAsText) tellReading(this, home, text)
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()

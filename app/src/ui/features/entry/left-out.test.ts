@@ -563,3 +563,31 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
   act()
   assert.deepEqual(inputsOf(app, 'C2:C6'), ['=SUBTOTAL(9,C3:C5)', '1', '2', '5', '=SUBTOTAL(9,C7:C8)'])
 })
+
+test('who enters a record learns which other sheets list the records without it', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const each = ['=Sheet1!A2', '=Sheet1!A3', '=Sheet1!A4']
+  const cases: [formulas: string[], row: number, isInserted: boolean, isTold: boolean][] = [
+    [each, 4, false, true],
+    [each, 1, true, true],
+    [[...each, '=Sheet1!A5'], 4, false, false],
+    [['=Sheet1!A3', '=Sheet1!A4'], 4, false, false],
+    [['=SUM(Sheet1!A2:A4)'], 4, false, false],
+    [['=Sheet1!A2', '', '=Sheet1!A3', '', '=Sheet1!A4'], 4, false, false],
+  ]
+  for (const [formulas, r, isInserted, isTold] of cases) {
+    const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
+    const plan = app.wb.addSheet('Plan')
+    for (const [row, formula] of formulas.entries()) app.wb.setInput(plan, row, 0, formula)
+    if (isInserted) app.wb.insertRows(app.sheet, r, 1)
+    const enter = (row: number, c: number, text: string): number => {
+      told.mock.resetCalls()
+      type(app, `${'AB'[c]}${row + 1}`, text)
+      return told.mock.calls.filter(({ arguments: [text] }) => String(text).startsWith('"Plan" lists')).length
+    }
+    const what = JSON.stringify([formulas, r])
+    assert.equal(enter(r, 0, 'Cake'), Number(isTold), what)
+    assert.equal(enter(r, 1, '4'), 0, what)
+    if (isTold && !isInserted) assert.equal(enter(r + 1, 0, 'Pie'), 0, what)
+  }
+})

@@ -1,0 +1,31 @@
+// Lists of other sheets that show the records of a list one below the other, by formulas such as =Products!A2. A new record
+// isn't among them until somebody adds it there.
+import { MAX_ROWS } from '../core/index.ts'
+import { cellsIn } from '../snapshot/cells.ts'
+import type { Rect } from '../types.ts'
+import { readersOfRow } from '../workbook/indexing.ts'
+import { currentRegion } from '../workbook/region.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+
+/** So many records in a row tell a list from formulas that happen to read two of them. */
+const ENOUGH = 3
+
+/** Whether a cell holds the first entry of its row: formulas come by themselves. */
+const isFirstEntry = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean =>
+  cellsIn(sheet, { ...columns, r1: r, r2: r }).filter(cell => cell.hasInput && !cell.isFormula).length === 1
+
+/** The other sheets that list the records right above or below a new one, but not this one itself. */
+export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
+  const columns = currentRegion(sheet, r, c)
+  if (sheet.wb.sheets.length === 1 || !columns || !isFirstEntry(sheet, r, columns)) return []
+  const own = readersOfRow(sheet, r, columns)
+  const listing = (by: 1 | -1): Sheet[] => {
+    const rows = Array.from({ length: ENOUGH }, (_, i) => r + by * (i + 1))
+    if (rows.some(row => row < 0 || row >= MAX_ROWS)) return []
+    const [nearest, ...others] = rows.map(row => readersOfRow(sheet, row, columns))
+    return [...nearest!].flatMap(([other, { r: at }]) =>
+      !own.has(other) && others.every((readers, i) => readers.get(other)?.r === at + by * (i + 1)) ? other : [],
+    )
+  }
+  return [...new Set([...listing(-1), ...listing(1)])]
+}

@@ -1,0 +1,24 @@
+// Who enters a new record learns which other sheets list the records around it one by one: it is missing there.
+import { sheetsWithout } from '../../../engine/edit/unlisted.ts'
+import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
+import { toast } from '../../widgets/index.ts'
+
+/** The record that a window spoke of last. Who goes on with the next one knows it. */
+const toldLast = new WeakMap<Workbook, { uid: number; r: number }>()
+
+/** Says which other sheets list the records of a list without the one that has just got its first entry. */
+export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt): void {
+  const sheet = wb.sheetByUid(uid)
+  const others = sheet ? sheetsWithout(sheet, r, c) : []
+  if (others.length === 0) return
+  const last = toldLast.get(wb)
+  toldLast.set(wb, { uid, r })
+  if (last?.uid === uid && last.r === r - 1) return
+  const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
+  const list = others.length === 1 ? 'lists' : 'list'
+  toast(
+    `${names} ${list} these records one by one, without the new one. To have it there, too, give it a row there and fill the formulas down from the row above.`,
+    12_000,
+  )
+}
