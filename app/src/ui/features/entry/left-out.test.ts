@@ -46,6 +46,10 @@ test('what is typed beside a list and missing from its totals is told', t => {
       "The totals in row 6 don't include row 5.",
     ],
     [['a|1', 'Roof|=SUM(B1:B1)', '', 'Again|=B2'], 'B3', '5', null],
+    // A discount between the parts of a total, before the tax.
+    [['1', '9', '=SUM(A1:A2)', '', '=A3*0.2', '=A3+A5'], 'A4', '=-A3*0.05', "The totals in row 6 don't include row 4."],
+    [['1', '9', '=SUM(A1:A2)', '', '=A3*0.2', '=SUM(A3:A5)'], 'A4', '-2', null],
+    [['1', '9', '=SUM(A1:A2)', '', '=A3*A4', '=A3+A5'], 'A4', '0.2', null],
     // Above the first record, below the headings; headings themselves are none.
     [['Amt', '', '10', '20', '=SUM(A3:A4)'], 'A2', '5', "The totals in row 5 don't include row 2."],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', 'Amount', null],

@@ -56,15 +56,29 @@ function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
   return null
 }
 
-/** Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither. */
+/** Rows below a discount in which the total may stand: the tax comes between. */
+const TO_TOTAL = 3
+
+/**
+ * Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither; or that
+ * something is taken off between the parts of a total, which goes on without it.
+ */
 function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
-  const isTyped = typeof sheet.getValue(r, c) === 'number' && !sheet.getCell(r, c)?.isFormula
-  const total = sheet.getCell(r + 1, c)
-  const isBetween = isTyped && sheet.getCell(r - 1, c)?.isFormula
-  if (!isBetween || !total?.f || total.f.t === 'ref' || !isSum(total.f) || repeats(total, 1)) return null
-  const rects = rectsRead(total)
-  const reads = (row: number): boolean => rects.some(rect => rect.sheet === sheet && holdsCell(rect, row, c))
-  return reads(r - 1) && !reads(r) ? `The totals in row ${r + 2} don't include row ${r + 1}.` : null
+  const value = sheet.getValue(r, c)
+  if (typeof value !== 'number' || !sheet.getCell(r - 1, c)?.isFormula) return null
+  const isTyped = !sheet.getCell(r, c)?.isFormula
+  const leavesOut = (row: number): boolean => {
+    const total = sheet.getCell(row, c)
+    if (!total?.f || total.f.t === 'ref' || !isSum(total.f) || repeats(total, 1)) return false
+    const rects = rectsRead(total)
+    const reads = (other: number): boolean => rects.some(rect => rect.sheet === sheet && holdsCell(rect, other, c))
+    return reads(r - 1) && !reads(r)
+  }
+  const last = value < 0 ? r + TO_TOTAL : isTyped ? r + 1 : r
+  for (let row = r + 1; row <= last; row++) {
+    if (leavesOut(row)) return `The totals in row ${row + 1} don't include row ${r + 1}.`
+  }
+  return null
 }
 
 /** What leaves a number out that no list would take in. */
