@@ -28,10 +28,14 @@ function closeParentheses(formula: string): string {
   return quote || open <= 0 ? formula : formula + ')'.repeat(open)
 }
 
-/** A formula with signs of Japanese input methods in ordinary ones; texts, sheet names and Japanese names stay. */
+/**
+ * A formula with signs of Japanese input methods, and the quotes of printed texts, in ordinary ones; texts, sheet names and
+ * Japanese names stay.
+ */
 const inFormulaSigns = (formula: string): string =>
-  formula.replace(/"[^"]*"|'[^']*'|[\p{L}\p{M}\p{N}_.]+|./gsu, part => {
+  formula.replace(/"[^"]*"|'[^']*'|[“”„][^“”„"]*[“”]|[\p{L}\p{M}\p{N}_.]+|./gsu, part => {
     if (/^["']/.test(part)) return part
+    if (/^[“”„]./u.test(part)) return `"${part.slice(1, -1)}"`
     const ordinary = part === '−' ? '-' : inOrdinarySigns(part)
     return /^[ -~]*$/.test(ordinary) ? ordinary : part
   })
