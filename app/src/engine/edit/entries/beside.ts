@@ -1,14 +1,17 @@
 // What is typed among texts that look like it is one of them: below the results 0-0 and 4-0, or over 2-3, the entry 2-1
-// is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, 1.10 comes after 1.9.4, and among
-// numbers of chemicals 1918-02-1 is one.
+// is no day in February, below the codes 0815 and 4711 the entry 4712 is no number, nor is 12E5 below 12A5 and 13B7, 1.10
+// comes after 1.9.4, and among numbers of chemicals 1918-02-1 is one.
 import type { CellValue } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { CHEMICAL, countsOn, ListedColumns } from './columns.ts'
 
 /** A result or a range. */
 const PAIR = /^\d{1,3}([-/])\d{1,3}$/
-/** Codes, and lists of them. */
-const NAMES = /^\d+(?:\s*[;,|/+&]\s*\d+)*$/
+/** Codes, also such as 0015E5, and lists of them. */
+const NAMES = /^\d+(?:[eE]\d{1,3})?(?:\s*[;,|/+&]\s*\d+(?:[eE]\d{1,3})?)*$/
+const CODE = /^\d+(?:[eE]\d{1,3})?$/
+/** Codes of letters and digits. A single one may be the heading of measurements, such as CO2. */
+const LETTERED = /^(?=.*\d)(?=.*[A-Za-z])[A-Za-z\d./-]+$/
 
 /** Rows above that are looked at. */
 const ROWS_ABOVE = 20
@@ -50,6 +53,12 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
   return column.typed(0, text) === null
 }
 
+/** Whether a power such as 12E5 stands among codes that have other letters. */
+function isLetteredBeside(sheet: Sheet, r: number, c: number): boolean {
+  const isLettered = (row: number): boolean => row >= 0 && LETTERED.test(String(sheet.getValue(row, c) ?? ''))
+  return isLettered(r) || isLettered(r + 1) || (isLettered(r - 1) && isLettered(r - 2))
+}
+
 /** Whether a number such as 1.10 comes next after the positions above it: 1.9.4, or 1.7, 1.8 and 1.9. */
 function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boolean {
   const valueAt = (row: number): string => (row < 0 ? '' : String(sheet.getValue(row, c)))
@@ -74,5 +83,6 @@ export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string):
     return [r - 1, r, r + 1].some(row => row >= 0 && CHEMICAL.test(String(sheet.getValue(row, c))))
   }
   if (/^\d+\.\d+$/.test(text)) return isNextPosition(sheet, r, c, text)
-  return /^\d+$/.test(text) && isNameBeside(sheet, r, c, text)
+  if (!CODE.test(text)) return false
+  return isNameBeside(sheet, r, c, text) || (!/^\d+$/.test(text) && isLetteredBeside(sheet, r, c))
 }

@@ -19,8 +19,8 @@ const DECIDING_TIME = 30_000
 
 /** A result such as 2-1, which is a day as well. */
 const RESULT = /^\d{1,2}-\d{1,2}$/
-/** A telephone number, a postcode or the like: as a number it loses its first sign. */
-const CODE = /^(?:0\d+|\+\d{7,})$/
+/** A telephone number, a postcode, a part such as 0015E5: as a number it loses its first sign. */
+const CODE = /^(?:0\d+(?:[eE]\d+)?|\+\d{7,})$/
 
 /** The notices that each window has shown. */
 const told = new WeakMap<App, Set<string>>()
