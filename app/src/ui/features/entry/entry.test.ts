@@ -404,6 +404,20 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
       ['=SUM(A2:A4)', '5', '12 euros', '4 l'],
       ['"12 euros" is a text, which sums leave out. Type the number alone: 12.'],
     ],
+    [
+      ["'12", '3', '=SUM(A1:A2)', "'4", '=MAX(A1:A4)'],
+      [
+        '"12" in A1 is a text, which sums leave out. To make numbers of such cells, give them the format General and choose Text to Columns on the Data tab.',
+      ],
+    ],
+    [["'0815", "'2-1", 'Year', '5', '=SUM(A1:A4)', "'7", '=A6*2', '=COUNTIF(A1:A6,"7")'], []],
+    [
+      ['Plum', 'Pear', '=MATCH("Pear",A1:A2)', '=VLOOKUP("Pear",A1:B2,2)'],
+      [
+        'MATCH takes the nearest entry of a sorted list here, but this list isn\'t sorted. To find the entry itself: MATCH("Pear",A1:A2,0).',
+      ],
+    ],
+    [['From', '0', '10', '5', '=VLOOKUP(7,A1:A3,1)', '=MATCH(7,A1:A4,0)', '=MATCH(9E+99,A1:A4)'], []],
     [['2 kg', '=A1&" of rice"', '=COUNTIF(A1:A1,"2 kg")', '=COUNTA(A1:A2)', '10 AM', '1. Floor', '=SUM(A5:A6)'], []],
     [
       ['=total(B1)', '=IF(B1=0,yes,1)', '=total(B2)', '=A1', '=LET(x,none,x)'],

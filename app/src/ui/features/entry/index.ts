@@ -28,7 +28,7 @@ import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from './clear.ts'
 import { tellLeftOut } from './left-out.ts'
-import { tellReading } from './reading-notices.ts'
+import { tellKeptText, tellReading } from './reading-notices.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 import { tellUnlisted } from './unlisted.ts'
 
@@ -195,7 +195,7 @@ const operations = {
       tellLeftOut(this, sheet, cell)
       tellUnlisted(wb, home)
     }
-    if (isPlain && !takenAsText) tellReading(this, home, text)
+    if (isPlain) (takenAsText ? tellKeptText : tellReading)(this, home, text)
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()
     return true

@@ -9,7 +9,15 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
-import { earlyYear, uncountedAmount, uncountedIn, unknownWord } from './result-hints.ts'
+import {
+  earlyYear,
+  numberAsTextIn,
+  uncountedAmount,
+  uncountedIn,
+  uncountedNumber,
+  unknownWord,
+  unsortedLookup,
+} from './result-hints.ts'
 import { howToCompute, howToType, smallWithComma, type TypingHint } from './typed-text.ts'
 
 const BAR = 'typedDate'
@@ -88,6 +96,12 @@ function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null {
   return { kind: 'queryData', text }
 }
 
+/** Tells that a number was typed into a cell for texts, though a formula adds it up. */
+export function tellKeptText(app: App, home: CellAt, typed: string): void {
+  const sheet = app.wb.sheetByUid(home.uid)
+  if (sheet) tellHow(app, uncountedNumber(typed.trim(), sheet, home))
+}
+
 /** Tells how the text that was typed into a cell was read, where that may surprise, and when it won't stay. */
 export function tellReading(app: App, home: CellAt, typed: string): void {
   const sheet = app.wb.sheetByUid(home.uid)
@@ -99,8 +113,9 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   const text = typed.trim()
   if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))
   else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
-  else if (cell.isFormula) tellHow(app, uncountedIn(cell) ?? earlyYear(cell))
-  else if (typeof value === 'number') {
+  else if (cell.isFormula) {
+    tellHow(app, uncountedIn(cell) ?? numberAsTextIn(cell) ?? unsortedLookup(cell) ?? earlyYear(cell))
+  } else if (typeof value === 'number') {
     tellHow(app, smallWithComma(text))
     offerText(app, home, text, value)
   }

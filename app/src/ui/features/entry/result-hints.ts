@@ -1,11 +1,22 @@
 // Why a formula lacks a result, leaves something out of it or means another one: a word that nobody defined, an amount with
-// its unit, such as "2 kg", which is a text, or a year before there are dates.
+// its unit, such as "2 kg", which is a text, a number that is one, a lookup that needs a sorted list, or a year before there
+// are dates.
 import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
-import { addr, isErr, serialToDate } from '../../../engine/core/index.ts'
+import {
+  addr,
+  compareValues,
+  isErr,
+  MAX_COLS,
+  MAX_ROWS,
+  numberOfText,
+  serialToDate,
+} from '../../../engine/core/index.ts'
+import { holdsCell } from '../../../engine/core/rects.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { showsDays } from '../../../engine/format/index.ts'
-import { someNode } from '../../../engine/parser/index.ts'
-import type { Node } from '../../../engine/types.ts'
+import { print, someNode } from '../../../engine/parser/index.ts'
+import { resolveSref } from '../../../engine/tables/index.ts'
+import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../engine/workbook/readers.ts'
@@ -82,6 +93,110 @@ export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
     if (hint) return hint
   }
   return failing && steps > 0 ? uncountedIn(failing, steps - 1) : null
+}
+
+// ---- numbers that are texts ----
+
+/** Codes such as 0815, and results and fractions, which could also be days. */
+const NO_NUMBER = /^\s*(?:0\d+|\d+[-/]\d+)\s*$/
+
+const isNumberAsText = (value: CellValue): value is string =>
+  typeof value === 'string' && !NO_NUMBER.test(value) && numberOfText(value) !== null
+
+/** The cells that an argument of a formula names; null for all that has to be calculated. */
+function areaOf(node: Node | undefined, { sheet, r, c }: Cell): SheetRect | null {
+  if (node?.t === 'sref') {
+    const area = resolveSref(sheet.wb, node, sheet, r, c)
+    return isErr(area) ? null : area
+  }
+  if (node?.t !== 'ref' || node.deleted) return null
+  const on = node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)
+  if (!on) return null
+  const [r1, r2] = node.kind === 'cols' ? [0, MAX_ROWS - 1] : [Math.min(node.r1, node.r2), Math.max(node.r1, node.r2)]
+  const [c1, c2] = node.kind === 'rows' ? [0, MAX_COLS - 1] : [Math.min(node.c1, node.c2), Math.max(node.c1, node.c2)]
+  return { sheet: on, r1, c1, r2, c2 }
+}
+
+/** The areas whose numbers a formula adds up or the like. */
+function countedAreas(cell: Cell): SheetRect[] {
+  const areas: SheetRect[] = []
+  const collect = (node: Node): boolean => {
+    if (node.t === 'fn' && ADDING.has(node.name)) areas.push(...node.args.flatMap(arg => areaOf(arg, cell) ?? []))
+    return false
+  }
+  if (cell.f) someNode(cell.f, collect)
+  return areas
+}
+
+const asTextHint = (what: string): TypingHint => ({
+  kind: 'numberAsText',
+  text: `${what} is a text, which sums leave out. To make numbers of such cells, give them the format General and choose Text to Columns on the Data tab.`,
+})
+
+/** Says that a number was typed into a cell for texts where a formula counts it; null for all others. */
+export function uncountedNumber(text: string, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
+  const counts = (cell: Cell): boolean => countedAreas(cell).some(area => area.sheet === sheet && holdsCell(area, r, c))
+  return isNumberAsText(text) && readersOf(sheet, r, c).some(counts) ? asTextHint(`"${text}"`) : null
+}
+
+/** Names the first text among the numbers of a formula that looks like one of them. */
+export function numberAsTextIn(cell: Cell): TypingHint | null {
+  let hint: TypingHint | null = null
+  for (const { sheet, ...rect } of countedAreas(cell)) {
+    sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
+      if (isNumberAsText(value)) hint = asTextHint(`"${value}" in ${addr(r, c)}`)
+      return hint !== null
+    })
+    if (hint) return hint
+  }
+  return null
+}
+
+// ---- lookups of the nearest entry ----
+
+/** Functions that look for the nearest entry unless an argument says otherwise: its position, and what it says. */
+const NEAREST: ReadonlyMap<string, readonly [position: number, exact: Node]> = new Map([
+  ['VLOOKUP', [3, { t: 'bool', v: false }]],
+  ['HLOOKUP', [3, { t: 'bool', v: false }]],
+  ['MATCH', [2, { t: 'num', v: 0 }]],
+])
+
+/** Who looks for more than there is wants the last entry, in whatever order they stand. */
+const isBeyondAll = (node: Node | undefined): boolean =>
+  (node?.t === 'num' && node.v >= 1e9) || (node?.t === 'str' && /^(.)\1*$/u.test(node.v))
+
+/** Whether the entries of a list rise. Among numbers, texts such as headings are passed over. */
+function areSorted({ sheet, ...rect }: SheetRect): boolean {
+  const values: CellValue[] = []
+  sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, value => {
+    if (typeof value === 'number' || typeof value === 'string') values.push(value)
+    return false
+  })
+  const numbers = values.filter(value => typeof value === 'number')
+  const entries = numbers.length > 0 ? numbers : values
+  return entries.every((value, i) => i === 0 || compareValues(entries[i - 1]!, value) <= 0)
+}
+
+/** Says that a lookup takes the nearest entry of a list that isn't sorted; null for all others. */
+export function unsortedLookup(cell: Cell): TypingHint | null {
+  let hint: TypingHint | null = null
+  const look = (node: Node): boolean => {
+    const [position, exact] = (node.t === 'fn' && NEAREST.get(node.name)) || []
+    if (node.t !== 'fn' || position === undefined || !exact) return false
+    const kind = node.args[position]
+    const isNearest = !kind || (kind.t === 'bool' && kind.v) || (kind.t === 'num' && kind.v > 0)
+    const area = isNearest && !isBeyondAll(node.args[0]) ? areaOf(node.args[1], cell) : null
+    if (!area) return false
+    const keys =
+      node.name === 'VLOOKUP' ? { ...area, c2: area.c1 } : node.name === 'HLOOKUP' ? { ...area, r2: area.r1 } : area
+    if (areSorted(keys)) return false
+    const meant = print({ ...node, gaps: undefined, args: [...node.args.slice(0, position), exact] })
+    const text = `${node.name} takes the nearest entry of a sorted list here, but this list isn't sorted. To find the entry itself: ${meant}.`
+    hint = { kind: 'unsortedLookup', text }
+    return true
+  }
+  if (cell.f) someNode(cell.f, look)
+  return hint
 }
 
 // ---- years before 1900 ----
