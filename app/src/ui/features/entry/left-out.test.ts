@@ -258,6 +258,44 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
   assert.equal(heard().said, 'The totals in row 3 were replaced.')
 })
 
+test('who pastes a new edition over a longer list hears what is left of that', async t => {
+  const heard = listen(t)
+  const left = 'Rows 4 to 5 are left of the list that stood here, which was longer.'
+  const cases: [text: string, at: number, said: string | null][] = [
+    ['Item\tAmt\nc\t1\nd\t2', 0, left],
+    ['Name\tAmt\nc\t1\nd\t2', 0, null],
+    ['c\t1\nd\t2', 1, null],
+    ['Item\tAmt\nc\t1\nd\t2\ne\t3\nf\t4', 0, null],
+  ]
+  for (const isTable of [false, true]) {
+    for (const [text, at, said] of cases) {
+      const app = appWithRows('Item|Amt', 'a|10', 'b|20', 'c|30', 'd|40', 'Sum|=SUM(B2:B5)')
+      if (isTable) app.wb.addTable(app.sheet, rect('A1:B5'))
+      app.api.clipRead = async () => ({ text, html: '' })
+      app.selectCell(at, 0)
+      await app.paste()
+      assert.equal(heard().said, said, `${text} ${isTable}`)
+    }
+  }
+})
+
+test('records without headings are a new edition when they replace most of a list', async t => {
+  const heard = listen(t)
+  const rows = (count: number): string[] => Array.from({ length: count }, (_, i) => `n${i}|${i}`)
+  const left = 'Row 14 is left of the list that stood here, which was longer.'
+  for (const [count, said] of [
+    [12, left],
+    [9, null],
+    [13, null],
+  ] as const) {
+    const app = appWithRows('Item|Amt', ...rows(13))
+    app.api.clipRead = async () => ({ text: rows(count).join('\n').replaceAll('|', '\t'), html: '' })
+    app.selectCell(1, 0)
+    await app.paste()
+    assert.equal(heard().said, said, String(count))
+  }
+})
+
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
   const heard = listen(t)
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5', '4|=B5+A6')

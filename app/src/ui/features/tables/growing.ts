@@ -23,6 +23,7 @@ import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellLeftOut } from '../entry/left-out.ts'
+import { noteOlderRows } from '../entry/older-rows.ts'
 import { noteTotals } from '../entry/replaced-totals.ts'
 import { tellStrayed } from '../entry/strayed.ts'
 
@@ -129,6 +130,7 @@ const operations = {
     const emptied = emptiedRecords(this, sheet, area)
     const added = addedRows(sheet, area)
     const tellTotals = noteTotals(this, sheet, area)
+    const tellOlder = writing.isFill ? undefined : noteOlderRows(sheet, area)
     const store = (): T => {
       if (!taking) return write(area, rect => rect)
       const { table } = taking
@@ -146,6 +148,7 @@ const operations = {
     const scope = scopeOf(sheet, area, writing, taking)
     const whole = emptied && scope.type === 'cells' ? { ...scope, rects: [...scope.rects, emptied] } : scope
     const done = this.act(label, whole, change, writing.repeat)
+    if (done !== undefined) tellOlder?.()
     if (done !== undefined && !taking) {
       tellLeftOut(this, sheet, added)
       tellTotals()

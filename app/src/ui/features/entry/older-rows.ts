@@ -1,0 +1,50 @@
+// A new edition of a list, such as next month's prices, that is pasted over a longer one leaves the last rows of that below
+// itself. They would count on as records, so a notice says so.
+import { isTotalRow } from '../../../engine/edit/totals.ts'
+import { dataR2, tableAt } from '../../../engine/tables/index.ts'
+import type { CellValue, Rect } from '../../../engine/types.ts'
+import { dataBottom } from '../../../engine/workbook/region.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { toast } from '../../widgets/index.ts'
+
+/** The headings in the first row of an area; null when something else stands there, too. */
+function headingsOf(sheet: Sheet, { r1, c1, c2 }: Rect): string | null {
+  const values = Array.from(sheet.iterValues({ r1, c1, r2: r1, c2 }), ([, , value]): CellValue => value)
+  return values.length > 0 && values.every(value => typeof value === 'string') ? values.join('\n') : null
+}
+
+/** The last record below an area in its columns, before any totals. */
+function lastRecord(sheet: Sheet, area: Rect): number {
+  const table = tableAt(sheet, area.r2 + 1, area.c1)
+  let last = table ? dataR2(table) : dataBottom(sheet, area)
+  while (last > area.r2 && isTotalRow(sheet, last, area)) last--
+  return last
+}
+
+/** Records without their headings are a new edition from this many on, when they replace most of the list. */
+const MANY = 10
+
+/** Whether an area holds the first records of a list, and most of them. */
+function areMostRecords(sheet: Sheet, area: Rect): boolean {
+  const { r1, c1, r2, c2 } = area
+  // A single column may be one more field of the records that stay.
+  if (r1 === 0 || c1 === c2 || r2 - r1 + 1 < MANY || headingsOf(sheet, { r1: r1 - 1, c1, r2, c2 }) === null)
+    return false
+  return sheet.filled().span(area)?.r2 === r2 && lastRecord(sheet, area) - r2 < r2 - r1 + 1
+}
+
+/**
+ * Notes what stands in an area. Once it is written to, call what this returns: when that was a new edition of the list there,
+ * with the same headings or right below them, it tells which records of the list before are left.
+ */
+export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
+  const headings = area.r2 > area.r1 ? headingsOf(sheet, area) : null
+  const areRecords = areMostRecords(sheet, area)
+  return () => {
+    if (!areRecords && (headings === null || headingsOf(sheet, area) !== headings)) return
+    const [first, last] = [area.r2 + 2, lastRecord(sheet, area) + 1]
+    if (last < first) return
+    const rows = first === last ? `Row ${first} is` : `Rows ${first} to ${last} are`
+    toast(`${rows} left of the list that stood here, which was longer. Delete what no longer counts.`, 12_000)
+  }
+}
