@@ -417,6 +417,12 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
         'MATCH takes the nearest entry of a sorted list here, but this list isn\'t sorted. To find the entry itself: MATCH("Pear",A1:A2,0).',
       ],
     ],
+    [['1:30', '=A1*78', '=3/A1'], ['Times count as parts of a day: 6:00 is 0.25. For hours, write A1*78*24.']],
+    [
+      ['9:00', '17:30', '$20.00', '=(A2-A1)*A3'],
+      ['Times count as parts of a day: 6:00 is 0.25. For hours, write (A2-A1)*A3*24.'],
+    ],
+    [['1:30', '24', '=A1*A2*78', '=HOUR(A1)*78', '=A1*24*78', '=A1*1440', '=A1+A1', '=A1/A1', '1/5/2027', '=A9*2'], []],
     [['From', '0', '10', '5', '=VLOOKUP(7,A1:A3,1)', '=MATCH(7,A1:A4,0)', '=MATCH(9E+99,A1:A4)'], []],
     [['2 kg', '=A1&" of rice"', '=COUNTIF(A1:A1,"2 kg")', '=COUNTA(A1:A2)', '10 AM', '1. Floor', '=SUM(A5:A6)'], []],
     [

@@ -12,6 +12,7 @@ import { showMessageBar } from '../../widgets/message-bars.ts'
 import {
   earlyYear,
   numberAsTextIn,
+  partOfDay,
   uncountedAmount,
   uncountedIn,
   uncountedNumber,
@@ -114,7 +115,8 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))
   else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
   else if (cell.isFormula) {
-    tellHow(app, uncountedIn(cell) ?? numberAsTextIn(cell) ?? unsortedLookup(cell) ?? earlyYear(cell))
+    const hints = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, earlyYear]
+    for (const hintFor of hints) tellHow(app, hintFor(cell))
   } else if (typeof value === 'number') {
     tellHow(app, smallWithComma(text))
     offerText(app, home, text, value)

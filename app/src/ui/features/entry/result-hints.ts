@@ -1,6 +1,6 @@
 // Why a formula lacks a result, leaves something out of it or means another one: a word that nobody defined, an amount with
-// its unit, such as "2 kg", which is a text, a number that is one, a lookup that needs a sorted list, or a year before there
-// are dates.
+// its unit, such as "2 kg", which is a text, a number that is one, a lookup that needs a sorted list, a time that counts as a part
+// of a day, or a year before there are dates.
 import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
 import {
   addr,
@@ -13,13 +13,14 @@ import {
 } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
-import { showsDays } from '../../../engine/format/index.ts'
+import { kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
 import { resolveSref } from '../../../engine/tables/index.ts'
 import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../engine/workbook/readers.ts'
+import { resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { TypingHint } from './typed-text.ts'
@@ -196,6 +197,32 @@ export function unsortedLookup(cell: Cell): TypingHint | null {
     return true
   }
   if (cell.f) someNode(cell.f, look)
+  return hint
+}
+
+// ---- hours at a price ----
+
+/** Who writes one of these makes hours, minutes or seconds of a time. */
+const IN_A_DAY: ReadonlySet<unknown> = new Set([24, 1440, 86_400])
+
+/** Says how to write hours at a price, or a way by its time, where the time would count as a part of a day; else null. */
+export function partOfDay({ f, sheet, r, c }: Cell): TypingHint | null {
+  const isTime = (format: string | null | undefined): boolean => ['time', 'clock'].includes(kindOfFormat(format))
+  const knowsDay = (node: Node): boolean => {
+    const isCell = node.t === 'ref' && node.kind === 'cell' && !node.deleted && node.sheet === undefined
+    return IN_A_DAY.has(node.t === 'num' ? node.v : isCell ? sheet.getValue(node.r1, node.c1) : null)
+  }
+  // Three times 0:20, shown as a time, is a time.
+  if (!f || isTime(sheet.getStyle(r, c).numFmt) || someNode(f, knowsDay)) return null
+  let hint: TypingHint | null = null
+  someNode(f, node => {
+    if (node.t !== 'bin' || (node.op !== '*' && node.op !== '/')) return false
+    const [a, b] = [node.a, node.b].map(part => isTime(resultFormat(sheet, part, { r, c })))
+    if (a === b || (node.op === '/' && a)) return false
+    const text = `Times count as parts of a day: 6:00 is 0.25. For hours, write ${print(node)}${node.op}24.`
+    hint = { kind: 'partOfDay', text }
+    return true
+  })
   return hint
 }
 
