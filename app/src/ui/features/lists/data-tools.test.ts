@@ -41,6 +41,18 @@ test('a table ends at its last record, and a total moves up to it', () => {
   assert.deepEqual([other.sheet.tables[0]!.r2, inputsOf(other, 'A1:A5')], [2, ['Item', 'a', 'b', '', 'below']])
 })
 
+test('entries beside a table that loses repeated records are told', () => {
+  for (const [column, isTold] of [
+    ['1 2 3', true],
+    ['=A2 =A3 =A4', false],
+  ] as const) {
+    const app = appWithRows('Item|', ...column.split(' ').map((entry, i) => `${'aab'[i]}|${entry}`))
+    app.doCreateTable(rect('A1:A4'), true, null)
+    app.removeDuplicates(rect('A1:A4'), [0], true)
+    assert.equal(/Entries right beside the table stayed/.test(messagesOf(app).at(-1)!), isTold)
+  }
+})
+
 test('repeated rows that a filter hides stay, and are hidden where they come to', () => {
   const app = appWithRows('Fruit', 'a', 'b', 'b', 'a', 'c')
   app.selectCell(0, 0)

@@ -1,6 +1,7 @@
 // Remove Duplicates and Text to Columns: tools that write a block of cells again.
 import { MAX_COLS, MAX_ROWS, numToText, parseAddr, toStr } from '../../../engine/core/index.ts'
-import { overlaps } from '../../../engine/core/rects.ts'
+import { contains, overlaps } from '../../../engine/core/rects.ts'
+import { withColumnsBeside } from '../../../engine/edit/beside.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { showsData } from '../../../engine/edit/room.ts'
@@ -37,6 +38,9 @@ export function textToSplit(sheet: Sheet, r: number, c: number): string {
   return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : `m/d/yyyy ${time}`).text
 }
 
+const STAYED =
+  'Entries right beside the table stayed where they were, and no longer match its records. To keep them together, undo this and take them into the table first.'
+
 const operations = {
   /** Takes rows out of a block of the active sheet whose values in some columns repeat an earlier row. */
   removeDuplicates(this: App, g: Rect, cols: readonly number[], header: boolean): void {
@@ -47,6 +51,8 @@ const operations = {
       void dialogs.alert(problem)
       return
     }
+    const isTable = sheet.tables.some(table => contains(table, g))
+    const leavesEntries = isTable && withColumnsBeside(sheet, g) !== null
     const result = this.act('Remove Duplicates', { ...WORKBOOK, changes: cellsOf(sheet, [g]).changes }, () => {
       const found = removeRepeatedRows(sheet, block, cols, unseenRows(sheet))
       // Rows may have moved to where a filter hides them.
@@ -59,7 +65,7 @@ const operations = {
       removed === 0
         ? 'No duplicate values found.'
         : `${removed} duplicate value${plural(removed)} found and removed; ${kept} unique value${plural(kept)} remain.`
-    void dialogs.alert(told, 'Quintabel')
+    void dialogs.alert(removed > 0 && leavesEntries ? `${told}\n\n${STAYED}` : told, 'Quintabel')
   },
   /** Splits the texts of a rectangle's first column into columns; asks before other data is replaced. */
   async textToColumns(this: App, g: Rect, options: TextToColumnsOptions): Promise<void> {
