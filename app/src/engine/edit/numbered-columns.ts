@@ -8,11 +8,15 @@ import { type Cell, formulasOf } from '../workbook/cell.ts'
 import type { Formula } from '../workbook/formula.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
-/** Where functions have the range and the number. */
+/** Where functions have the range and the number; CHOOSECOLS may have further numbers behind it. */
 const ARGUMENTS = new Map([
   ['VLOOKUP', { range: 1, number: 2 }],
   ['INDEX', { range: 0, number: 2 }],
+  ['SORT', { range: 0, number: 1 }],
+  ['CHOOSECOLS', { range: 0, number: 1 }],
 ])
+/** Functions whose result has the columns of their first argument. */
+const KEEP_COLUMNS: ReadonlySet<string> = new Set(['FILTER', 'SORT', 'SORTBY', 'UNIQUE'])
 
 interface Columns {
   readonly sheet: Sheet | null
@@ -23,6 +27,7 @@ interface Columns {
 /** The columns that an argument means; null when only a calculation tells. */
 function columnsOf(cell: Cell, node: Node | undefined): Columns | null {
   const { wb } = cell.sheet
+  if (node?.t === 'fn') return KEEP_COLUMNS.has(node.name) ? columnsOf(cell, node.args[0]) : null
   if (node?.t === 'name') {
     const named = wb.getName(node.name, node.sheet === undefined ? cell.sheet : wb.getSheet(node.sheet))?.ast
     return named?.t === 'ref' ? columnsOf(cell, named) : null
@@ -48,10 +53,12 @@ export function misledByNumber(sheet: Sheet, at: number): Cell[] {
   const isMisled = (cell: Cell, node: Node): boolean => {
     const places = node.t === 'fn' ? ARGUMENTS.get(node.name) : undefined
     if (node.t !== 'fn' || !places) return false
-    const number = node.args[places.number]
-    if (number?.t !== 'num') return false
-    const range = columnsOf(cell, node.args[places.range])
-    return range?.sheet === sheet && range.c1 < at && range.c2 >= at && range.c1 + number.v - 1 >= at
+    const end = node.name === 'CHOOSECOLS' ? node.args.length : places.number + 1
+    const most = node.args
+      .slice(places.number, end)
+      .reduce((max, arg) => (arg.t === 'num' ? Math.max(max, arg.v) : max), 0)
+    const range = most > 0 ? columnsOf(cell, node.args[places.range]) : null
+    return range?.sheet === sheet && range.c1 < at && range.c2 >= at && range.c1 + most - 1 >= at
   }
   // The cells of a column share their formula.
   const known = new Map<Formula, boolean>()

@@ -55,6 +55,8 @@ test('formulas that take a column by its number are told when that is another on
     ['=1+INDEX(Prices,1,3)', 1, false, true],
     ['=VLOOKUP(9,Table1,3,0)', 1, false, true],
     ['=VLOOKUP(9,A:C,3,0)', 1, false, false],
+    ['=SUM(CHOOSECOLS(FILTER(Table1,Table1[Code]=9),1,3))', 2, false, true],
+    ['=SUM(CHOOSECOLS(FILTER(Table1,Table1[Code]=9),1,2))', 2, false, false],
   ]
   for (const [formula, column, deleted, isTold] of cases) {
     const app = appWithRows('Code|Name|Price', '9|Pen|2', '8|Ink|3')
