@@ -122,18 +122,29 @@ function remember(sheet: Sheet, table: DataTable, results: readonly CellValue[],
   })
 }
 
-/** Whether nothing has changed that a table reads. Results that were left for later are found first. */
+/**
+ * Whether a table shows its latest results, and nothing has changed that it reads. Undo may have brought back earlier ones.
+ * Results that were left for later are found first.
+ */
 const holds = (sheet: Sheet, table: DataTable, filled: Filled): boolean =>
   filled.edge === edgeText(sheet, table) &&
+  String(rowsOf(table, readValues(sheet, resultsOf(table)))) === String(filled.results[0]) &&
   formulasAt(sheet, table).every(formula => sheet.wb.settled?.has(formula) === true)
 
 const BLANK = textOf(null)
 const isWritten = (now: readonly string[], row: readonly string[]): boolean =>
-  now.every((text, i) => text === BLANK || text === row[i])
+  now.length === row.length && now.every((text, i) => text === BLANK || text === row[i])
+
+/** Whether rows are left of others, in their order. */
+function areLeftOf(now: readonly (readonly string[])[], rows: readonly (readonly string[])[]): boolean {
+  let found = 0
+  for (const row of rows) if (found < now.length && isWritten(now[found]!, row)) found++
+  return found === now.length
+}
 
 /**
  * Whether the results of a table are as they were written, in rows of any order, some of them deleted perhaps. Rows and
- * columns that came or went since were no change of the results.
+ * columns that came or went since were no change of the results, and neither was what undo brought back with them.
  */
 function isUntouched(sheet: Sheet, table: DataTable): boolean {
   const filled = tablesOf(sheet.wb).get(keyOf(sheet, table))
@@ -142,15 +153,13 @@ function isUntouched(sheet: Sheet, table: DataTable): boolean {
   const isAlike = (rows: readonly (readonly string[])[]): boolean =>
     rows.length === now.length && rows[0]?.length === now[0]?.length
   if (!isAlike(filled.results[0]!)) return true
+  const left = now.filter(row => row.some(text => text !== BLANK))
   // Who deletes all of them deletes the table.
-  if (now.every(row => row.every(text => text === BLANK))) return false
-  return filled.results
-    .filter(isAlike)
-    .some(
-      rows =>
-        now.every((row, r) => isWritten(row, rows[r]!)) ||
-        now.map(String).sort().join() === rows.map(String).sort().join(),
-    )
+  if (left.length === 0) return false
+  return filled.results.some(
+    rows =>
+      areLeftOf(left, rows) || (isAlike(rows) && now.map(String).sort().join() === rows.map(String).sort().join()),
+  )
 }
 
 // ---- filling ----

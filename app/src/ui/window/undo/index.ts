@@ -289,8 +289,10 @@ export class UndoStack {
     const sheet = snapshot.type === 'cells' && rewritten.length === 0 ? wb.sheetByUid(snapshot.uid) : undefined
     this.announce(sheet && snapshot.type === 'cells' ? { sheet, rects: snapshot.rects } : null)
     wb.makeWay()
-    const restore = (): void =>
-      this.restore(snapshot, step?.label, snapshot === step?.after ? step.before : step?.after)
+    // Results of data tables were written since: what the other side of the step holds is no longer all that is there.
+    const isAsLeft = wb.sheets.every(({ dataTables }) => dataTables.length === 0)
+    const left = snapshot === step?.after ? step.before : step?.after
+    const restore = (): void => this.restore(snapshot, step?.label, isAsLeft ? left : undefined)
     if (snapshot.type === 'workbook') {
       restore()
       return []

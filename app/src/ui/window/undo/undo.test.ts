@@ -427,6 +427,44 @@ test('a data table that ended when its results were typed over comes back with t
   }
 })
 
+test('the results of a data table are right after any steps back and forth, and none is left behind', () => {
+  const app = headlessApp()
+  const { sheet } = app
+  const inputs = { A1: '3', A2: '4', A3: '5', D1: '=SUM(A1:A9)', C2: '1', C3: '2', C4: '3' }
+  for (const [address, text] of Object.entries(inputs)) type(app, address, text)
+  sheet.dataTables = [{ r1: 0, c1: 2, r2: 3, c2: 3, row: null, col: { r: 0, c: 0 } }]
+  app.refreshDataTables()
+  const results = (): unknown[] => ['D2', 'D3', 'D4', 'D5', 'D6'].map(address => valueAt(app, address))
+  const before = results()
+  assert.deepEqual(before, [10, 11, 12, null, null])
+  const go = (...steps: readonly (() => void)[]): unknown[] => {
+    for (const step of steps) step()
+    app.followDataTables()
+    return results()
+  }
+  const [back, again] = [() => app.doUndo(), () => app.doRedo()]
+
+  app.setSelection(rect('A4:B5'))
+  assert.deepEqual(
+    go(() => app.insertRows()),
+    [10, 11, 9, 9, 12],
+  )
+  assert.deepEqual(go(back), before)
+
+  app.setSelection(rect('A3:B3'))
+  assert.deepEqual(
+    go(() => app.deleteRows()),
+    [5, 7, null, null, null],
+  )
+  assert.deepEqual(
+    go(() => app.act('Typing', cells(app, 'A2'), () => type(app, 'A2', '100'))),
+    [101, 103, null, null, null],
+  )
+  // Faster than the table follows.
+  assert.deepEqual(go(back, back, again, again), [101, 103, null, null, null])
+  assert.deepEqual(go(back, back), before)
+})
+
 test('a block that moved back takes the records about its cells along', () => {
   const app = headlessApp()
   app.wb.props.watches = [{ s: app.sheet.uid, r: 0, c: 0 }]
