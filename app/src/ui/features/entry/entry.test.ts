@@ -497,3 +497,27 @@ test('years before 1900 are told what formulas for days make of them', () => {
     assert.equal(earlyYear(app.sheet.getCell(3, 0)!)?.text.split('. ')[0] ?? null, hint, formula)
   }
 })
+
+test('who fills a formula down that takes its list along is told how to keep it', t => {
+  const kept = (list: string, fixed: string): string =>
+    `${list} moves down with each copy of this formula, so that the copies miss its first rows. To keep it, write ${fixed}.`
+  const cases: [rows: string[], formula: string, said: string | null][] = [
+    [['Amt', '1', '2', '3'], '=A2/SUM(A2:A4)', kept('A2:A4', '$A$2:$A$4')],
+    [['Amt', '1', '2', '3', '=SUM(A2:A4)'], '=A2/SUM(A2:A4)', kept('A2:A4', '$A$2:$A$4')],
+    [['Amt', '1', '2', '3'], '=A2/SUM(A$2:A$4)', null],
+    [['Amt', '1', '2', '3'], '=SUM(A2:A4)', null],
+    [['Amt', '1', '2', '3', '4'], '=AVERAGE(A2:A3)', null],
+  ]
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  for (const [rows, formula, expected] of cases) {
+    for (const isTable of [false, true]) {
+      const app = headlessApp()
+      for (const [r, text] of rows.entries()) app.wb.setInput(app.sheet, r, 0, text)
+      if (isTable) app.wb.addTable(app.sheet, { r1: 0, c1: 0, r2: 3, c2: 1 })
+      type(app, 1, 1, formula)
+      if (!isTable) app.fillDrag({ r1: 1, c1: 1, r2: 1, c2: 1 }, { r1: 1, c1: 1, r2: 3, c2: 1 }, false)
+      assert.deepEqual(said.splice(0), expected ? [expected] : [], `${formula} ${isTable}`)
+    }
+  }
+})

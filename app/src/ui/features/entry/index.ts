@@ -13,7 +13,7 @@ import { keepWords } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
-import { bindTableNames } from '../../../engine/tables/index.ts'
+import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
@@ -28,7 +28,7 @@ import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from './clear.ts'
 import { tellLeftOut } from './left-out.ts'
-import { tellKeptText, tellReading } from './reading-notices.ts'
+import { tellFilled, tellKeptText, tellReading } from './reading-notices.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 import { tellUnlisted } from './unlisted.ts'
 
@@ -196,6 +196,8 @@ const operations = {
       tellUnlisted(wb, home)
     }
     if (isPlain) (takenAsText ? tellKeptText : tellReading)(this, home, text)
+    const table = plan && isFormulaText(text) ? tableAt(sheet, r, c) : null
+    if (table) tellFilled(this, sheet, { ...cell, r2: dataR2(table) })
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()
     return true

@@ -4,6 +4,7 @@ import { isErr, isSameName } from '../../../engine/core/index.ts'
 import { queryOfTable } from '../../../engine/data/query/references.ts'
 import { formatValue, showsDays } from '../../../engine/format/index.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -11,6 +12,7 @@ import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
 import {
   earlyYear,
+  movedList,
   numberAsTextIn,
   partOfDay,
   uncountedAmount,
@@ -120,6 +122,17 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   } else if (typeof value === 'number') {
     tellHow(app, smallWithComma(text))
     offerText(app, home, text, value)
+  }
+}
+
+/** Columns that are looked at. */
+const MOST_COLUMNS = 20
+
+/** Tells what the formulas in an area miss that were filled down through it. */
+export function tellFilled(app: App, sheet: Sheet, { r2, c1, c2 }: Rect): void {
+  for (let c = c1; c <= Math.min(c2, c1 + MOST_COLUMNS - 1); c++) {
+    const cell = sheet.getCell(r2, c)
+    if (cell?.isFormula) tellHow(app, movedList(cell))
   }
 }
 

@@ -1,6 +1,6 @@
 // Why a formula lacks a result, leaves something out of it or means another one: a word that nobody defined, an amount with
-// its unit, such as "2 kg", which is a text, a number that is one, a lookup that needs a sorted list, a time that counts as a part
-// of a day, or a year before there are dates.
+// its unit, such as "2 kg", which is a text, a number that is one, a lookup that needs a sorted list, a list that moved
+// along with a copy, a time that counts as a part of a day, or a year before there are dates.
 import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
 import {
   addr,
@@ -12,6 +12,7 @@ import {
   serialToDate,
 } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
+import { isTotalRow, repeats } from '../../../engine/edit/totals.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
@@ -75,6 +76,9 @@ export function uncountedAmount(text: string, sheet: Sheet, { r, c }: CellAt): T
 
 /** Rows of a range that are looked at. */
 const MOST_ROWS = 1000
+
+/** Columns of a list that are looked at. */
+const MOST_COLUMNS = 64
 
 /** Formulas, one reading the other, behind which the cause of an error is looked for. */
 const MOST_STEPS = 10
@@ -197,6 +201,45 @@ export function unsortedLookup(cell: Cell): TypingHint | null {
     return true
   }
   if (cell.f) someNode(cell.f, look)
+  return hint
+}
+
+// ---- lists that move along ----
+
+/** The number of cells right above one that have its formula. */
+function copiesAbove({ sheet, r, c }: Cell): number {
+  let count = 0
+  for (let cell = sheet.getCell(r, c); cell && repeats(cell, -1); cell = sheet.getCell(r - count, c)) count++
+  return count
+}
+
+/**
+ * Says that a formula that was filled down to a cell has taken a whole list along, so that the copies miss its first rows;
+ * null for all others.
+ */
+export function movedList(cell: Cell): TypingHint | null {
+  const { f } = cell
+  const count = f ? copiesAbove(cell) : 0
+  // The sum of a list from each row on is what is yet to come.
+  if (!f || count === 0 || (f.t === 'fn' && f.name === 'SUM')) return null
+  let hint: TypingHint | null = null
+  someNode(f, node => {
+    if (node.t !== 'ref' || node.kind !== 'range' || node.ar1 || node.ar2) return false
+    const area = areaOf(node, cell)
+    const [r1, r2] = area ? [area.r1 - count, area.r2 - count] : [0, 0]
+    if (!area || r1 === r2 || r1 < 0) return false
+    const { sheet, c1, c2 } = area
+    const valuesIn = (r: number) =>
+      Array.from({ length: Math.min(c2 - c1 + 1, MOST_COLUMNS) }, (_, i) => sheet.getValue(r, c1 + i))
+    const isFirst = r1 === 0 || !valuesIn(r1 - 1).some(value => typeof value === 'number')
+    const endsAt = (r: number): boolean => valuesIn(r).every(value => value === null) || isTotalRow(sheet, r, area)
+    if (!isFirst || !endsAt(r2 + 1) || endsAt(r2)) return false
+    const written = (isFixed: boolean): string =>
+      [addr(r1, c1, isFixed, isFixed), addr(r2, c2, isFixed, isFixed)].join(':')
+    const text = `${written(false)} moves down with each copy of this formula, so that the copies miss its first rows. To keep it, write ${written(true)}.`
+    hint = { kind: 'movedList', text }
+    return true
+  })
   return hint
 }
 

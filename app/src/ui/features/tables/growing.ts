@@ -24,6 +24,7 @@ import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellLeftOut } from '../entry/left-out.ts'
 import { noteOlderRows } from '../entry/older-rows.ts'
+import { tellFilled } from '../entry/reading-notices.ts'
 import { noteTotals } from '../entry/replaced-totals.ts'
 import { tellStrayed } from '../entry/strayed.ts'
 
@@ -149,6 +150,7 @@ const operations = {
     const whole = emptied && scope.type === 'cells' ? { ...scope, rects: [...scope.rects, emptied] } : scope
     const done = this.act(label, whole, change, writing.repeat)
     if (done !== undefined) tellOlder?.()
+    if (done !== undefined && writing.isFill) tellFilled(this, sheet, area)
     if (done !== undefined && !taking) {
       tellLeftOut(this, sheet, added)
       tellTotals()
