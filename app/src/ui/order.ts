@@ -17,7 +17,8 @@ export const ORDER = {
   fillDrag: ['recorder', 'sheetGroup'],
   insertTableRows: ['recorder', 'sheetGroup'],
   shiftCells: ['recorder', 'sheetGroup'],
-  activateSheet: ['recorder', 'events', 'sheetGroup'],
+  // Macros that run when a sheet is shown may refresh its pivot tables.
+  activateSheet: ['pivots', 'recorder', 'events', 'sheetGroup'],
   moveActive: ['recorder', 'tables'],
   afterSelect: ['events', 'translator', 'referenceBoxes'],
   setMode: ['macroStatus', 'autoCorrect'],

@@ -45,6 +45,7 @@ import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
+import { installOldPivots } from './out-of-date.ts'
 import { installPivotPane } from './pane.ts'
 import { installPivotSettings } from './settings.ts'
 
@@ -366,6 +367,7 @@ export function installPivots(app: typeof App): void {
   installPivotSettings(app)
   installPivotAreas(app)
   installPivotPane(app)
+  installOldPivots(app)
   extendLater(
     app,
     ['pivotFieldSettings', 'pivotFilterMenu', 'pivotItemFilter', 'pivotItemOrder', 'valueFieldSettings'],

@@ -10,6 +10,7 @@ import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows } from '../../testing/sheet-fixture.ts'
 import { type MenuItem, type MenuItems, notices } from '../../widgets/index.ts'
 import { offered } from '../../window/menus.ts'
+import { cellsOf } from '../../window/undo/index.ts'
 
 const SALES = [
   ['Region', 'Product', 'Sales'],
@@ -385,6 +386,39 @@ test('what a pivot table leaves out of its data after a change is told', () => {
     "PivotTable2, PivotTable1: 1 row below the data isn't counted. Take in all rows with Change Data Source.",
     'PivotTable1: the data has no column "Region" any more.',
   ])
+})
+
+test('who comes to a pivot table with older figures is told once and can refresh it', t => {
+  const app = appWithRows('Who|Sum', 'Tom|1', 'Eva|2', '|')
+  const data = app.sheet
+  const show = t.mock.method(notices, 'show', () => null)
+  const said = (): string[] => show.mock.calls.map(({ arguments: [text] }) => (text as string).split(':')[0]!)
+  const pivot = app.createPivot(app.parsePivotSource('$A$1:$B$3')!, null, {
+    fields: { rows: ['Who'], vals: [{ f: 'Sum' }] },
+  })!
+  const report = app.sheet
+  const visit = (): void => {
+    app.activateSheet(data)
+    app.activateSheet(report)
+  }
+  const total = (): unknown => report.getValue(pivot.anchor.r + 3, pivot.anchor.c + 1)
+  const change = (r: number, c: number, text: string): unknown =>
+    app.act('Typing', cellsOf(data, [{ r1: r, c1: c, r2: r, c2: c }]), () => app.wb.setInput(data, r, c, text))
+  visit()
+  // What the pivot table doesn't read leaves it as it is.
+  change(3, 3, 'x')
+  visit()
+  assert.deepEqual(said(), [])
+  change(1, 1, '10')
+  visit()
+  visit()
+  assert.deepEqual(said(), ['PivotTable1 shows older figures'])
+  assert.equal(total(), 3)
+  const [, , action] = show.mock.calls[0]!.arguments as unknown as [string, number, { run: () => void }]
+  action.run()
+  assert.equal(total(), 12)
+  visit()
+  assert.equal(said().length, 1)
 })
 
 test('the refresh that brings a second year says once that months add up both', () => {

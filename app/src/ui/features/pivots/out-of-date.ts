@@ -1,0 +1,71 @@
+// A pivot table shows its data as it was when it was last refreshed. Who comes to one whose figures have changed since is
+// told, and can refresh it with one click: last month's report would look like this month's.
+import { computePivot, type Pivot, type PivotOnSheet } from '../../../engine/data/pivot/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
+import type { App } from '../../app.ts'
+import { wrap } from '../../compose.ts'
+import { notices } from '../../widgets/index.ts'
+import { changeFollowers } from '../../window/undo/index.ts'
+
+/** Milliseconds: long enough to go to the button. */
+const SHOWN = 15_000
+
+/** The sheet that a pivot table reads; null for one over the data model. */
+const sourceOf = (wb: Workbook, { src }: Pivot): Sheet | null =>
+  src.table === undefined
+    ? (src.s !== undefined && wb.sheetByUid(src.s)) || null
+    : (wb.getTable(src.table)?.sheet ?? null)
+
+/** The stamps of all sheets before the first change in this window: what has them still is as it was opened. */
+const opened = new WeakMap<Workbook, ReadonlyMap<number, number>>()
+changeFollowers.push({
+  begin({ wb }) {
+    if (!opened.has(wb)) opened.set(wb, new Map(wb.sheets.map(({ uid, stamp }) => [uid, stamp])))
+  },
+  end() {},
+})
+
+/** The stamp of its data at which a pivot table was looked at last. */
+const looked = new WeakMap<Pivot, number>()
+
+/** Whether a pivot table would show other numbers, or more or fewer cells, if it were refreshed. */
+function isOutOfDate({ sheet, pv }: PivotOnSheet): boolean {
+  const { anchor, out } = pv
+  const result = computePivot(sheet.wb, pv)
+  if ('error' in result || result.empty || !out) return false
+  if (out.r2 - out.r1 + 1 !== result.h || out.c2 - out.c1 + 1 !== result.w) return true
+  return result.cells.some(({ r, c, v }) => typeof v === 'number' && sheet.getValue(anchor.r + r, anchor.c + c) !== v)
+}
+
+/** Tells of the first pivot table of the active sheet that shows older figures than its data has. */
+function tellOutOfDate(app: App): void {
+  const { wb, sheet } = app
+  const changed = sheet.pivots.filter(pv => {
+    const source = sourceOf(wb, pv)
+    // One that is only kept as its file has it looks different anyway.
+    if (!source || pv.kept || pv.stale) return false
+    const { uid, stamp } = source
+    const last = looked.get(pv) ?? opened.get(wb)?.get(uid)
+    looked.set(pv, stamp)
+    return last !== undefined && last !== stamp
+  })
+  const old = changed.find(pv => isOutOfDate({ sheet, pv }))
+  if (!old) return
+  const text = `${old.name} shows older figures: its data has changed since.`
+  notices.show(text, SHOWN, { label: 'Refresh All', run: () => void app.refreshAllPivots() })
+}
+
+export function installOldPivots(app: typeof App): void {
+  wrap(
+    app,
+    'activateSheet',
+    'pivots',
+    activate =>
+      function (sheet, keepEditing) {
+        const before = this.sheet
+        activate.call(this, sheet, keepEditing)
+        if (this.sheet !== before && this.sheet.pivots.length > 0 && !keepEditing) tellOutOfDate(this)
+      },
+  )
+}
