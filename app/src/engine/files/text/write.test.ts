@@ -71,3 +71,13 @@ test('days of another century than two digits of a year mean are written with al
     days.map(([, , written]) => written),
   )
 })
+
+test('numbers that a format fills with zeros to thousands are written without these', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  for (const [r, value] of [950, -5, 0, 1234].entries()) {
+    wb.setValue(sheet, r, 0, value)
+    wb.setStyle(sheet, r, 0, { numFmt: '0,000' })
+  }
+  assert.equal(atOnce(writingText(sheet, COMMAS)), ['950', '-5', '0', '"1,234"'].join('\r\n'))
+})

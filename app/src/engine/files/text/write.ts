@@ -37,10 +37,10 @@ function fieldOf(value: CellValue, sheet: Sheet, r: number, c: number): string {
   const typed = sheet.getCell(r, c)?.typed
   if (typed && looksAsTyped(typed, numFmt)) return typed
   const isGeneral = numFmt === undefined || numFmt === 'General'
-  // Accounting formats leave room for signs at both ends.
-  return typeof value === 'number' && isGeneral
-    ? numToText(value)
-    : formatValue(value, withCentury(value, numFmt)).text.trim()
+  if (typeof value === 'number' && isGeneral) return numToText(value)
+  // Accounting formats leave room for signs at both ends. 0,950 would read as decimals.
+  const { text } = formatValue(value, withCentury(value, numFmt))
+  return text.trim().replace(/^(-?)0+,[0,]*(?=\d)/, '$1')
 }
 
 /** Whether a cell has the formula that a field of a file says. */
