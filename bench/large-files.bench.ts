@@ -1,13 +1,16 @@
 // Opening and saving a workbook of 1,000,000 rows and of a tenth of that in the real program, against what the
-// platform needs for the same text, and how long a recovery copy keeps a person who types waiting.
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+// platform needs for the same text, and how long a recovery copy keeps a person who types waiting. Opening a
+// workbook package with a worker that unpacks it, against without one.
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
+import { gunzipSync, gzipSync } from 'node:zlib'
 import { installBridge } from '../app/host/bridge-script.ts'
 import { WorkbookHost } from '../app/host/host.ts'
 import { pageFiles } from '../app/host/page-files.ts'
 import { services } from '../app/host/services.ts'
+import { writeXlsx } from '../app/src/engine/files/package/index.ts'
+import { Workbook } from '../app/src/engine/index.ts'
 import { Desktop, findBrowser, MISSING_BROWSER } from '../app/toolkit/index.ts'
 import { expect } from './measure.ts'
 
@@ -36,6 +39,21 @@ async function platform(path: string): Promise<[number, number]> {
   const packed = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'))
   await new Response(packed).arrayBuffer()
   return [parsed - start, performance.now() - parsed]
+}
+
+/** Runs in the page: milliseconds of reading a package, with a worker that unpacks its sheet and without one. */
+async function packages(path: string): Promise<[number, number]> {
+  const file = await quintabel?.readFile(path)
+  if (!file || 'error' in file) return [0, 0]
+  const { Worker } = globalThis
+  const quickest: [number, number] = [Infinity, Infinity]
+  for (let i = 0; i < 16; i++) {
+    Object.assign(globalThis, { Worker: i % 2 ? undefined : Worker })
+    const start = performance.now()
+    await app.workbookFromFile(file)
+    quickest[i % 2 ? 1 : 0] = Math.min(quickest[i % 2 ? 1 : 0], performance.now() - start)
+  }
+  return quickest
 }
 
 /** Runs in the page: milliseconds of opening and saving, and the longest wait during a recovery copy. */
@@ -72,21 +90,23 @@ const host = new WorkbookHost({
   openLink() {},
 })
 
+/** Has a new window work on a file; gives the milliseconds that it tells. */
+async function run(work: (path: string) => Promise<number[]>, path: string): Promise<number[]> {
+  const window = await host.openWindow()
+  const code = `new Promise(done => { const wait = () => globalThis.app ? done() : setTimeout(wait, 20); wait() })
+    .then(() => (${work})(${JSON.stringify(path)}))`
+  const times = await window.view.evaluate(code)
+  if (host.windows.length > 1) await window.close()
+  return Array.isArray(times) ? times.map(Number) : []
+}
+
 try {
   for (const rows of [100_000, 1_000_000]) {
     const path = join(documents, `${rows}.quinta`)
     writeWorkbook(path, rows)
-    const run = async (work: (path: string) => Promise<number[]>): Promise<number[]> => {
-      const window = await host.openWindow()
-      const code = `new Promise(done => { const wait = () => globalThis.app ? done() : setTimeout(wait, 20); wait() })
-        .then(() => (${work})(${JSON.stringify(path)}))`
-      const times = await window.view.evaluate(code)
-      if (host.windows.length > 1) await window.close()
-      return Array.isArray(times) ? times.map(Number) : []
-    }
     const keeper = await host.openWindow()
-    const [parse = 0, pack = 0] = await run(platform)
-    const [open = 0, save = 0, longest = 0] = await run(program)
+    const [parse = 0, pack = 0] = await run(platform, path)
+    const [open = 0, save = 0, longest = 0] = await run(program, path)
     console.log(
       `     ${rows} rows: ${[open, save].map(time => (time / 1000).toFixed(1)).join(' s to open, ')} s to save`,
     )
@@ -95,6 +115,14 @@ try {
     expect(`longest wait while a recovery copy of ${rows} rows is written`, longest, 100, ' ms')
     await keeper.close()
   }
+
+  const own = join(documents, 'own.quinta')
+  const path = join(documents, 'package.xlsx')
+  writeWorkbook(own, 200_000)
+  writeFileSync(path, await writeXlsx(Workbook.deserialize(JSON.parse(gunzipSync(readFileSync(own)).toString()))))
+  const [beside = 0, before = 0] = await run(packages, path)
+  console.log(`     a package of 200,000 rows: ${(beside / 1000).toFixed(1)} s to open`)
+  expect('open it with a worker that unpacks it, against without one', beside / before, 0.95)
 } finally {
   await host.quit()
   rmSync(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })

@@ -41,6 +41,57 @@ test('a large package shows its progress; who gives up keeps what was there', as
   assert.deepEqual(value, ['Large.xlsx', 19_999])
 })
 
+test('a worker unpacks a large sheet; where none can be started, the window does it', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  wb.batch(() => {
+    for (let r = 0; r < 250_000; r++) wb.setInput(sheet!, r, 0, String(r), { recalc: false })
+  })
+  const bytes = await writeXlsx(wb)
+  const page = await openPage()
+  const opened = await page.evaluate(async base64 => {
+    const { Worker } = globalThis
+    const ways = [
+      (address: string | URL) => new Worker(address),
+      // What a script that can't be loaded does.
+      () => new Worker('data:text/javascript,throw 1'),
+      () => {
+        throw new Error('No worker')
+      },
+    ]
+    const results: unknown[] = []
+    for (const start of ways) {
+      const said: unknown[] = []
+      globalThis.Worker = class {
+        constructor(address: string | URL) {
+          const worker = start(address)
+          const post = worker.postMessage.bind(worker)
+          worker.postMessage = (...args: unknown[]) => {
+            const [port] = (args[1] as unknown[]).slice(-1) as MessagePort[]
+            said.push(port instanceof MessagePort)
+            post(...(args as Parameters<typeof post>))
+          }
+          // biome-ignore lint/correctness/noConstructorReturn: the real one, watched
+          return worker
+        }
+      } as unknown as typeof Worker
+      const file = { path: '/d/Large.xlsx', kind: 'xlsx' as const, base64, bytes: Uint8Array.fromBase64(base64) }
+      const { sheets } = await app.workbookFromFile(file)
+      let sum = 0
+      for (const cell of sheets[0]!.cells.values()) sum += Number(cell.value)
+      results.push([said.length, sheets[0]!.cells.size, sum])
+    }
+    globalThis.Worker = Worker
+    return results
+  }, bytes.toBase64())
+  const sum = (250_000 * 249_999) / 2
+  assert.deepEqual(opened, [
+    [1, 250_000, sum],
+    [1, 250_000, sum],
+    [0, 250_000, sum],
+  ])
+})
+
 test('the reader of old workbooks comes with the first of them', async () => {
   const base64 = workbookFile({ sheets: { Budget: [number(1, 2, 40), label(0, 0, 'Old')] } }).toBase64()
   const page = await openPage()

@@ -3,6 +3,7 @@
 
 import { utf8Part, utf8Text, xmlText } from '../../core/platform.ts'
 import { readableXml } from '../../core/xml.ts'
+import { ArrivingPart, type UnpackBeside } from './arriving-part.ts'
 import { contentTypes } from './content-types.ts'
 import type { PackageReading, Relationships } from './reading.ts'
 import { readRelationships, relsPath } from './relationships.ts'
@@ -12,7 +13,17 @@ import { Archive, type PackedData } from './zip.ts'
 export interface PackageParts extends Pick<PackageReading, 'get' | 'getBin' | 'packed' | 'typeOf' | 'relsOf'> {
   /** What is wrong with the file, each as the end of "This file is damaged: …". */
   damage: Set<string>
+  /** A worksheet. The bytes of a large one may come while it is read. */
+  sheet(path: string): ArrivingPart | null
+  /**
+   * Waits for all worksheets. When one of them is spoilt, what was read so far may be wrong: the package must be read
+   * again, with every part unpacked beforehand.
+   */
+  areSheetsSound(): Promise<boolean>
 }
+
+/** Unpacked bytes of a worksheet that is worth another thread: some 20,000 rows. */
+const LARGE = 2 ** 23
 
 /** Parts that are asked for by name, also where nothing refers to them. */
 const ALWAYS = [
@@ -42,6 +53,8 @@ const headOf = (bytes: Uint8Array | null): string => (bytes ? utf8Text(bytes.sub
 
 const LT = 60
 
+const isXml = (name: string): boolean => /\.(?:xml|rels)$/i.test(name)
+
 /** Whether an XML text goes on to the end of its outermost element. */
 function isFinished(bytes: Uint8Array): boolean {
   // Remarks before the first element may hold anything.
@@ -55,8 +68,11 @@ function isFinished(bytes: Uint8Array): boolean {
   return end.endsWith('/>') && end.startsWith(start[0]) && last === bytes.indexOf(LT, start.index)
 }
 
-/** Unpacks the parts of a package. Throws a sentence for the user when it is none. */
-export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageParts> {
+/**
+ * Unpacks the parts of a package. Throws a sentence for the user when it is none. Large worksheets may be unpacked
+ * beside the others.
+ */
+export async function partsOf(bytes: Uint8Array | ArrayBuffer, unpackBeside?: UnpackBeside): Promise<PackageParts> {
   const archive = new Archive(bytes)
   const damage = new Set<string>()
   if (!archive.isWhole) damage.add('its list of parts is not whole')
@@ -66,7 +82,13 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageP
     names.has(path) ? path : (byPlainName.get(plain(path)) ?? byPlainName.get(plain(unescapedAddress(path))))
 
   const unpacked = new Map<string, Uint8Array>()
-  const getBin = (path: string): Uint8Array | null => unpacked.get(nameOf(path) ?? '') ?? null
+  const large = new Map<string, ArrivingPart>()
+  const getBin = (path: string): Uint8Array | null => {
+    const name = nameOf(path) ?? ''
+    const part = large.get(name)
+    if (part && !part.isWhole) part.spoil()
+    return part?.bytes ?? unpacked.get(name) ?? null
+  }
   const broken = new Set<Uint8Array>()
   /** The last part that was read as text: thousands of references may lead to one. */
   let last: { bytes: Uint8Array; text: string } | undefined
@@ -86,13 +108,21 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageP
   }
   const unpack = async (path: string): Promise<void> => {
     const name = nameOf(path)
-    if (name === undefined || unpacked.has(name)) return
+    if (name === undefined || unpacked.has(name) || large.has(name)) return
     const part = await archive.unpack(name)
     unpacked.set(name, part.bytes)
-    const isXml = /\.(?:xml|rels)$/i.test(name)
-    if (part.isWhole && !(isXml && !isFinished(utf8Part(part.bytes)))) return
+    if (part.isWhole && (!isXml(name) || isFinished(utf8Part(part.bytes)))) return
     broken.add(part.bytes)
     damage.add(`its part ${name} can't be read whole`)
+  }
+
+  const beginLarge = (path: string, unpack: UnpackBeside): void => {
+    const name = nameOf(path)
+    if (name === undefined || !isXml(name) || unpacked.has(name) || large.has(name)) return
+    const packed = archive.takeLarge(name, LARGE)
+    if (!packed) return
+    const bytes = new Uint8Array(packed.size)
+    large.set(name, new ArrivingPart(bytes, unpack(packed), all => isFinished(utf8Part(all))))
   }
 
   const waiting = ['', ...ALWAYS]
@@ -100,11 +130,22 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageP
   for (let path = waiting.pop(); path !== undefined; path = waiting.pop()) {
     await unpack(path)
     await unpack(relsPath(path))
-    for (const { target, external } of relsOf(path).values()) {
+    for (const { target, type, external } of relsOf(path).values()) {
       if (external || seen.has(target)) continue
       seen.add(target)
       waiting.push(target)
+      if (unpackBeside && type.endsWith('/worksheet')) beginLarge(target, unpackBeside)
     }
+  }
+  const sheet = (path: string): ArrivingPart | null => {
+    const arriving = large.get(nameOf(path) ?? '')
+    if (arriving) return arriving
+    const whole = getBin(path)
+    return whole && new ArrivingPart(whole)
+  }
+  const areSheetsSound = async (): Promise<boolean> => {
+    for (const part of large.values()) if (!part.isSpoilt) await part.whole().catch(() => {})
+    return !large.values().some(part => part.isSpoilt)
   }
   const packedParts = new Map<string, PackedData | null>()
   const packed = (path: string): PackedData | null => {
@@ -114,5 +155,14 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer): Promise<PackageP
     if (part === undefined) packedParts.set(name, (part = isStrict(headOf(getBin(path))) ? null : archive.packed(name)))
     return part
   }
-  return { get, getBin, packed, typeOf: contentTypes(get('[Content_Types].xml')), relsOf, damage }
+  return {
+    get,
+    getBin,
+    packed,
+    typeOf: contentTypes(get('[Content_Types].xml')),
+    relsOf,
+    damage,
+    sheet,
+    areSheetsSound,
+  }
 }

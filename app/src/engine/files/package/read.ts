@@ -1,7 +1,7 @@
 // Opens a workbook package: the shared tables first, then one sheet after the other, then the workbook
 // built from them. A feature that can't be carried costs a warning, never the file.
 import { MAX_ROWS } from '../../core/index.ts'
-import { pause, utf8Part } from '../../core/platform.ts'
+import { pause } from '../../core/platform.ts'
 import { Warnings } from '../../core/warnings.ts'
 import { kid, parse, type XmlNode } from '../../core/xml.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
@@ -21,17 +21,19 @@ import { tieAllToArrays } from '../../workbook/spilled-references.ts'
 import { writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fitArrays, inheritFormats } from './array-areas.ts'
+import type { UnpackBeside } from './arriving-part.ts'
 import { tieDrawings } from './drawing/tying.ts'
 import { BOOK_FEATURES } from './features.ts'
 import { bindChart, tieToPivots } from './kept/chart.ts'
 import { bindObject } from './kept/object.ts'
-import { partsOf } from './opened-parts.ts'
+import { type PackageParts, partsOf } from './opened-parts.ts'
 import { applicationOf, PROPERTY_PARTS, readAppProperties, readCoreProperties, readCustomProps } from './properties.ts'
 import {
   type BookReading,
   isOn,
   type PackageReading,
   type ReadingOptions,
+  type ReadingProgress,
   type Relationships,
   relationshipOf,
 } from './reading.ts'
@@ -72,6 +74,7 @@ async function readSheets(
   book: PackageReading,
   entries: readonly SheetEntry[],
   names: NameReader,
+  partOf: PackageParts['sheet'],
   progress: ReadingOptions['progress'],
 ): Promise<(ReadSheet | null)[]> {
   const read: (ReadSheet | null)[] = []
@@ -84,16 +87,15 @@ async function readSheets(
       read.push(chartSheet)
       continue
     }
-    const sheetBytes = path === null ? null : book.getBin(path)
-    if (path === null || !sheetBytes || taken.has(path)) {
+    const bytes = path === null ? null : partOf(path)
+    if (path === null || !bytes || taken.has(path)) {
       if (!isOther) book.damage.add(`its sheet "${name}" is missing`)
       read.push(null)
       continue
     }
     taken.add(path)
     const report = progress && ((done: number) => progress({ sheet: i + 1, sheets: entries.length, done }))
-    const source = { name, sheetId, path, names: names.lookup, progress: report }
-    const sheet = await readSheet(utf8Part(sheetBytes), book, source)
+    const sheet = await readSheet({ name, bytes, sheetId, path, names: names.lookup, progress: report }, book)
     if (state !== 'visible') sheet.data.hidden = true
     if (state === 'veryHidden') sheet.data.veryHidden = true
     read.push(sheet)
@@ -113,8 +115,40 @@ async function readFeatures(book: BookReading): Promise<void> {
 }
 
 /** Reads a package. Throws a sentence for the user when it is no workbook that can be opened. */
-export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: ReadingOptions = {}): Promise<Workbook> {
-  const parts = await partsOf(bytes)
+export async function readXlsx(
+  bytes: Uint8Array | ArrayBuffer,
+  { progress, unpackBeside }: ReadingOptions = {},
+): Promise<Workbook> {
+  const wb = unpackBeside && (await readWhileUnpacking(bytes, unpackBeside, progress))
+  return wb || readParts(await partsOf(bytes), progress)
+}
+
+/** Reads a package while its large worksheets are unpacked; null when that must be done beforehand. */
+async function readWhileUnpacking(
+  bytes: Uint8Array | ArrayBuffer,
+  unpackBeside: UnpackBeside,
+  progress: ReadingOptions['progress'],
+): Promise<Workbook | null> {
+  const parts = await partsOf(bytes, unpackBeside).catch(() => null)
+  if (!parts) return null
+  let isGivenUp = false
+  const report = async (done: ReadingProgress): Promise<void> => {
+    try {
+      await progress?.(done)
+    } catch (failure) {
+      isGivenUp = true
+      throw failure
+    }
+  }
+  try {
+    return await readParts(parts, progress && report)
+  } catch (failure) {
+    if (isGivenUp || (await parts.areSheetsSound())) throw failure
+    return null
+  }
+}
+
+async function readParts(parts: PackageParts, progress: ReadingOptions['progress']): Promise<Workbook> {
   const { get, relsOf, damage } = parts
   const path = relationshipOf(relsOf(''), 'officeDocument')?.target ?? 'xl/workbook.xml'
   const text = get(path)
@@ -149,7 +183,8 @@ export async function readXlsx(bytes: Uint8Array | ArrayBuffer, { progress }: Re
 
   const entries = sheetEntries(part, rels)
   const names = new NameReader(part, entries)
-  const read = await readSheets(book, entries, names, progress)
+  const read = await readSheets(book, entries, names, parts.sheet, progress)
+  if (!(await parts.areSheetsSound())) throw new Error('This file is damaged.')
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.length === 0) throw new Error('The workbook has no worksheets Quintabel can open.')
 

@@ -7,6 +7,7 @@ import type { XmlNode } from '../../core/xml.ts'
 import type { Node } from '../../types.ts'
 import type { SheetData, WorkbookData } from '../../workbook/record.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import type { UnpackBeside } from './arriving-part.ts'
 import type { SlicerAnchor } from './drawing/index.ts'
 import type { FileModel } from './model/index.ts'
 import type { StyleTables } from './styles/tables.ts'
@@ -129,6 +130,8 @@ export type ReadingProgress = { sheet: number; sheets: number; done: number } | 
 export interface ReadingOptions {
   /** Awaited each time: the window paints meanwhile. What it throws ends the reading. */
   progress?: ((report: ReadingProgress) => unknown) | undefined
+  /** Unpacks large worksheets while others, and their own first rows, are read. The result is the same. */
+  unpackBeside?: UnpackBeside | undefined
 }
 
 /** Whether a flag attribute is set. */

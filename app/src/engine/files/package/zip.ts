@@ -294,6 +294,14 @@ export class Archive {
     return { data: bytes.subarray(start, start + packed), method, crc, size }
   }
 
+  /** A packed entry of at least this size, for which room is kept; null when there is none, or too little room. */
+  takeLarge(name: string, least: number): PackedData | null {
+    const packed = this.packed(name)
+    if (packed?.method !== 8 || packed.size < least || packed.size > this.room) return null
+    this.room -= packed.size
+    return packed
+  }
+
   /** What an entry of that name holds. Throws when all that was unpacked so far is more than there is room for. */
   async unpack(name: string): Promise<Unpacked> {
     const { room } = this

@@ -1,5 +1,6 @@
 // The box that shows how far the opening of a large file has come.
 import type { OpenedFile } from '../../../../bridge.ts'
+import { pause } from '../../../engine/core/platform.ts'
 import type { ReadingProgress } from '../../../engine/files/package/index.ts'
 import type { App } from '../../app.ts'
 import { type Cover, coverWindow } from '../../widgets/busy.ts'
@@ -14,11 +15,13 @@ const LONG = 1000
 /** Milliseconds that a file may take to arrive before the window says so. */
 const SOON = 300
 
-/** Milliseconds of reading between two frames: the wait for each is half a frame long, during which nothing is read. */
-const BETWEEN_FRAMES = 60
+/** Milliseconds between two texts that say how far the opening is. */
+const BETWEEN_TEXTS = 60
+/** Milliseconds of reading after which the window may paint and hear the person, if it has to. */
+const SLICE = 10
 
 export interface OpeningBox {
-  /** Shows the progress; the reader waits for it, so that the window can paint. */
+  /** Shows the progress. The reader waits for it: the window paints meanwhile, when a frame is due. */
   progress(report: ReadingProgress): Promise<void>
   /** Ends the opening when the person has given up. */
   goOn(): void
@@ -54,28 +57,32 @@ async function shownBox(app: App, file: OpenedFile): Promise<OpeningBox> {
   const goOn = (): void => {
     if (cancelled) throw new FileError('Opening was cancelled.', 'cancel')
   }
-  let paintedAt = -Infinity
-  const painted = async (): Promise<void> => {
-    await cover.painted()
+  let saidAt = -Infinity
+  let pausedAt = performance.now()
+  let painted = cover.painted()
+  await painted
+  /** Each text is seen before the next one comes. Reading goes on until its frame is due. */
+  const say = async (text: string, share: number): Promise<void> => {
+    await painted
     goOn()
-    paintedAt = performance.now()
+    cover.say(`${opening} ${text}`)
+    cover.fill(share)
+    painted = cover.painted()
+    saidAt = performance.now()
   }
-  await cover.painted()
   return {
     async progress(report) {
-      if ('phase' in report) {
-        cover.say(`${opening} working out the formulas`)
-        cover.fill(1)
-        await painted()
-        return
-      }
-      const { sheet, sheets, done } = report
       goOn()
-      if (performance.now() - paintedAt < BETWEEN_FRAMES) return
-      const percent = Math.round(((sheet - 1 + done) / sheets) * 100)
-      cover.say(`${opening} ${percent}%${sheets > 1 ? ` (sheet ${sheet} of ${sheets})` : ''}`)
-      cover.fill(percent / 100)
-      await painted()
+      if ('phase' in report) await say('working out the formulas', 1)
+      else if (performance.now() - saidAt >= BETWEEN_TEXTS) {
+        const { sheet, sheets, done } = report
+        const percent = Math.round(((sheet - 1 + done) / sheets) * 100)
+        await say(`${percent}%${sheets > 1 ? ` (sheet ${sheet} of ${sheets})` : ''}`, percent / 100)
+      }
+      if (performance.now() - pausedAt < SLICE) return
+      await pause()
+      goOn()
+      pausedAt = performance.now()
     },
     goOn,
     close: cover.close,

@@ -6,6 +6,7 @@ import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { Notice, PackedFile, Reader, Writer } from './formats.ts'
 import { notesOf } from './load-notes.ts'
+import { Unpacker } from './unpacker.ts'
 
 /** A workbook with a password is a compound file that holds the encrypted package. */
 const isCompound = (bytes: Uint8Array): boolean => bytes[0] === 0xd0 && bytes[1] === 0xcf
@@ -19,7 +20,9 @@ export const readPackage: Reader<PackedFile> = async (app, file, box) => {
     if (opened) ({ bytes, password } = opened)
   }
   const { readXlsx } = await import('../../../engine/files/package/index.ts')
-  const wb = await readXlsx(bytes, { progress: box?.progress })
+  const unpacker = new Unpacker()
+  const options = { progress: box?.progress, unpackBeside: unpacker.unpack }
+  const wb = await readXlsx(bytes, options).finally(() => unpacker.close())
   const notes = notesOf(wb)
   notes.warnings = wb.importWarnings
   notes.remarks = wb.importRemarks

@@ -12,7 +12,8 @@ const begins = (bytes: Uint8Array, ...start: number[]): boolean => start.every((
 export const readPacked: Reader<PackedFile> = (app, file, box) => {
   const bytes = file.bytes ?? Uint8Array.fromBase64(file.base64)
   const isLegacy = begins(bytes, 0xd0, 0xcf) || (file.kind === 'xls' && !begins(bytes, 0x50, 0x4b))
-  return (isLegacy ? readLegacy : readPackage)(app, { ...file, bytes }, box)
+  // To copy the record of a file that has its bytes would turn them into a text.
+  return (isLegacy ? readLegacy : readPackage)(app, file.bytes ? file : { ...file, bytes }, box)
 }
 
 const readLegacy: Reader<PackedFile> = async (app, file, box) => {

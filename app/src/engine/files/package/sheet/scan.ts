@@ -2,10 +2,11 @@
 // rows is read a few megabytes at a time. Cells as nearly every program writes them are read by faster code;
 // anything else in a row goes through the XML reader.
 import { KEY, MAX_COLS, MAX_ROWS } from '../../../core/index.ts'
-import { xmlText } from '../../../core/platform.ts'
+import { utf8Text, xmlText } from '../../../core/platform.ts'
 import { kid, kids, parse, tagEnd, textOf, unescapeXml, type XmlNode } from '../../../core/xml.ts'
 import { isDigit } from '../../../parser/characters.ts'
 import type { ReadFormula } from '../../../workbook/cell-block.ts'
+import type { ArrivingPart } from '../arriving-part.ts'
 import { stringOf, withFewRuns } from '../strings.ts'
 
 /** A cell as the file has it. The same record is filled again for each cell. */
@@ -111,6 +112,25 @@ export function* rowTexts(bytes: Uint8Array, start: number, end: number): Genera
     yield xmlText(bytes.subarray(at, stop))
     at = stop
   }
+}
+
+/** Bytes behind a piece in which the end of the rows may stand that begins in it. */
+const END_TAG = 64
+
+/**
+ * The next of these texts while the bytes are still coming, and where it ends; null from where it isn't certain that
+ * more rows stand behind it.
+ */
+export async function arrivingRows(part: ArrivingPart, start: number): Promise<{ text: string; end: number } | null> {
+  const { bytes } = part
+  const stop = start + PIECE
+  if (stop + END_TAG > bytes.length) return null
+  await part.first(stop + END_TAG)
+  const end = rowStart(bytes, start, stop)
+  if (end === undefined) return null
+  const text = xmlText(bytes.subarray(start, end))
+  const behind = utf8Text(bytes.subarray(end, stop + END_TAG))
+  return text.includes('sheetData') || behind.includes('sheetData') ? null : { text, end }
 }
 
 function isRowTag(bytes: Uint8Array, at: number): boolean {
