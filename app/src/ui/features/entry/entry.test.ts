@@ -521,3 +521,38 @@ test('who fills a formula down that takes its list along is told how to keep it'
     }
   }
 })
+
+test('formulas that calculate another thing than they seem to say are told', t => {
+  const cells = ['15', "'12", '1/5/2027', '19%', 'Tom', '2.5', 'Eva ']
+  const cases: [formula: string, said: RegExp | null][] = [
+    ['=IF(10<A1<20,"in","out")', /^10<A1<20 compares TRUE or FALSE with 20\./],
+    ['=(A1>1)=(A6>1)', null],
+    ['=AND(10<A1,A1<20)', null],
+    ['=IF(A1>"50","more","less")', /^"50" in quotes is a text, .* Write 50\.$/],
+    ['=IF(A3>"3/14/2026",1,0)', /Write DATE\(2026,3,14\)\.$/],
+    ['=IF(A2>100,"more","less")', /^"12" in A2 is a text, which is more than any number\./],
+    ['=IF(A5="50",1,0)', null],
+    ['=A3>1/14/2027', /^1\/14\/2027 divides these numbers\. For the date, write DATE\(2027,1,14\)\.$/],
+    ['=1000/12/4', null],
+    ['=A1+19%', /For that share of A1, write A1\*\(1\+19%\)\.$/],
+    ['=A1-A4', /^A1-A4 takes off less than 1\. .* write A1\*\(1-A4\)\.$/],
+    ['=A1*(1+A4)', null],
+    ['=A4+5%', null],
+    ['=COUNT(A5:A5)', /write COUNTA\(A5:A5\)\.$/],
+    ['=COUNT(A4:A6)', null],
+    ['=XLOOKUP("Eva",A5:A8,A5:A8)', /^"Eva" isn't found, because "Eva " in A7 has other blanks\./],
+    ['=XLOOKUP(12,A1:A8,A1:A8,0)', /^12 isn't found, because "12" in A2 is a text\./],
+    ['=VLOOKUP("15",A1:B8,1,FALSE)', /^"15" isn't found, because 15 in A1 is a number\./],
+    ['=MATCH("tom",A1:A8,0)', null],
+    ['=MATCH("Ali",A1:A8,0)', null],
+  ]
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  for (const [formula, expected] of cases) {
+    const app = headlessApp()
+    for (const [r, text] of cells.entries()) app.wb.setInput(app.sheet, r, 0, text)
+    type(app, 0, 3, formula)
+    assert.equal(said.length, expected ? 1 : 0, `${formula}: ${said.join()}`)
+    if (expected) assert.match(said.pop()!, expected)
+  }
+})

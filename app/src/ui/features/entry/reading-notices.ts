@@ -10,6 +10,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { showMessageBar } from '../../widgets/message-bars.ts'
+import { mistakenPart } from './mistakes.ts'
 import {
   earlyYear,
   movedList,
@@ -117,7 +118,7 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
   if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))
   else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
   else if (cell.isFormula) {
-    const hints = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, earlyYear]
+    const hints = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
     for (const hintFor of hints) tellHow(app, hintFor(cell))
   } else if (typeof value === 'number') {
     tellHow(app, smallWithComma(text))

@@ -105,11 +105,12 @@ export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
 /** Codes such as 0815, and results and fractions, which could also be days. */
 const NO_NUMBER = /^\s*(?:0\d+|\d+[-/]\d+)\s*$/
 
-const isNumberAsText = (value: CellValue): value is string =>
+/** Whether a value is a text that reads as a number or a date. */
+export const isNumberAsText = (value: CellValue): value is string =>
   typeof value === 'string' && !NO_NUMBER.test(value) && numberOfText(value) !== null
 
 /** The cells that an argument of a formula names; null for all that has to be calculated. */
-function areaOf(node: Node | undefined, { sheet, r, c }: Cell): SheetRect | null {
+export function areaOf(node: Node | undefined, { sheet, r, c }: Cell): SheetRect | null {
   if (node?.t === 'sref') {
     const area = resolveSref(sheet.wb, node, sheet, r, c)
     return isErr(area) ? null : area
@@ -133,9 +134,10 @@ function countedAreas(cell: Cell): SheetRect[] {
   return areas
 }
 
-const asTextHint = (what: string): TypingHint => ({
+/** Says what becomes of a number that is a text, and how to mend it. */
+export const asTextHint = (what: string, becomes = 'sums leave out'): TypingHint => ({
   kind: 'numberAsText',
-  text: `${what} is a text, which sums leave out. To make numbers of such cells, give them the format General and choose Text to Columns on the Data tab.`,
+  text: `${what} is a text, which ${becomes}. To make numbers of such cells, give them the format General and choose Text to Columns on the Data tab.`,
 })
 
 /** Says that a number was typed into a cell for texts where a formula counts it; null for all others. */

@@ -1,0 +1,169 @@
+// Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%.
+import { addr, isSameText, numberOfText, numToText, parseDate, serialToDate } from '../../../engine/core/index.ts'
+import { kindOfFormat } from '../../../engine/format/index.ts'
+import { print, someNode } from '../../../engine/parser/index.ts'
+import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
+import { resultFormat } from '../../../engine/workbook/result-format.ts'
+import { areaOf, asTextHint, isNumberAsText } from './result-hints.ts'
+import type { TypingHint } from './typed-text.ts'
+
+type BinaryNode = Extract<Node, { t: 'bin' }>
+type Check = (node: Node, cell: Cell) => TypingHint | null
+
+const COMPARING: ReadonlySet<string> = new Set(['=', '<>', '<', '>', '<=', '>='])
+const isComparison = (node: Node): node is BinaryNode => node.t === 'bin' && COMPARING.has(node.op)
+
+/** The value of a part that is a number or a single cell; undefined for all that has to be calculated. */
+function knownValue(node: Node, cell: Cell): CellValue | undefined {
+  if (node.t === 'num') return node.v
+  const area = node.t === 'ref' && node.kind === 'cell' ? areaOf(node, cell) : null
+  return area ? area.sheet.getValue(area.r1, area.c1) : undefined
+}
+
+const dateCall = (y: number, m: number, d: number): string => `DATE(${y},${m},${d})`
+
+/** 10<A1<20 */
+const chained: Check = node => {
+  if (!isComparison(node) || !isComparison(node.a) || node.b.t === 'bool') return null
+  const text = `${print(node)} compares TRUE or FALSE with ${print(node.b)}. For two conditions, write AND, such as AND(A1>10,A1<20).`
+  return { kind: 'chained', text }
+}
+
+/** A1>"50", or A1>50 where the cell holds the text 50. */
+const comparedText: Check = (node, cell) => {
+  if (!isComparison(node)) return null
+  for (const [one, other] of [
+    [node.a, node.b],
+    [node.b, node.a],
+  ] as const) {
+    if (typeof knownValue(other, cell) !== 'number') continue
+    const value = one.t === 'str' ? one.v : knownValue(one, cell)
+    if (value === undefined || !isNumberAsText(value)) continue
+    if (one.t !== 'str') return asTextHint(`"${value}" in ${print(one)}`, 'is more than any number')
+    const day = parseDate(value)
+    const { y, m, d } = serialToDate(day?.v ?? 1)
+    const meant = day ? dateCall(y, m, d) : numToText(numberOfText(value)!)
+    const text = `"${value}" in quotes is a text, which is more than any number or date. Write ${meant}.`
+    return { kind: 'quotedNumber', text }
+  }
+  return null
+}
+
+/** 1/5/2027, which divides. */
+const dividedDate: Check = node => {
+  if (node.t !== 'bin' || node.op !== '/' || node.a.t !== 'bin' || node.a.op !== '/') return null
+  const [first, second, year] = [node.a.a, node.a.b, node.b].map(part => (part.t === 'num' ? part.v : 0)) as [
+    number,
+    number,
+    number,
+  ]
+  const day =
+    year >= 1900 && year < 2200
+      ? (parseDate(`${first}/${second}/${year}`) ?? parseDate(`${second}/${first}/${year}`))
+      : null
+  if (!day) return null
+  const { y, m, d } = serialToDate(day.v)
+  return {
+    kind: 'dividedDate',
+    text: `${print(node)} divides these numbers. For the date, write ${dateCall(y, m, d)}.`,
+  }
+}
+
+/** 100+19%, which is 100.19. */
+const addedShare: Check = (node, cell) => {
+  if (node.t !== 'bin' || (node.op !== '+' && node.op !== '-')) return null
+  const isShare = (part: Node): boolean =>
+    part.t === 'pct' || kindOfFormat(resultFormat(cell.sheet, part, cell)) === 'share'
+  const whole = knownValue(node.a, cell)
+  if (typeof whole !== 'number' || whole <= 1 || !isShare(node.b) || isShare(node.a)) return null
+  const [a, b] = [print(node.a), print(node.b)]
+  const text = `${a}${node.op}${b} ${node.op === '+' ? 'adds' : 'takes off'} less than 1. For that share of ${a}, write ${a}*(1${node.op}${b}).`
+  return { kind: 'addedShare', text }
+}
+
+/** COUNT of names, which is 0. */
+const countedNames: Check = (node, cell) => {
+  if (node.t !== 'fn' || node.name !== 'COUNT' || node.args.length !== 1) return null
+  const area = areaOf(node.args[0], cell)
+  let hasNumber = false
+  let hasText = false
+  area?.sheet.eachValue(area, value => {
+    hasText ||= typeof value === 'string'
+    return (hasNumber = typeof value === 'number')
+  })
+  if (hasNumber || !hasText) return null
+  const text = `COUNT only counts numbers. To count these entries, write ${print({ ...node, name: 'COUNTA' })}.`
+  return { kind: 'countedNames', text }
+}
+
+/** Functions that look for an entry: the position of the argument that says how, and whether they need it to be exact. */
+const LOOKUPS: ReadonlyMap<string, readonly [position: number, isExact: boolean]> = new Map([
+  ['VLOOKUP', [3, false]],
+  ['HLOOKUP', [3, false]],
+  ['MATCH', [2, false]],
+  ['XLOOKUP', [4, true]],
+  ['XMATCH', [2, true]],
+])
+/** Entries that are looked at. */
+const MOST_ENTRIES = 20_000
+
+/** Whether two values read the same, though lookups tell them apart: by their blanks, or as a text and a number. */
+function readsAs(a: string | number, b: CellValue): b is string | number {
+  if (typeof a === 'string' && typeof b === 'string') return isSameText(a.trim(), b.trim())
+  if (typeof a === 'string') return typeof b === 'number' && numberOfText(a) === b
+  return typeof b === 'string' && numberOfText(b) === a
+}
+
+/**
+ * Says of the first entry that reads like a key why lookups don't take it for that; null when there is none, or they find
+ * the key itself.
+ */
+function nearMiss({ sheet, ...entries }: SheetRect, key: string | number): string | null {
+  let near: string | null = null
+  let isFound = false
+  let left = MOST_ENTRIES
+  sheet.eachValue(entries, (value, r, c) => {
+    const isText = typeof value === 'string'
+    isFound = isText && typeof key === 'string' ? isSameText(value, key) : value === key
+    if (near === null && readsAs(key, value)) {
+      const why = typeof value === typeof key ? 'has other blanks' : `is a ${isText ? 'text' : 'number'}`
+      near = `${isText ? `"${value}"` : value} in ${addr(r, c)} ${why}`
+    }
+    return isFound || --left === 0
+  })
+  return isFound ? null : near
+}
+
+/** A lookup that misses an entry because of a blank behind it, or because one is a text and the other a number. */
+const missedEntry: Check = (node, cell) => {
+  const [position, isExact] = (node.t === 'fn' && LOOKUPS.get(node.name)) || [0, false]
+  if (node.t !== 'fn' || position === 0) return null
+  const [sought, list] = node.args
+  const how = node.args[position]
+  const needsExact = how ? (how.t === 'num' && how.v === 0) || (how.t === 'bool' && !how.v) : isExact
+  const area = needsExact ? areaOf(list, cell) : null
+  const key = sought?.t === 'str' ? sought.v : sought && knownValue(sought, cell)
+  if (!area || key === '' || (typeof key !== 'string' && typeof key !== 'number')) return null
+  const { c1, r1 } = area
+  const near = nearMiss(
+    { ...area, ...(node.name === 'VLOOKUP' && { c2: c1 }), ...(node.name === 'HLOOKUP' && { r2: r1 }) },
+    key,
+  )
+  if (near === null) return null
+  const shown = typeof key === 'string' ? `"${key}"` : key
+  return { kind: 'missedEntry', text: `${shown} isn't found, because ${near}. Lookups need both to be the same.` }
+}
+
+const CHECKS: readonly Check[] = [chained, comparedText, dividedDate, addedShare, countedNames, missedEntry]
+
+/** Says what the first part of a formula does that seems to say another thing; null when none does. */
+export function mistakenPart(cell: Cell): TypingHint | null {
+  let hint: TypingHint | null = null
+  const look = (node: Node): boolean => {
+    for (const check of CHECKS) if ((hint = check(node, cell))) return true
+    return false
+  }
+  if (cell.f) someNode(cell.f, look)
+  return hint
+}
