@@ -25,12 +25,30 @@ export function best(run: () => void): number {
   return least
 }
 
-/**
- * Whether work grows evenly with its size. Thirty-two times the work then takes some 32 times as long, also on a busy
- * computer; work that grows with the square of its size takes a thousand times as long.
- */
-export const growsEvenly = (run: (size: number) => void, size: number): boolean =>
-  best(() => run(size)) / best(() => run(size / 32)) < 250
+/** Milliseconds that this thread works itself: what else a busy computer does meanwhile doesn't count. */
+export function worked(run: () => unknown): number {
+  const start = process.threadCpuUsage()
+  run()
+  const { user, system } = process.threadCpuUsage(start)
+  return (user + system) / 1000
+}
+
+/** Milliseconds of work that tell enough. */
+const ENOUGH = 50
+/** Work that grows with the square of its size takes this many times as long whole as in this many parts. */
+const PARTS = 32
+
+/** Whether work grows evenly with its size: the whole takes about as long then as many small parts of it together. */
+export function growsEvenly(run: (size: number) => void, size: number): boolean {
+  let [whole, parts] = [0, 0]
+  while (whole < ENOUGH || parts < ENOUGH) {
+    whole += worked(() => run(size))
+    parts += worked(() => {
+      for (let i = 0; i < PARTS; i++) run(size / PARTS)
+    })
+  }
+  return whole / parts < PARTS / 4
+}
 
 /** Prints a measured ratio beside the most it may be; a worse one makes the benchmark fail. */
 export function expect(what: string, ratio: number, most: number, unit = '×'): void {

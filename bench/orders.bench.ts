@@ -11,7 +11,7 @@ import type { App } from '../app/src/ui/app.ts'
 import type { FindOptions } from '../app/src/ui/features/find/index.ts'
 import { headlessApp } from '../app/src/ui/testing/headless.ts'
 import { cellsOf, WORKBOOK } from '../app/src/ui/window/undo/index.ts'
-import { best, expect } from './measure.ts'
+import { best, expect, worked } from './measure.ts'
 
 const ORDERS = 100_000
 const CUSTOMERS = 5000
@@ -82,14 +82,6 @@ const app = made()
 const { wb, sheet } = app
 const select = (r1: number, c1: number, r2 = r1, c2 = c1): void => app.setSelection({ r1, c1, r2, c2 })
 const enter = (r: number, c: number, text: string): unknown => app.commitEdit({ uid: sheet.uid, r, c }, text)
-
-/** Milliseconds that this thread works itself: what else a busy machine does meanwhile doesn't count. */
-function worked(run: () => unknown): number {
-  const start = process.threadCpuUsage()
-  run()
-  const { user, system } = process.threadCpuUsage(start)
-  return (user + system) / 1000
-}
 
 const lists = Array.from({ length: TABLE.c2 + 1 }, (_, c) =>
   Array.from({ length: ORDERS }, (_, r) => sheet.getValue(r + 1, c)),

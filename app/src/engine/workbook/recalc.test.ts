@@ -322,7 +322,9 @@ test('an array over a whole column does not grow by seeing itself', () => {
   assert.deepEqual(read(wb, 'A5', 'A6', 'E2'), [1, 4, 8])
 })
 
-test('circles take steps until they settle, and then stay as they are', () => {
+test('circles take steps until they settle, and then stay as they are', t => {
+  // Those that take seconds stop: here none does, however busy the computer is.
+  t.mock.method(Date, 'now', () => 0)
   const wb = new Workbook()
   wb.iterative = { enabled: true, max: 100, change: 1e-9 }
   // Interest on a balance that includes the interest.
