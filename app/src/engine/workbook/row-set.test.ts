@@ -35,6 +35,11 @@ test('runs of rows are the same set as the rows one by one', () => {
     while (rows.has(above)) above--
     assert.deepEqual([runs.has(row), runs.nextOutside(row), runs.previousOutside(row)], [rows.has(row), below, above])
     assert.equal(runs.countBefore(row), [...rows].filter(one => one < row).length)
+    const end = row + random(5)
+    assert.equal(
+      runs.hasAny(row, end),
+      [...rows].some(one => one >= row && one <= end),
+    )
   }
 })
 

@@ -59,6 +59,11 @@ export class RowSet implements Iterable<number> {
   has(row: number): boolean {
     return lowerBound(this.edges, row + 1) % 2 === 1
   }
+  /** Whether any row from one to another is in the set. */
+  hasAny(first: number, last: number): boolean {
+    const at = lowerBound(this.edges, first + 1)
+    return at % 2 === 1 || (this.edges[at] ?? Number.POSITIVE_INFINITY) <= last
+  }
   /** Adds a row, or all from one to another. */
   add(first: number, last: number = first): this {
     this.replace(first, last + 1, true)

@@ -32,7 +32,7 @@ const QUESTION = 'There is data in hidden columns here. Do you want to replace i
 function belowFilter(sheet: Sheet, area: Rect): Rect | null {
   const { filter, filteredRows } = sheet
   const bottom = filter && area.r1 > filter.r1 ? filterBottom(sheet, filter) : area.r2
-  const isPassing = filteredRows.countBefore(bottom + 1) > filteredRows.countBefore(area.r1)
+  const isPassing = filteredRows.hasAny(area.r1, bottom)
   return area.r1 <= bottom && area.r2 > bottom && isPassing ? { ...area, r1: bottom + 1 } : null
 }
 

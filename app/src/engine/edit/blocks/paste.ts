@@ -280,7 +280,7 @@ class Paster {
   /** Whether all that belongs to the block comes to a place, and not only some of its cells. */
   private bringsAll({ r1, r2 }: Rect): boolean {
     const { op, skipBlanks, unseen } = this.options
-    const isSpared = this.shown || (unseen && unseen.countBefore(r2 + 1) > unseen.countBefore(r1))
+    const isSpared = this.shown || unseen?.hasAny(r1, r2)
     const isAll = this.taken.format === 'all' && this.taken.content === 'input'
     return isAll && !op && !skipBlanks && !isSpared && !keepsForm(this.sheet)
   }
@@ -432,7 +432,7 @@ export function pasteInto(block: Block, sheet: Sheet, whole: Rect, mode: PasteMo
   if (paster.bringsFormats) unmergeWhere(sheet, merged => isInWay(merged, whole))
   let area = whole
   const { passed } = options
-  if (passed && passed.countBefore(whole.r2 + 1) > passed.countBefore(whole.r1)) {
+  if (passed?.hasAny(whole.r1, whole.r2)) {
     const shown = new ShownRows(passed, whole.r1)
     paster.passOver(shown, whole.r1)
     area = { ...whole, r2: whole.r1 + shown.count(whole.r1, whole.r2) - 1 }

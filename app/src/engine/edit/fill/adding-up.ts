@@ -132,7 +132,7 @@ function addendsOfLine(sheet: Sheet, cells: Rect, addsUp: boolean): Addends {
   const line: Line = { sheet, isColumn, own: isColumn ? cells.c1 : cells.r1 }
   const [from, to] = isColumn ? [cells.r1, cells.r2] : [cells.c1, cells.c2]
   const hidden = sheet.filteredRows
-  const isFiltered = isColumn && hidden.countBefore(to + 1) > hidden.countBefore(from)
+  const isFiltered = isColumn && hidden.hasAny(from, to)
   const totals = new Totals(line, from, to, to + 1)
   if ([...totals.at].every(i => isSubtotal(line, i))) {
     return { areas: [cells], bySubtotal: isFiltered || totals.at.size > 0 }

@@ -201,7 +201,7 @@ function tellLeftOut(block: Block, picked: Picked | null): void {
   if (last === undefined) return
   const { hiddenRows } = block.sheet
   const { r1 } = block.rect
-  const isFolded = hiddenRows.countBefore(r1 + last + 1) > hiddenRows.countBefore(r1)
+  const isFolded = hiddenRows.hasAny(r1, r1 + last)
   const texts = [isFolded ? FOLDED : '', hasDrawingsOverRows(block) ? DRAWN : ''].filter(Boolean)
   if (texts.length > 0) toast(texts.join(' '), 8000)
 }

@@ -68,7 +68,7 @@ const operations = {
       this.act('Unhide Rows', settingOf(sheet, 'formatRows'), unhide, () => this.unhideRows())
     }
     const { hiddenRows } = sheet
-    if (hiddenRows.countBefore(last + 2) > hiddenRows.countBefore(first - 1)) show(first - 1, last + 1)
+    if (hiddenRows.hasAny(first - 1, last + 1)) show(first - 1, last + 1)
     else tellHidden(this, 'rows', hiddenRows.size, () => show(0, MAX_ROWS - 1))
   },
 }

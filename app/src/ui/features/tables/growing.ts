@@ -81,8 +81,7 @@ function tableOfMoved(app: App, sheet: Sheet, area: Rect, { from }: Writing): Ta
   const isBeyond = table && area.r1 === from.rect.r1 && area.c1 <= table.c2 + 1 && area.c2 > table.c2
   if (!isBeyond) return undefined
   const added = { ...table, c1: table.c2 + 1, c2: area.c2 }
-  const unseen = unseenRows(sheet)
-  for (let r = table.r1; r <= table.r2; r++) if (unseen.has(r)) return undefined
+  if (unseenRows(sheet).hasAny(table.r1, table.r2)) return undefined
   return mayHave(sheet, table, added) && !isFilled(sheet, added) ? table : undefined
 }
 

@@ -171,19 +171,23 @@ export class CellTexts {
   /** Lays all texts out before drawing one: what clears the way for a text must not wipe out another. */
   draw(): void {
     const texts: ColoredText[] = []
-    const running: { toRight: Running[]; toLeft: Running[] } = { toRight: [], toLeft: [] }
+    const toRight: Running[] = []
+    const toLeft: Running[] = []
     for (const entry of this.entries) {
       const text = this.lay(entry)
       if (!text) continue
       texts.push(text)
       const { left, right } = text.laid.over
       for (let n = -left; n <= right; n++) if (n !== 0) this.clearUnder(entry, n)
-      if (right > 0) running.toRight.push({ entry, text })
-      if (left > 0) running.toLeft.push({ entry, text })
+      if (right > 0) toRight.push({ entry, text })
+      if (left > 0) toLeft.push({ entry, text })
     }
-    for (const { entry, text } of running.toLeft) {
-      const before = running.toRight.filter(other => other.entry.r === entry.r && other.entry.at < entry.at)
-      const nearest = before.toSorted((a, b) => b.entry.at - a.entry.at)[0]
+    const rows = Map.groupBy(toRight, ({ entry }) => entry.r)
+    for (const { entry, text } of toLeft) {
+      let nearest: Running | undefined
+      for (const other of rows.get(entry.r) ?? []) {
+        if (other.entry.at < entry.at && other.entry.at > (nearest?.entry.at ?? -1)) nearest = other
+      }
       if (nearest) partTexts(this.grid.painter, nearest.text, text)
     }
     paintTexts(this.grid.painter, this.pane, texts)
