@@ -1,5 +1,6 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
 import { foldCase, isErr, MAX_ROWS, SameNumbers } from '../core/index.ts'
+import { overlaps } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
 import type { CellValue, Rect } from '../types.ts'
@@ -86,6 +87,7 @@ function closeEnd(sheet: Sheet, block: Rect, removed: number): void {
 function closeUp(sheet: Sheet, block: Rect, removed: ReadonlySet<number>): void {
   let last = lastTotal(sheet, block)
   for (const r of [...removed].sort((a, b) => b - a)) closeRows(sheet, { ...block, r1: r, r2: r }, last--)
+  if (sheet.tables.some(table => overlaps(table, block))) sheet.wb.tablesChanged()
 }
 
 /**

@@ -75,6 +75,17 @@ test('totals among records go on adding up what is left of them', () => {
   ])
 })
 
+test('what reads the totals of a table finds them again when subtotals among its records move up', () => {
+  const app = appWithRows('Item|Sum', 'a|1', 'a|1', 'A|=SUM(B2:B3)', 'b|2')
+  app.doCreateTable(rect('A1:B5'), true, null)
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  app.wb.setInput(app.sheet, 0, 4, '=Table1[[#Totals],[Sum]]')
+  app.removeDuplicates(rect('A1:B5'), [0], true)
+  app.wb.setInput(app.sheet, 1, 1, '10')
+  assert.deepEqual([app.sheet.getValue(4, 1), app.sheet.getValue(0, 4)], [22, 22])
+})
+
 test('a text splits at separators or at fixed places', () => {
   const cases: [text: string, options: SplitOptions, fields: string[]][] = [
     ['a,b,,c', { comma: true }, ['a', 'b', '', 'c']],
