@@ -67,6 +67,21 @@ test('a moved table stays a table, and a formula that leaves it reads the same r
   }
 })
 
+test('a merged title that is moved into a table is merged no longer', () => {
+  for (const isElsewhere of [false, true]) {
+    const { wb, sheet, other } = bookWith({ A1: 'Title', A3: 'Qty', B3: 'Sum', A4: '2', A5: '3' })
+    const from = isElsewhere ? other : sheet
+    if (isElsewhere) wb.setInput(other, 0, 0, 'Title')
+    wb.addTable(sheet, rect('A3:B5'), { name: 'Sales' })
+    from.merges = [rect('A1:B1')]
+    move(from, 'A1:B1', sheet, 'A5')
+    assert.deepEqual([inputAt(sheet, 'A5'), from.merges, sheet.merges], ['Title', [], []])
+    from.merges = [rect('C1:D1')]
+    move(from, 'C1:D1', sheet, 'A7')
+    assert.deepEqual(sheet.merges, [rect('A7:B7')])
+  }
+})
+
 test('on a protected sheet only entries move: formulas, formats and rules stay', () => {
   const { wb, sheet, other } = bookWith({ B2: '=A2*0.5', B3: '=A3*0.5', B4: '=SUM(B2:B3)', A2: '3' })
   for (const r of [1, 2]) wb.setStyle(sheet, r, 0, { locked: false, ...(r === 1 && { fill: '#ffff00' }) })

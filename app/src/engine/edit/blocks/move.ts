@@ -20,7 +20,7 @@ import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
 import { type Contents, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
 import { drawingsIn, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
-import { addMerges, unmergeWhere } from './merges.ts'
+import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import { readBlock } from './paste.ts'
 import { moveColumns, movedOutOfRow, moveTables, tableOfMovedColumns, tablesIn } from './tables.ts'
 
@@ -176,6 +176,8 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   const written: Written = (tree, r, c) => movedOutOfRow(tree, r, c, movement, named)
   if (from === to) carryCells(from, rect, movement.dr, movement.dc, written)
   else carryOver(movement, written)
+  // Tables have no merged cells, also where they are moved into one.
+  unmergeWhere(to, area => contains(movement.target, area) && !mayMerge(to, area))
   moveLines(lines, movement)
   moveDrawings(drawings, movement)
   followCells(movement, rect)
