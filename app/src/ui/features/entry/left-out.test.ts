@@ -238,6 +238,16 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
   }
 })
 
+test('records that are pasted into a new row above the first one, and over that, are told', async t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt', '|', 'a|10', 'b|20', 'c|30', '|=SUM(B3:B5)')
+  app.setSelection(rect('A4:B5'))
+  await app.copy()
+  app.selectCell(1, 0)
+  await app.paste()
+  assert.equal(heard().said, "The totals in row 6 don't include row 2.")
+})
+
 test('who pastes or fills a longer list over the totals hears it, unless it brings its own', async t => {
   const heard = listen(t)
   const gone = 'The totals in row 4 were replaced.'

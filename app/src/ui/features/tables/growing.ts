@@ -85,10 +85,11 @@ function tableOfMoved(app: App, sheet: Sheet, area: Rect, { from }: Writing): Ta
   return mayHave(sheet, table, added) && !isFilled(sheet, added) ? table : undefined
 }
 
-/** The rows of an area below what stands in it so far; all of them when that fills it, or nothing stands there. */
+/** The rows of an area below what stands in it so far, or else above it; all of them when that fills it, or nothing stands there. */
 function addedRows(sheet: Sheet, area: Rect): Rect {
-  const last = sheet.filled().span(area)?.r2 ?? area.r2
-  return last < area.r2 ? { ...area, r1: last + 1 } : area
+  const { r1, r2 } = sheet.filled().span(area) ?? area
+  if (r2 < area.r2) return { ...area, r1: r2 + 1 }
+  return r1 > area.r1 ? { ...area, r2: r1 - 1 } : area
 }
 
 /** Records of a table that were emptied and are written again now, over all its columns; null for all other cells. */
