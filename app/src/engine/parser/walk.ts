@@ -110,3 +110,9 @@ export const spansSheets = (node: Node): boolean =>
   node.t === 'bin'
     ? node.op === ':' && node.a.t === 'name' && node.b.t === 'ref' && node.b.sheet !== undefined
     : node.t === 'ref' && node.sheet?.includes(':') === true
+
+const VALUES: ReadonlySet<Node['t']> = new Set(['num', 'str', 'bool', 'arr'])
+
+/** Whether a node joins something that is no reference with ":", as in A2:9. */
+export const joinsValue = (node: Node): boolean =>
+  node.t === 'bin' && node.op === ':' && (VALUES.has(node.a.t) || VALUES.has(node.b.t))

@@ -64,6 +64,10 @@ test('formulas are written as the file wants them and come back the same', () =>
   }
 })
 
+test('formulas that other programs take for damage are not written', () => {
+  for (const text of ['SUM(A2:9)', 'ROUND()']) assert.equal(fitsFile(parse(text), text), false, text)
+})
+
 test('formulas from before arrays spilled take one cell of a range', () => {
   const cases: [string, string][] = [
     ['A1:A9', '@A1:A9'],

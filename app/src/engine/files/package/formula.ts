@@ -7,6 +7,7 @@ import {
   gapBefore,
   isElsewhere,
   isKept,
+  joinsValue,
   keptFormula,
   mapAst,
   parse,
@@ -441,9 +442,9 @@ function isMiscounted(tree: Node): boolean {
   return someNode(tree, node => isWrong(node) && !variables.has(node.name.toLowerCase()))
 }
 
-/** Whether a file can hold a formula. Other programs take one that is too large or has a wrong call for damage. */
+/** Whether a file can hold a formula. Other programs take one that is too large, or has a wrong call or range, for damage. */
 export const fitsFile = (tree: Node, text: string): boolean =>
-  isKept(tree) || (!isTooLarge(text) && !isMiscounted(tree))
+  isKept(tree) || (!isTooLarge(text) && !isMiscounted(tree) && !someNode(tree, joinsValue))
 
 /** The text of a formula tree in a file, without "=". */
 export const toExcelFormula = (tree: Node, names?: NameLookup): string => fileFormula(tree, names).text

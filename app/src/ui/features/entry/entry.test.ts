@@ -70,6 +70,8 @@ test('what is wrong with a formula is said in words', () => {
     ['=[Book2.xlsx]Sheet1!A1', /^Links to other workbooks can't be typed/],
     ["='[Budget 2025.xlsx]Inputs'!$B$2", /^Links to other workbooks can't be typed/],
     ['=A1&"[x]y!"&', /^Formula is incomplete/],
+    ['=SUM(D2:9)', /^D2:9 is no range/],
+    ['=SUM(D2:INDEX(D:D,9))+SUM(2:9)', null],
     ['=SUM()', null],
     ['=own(1,2)', null],
   ]

@@ -5,7 +5,7 @@ import { withPoint } from '../../../engine/core/text-signs.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { CATALOG } from '../../../engine/functions/catalog/index.ts'
-import { parse, print, someNode, spansSheets } from '../../../engine/parser/index.ts'
+import { joinsValue, parse, print, someNode, spansSheets } from '../../../engine/parser/index.ts'
 import type { Node } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 
@@ -85,13 +85,23 @@ function miscounted(formula: string): string | null {
   return said
 }
 
+/** The first range of a formula that lacks a part of a cell, such as A2:9, as a sentence; null without one. */
+function brokenRange(formula: string): string | null {
+  let said: string | null = null
+  someNode(parse(formula), node => {
+    if (joinsValue(node)) said = `${print(node)} is no range: it goes from one cell to another one, such as A2:A9.`
+    return said !== null
+  })
+  return said
+}
+
 /** What is wrong with a formula, or null. */
 export function mistakeIn(formula: string): string | null {
   try {
     const cell = cellAsName(formula)
     if (cell)
       return `${cell} is a cell, so it can't be a name. Take another one, such as ${cell.replace(/(?=\d)/, '_')}.`
-    return miscounted(formula)
+    return miscounted(formula) ?? brokenRange(formula)
   } catch (failure) {
     const isLink = OTHER_WORKBOOK.test(formula.replace(/"[^"]*"/g, ''))
     return isLink ? "Links to other workbooks can't be typed. Copy their cells into this workbook." : messageOf(failure)
