@@ -601,6 +601,35 @@ test('pivot tables of other programs go back as they came, until they or their c
   ])
 })
 
+test('records that a file kept go back only while their list has the same columns', async () => {
+  const steps: ((wb: Workbook) => unknown)[] = [
+    () => {},
+    wb => wb.insertCols(wb.sheets[0]!, 1, 1),
+    wb => wb.deleteCols(wb.sheets[0]!, 2, 1),
+  ]
+  for (const [added, step] of steps.entries()) {
+    const made = new Workbook()
+    const [data] = made.sheets
+    for (const [r, row] of ROWS.entries()) for (const [c, text] of row.entries()) made.setInput(data!, r, c, text)
+    const source = { s: data!.uid, r1: 0, c1: 0, r2: 4, c2: 3 }
+    const fields = { rows: ['Region'], vals: [{ f: 'Sales', fn: 'sum' }] }
+    const report = made.addSheet('Report')
+    report.pivots = [newPivot(made, source, { r: 0, c: 0 }, fields)]
+    made.batch(() => writePivot(planPivot(report, report.pivots[0]!)))
+    const path = 'xl/pivotCache/pivotCacheDefinition1.xml'
+    const parts = await savedParts(made)
+    // Other programs don't ask for a refresh.
+    parts.set(path, parts.get(path)!.replace(' refreshOnLoad="1"', ''))
+    const wb = await openParts(Object.fromEntries(parts))
+    assert.ok(wb.sheets[1]!.pivots[0]!.kept)
+    step(wb)
+    const [, cache = ''] = [...(await savedParts(wb))].find(([name]) => name.startsWith('xl/pivotCache/pivotCacheDef'))!
+    const last = ['D', 'E', 'C'][added]
+    assert.match(cache, new RegExp(`ref="A1:${last}5"`))
+    assert.equal(cache.match(/<cacheField /g)?.length, [4, 5, 3][added])
+  }
+})
+
 test('groups of dates keep their order and what is folded, also beside a blank that only the program can group', async () => {
   for (const last of ['12/31/2024', '']) {
     const wb = withPivots()

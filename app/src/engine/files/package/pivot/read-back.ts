@@ -20,6 +20,7 @@ import {
   type KeptTable,
 } from '../../../workbook/kept-pivots.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
+import type { Workbook } from '../../../workbook/workbook.ts'
 import { TextEdits } from '../kept/text.ts'
 import { encodeRange } from '../references.ts'
 import { RelationshipList, relativeTo } from '../relationships.ts'
@@ -46,6 +47,17 @@ export interface ReadBackTable {
 const isUnchanged = (control: Slicer | Timeline): boolean => control.keptCache?.said === saidBy(control)
 
 /**
+ * Whether the cells that a pivot table reads have as many columns as its cache has fields of them. Where columns have come
+ * or gone, other programs take the two for damage.
+ */
+function hasItsColumns({ pivotCaches }: Workbook, { src }: Pivot, { cache }: KeptTable): boolean {
+  const text = src.s === undefined ? undefined : pivotCaches.find(({ part }) => part.path === cache)?.part.text
+  if (text === undefined || src.c1 === undefined || src.c2 === undefined) return true
+  const fields = kids(kid(parse(text), 'cacheFields'), 'cacheField')
+  return fields.filter(({ attrs }) => attrs.get('databaseField') !== '0').length === src.c2 - src.c1 + 1
+}
+
+/**
  * The pivot tables whose definitions in the file still hold. A slicer or timeline that was changed or added brings the
  * tables that it filters to their records, and with them whatever else filters those.
  */
@@ -58,7 +70,9 @@ export function tablesToReadBack({
   const controls = wb.sheets.flatMap(({ objects }) => controlsAmong(objects))
   const live = new Map(
     wb.sheets.flatMap(sheet =>
-      sheet.pivots.flatMap(pivot => (pivot.kept && hasSource(pivot) ? [[pivot.id, pivot]] : [])),
+      sheet.pivots.flatMap(pivot =>
+        pivot.kept && hasSource(pivot) && hasItsColumns(wb, pivot, pivot.kept) ? [[pivot.id, pivot]] : [],
+      ),
     ),
   )
   for (let size = -1; size !== live.size; ) {
