@@ -5,7 +5,7 @@ import { mapRefs, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
 import { shownReferences } from './chart-references.ts'
-import type { Formula } from './formula.ts'
+import { Formula } from './formula.ts'
 import { formulasReading, reindexCells } from './indexing.ts'
 import type { Movement, Place } from './movement.ts'
 import { rewriteNames } from './names.ts'
@@ -128,24 +128,35 @@ export class Growth implements Movement {
 
 // ---- formulas ----
 
+const isRange = (node: Node): boolean => node.t === 'ref' && node.kind === 'range'
+/** What means something else in each row: such a formula is looked at cell by cell. */
+const dependsOnRow = (node: Node): boolean =>
+  node.t === 'sref' || (node.t === 'ref' && node.kind === 'range' && !isFixed(node))
+
+/** A formula as all its cells read it now; itself when they read the same as before, null when each must be asked. */
+function grownFormula(growth: Growth, formula: Formula): Formula | null {
+  const { sheet, r, c, tree } = formula
+  if (!someNode(tree, isRange)) return formula
+  if (someNode(tree, dependsOnRow)) return null
+  const now = growth.formula(tree, sheet)
+  return now === tree ? formula : new Formula(sheet, r, c, now)
+}
+
 function growFormulas(growth: Growth, readers: Iterable<Cell>): void {
   const { wb } = growth
-  const hasRange = new Map<Formula, boolean>()
-  const grown: { cell: Cell; tree: Node }[] = []
+  const known = new Map<Formula, Formula | null>()
+  const grown: { cell: Cell; now: Node | Formula }[] = []
   for (const cell of readers) {
     const { formula } = cell
     if (!formula || (cell.sheet === growth.sheet && growth.frame.ended?.has(cell.r))) continue
-    let has = hasRange.get(formula)
-    if (has === undefined) {
-      has = someNode(formula.tree, node => node.t === 'ref' && node.kind === 'range')
-      hasRange.set(formula, has)
-    }
-    const tree = has ? growth.formulaIn(cell) : null
-    if (tree && tree !== cell.f) grown.push({ cell, tree })
+    let shared = known.get(formula)
+    if (shared === undefined) known.set(formula, (shared = grownFormula(growth, formula)))
+    const now = shared ?? growth.formulaIn(cell)
+    if (now !== (shared ? formula : cell.f)) grown.push({ cell, now })
   }
   // Only now: each is compared with those above and below it as they were.
-  for (const { cell, tree } of grown) {
-    wb.rewriteFormula(cell, tree)
+  for (const { cell, now } of grown) {
+    wb.rewriteFormula(cell, now)
     wb.pendingDirty(cell)
   }
 }

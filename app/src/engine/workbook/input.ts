@@ -94,15 +94,16 @@ export function clearFormula(wb: Workbook, cell: Cell): void {
 }
 
 /** Makes a tree the cell's formula and lists what it reads; the caller queues the computation. */
-export function storeTree(wb: Workbook, cell: Cell, tree: Node): void {
+export function storeTree(wb: Workbook, cell: Cell, tree: Node | Formula): void {
   if (cell.formula) unindexCell(wb, cell)
   setTree(cell, tree)
   indexCell(wb, cell)
 }
 
-/** Makes a tree the cell's formula while every formula waits to be indexed again. */
-export function setTree(cell: Cell, tree: Node): void {
-  cell.f = bindImplicit(tree, cell.sheet, cell.r, cell.c)
+/** Makes a tree the cell's formula while every formula waits to be indexed again. A shared formula is taken as it is. */
+export function setTree(cell: Cell, tree: Node | Formula): void {
+  if (tree instanceof Formula) cell.formula = tree
+  else cell.f = bindImplicit(tree, cell.sheet, cell.r, cell.c)
   cell.dirty = true
   cell.sheet.dropValueCache(cell)
 }

@@ -271,8 +271,11 @@ export class Workbook {
   setStyleObj(sheet: Sheet, r: number, c: number, style: Style | null | undefined): void {
     input.setStyleObj(sheet, r, c, style)
   }
-  /** Gives a formula cell another tree because what it refers to moved or changed its name. */
-  rewriteFormula(cell: Cell, tree: Node): void {
+  /**
+   * Gives a formula cell another tree because what it refers to moved or changed its name, or a formula that it shares
+   * with other cells.
+   */
+  rewriteFormula(cell: Cell, tree: Node | Formula): void {
     if (this.journal && cell.formula)
       this.journal.push({ uid: cell.sheet.uid, r: cell.r, c: cell.c, was: cell.formula })
     if (this.indexStale) input.setTree(cell, tree)
