@@ -15,13 +15,13 @@ import { isRect } from '../workbook/plain-data.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
-import { continueFormula, lacksFormula, type NewRows } from './continuing.ts'
+import { continueFormula, lacksFormula, type NewRows, sharedAround } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
 import { isFilled } from './room.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
-import { isSum, sumsUpOne } from './totals.ts'
+import { isSum, sumsUpOne, TOTALS } from './totals.ts'
 
 /** Records beside a list, and what reads it. */
 export interface LeftOut {
@@ -31,13 +31,15 @@ export interface LeftOut {
   /** How everything would follow that reads the list; null for records between others, which it reads. */
   readonly growth: Growth | null
   /**
-   * What leaves them out: formulas right below the list or elsewhere, or only charts and the like; the group that a record
-   * names, below whose subtotal it stands; a table, below whose totals they stand. "formulas" are those of the list itself,
-   * which they lack.
+   * What leaves them out: totals right below the list or elsewhere, or only lookups and the like, or charts and the like; the
+   * group that a record names, below whose subtotal it stands; a table, below whose totals they stand. "formulas" are those
+   * of the list itself, which they lack.
    */
-  readonly by: 'totalsBelow' | 'totals' | 'others' | 'formulas' | 'group' | 'table'
+  readonly by: 'totalsBelow' | 'totals' | 'lookups' | 'others' | 'formulas' | 'group' | 'table'
   /** The first row is the heading of a new group: it has no formulas of records. */
   readonly opensGroup?: boolean
+  /** Nothing that would be counted is entered yet, so that nothing is missing. */
+  readonly isBegun?: boolean
 }
 
 // ---- who reads a list ----
@@ -46,6 +48,8 @@ interface Reading extends Rect {
   /** Row of the formula that reads it, when that stands on the same sheet; null for all others. */
   reader: number | null
   isFormula: boolean
+  /** A formula that sums up or counts, not one that only looks for something. */
+  isTotal: boolean
 }
 
 /** Ranges that formulas read up to a row or from it on, in some columns. A single row counts for the total of its group. */
@@ -72,7 +76,8 @@ function formulaRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boo
         sheet.wb.sheets.includes(formula.sheet) && formula.sheet.getCell(r, formula.c)?.formula === formula
       if (!isFixed && (!has(reader) || has(reader - 1) || has(reader + 1))) return
       const home = formula.sheet === sheet ? reader : null
-      found.push({ r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2, reader: home, isFormula: true })
+      const isTotal = someNode(formula.treeAt(reader), node => node.t === 'fn' && TOTALS.has(node.name))
+      found.push({ r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2, reader: home, isFormula: true, isTotal })
     })
   }
   return found
@@ -87,7 +92,7 @@ function otherRanges(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boole
   })
   return refs
     .filter(ref => (isLast ? ref.r2 : ref.r1) === edge && ref.r1 < ref.r2 && ref.c1 >= c1 && ref.c2 <= c2)
-    .map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2, reader: null, isFormula: false }))
+    .map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2, reader: null, isFormula: false, isTotal: false }))
 }
 
 // ---- lists and their records ----
@@ -117,6 +122,27 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
     alike ||= (isBelow || kind === 'number') && kind === kindOf(sheet.getValue(edge, c))
   }
   return alike || (isBelow && filled > 1)
+}
+
+/**
+ * Whether some rows hold something for a formula that another record has. One that reads nothing in its own row always has
+ * something to calculate.
+ */
+function hasToCalculate(rows: Rect, formula: Cell): boolean {
+  const { sheet, r } = formula
+  const own = rectsRead(formula).filter(rect => rect.sheet === sheet && rect.r1 <= r && rect.r2 >= r)
+  return own.length === 0 || own.some(({ c1, c2 }) => isFilled(sheet, { ...rows, c1, c2 }))
+}
+
+/** Whether new rows hold something that a range would count: numbers or what gives some, where the record beside them does. */
+function isCounted(sheet: Sheet, rows: Rect, edge: number, { c1, c2 }: Reading): boolean {
+  const columns = Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i)
+  const numbers = columns.filter(c => typeof sheet.getValue(edge, c) === 'number')
+  if (numbers.length === 0) return isFilled(sheet, { ...rows, c1, c2 })
+  return numbers.some(c => {
+    const formula = sheet.getCell(edge, c)
+    return isFilled(sheet, { ...rows, c1: c, c2: c }) || (formula?.isFormula === true && hasToCalculate(rows, formula))
+  })
 }
 
 /**
@@ -209,8 +235,10 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const isFormula = ranges.some(range => range.isFormula)
   // Below a chapter may as well stand the total of the next one.
   const isReadBelow = isTotalRow(sheet, now.r2 + 1, records) && ranges.some(({ reader }) => reader === now.r2 + 1)
-  const by = !isFormula ? 'others' : isReadBelow ? 'totalsBelow' : 'totals'
-  return { sheet, records, growth, by, opensGroup: isGroup }
+  const ofFormulas = ranges.some(range => range.isTotal) ? 'totals' : 'lookups'
+  const by = !isFormula ? 'others' : isReadBelow ? 'totalsBelow' : ofFormulas
+  const isBegun = !ranges.some(range => isCounted(sheet, rows, edge, range))
+  return { sheet, records, growth, by, opensGroup: isGroup, isBegun }
 }
 
 /** New rows as they are when their list reaches a few rows further at most. */
@@ -231,7 +259,12 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   const isRecord = sides.some(r => goesOn(sheet, r, rows.r1, records) && !isTotalRow(sheet, r, records))
   if (!isRecord || isTotalRow(sheet, rows.r1, records)) return null
   for (let c = columns.c1; c <= columns.c2; c++) {
-    if (lacksFormula(sheet, newRows(rows), c)) return { sheet, records, growth: null, by: 'formulas' }
+    const known = lacksFormula(sheet, newRows(rows), c) ? sharedAround(sheet, newRows(rows), c) : null
+    const formula = known && sheet.getCell(known.r, c)
+    // Remarks may stand below records that lack some.
+    const ends = [rows.r1, rows.r2].map(r => ({ ...rows, r1: r, r2: r }))
+    if (formula && ends.every(row => hasToCalculate(row, formula)))
+      return { sheet, records, growth: null, by: 'formulas' }
   }
   return null
 }

@@ -50,6 +50,9 @@ const SUMS: ReadonlySet<string> = new Set(
   ),
 )
 
+/** The same with those that tell of many numbers by one of them: people call what they give the totals of a list. */
+export const TOTALS: ReadonlySet<string> = new Set([...SUMS, 'MAX', 'MIN', 'MEDIAN'])
+
 /** Whether a formula only sums up what it reads: a tenth of it, or what is left of 100%, is a value of its own. */
 export function isSum(tree: Node): boolean {
   if (tree.t === 'paren' || tree.t === 'plus') return isSum(tree.a)

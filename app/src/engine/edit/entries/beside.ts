@@ -59,10 +59,17 @@ function isLetteredBeside(sheet: Sheet, r: number, c: number): boolean {
   return isLettered(r) || isLettered(r + 1) || (isLettered(r - 1) && isLettered(r - 2))
 }
 
-/** Whether a number such as 1.10 comes next after the positions above it: 1.9.4, or 1.7, 1.8 and 1.9. */
+/**
+ * Whether a number such as 1.10 comes next after the positions above it: 1.9.4, or all from 1.1 to 1.9. A few of them may
+ * be prices, whose last zeros nobody has kept.
+ */
 function isNextPosition(sheet: Sheet, r: number, c: number, text: string): boolean {
   const valueAt = (row: number): string => (row < 0 ? '' : String(sheet.getValue(row, c)))
-  if (countsOn([valueAt(r - 3), valueAt(r - 2), valueAt(r - 1)], text)) return true
+  if (countsOn([valueAt(r - 3), valueAt(r - 2), valueAt(r - 1)], text)) {
+    const [whole, part] = text.split('.')
+    const count = Number(part) - 1
+    return Array.from({ length: count }, (_, i) => valueAt(r - count + i)).every((v, i) => v === `${whole}.${i + 1}`)
+  }
   let row = r - 1
   while (row > r - ROWS_ABOVE && row > 0 && sheet.getValue(row, c) === null) row--
   const above = row < 0 ? null : sheet.getValue(row, c)

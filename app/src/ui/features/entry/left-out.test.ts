@@ -8,7 +8,10 @@ import { type NoticeAction, notices } from '../../widgets/elements.ts'
 /** What was said last, and what its button does. */
 function listen(t: TestContext): () => { said: string | null; act: () => void } {
   const told = t.mock.method(notices, 'show', () => null)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   return () => {
+    // Some things are only said once nobody types on.
+    t.mock.timers.tick(10_000)
     const call = told.mock.calls.at(-1)?.arguments as [string, number, NoticeAction?] | undefined
     told.mock.resetCalls()
     return { said: call ? call[0].split(/(?<=\.) /)[0]! : null, act: () => call?.[2]?.run() }
@@ -37,6 +40,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Totals elsewhere, criteria over another column, and lists of texts.
     [['n|1||=SUM(B1:B2)', 'm|2'], 'B3', '3', "The totals of this list don't include row 3."],
     [['n|1||=SUMIFS(B1:B2,A1:A2,"n")', 'm|2'], 'A3', 'n', "The totals of this list don't include row 3."],
+    [['n|1||=VLOOKUP("m",A1:B2,2,FALSE)', 'm|2'], 'B3', '3', "The formulas that read this list don't include row 3."],
+    // What names no record yet may as well be a remark, or the name of a total.
+    [['n|1||=SUM(B1:B2)', 'm|2'], 'A3', 'Source: shop', null],
     [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],
     // Between the total of a chapter and that of all chapters.
     [
@@ -91,10 +97,11 @@ test('one click takes an entry into its list: totals, formulas, formats, rules a
   sheet.charts.push(chart as (typeof sheet.charts)[0])
   wb.recalc()
   type(app, 'A6', 'd')
+  assert.equal(heard().said, null, 'a name alone could be a note')
+  type(app, 'B6', '4')
   const { said, act } = heard()
   assert.equal(said, "The totals of this list don't include row 6.")
   act()
-  type(app, 'B6', '4')
   type(app, 'C6', '10')
   assert.equal(heard().said, null)
   assert.deepEqual(inputsOf(app, 'A1:E6'), [
@@ -107,8 +114,8 @@ test('one click takes an entry into its list: totals, formulas, formats, rules a
   ])
   assert.deepEqual([sheet.getValue(0, 2), sheet.getStyle(5, 3).numFmt], [100, '0.00'])
   assert.deepEqual([sheet.condFormats[0]!.ranges, sheet.charts[0]!.series[0]!.val], [[rect('D3:D6')], rect('D3:D6')])
-  for (let i = 0; i < 3; i++) app.doUndo()
-  assert.deepEqual(inputsOf(app, 'C1:E1').concat(inputsOf(app, 'A6:E6')), ['=SUM(D3:D5)||', 'd||||'])
+  for (let i = 0; i < 2; i++) app.doUndo()
+  assert.deepEqual(inputsOf(app, 'C1:E1').concat(inputsOf(app, 'A6:E6')), ['=SUM(D3:D5)||', 'd|4|||'])
   assert.deepEqual(sheet.charts[0]!.series[0]!.val, rect('D3:D5'))
 })
 
@@ -119,8 +126,8 @@ test('columns that few records fill are no end of a list, and a year is no day',
   for (const r of [2, 3]) app.wb.setInput(app.sheet, r, 4, `=COUNTIF(C$2:D$4,A${r + 1})`)
   type(app, 'A5', 'd')
   type(app, 'B5', '1850')
-  heard().act()
   type(app, 'D5', 'a')
+  heard().act()
   assert.deepEqual(
     inputsOf(app, 'E2:E5'),
     [2, 3, 4, 5].map(row => `=COUNTIF(C$2:D$5,A${row})`),
@@ -330,6 +337,24 @@ test('a record between others lacks their formulas until it is taken in; a runni
   assert.deepEqual(inputsOf(upward, 'B2:B5'), ['=B3+A2', '=B4+A3', '=B5+A4', '=A5'])
 })
 
+test('who types the formulas of new records hears nothing of them; who leaves them out does', t => {
+  const heard = listen(t)
+  const app = appWithRows('No|In|Out|Left', '1|5|2|=B2-C2', '2|6|1|=B3-C3')
+  for (const row of [4, 5]) {
+    const entries = [String(row - 1), '7', '3', `=B${row}-C${row}`]
+    for (const [i, text] of entries.entries()) type(app, `${'ABCD'[i]}${row}`, text)
+    assert.equal(heard().said, null)
+  }
+  // Numbered rows wait for what is to be calculated.
+  for (const row of [6, 7]) type(app, `A${row}`, String(row - 1))
+  assert.equal(heard().said, null)
+  for (const row of [6, 7]) type(app, `B${row}`, '9')
+  const { said, act } = heard()
+  assert.equal(said, 'The formulas of this list are missing in rows 6 to 7.')
+  act()
+  assert.deepEqual(inputsOf(app, 'D6:D7'), ['=B6-C6', '=B7-C7'])
+})
+
 test('what is typed below the totals of a table can become a record above them', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Qty|Twice', 'a|1', 'b|2')
@@ -471,12 +496,15 @@ test('a notice goes when what it says is no longer true, and follows its rows', 
     shown.push(notice)
     return notice
   })
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   const app = appWithRows('1|=A1*2', '2|=A2*2', '3|=A3*2')
   type(app, 'A4', '4')
+  t.mock.timers.tick(10_000)
   assert.deepEqual([shown.length, shown.at(-1)?.isConnected], [1, true])
   type(app, 'B4', '=A4*2')
   assert.deepEqual([shown.length, shown.at(-1)?.isConnected], [1, false])
   type(app, 'A5', '5')
+  t.mock.timers.tick(10_000)
   assert.deepEqual([shown.length, shown.at(-1)?.isConnected], [2, true])
   app.undo.undo()
   assert.equal(shown.at(-1)?.isConnected, false)
@@ -542,9 +570,9 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
   // A second position calculates as the first one does.
   const second = appWithRows('1|Shell||=SUBTOTAL(9,D2:D2)', 'a|b|=2*3|=C2*2', '', '', '|||=SUM(D2:D2)')
   type(second, 'A3', 'c')
-  type(second, 'B3', 'd')
+  type(second, 'C3', '9')
   heard().act()
-  assert.deepEqual(inputsOf(second, 'A1:D3'), ['1|Shell||=SUBTOTAL(9,D2:D3)', 'a|b|=2*3|=C2*2', 'c|d||=C3*2'])
+  assert.deepEqual(inputsOf(second, 'A1:D3'), ['1|Shell||=SUBTOTAL(9,D2:D3)', 'a|b|=2*3|=C2*2', 'c||9|=C3*2'])
 
   // Headings get no formulas of positions.
   const priced = appWithRows(

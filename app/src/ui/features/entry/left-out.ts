@@ -3,7 +3,7 @@
 import { colToName } from '../../../engine/core/index.ts'
 import { holdsCell, sameRect } from '../../../engine/core/rects.ts'
 import { type LeftOut, leftOut, takeInRecords } from '../../../engine/edit/left-out.ts'
-import { isSum, repeats } from '../../../engine/edit/totals.ts'
+import { isSum, repeats, TOTALS } from '../../../engine/edit/totals.ts'
 import { someNode } from '../../../engine/parser/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
@@ -17,12 +17,8 @@ import { changeFollowers, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Milliseconds: long enough to finish the entry and to go to the button. */
 const SHOWN = 15_000
-
-const TOTALS: ReadonlySet<string> = new Set(
-  'SUM SUBTOTAL AVERAGE COUNT COUNTA MAX MIN MEDIAN SUMPRODUCT SUMIF SUMIFS AVERAGEIF AVERAGEIFS COUNTIF COUNTIFS'.split(
-    ' ',
-  ),
-)
+/** Milliseconds in which people go on and type the formulas of a new record themselves. */
+const GOING_ON = 5000
 
 /** Rows at the top of written cells that are looked at: headings may stand above the first record. */
 const TOP_ROWS = 3
@@ -88,6 +84,7 @@ const leftOutCell = (sheet: Sheet, cells: Rect): string | null =>
 const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | 'table'>]: (row: number) => string } = {
   totalsBelow: row => `The totals in row ${row}`,
   totals: () => 'The totals of this list',
+  lookups: () => 'The formulas that read this list',
   others: () => 'The charts, sparklines and PivotTables of this list',
 }
 
@@ -123,7 +120,9 @@ interface Told {
   readonly text: string
   readonly uid: number
   readonly rows: Readonly<Rect>
-  readonly notice: HTMLElement | null
+  notice: HTMLElement | null
+  /** Not said yet: the record is only begun, or its formulas may still be typed. */
+  waits: boolean
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
   /** Where the rows went when others came or went above them; undoing that brings them back. The latest are last. */
   places: readonly Readonly<Rect>[]
@@ -150,8 +149,8 @@ function takeBack(app: App): void {
   const sheet = wb.sheetByUid(last.uid)
   if (sheet && last.isTrue(sheet, last.rows)) return
   const now = sheet && last.places.find(place => last.isTrue(sheet, place))
-  const isShown = last.notice?.isConnected === true
-  if (now && !isShown) return
+  const isOpen = last.waits || last.notice?.isConnected === true
+  if (now && !isOpen) return
   last.notice?.remove()
   toldLast.delete(wb)
   if (!now) return
@@ -173,6 +172,19 @@ function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut
   return found || cells.r1 !== r1 ? found : leftOut(sheet, { ...cells, r2: r2 + cells.r2 - cells.r1 + 1 })
 }
 
+/** Says something once nobody has typed for a while, unless it is no longer true then. */
+function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
+  setTimeout(() => {
+    if (toldLast.get(app.wb) !== told) return
+    if (app.editor.active) {
+      sayLater(app, told, say)
+      return
+    }
+    told.waits = false
+    told.notice = say()
+  }, GOING_ON)
+}
+
 /** Says which records among some cells that were just written a list leaves out, and offers to take them in. */
 export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   const { uid } = sheet
@@ -182,7 +194,7 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   const last = isSameList ? before : undefined
   const found = findLeftOut(sheet, cells, last)
   const text = found ? textOf(found) : leftOutCell(sheet, cells)
-  if (!text || text === last?.text) return
+  if (!text || (text === last?.text && !last.waits)) return
   before?.notice?.remove()
   const rows = found?.records ?? cells
   const say = (): HTMLElement | null => {
@@ -195,5 +207,18 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
     return notices.show(text, SHOWN, { label, run })
   }
   const isTrue = (now: Sheet, place: Rect): boolean => (found ? leftOut(now, place) : leftOutCell(now, place)) !== null
-  toldLast.set(app.wb, { text, uid, rows, notice: say(), isTrue, places: [rows] })
+  const isBegun = found?.isBegun === true
+  const told: Told = {
+    text,
+    uid,
+    rows,
+    notice: null,
+    waits: isBegun || found?.by === 'formulas',
+    isTrue,
+    places: [rows],
+  }
+  toldLast.set(app.wb, told)
+  if (isBegun) return
+  if (told.waits) sayLater(app, told, say)
+  else told.notice = say()
 }
