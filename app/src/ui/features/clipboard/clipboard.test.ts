@@ -482,7 +482,7 @@ test('what is pasted while the chosen cell is hidden goes over the next record o
     await app.copy()
     app.setSelection(rect('A3'))
     await app.paste()
-    await null
+    await new Promise(setImmediate)
     assert.equal(inputs(app, 'A2:A6'), agrees ? 'a/b/1/d/e' : 'a/b/c/d/e')
     assert.equal(app.sheet.tables[0]!.r2, 5)
   }
@@ -518,7 +518,7 @@ test('more values than records that show go over what stands below the list only
     clipboard.text = '1\r\n2\r\n3\r\n4\r\n'
     app.setSelection(rect('A2'))
     await app.paste()
-    await null
+    await new Promise(setImmediate)
     assert.equal(inputs(app, 'A2:A7'), agrees ? '1/b/2/d/3/4' : 'a/b/c/d/e/=COUNTA(A2:A6)')
   }
 })

@@ -41,12 +41,9 @@ const HAS_TOTALS = "Some rows sum up others, and can't change places with them. 
 const IN_GROUPS = 'Sort Within Each Group'
 const REMOVE = 'Remove Subtotals and Sort'
 
-const CHOICES = ['The Whole List', 'Only the Selection', 'Cancel'] as const
-
 /** What people are asked who typed columns beside a table or a filter that took none of them in. */
 const HAS_MORE =
   'Right beside this list stand entries that are no part of it. If you sort it alone, they no longer match its records. What do you want to sort?'
-const WITH_MORE = 'The List and the Entries'
 
 const targetOf = ({ hasHeader, ...g }: List): SortTarget => ({ g, header: hasHeader })
 
@@ -72,57 +69,45 @@ function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget |
   return list && targetOf(list)
 }
 
-/** A filter is sorted with all its columns, whatever is selected of it. */
-const isOfFilter = ({ sheet }: App, { g }: SortTarget): boolean => sheet.filter?.r1 === g.r1
-
-/** Asks what a command is for that would tear the selected columns of a list from the others; `go` learns the answer. */
+/** Asks which of some blocks a command is for, by their names; null for none. */
 async function askFor(
-  app: App,
-  target: SortTarget,
-  list: SortTarget,
+  { dialogs }: App,
   question: string,
-  go: (chosen: SortTarget) => void,
-): Promise<void> {
-  const answer = await app.dialogs.choice(question, CHOICES)
-  if (answer === 'The Whole List') go(list)
-  if (answer === 'Only the Selection') go(target)
+  blocks: { readonly [name: string]: SortTarget },
+): Promise<SortTarget | null> {
+  const answer = await dialogs.choice(question, [...Object.keys(blocks), 'Cancel'])
+  return blocks[answer ?? ''] ?? null
 }
+type Asked = ReturnType<typeof askFor>
+
+/** Asks what a command is for that would tear the selected columns of a list from the others; null when it wouldn't. */
+function askWhole(app: App, target: SortTarget, question: string): Asked | null {
+  const list = listAround(app, target)
+  return list && askFor(app, question, { 'The Whole List': list, 'Only the Selection': target })
+}
+
+/** Asks the same about a table or a filtered list that has entries right beside it; null when it has none. */
+function askMore(app: App, target: SortTarget): Asked | null {
+  const g = withColumnsBeside(app.sheet, target.g)
+  const more = g && { g, header: target.header }
+  return more && askFor(app, HAS_MORE, { 'The List and the Entries': more, 'Only the List': target })
+}
+
+/** Whether a table or a filter says what the list is. A filter is sorted with all its columns, whatever is selected of it. */
+const isNamed = ({ sheet }: App, { g, table }: SortTarget): boolean => table !== undefined || sheet.filter?.r1 === g.r1
 
 /** What a command is for, after a question when only some columns of a list are selected; null for nothing. */
-export async function wholeOrSelected(app: App, target: SortTarget, question: string): Promise<SortTarget | null> {
-  const list = isOneCell(app) ? null : listAround(app, target)
-  if (!list) return target
-  let chosen: SortTarget | null = null
-  await askFor(app, target, list, question, answer => {
-    chosen = answer
-  })
-  return chosen
-}
+export const wholeOrSelected = async (app: App, target: SortTarget, question: string): Asked =>
+  (!isOneCell(app) && askWhole(app, target, question)) || target
 
-/** Whether a table or a filter says what the list is. */
-const isNamed = (app: App, target: SortTarget): boolean => target.table !== undefined || isOfFilter(app, target)
+/** What sorting by several columns is for, after a question when that would take a list apart; null for nothing. */
+export const toSort = async (app: App, target: SortTarget): Asked =>
+  isNamed(app, target) ? (askMore(app, target) ?? target) : wholeOrSelected(app, target, ONLY_SOME)
 
-/** A table or a filtered list, alone or with what stands right beside it; null for neither. */
-async function aloneOrMore(app: App, target: SortTarget, more: Rect): Promise<SortTarget | null> {
-  const answer = await app.dialogs.choice(HAS_MORE, [WITH_MORE, 'Only the List', 'Cancel'])
-  if (answer === WITH_MORE) return { g: more, header: target.header }
-  return answer === 'Only the List' ? target : null
-}
-
-/** The same for sorting by several columns. */
-export async function toSort(app: App, target: SortTarget): Promise<SortTarget | null> {
-  if (!isNamed(app, target)) return wholeOrSelected(app, target, ONLY_SOME)
-  const more = withColumnsBeside(app.sheet, target.g)
-  return more ? aloneOrMore(app, target, more) : target
-}
-
-/** Sorts the block that a command means, after a question when that would take a list apart. */
+/** Sorts the block that a command means: at once, or after the same question. */
 export function sortTogether(app: App, target: SortTarget, sort: (target: SortTarget) => void): void {
-  const isOwn = isNamed(app, target)
-  const more = isOwn ? withColumnsBeside(app.sheet, target.g) : null
-  const list = isOwn ? null : listAround(app, target)
-  if (more) void aloneOrMore(app, target, more).then(chosen => chosen && sort(chosen))
-  else if (list) void askFor(app, target, list, ONLY_SOME, sort)
+  const asked = isNamed(app, target) ? askMore(app, target) : askWhole(app, target, ONLY_SOME)
+  if (asked) void asked.then(chosen => chosen && sort(chosen))
   else sort(target)
 }
 

@@ -182,7 +182,7 @@ test('a part of a list is sorted alone only when asked for', async () => {
     }
     app.setSelection(rect(selected))
     app.sortQuick(1)
-    await null
+    await new Promise(setImmediate)
     assert.deepEqual([inputsOf(app, 'A1:B4'), asked], [result, answer === 'never asked' ? 0 : 1], selected)
   }
 })
@@ -208,9 +208,7 @@ test('entries that were typed beside a table or a filter are never left behind w
     }
     app.setSelection(rect('B2'))
     app.sortQuick(1)
-    await null
-    await null
-    await null
+    await new Promise(setImmediate)
     assert.deepEqual([inputsOf(app, 'A1:E4'), asked], [result, count], `${list} ${answer}`)
     if (answer === 'never asked') continue
     app.doUndo()
@@ -386,7 +384,7 @@ test('records are sorted between the rows that sum them up', async () => {
     }
     app.setSelection(rect(rows[0]!.startsWith('No') ? 'B3' : 'A3'))
     app.sortQuick(1)
-    await null
+    await new Promise(setImmediate)
     const end = 'ABCD'[rows[0]!.split('|').length - 1]
     assert.deepEqual(inputsOf(app, `A2:${end}${rows.length}`), result, what)
     assert.deepEqual(asked, [['Sort Within Each Group', 'Cancel']])
