@@ -11,6 +11,9 @@ import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
+/** Said when records of a table have come or gone without the entries beside it; what helps follows. */
+export const ENTRIES_STAYED = 'Entries right beside the table stayed where they were, and no longer match its records.'
+
 /** Whether the current range is one cell; a merged area counts as one. */
 export function isOneCell({ sheet, range }: App): boolean {
   const { r1, c1, r2, c2 } = sheet.mergeAt(range.r1, range.c1) ?? { ...range, r2: range.r1, c2: range.c1 }

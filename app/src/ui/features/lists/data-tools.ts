@@ -16,6 +16,7 @@ import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
+import { ENTRIES_STAYED } from './data-area.ts'
 import { MERGED } from './sort/index.ts'
 
 interface TextToColumnsOptions extends SplitOptions {
@@ -38,8 +39,7 @@ export function textToSplit(sheet: Sheet, r: number, c: number): string {
   return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : `m/d/yyyy ${time}`).text
 }
 
-const STAYED =
-  'Entries right beside the table stayed where they were, and no longer match its records. To keep them together, undo this and take them into the table first.'
+const STAYED = `${ENTRIES_STAYED} To keep them together, undo this and take them into the table first.`
 
 const operations = {
   /** Takes rows out of a block of the active sheet whose values in some columns repeat an earlier row. */

@@ -207,6 +207,14 @@ const TOGETHER = {
 } as const satisfies { readonly [name in keyof App]?: string }
 const ALL_TOGETHER = Object.keys(TOGETHER) as readonly (keyof typeof TOGETHER)[]
 
+/** What the steps of such commands are called. */
+export const STEPS_TOGETHER: ReadonlySet<string> = new Set([
+  ...Object.values(TOGETHER),
+  'Insert Cells',
+  'Delete Cells',
+  'AutoSum',
+])
+
 export function installSheetGroup(app: typeof App): void {
   extend(app, operations)
   wrapEach(app, REPEATED, 'sheetGroup', (window, name, run) => window.forGroup(name, run))

@@ -13,6 +13,7 @@ import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { ENTRIES_STAYED } from '../lists/data-area.ts'
 import { holdsRecords, tellOfNumbers } from '../rows-columns/lines.ts'
 
 /** The table that holds the whole selection. */
@@ -38,8 +39,7 @@ function shownRuns({ sheet }: App, { r1, r2 }: Rect): [first: number, last: numb
   return runs.reverse()
 }
 
-const STAYED =
-  'Entries right beside the table stayed where they were, and stand beside other records now. To move them along, undo this and choose "Entire row".'
+const STAYED = `${ENTRIES_STAYED} To keep them together, undo this and choose "Entire row".`
 
 /** Call it before records below a row come or go, and what it returns afterwards: entries beside them may have stayed. */
 function watchBeside(sheet: Sheet, { c1, r2, c2 }: Table, r1: number): () => void {

@@ -6,6 +6,7 @@ import type { CellAt } from '../../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import type { Scope, UndoStep } from '../../../window/undo/index.ts'
+import { STEPS_TOGETHER } from '../../sheets/sheet-groups.ts'
 import { editorOf } from '../code-editor/index.ts'
 import { Asked } from './asked.ts'
 import { commandLines } from './commands.ts'
@@ -34,23 +35,6 @@ const ON_GROUPS: ReadonlyMap<string, string> = new Map([
   ['clearFormats', 'Clear Formats'],
   ['autofitCols', 'AutoFit Column Width'],
   ['autofitRows', 'AutoFit Row Height'],
-])
-
-/** Those that come to all grouped sheets or to none are called as on one sheet. */
-const TOGETHER: ReadonlySet<string> = new Set([
-  'Insert Rows',
-  'Insert Columns',
-  'Insert Cells',
-  'Delete Rows',
-  'Delete Columns',
-  'Delete Cells',
-  'Insert Table Rows',
-  'Insert Table Columns',
-  'Delete Table Rows',
-  'Delete Table Columns',
-  'Fill',
-  'Auto Fill',
-  'AutoSum',
 ])
 
 /** Run after a Copy line, these would insert the copied cells; the window inserts empty ones. */
@@ -177,7 +161,7 @@ export class Recorder {
   /** The other sheets of a group that a command reaches, with the same selection. */
   private othersIn(at: Place, label: string): Place[] {
     const { app } = this
-    if (label !== 'Typing' && !ON_GROUPS.has(label) && !TOGETHER.has(label)) return []
+    if (label !== 'Typing' && !ON_GROUPS.has(label) && !STEPS_TOGETHER.has(label)) return []
     const sheets = app.groupSheets() ?? []
     const { ranges, active } = at
     return sheets.filter(({ uid }) => uid !== at.uid).map(({ uid, name }) => ({ uid, sheet: name, ranges, active }))
