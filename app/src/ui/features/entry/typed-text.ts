@@ -120,7 +120,7 @@ const CURRENCIES: ReadonlySet<string> = new Set([
   ...Intl.supportedValuesOf('currency'),
   ...'kr kr. Fr. zł Kč Ft'.split(' '),
 ])
-const NAMED_AMOUNT = /^(?:([^\d\s+-]+)\s?)?([-+]?\d[\d.,]*)(?:\s?([^\d\s]+))?$/
+const NAMED_AMOUNT = /^(?:([^\d\s+-]+)\s?)?([-+]?\d[\d.,]*)(?:\s?([^\d\s.,][^\d\s]*))?$/
 
 /** Whole amounts end in a dash where many people live: 980.- */
 const DASHED = /[.,][-–—]{1,2}$/
