@@ -415,7 +415,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
     ],
     [["'0815", "'2-1", 'Year', '5', '=SUM(A1:A4)', "'7", '=A6*2', '=COUNTIF(A1:A6,"7")'], []],
     [
-      ['Plum', 'Pear', '=MATCH("Pear",A1:A2)', '=VLOOKUP("Pear",A1:B2,2)'],
+      ['Plum', 'Pear', '=MATCH("Pear",A1:A2)', '=MATCH("Plum",A1:A2)'],
       [
         'MATCH takes the nearest entry of a sorted list here, but this list isn\'t sorted. To find the entry itself: MATCH("Pear",A1:A2,0).',
       ],

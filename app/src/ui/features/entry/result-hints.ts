@@ -151,7 +151,9 @@ export function numberAsTextIn(cell: Cell): TypingHint | null {
   let hint: TypingHint | null = null
   for (const { sheet, ...rect } of countedAreas(cell)) {
     sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
-      if (isNumberAsText(value)) hint = asTextHint(`"${value}" in ${addr(r, c)}`)
+      // Another column is news.
+      const kind = `numberAsText ${sheet.uid} ${c}`
+      if (isNumberAsText(value)) hint = { ...asTextHint(`"${value}" in ${addr(r, c)}`), kind }
       return hint !== null
     })
     if (hint) return hint
@@ -199,7 +201,7 @@ export function unsortedLookup(cell: Cell): TypingHint | null {
     if (areSorted(keys)) return false
     const meant = print({ ...node, gaps: undefined, args: [...node.args.slice(0, position), exact] })
     const text = `${node.name} takes the nearest entry of a sorted list here, but this list isn't sorted. To find the entry itself: ${meant}.`
-    hint = { kind: 'unsortedLookup', text }
+    hint = { kind: `unsortedLookup ${print(node.args[1]!)}`, text }
     return true
   }
   if (cell.f) someNode(cell.f, look)
@@ -239,7 +241,7 @@ export function movedList(cell: Cell): TypingHint | null {
     const written = (isFixed: boolean): string =>
       [addr(r1, c1, isFixed, isFixed), addr(r2, c2, isFixed, isFixed)].join(':')
     const text = `${written(false)} moves down with each copy of this formula, so that the copies miss its first rows. To keep it, write ${written(true)}.`
-    hint = { kind: 'movedList', text }
+    hint = { kind: `movedList ${written(true)}`, text }
     return true
   })
   return hint
