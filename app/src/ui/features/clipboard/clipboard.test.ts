@@ -304,6 +304,16 @@ test('what was cut moves, and formulas follow it', async () => {
   assert.equal(inputs(app, 'A5'), '=Sheet1!C3')
 })
 
+test('pasted texts that end in a number are not cut off, so that they stay what they are', async () => {
+  const app = headlessApp()
+  app.api.clipRead = async () => ({ text: 'No\tPart\tNote\nR-2026-000017\tA 1\tas ordered in 2026', html: '' })
+  await app.paste()
+  const { sheet } = app
+  const needed = app.grid.textWidth('R-2026-000017', '')
+  assert.ok(sheet.ownColWidth(0) >= needed && needed > sheet.defaultColW)
+  assert.deepEqual([...sheet.colWidths.keys()], [0])
+})
+
 test('whole rows, columns and sheets take their sizes, groups and formats along', async () => {
   const ROW_END = 16_383
   const ALL = { r1: 0, c1: 0, r2: 1_048_575, c2: ROW_END }

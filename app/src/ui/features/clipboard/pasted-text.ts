@@ -10,7 +10,7 @@ import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
-import { widenForNumbers } from '../../sheet/fitting/columns.ts'
+import { widenForCodes, widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { tellListReading } from '../entry/reading-notices.ts'
 import { mistakeIn } from '../entry/typed-text.ts'
@@ -113,6 +113,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
       }
     }
     widenForNumbers(app, sheet, place)
+    widenForCodes(app, sheet, place)
     return place
   }
   return replacing(app, sheet, area, undefined, () => {

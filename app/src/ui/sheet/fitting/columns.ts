@@ -81,6 +81,26 @@ export function widenForNumbers(app: App, sheet: Sheet, range: Rect): void {
   }
 }
 
+/** What ends in digits: R-2026-0017, cut off behind R-2026-001, would be another one. */
+const NUMBERED = /^.{1,23}\d$/u
+
+/** Makes columns wider whose numbered texts the cells beside them would cut off. */
+export function widenForCodes(app: App, sheet: Sheet, range: Rect): void {
+  const longest = new Map<number, { r: number; length: number }>()
+  sheet.eachValue(app.clipRange(range), (value, r, c) => {
+    const isLonger = typeof value === 'string' && value.length > (longest.get(c)?.length ?? 0)
+    if (isLonger && NUMBERED.test(value) && sheet.getValue(r, c + 1) !== null)
+      longest.set(c, { r, length: value.length })
+    return undefined
+  })
+  for (const [c, { r }] of longest) {
+    const style = app.cf.styleOf(sheet, r, c)
+    if (isNarrowed(sheet, c) || style.wrap || style.shrink || style.rotate || sheet.mergeAt(r, c)) continue
+    const needed = Math.ceil(app.grid.textWidth(String(sheet.getValue(r, c)), app.cssFont(style))) + MARGIN
+    if (needed > sheet.ownColWidth(c)) sheet.colWidths.set(c, needed)
+  }
+}
+
 const DIGITS = '0123456789'
 
 /** A function that measures texts. In most fonts all digits are equally wide: numbers that differ only in them are one. */
