@@ -233,7 +233,8 @@ const withPauses: Computing = function* (wb, cells) {
   let since = Date.now()
   for (let i = 0; i < cells.length; i++) {
     const cell = cells.at(i)!
-    const needed = cell.dirty ? tryToCompute(wb, cell) : null
+    if (!cell.dirty) continue
+    const needed = tryToCompute(wb, cell)
     if (needed) yield* computingChain(wb, cell, needed)
     if (Date.now() - since < BETWEEN_PAUSES) continue
     yield

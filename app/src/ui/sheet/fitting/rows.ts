@@ -3,6 +3,7 @@
 // height within it, those that come into view before they are painted, and all others while the window has time.
 import { pause } from '../../../engine/core/platform.ts'
 import { followSizes } from '../../../engine/snapshot/drawings.ts'
+import type { Style } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -92,13 +93,26 @@ function compareWidths(app: App, sheet: Sheet): void {
 export function unfitTallRows(sheet: Sheet): void {
   const { cells, rowHeights, defaultRowH, unfitted } = sheet
   unfitted.clear()
-  cells.each(({ r, c, style: own, value, hasInput }) => {
-    if (!hasInput || rowHeights.has(r)) return
-    const style = own ?? sheet.layerStyle(r, c)
-    const isBroken = style ? breaksTexts(style) : typeof value === 'string' && value.includes('\n')
-    const size = style && largestSize(style)
-    const isLarge = size !== undefined && heightOfLines(1, size) > defaultRowH + SPARE
-    if (isBroken || isLarge || style?.rotate) sheet.unfit(r)
+  // Millions of cells have a few formats.
+  const known = new Map<Style, boolean>()
+  const isTall = (style: Style): boolean => {
+    let tall = known.get(style)
+    if (tall === undefined) {
+      const size = largestSize(style)
+      const isLarge = size !== undefined && heightOfLines(1, size) > defaultRowH + SPARE
+      known.set(style, (tall = isLarge || breaksTexts(style) || Boolean(style.rotate)))
+    }
+    return tall
+  }
+  cells.each(cell => {
+    const style = cell.style ?? sheet.layerStyle(cell.r, cell.c)
+    if (style) {
+      if (!isTall(style)) return
+    } else {
+      const { value } = cell
+      if (typeof value !== 'string' || !value.includes('\n')) return
+    }
+    if (cell.hasInput && !rowHeights.has(cell.r)) sheet.unfit(cell.r)
   })
 }
 

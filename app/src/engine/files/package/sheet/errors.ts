@@ -13,8 +13,9 @@ export const errorCode = ({ code }: XLError): string => (FILE_ERRORS.has(code) ?
  * but programs differ in which error they name first, and nobody should find another one after saving.
  */
 export function keepErrors(sheet: Sheet, { keys, contents, formulas }: CellBlock): void {
-  for (const [i, saved] of contents.entries()) {
-    if (!isErr(saved) || !formulas[i]) continue
+  for (let i = 0; i < formulas.length; i++) {
+    const saved = contents[i]
+    if (formulas[i] === null || !isErr(saved)) continue
     const key = keys[i]!
     const cell = sheet.getCell(KR(key), KC(key))
     const now = cell?.dirty === false ? cell.result : null

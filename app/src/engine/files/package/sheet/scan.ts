@@ -346,6 +346,12 @@ function readPlainCell(text: string, at: number, visitor: RowVisitor): number {
 
 /** How nearly all programs begin a formula that stands elsewhere. */
 const SHARED = '<f t="shared" si="'
+/** What such formulas say, by the code of a number of one digit: a million cells have a few. */
+const SHARED_BY_DIGIT = Array.from({ length: 58 }, (_, code) => shared(String.fromCharCode(code)))
+
+function shared(si: string): FormulaAttributes {
+  return { t: 'shared', ref: '', si }
+}
 
 /** Reads the `f` element at a place; gives the place behind it, 0 when it is of another form. */
 function readFormula(text: string, at: number, visitor: RowVisitor): number {
@@ -355,7 +361,8 @@ function readFormula(text: string, at: number, visitor: RowVisitor): number {
     const end = text.startsWith('"/>', to) ? to + 3 : text.startsWith('"></f>', to) ? to + 6 : 0
     if (end > 0) {
       cell.f = ''
-      cell.formula = { t: 'shared', ref: '', si: text.slice(from, to) }
+      const known = to === from + 1 ? SHARED_BY_DIGIT[text.charCodeAt(from)] : undefined
+      cell.formula = known ?? shared(text.slice(from, to))
       return end
     }
   }
