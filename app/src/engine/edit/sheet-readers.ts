@@ -16,21 +16,26 @@ export function readersOf(sheets: readonly Sheet[]): string[] {
   const reads = (tree: Node): boolean =>
     sheets.some(({ name }) => deleteSheetInAst(tree, name) !== tree) ||
     someNode(tree, node => node.t === 'sref' && isTable(node.table))
-  const names = new Set([...wb.names.values()].flatMap(({ name, ast }) => (reads(ast) ? [name.toLowerCase()] : [])))
-  const isNamed = (tree: Node): boolean =>
-    someNode(tree, node => node.t === 'name' && names.has(node.name.toLowerCase()))
+  const names = new Set([...wb.names.values()].filter(({ ast }) => reads(ast)))
+  /** Whether a formula of a sheet means one of these names, and not one of the same spelling that is its own. */
+  const isNamed = (tree: Node, sheet: Sheet): boolean =>
+    someNode(tree, node => {
+      if (node.t !== 'name') return false
+      const defined = wb.getName(node.name, node.sheet === undefined ? sheet : wb.getSheet(node.sheet))
+      return defined !== null && names.has(defined)
+    })
 
-  const needs = (tree: Node): boolean => reads(tree) || (names.size > 0 && isNamed(tree))
+  const needs = (tree: Node, sheet: Sheet): boolean => reads(tree) || (names.size > 0 && isNamed(tree, sheet))
 
   let formulas = 0
   wb.forEachFormula(({ sheet, f }) => {
-    if (f && !uids.has(sheet.uid) && needs(f)) formulas++
+    if (f && !uids.has(sheet.uid) && needs(f, sheet)) formulas++
   })
-  /** Whether one of the formulas that a function passes on needs the sheets. */
-  const isAmong = (pass: (visit: (tree: Node) => Node) => void): boolean => {
+  /** Whether one of the formulas of a sheet that a function passes on needs the sheets. */
+  const isAmong = (sheet: Sheet, pass: (visit: (tree: Node) => Node) => void): boolean => {
     let isFound = false
     pass(tree => {
-      isFound ||= needs(tree)
+      isFound ||= needs(tree, sheet)
       return tree
     })
     return isFound
@@ -41,15 +46,15 @@ export function readersOf(sheets: readonly Sheet[]): string[] {
   const pivots = others.flatMap(({ pivots }) =>
     pivots.filter(({ src }) => isTable(src.table) || (src.s !== undefined && uids.has(src.s))),
   )
-  const rules = others.flatMap(({ validations }) =>
-    validations.filter(rule => isAmong(visit => mapValidationFormulas(rule, visit))),
+  const rules = others.flatMap(sheet =>
+    sheet.validations.filter(rule => isAmong(sheet, visit => mapValidationFormulas(rule, visit))),
   )
   const lists = rules.filter(({ type }) => type === 'list')
-  const formats = others.flatMap(({ condFormats }) =>
-    condFormats.filter(rule => isAmong(visit => mapConditionFormulas(rule, visit))),
+  const formats = others.flatMap(sheet =>
+    sheet.condFormats.filter(rule => isAmong(sheet, visit => mapConditionFormulas(rule, visit))),
   )
-  const controls = others.flatMap(({ objects }) =>
-    objects.filter(object => isAmong(visit => mapObjectCells([object], visit))),
+  const controls = others.flatMap(sheet =>
+    sheet.objects.filter(object => isAmong(sheet, visit => mapObjectCells([object], visit))),
   )
   const counts: readonly [count: number, what: string][] = [
     [formulas, 'formula'],

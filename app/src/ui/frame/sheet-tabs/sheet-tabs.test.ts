@@ -18,6 +18,8 @@ function report(): App {
   wb.setInput(rates, 0, 0, '0.2')
   wb.addTable(sales, { r1: 0, c1: 0, r2: 2, c2: 1 })
   wb.defineName('Rate', '=Rates!$A$1')
+  // Only formulas of its own sheet mean this one.
+  wb.defineName('Rate', '=Sales!$B$2', sales)
   for (const [r, formula] of ['=Sales!B2', '=SUM(Table1[Sum])', '=A1*Rate', '=A1'].entries()) {
     wb.setInput(app.sheet, r, 0, formula)
   }
