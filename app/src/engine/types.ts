@@ -139,6 +139,8 @@ export interface FunctionOptions {
   emptyIsZero?: boolean
   /** Argument positions applied element by element over arrays and ranges. */
   lift?: 'all' | readonly number[]
+  /** It gives one result for each where an argument is several references, as OFFSET and INDIRECT give for arrays. */
+  eachReference?: boolean
   /** Formulas with it are computed without any edit of what they read: always, or once a day. */
   volatile?: boolean | 'day'
 }

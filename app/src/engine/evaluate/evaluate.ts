@@ -8,6 +8,7 @@ import type { DefinedName } from '../workbook/names.ts'
 import { deref, lift1, liftN } from './args.ts'
 import { countCall, countFrom, Exhausted, MAX_NAME_DEPTH } from './context.ts'
 import { binary, implicitIntersect } from './operators.ts'
+import { References } from './references.ts'
 import { FUNCS } from './registry.ts'
 
 /** Nested evaluations that the call stack of a page holds, but for a few functions that need more of it. */
@@ -188,6 +189,7 @@ export function callFunction(name: string, args: readonly Node[], ctx: EvalConte
   if (entry.emptyIsZero) {
     for (let i = entry.min ?? 1; i < args.length; i++) if (args[i]!.t === 'empty') values[i] = 0
   }
+  if (values.some(isSeveral)) return callForReferences(entry, values, ctx)
   return entry.lift ? callLifted(entry, entry.lift, values, ctx) : entry.f(values, ctx)
 }
 
@@ -223,6 +225,20 @@ function callLifted(entry: EagerEntry, lift: 'all' | readonly number[], args: Va
       return entry.f(single, ctx)
     },
   )
+}
+
+const isSeveral = (v: Value): v is References => v instanceof References
+
+/** Calls a function with several references: once for each, or with the values of their cells. */
+function callForReferences(entry: EagerEntry, args: Value[], ctx: EvalContext): Value {
+  const { lift = [], eachReference } = entry
+  if (eachReference && lift !== 'all') {
+    const several = args.flatMap((arg, i) => (isSeveral(arg) ? [i] : []))
+    const refs = args.map(arg => (isSeveral(arg) ? arg.refs : arg))
+    return callLifted(entry, [...new Set([...lift, ...several])], refs, ctx)
+  }
+  if (lift !== 'all' && args.some(arg => isSeveral(arg) && arg.hasAreas)) return ERR.VALUE
+  return lift.length > 0 ? callLifted(entry, lift, args, ctx) : entry.f(args, ctx)
 }
 
 /** Calls a function value with evaluated arguments; parameters without an argument are omitted ones. */

@@ -123,6 +123,11 @@ const LEGACY_SCALAR = new Set(
 const CHOOSING = new Set('IF IFS IFERROR IFNA SWITCH CHOOSE'.split(' '))
 /** Functions that find cells, and may find several. */
 const FINDING = new Set('INDEX OFFSET XLOOKUP INDIRECT'.split(' '))
+/** Functions that find several areas where these arguments are arrays. */
+const FINDING_EACH: ReadonlyMap<string, readonly number[]> = new Map([
+  ['INDIRECT', [0]],
+  ['OFFSET', [1, 2, 3, 4]],
+])
 /** Functions that never give 0, so that INDEX with them finds one cell. */
 const COUNTING = new Set('MATCH XMATCH ROW ROWS COLUMN COLUMNS COUNTA'.split(' '))
 
@@ -340,7 +345,7 @@ function computesArrays(tree: Node, names: NameLookup): boolean {
     else if (node.t === 'fn') {
       const { name, args } = node
       if (TAKE_ARRAYS.has(name)) return node
-      const lift = FUNCS.get(name)?.lift
+      const lift = FINDING_EACH.get(name) ?? FUNCS.get(name)?.lift
       const single = CHOOSING.has(name) || name === 'ROW' || name === 'COLUMN' ? 'all' : lift
       found =
         GIVE_ARRAYS.has(name) ||

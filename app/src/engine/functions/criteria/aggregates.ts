@@ -90,7 +90,7 @@ def(
     const only = condition(area, criterion)
     return area instanceof RangeRef && !isColumn(area) ? countFilled(area, only) : countMatches([only])
   },
-  { min: 2, max: 2, lift: [1] },
+  { min: 2, max: 2, lift: [1], eachReference: true },
 )
 
 /** Positions of the criteria in a list of pairs that begins at an argument. */
@@ -103,7 +103,7 @@ def(
     if (isErr(conditions)) return conditions
     return countMatches(conditions)
   },
-  { min: 2, lift: criteriaFrom(0) },
+  { min: 2, lift: criteriaFrom(0), eachReference: true },
 )
 
 // ---- adding up ----
@@ -157,6 +157,7 @@ for (const [name, answer] of [
     min: 2,
     max: 3,
     lift: [1],
+    eachReference: true,
   })
 }
 // The values first, and any number of pairs behind them.
@@ -166,5 +167,9 @@ for (const [name, answer] of [
   ['MINIFS', ({ count, min }: Summary) => (count === 0 ? 0 : min)],
   ['MAXIFS', ({ count, max }: Summary) => (count === 0 ? 0 : max)],
 ] as const) {
-  def(name, ([values, ...pairs]) => answerFor(pairs, values, answer), { min: 3, lift: criteriaFrom(1) })
+  def(name, ([values, ...pairs]) => answerFor(pairs, values, answer), {
+    min: 3,
+    lift: criteriaFrom(1),
+    eachReference: true,
+  })
 }

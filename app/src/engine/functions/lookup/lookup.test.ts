@@ -270,3 +270,40 @@ test('INDIRECT reaches tables and spilled results', () => {
   const rule = { type: 'list', source: '=INDIRECT("Towns[Town]")' }
   assert.deepEqual(listItems(sheet, rule, { r: 5, c: 5 }), ['Bonn', 'Kiel'])
 })
+
+test('several places or addresses give one result for each area', () => {
+  const wb = new Workbook()
+  const jan = wb.addSheet('Jan')
+  const feb = wb.addSheet('Feb')
+  for (const [i, sheet] of [jan, feb].entries()) {
+    for (const r of [0, 1, 2, 3]) {
+      wb.setInput(sheet, r, 0, r % 2 ? 'Tea' : 'Milk')
+      wb.setInput(sheet, r, 1, `${(r + 1) * (i ? 100 : 1)}`)
+    }
+    wb.setInput(jan, i, 3, sheet.name)
+  }
+  const cases: [formula: string, result: number | string][] = [
+    [`=SUMPRODUCT(SUMIF(INDIRECT("'"&D1:D2&"'!A1:A4"),"Tea",INDIRECT("'"&D1:D2&"'!B1:B4")))`, 606],
+    ['=SUM(SUMIFS(INDIRECT(D1:D2&"!B1:B4"),INDIRECT(D1:D2&"!A1:A4"),{"Tea","Milk"}))', 1010],
+    ['=SUMPRODUCT(COUNTIF(INDIRECT(D1:D2&"!A1:A4"),"Tea"))', 4],
+    ['=SUM(INDIRECT(D1:D2&"!B2"))', 202],
+    ['=SUM(INDIRECT(D1:D2&"!B1:B4"))', '#VALUE!'],
+    ['=SUMPRODUCT(SUBTOTAL(109,OFFSET(B1,ROW(B1:B4)-ROW(B1),0))*(A1:A4="Tea"))', 6],
+    ['=MAX(SUBTOTAL(9,OFFSET(B1,{0,1,2},0,2)))', 7],
+    ['=SUM(N(OFFSET(B1,{0,3},0)))', 5],
+    ['=SUM(OFFSET(B1,{2},0,2))', 7],
+  ]
+  const results = (): unknown[] =>
+    cases.map(([formula], i) => {
+      wb.setInput(jan, i, 9, formula)
+      return String(jan.getValue(i, 9))
+    })
+  assert.deepEqual(
+    results(),
+    cases.map(([, result]) => String(result)),
+  )
+  // Totals of each row by itself are what tells rows that show from others.
+  jan.hiddenRows.add(3)
+  wb.recalc(true)
+  assert.equal(jan.getValue(5, 9), 2)
+})

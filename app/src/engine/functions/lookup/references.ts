@@ -2,7 +2,7 @@
 // INDIRECT and CHOOSE.
 import { addr, ERR, isErr, MAX_COLS, MAX_ROWS, Matrix, RangeRef, toBool, toNum } from '../../core/index.ts'
 import { evaluate } from '../../evaluate/index.ts'
-import { bget, def, deref, deref1, liftN, sizeOf, str, toMatrix, whole } from '../../evaluate/services.ts'
+import { bget, def, deref, deref1, findEach, liftN, sizeOf, str, toMatrix, whole } from '../../evaluate/services.ts'
 import { parse } from '../../parser/index.ts'
 import { bindTableNames } from '../../tables/index.ts'
 import type { EvalContext, Node, Value } from '../../types.ts'
@@ -44,26 +44,31 @@ def(
   { min: 1, max: 4 },
 )
 
+/** The area that lies so far from another one, of its size or another. */
+function areaFrom(base: RangeRef, [down, right, height, width]: readonly Value[]): Value {
+  const numbers = [
+    whole(down),
+    whole(right),
+    whole(height ?? undefined, base.rows),
+    whole(width ?? undefined, base.cols),
+  ]
+  const failed = numbers.find(isErr)
+  if (failed) return failed
+  const [dr, dc, rows, cols] = numbers as [number, number, number, number]
+  if (rows === 0 || cols === 0) return ERR.REF
+  const r1 = base.r1 + dr
+  const c1 = base.c1 + dc
+  const r2 = r1 + rows - Math.sign(rows)
+  const c2 = c1 + cols - Math.sign(cols)
+  const onSheet = [r1, r2].every(r => r >= 0 && r < MAX_ROWS) && [c1, c2].every(c => c >= 0 && c < MAX_COLS)
+  return onSheet ? new RangeRef(base.sheet, r1, c1, r2, c2) : ERR.REF
+}
+
 def(
   'OFFSET',
-  ([base, down, right, height, width]) => {
+  ([base, ...places]) => {
     if (!(base instanceof RangeRef)) return isErr(base) ? base : ERR.VALUE
-    const numbers = [
-      whole(down),
-      whole(right),
-      whole(height ?? undefined, base.rows),
-      whole(width ?? undefined, base.cols),
-    ]
-    const failed = numbers.find(isErr)
-    if (failed) return failed
-    const [dr, dc, rows, cols] = numbers as [number, number, number, number]
-    if (rows === 0 || cols === 0) return ERR.REF
-    const r1 = base.r1 + dr
-    const c1 = base.c1 + dc
-    const r2 = r1 + rows - Math.sign(rows)
-    const c2 = c1 + cols - Math.sign(cols)
-    const onSheet = [r1, r2].every(r => r >= 0 && r < MAX_ROWS) && [c1, c2].every(c => c >= 0 && c < MAX_COLS)
-    return onSheet ? new RangeRef(base.sheet, r1, c1, r2, c2) : ERR.REF
+    return findEach(places, (...at) => areaFrom(base, at))
   },
   { min: 3, max: 5, volatile: true },
 )
@@ -98,11 +103,13 @@ function referenceTo(text: string, ctx: EvalContext): Value {
 def(
   'INDIRECT',
   ([text, style], ctx) => {
-    const written = str(text)
-    if (isErr(written)) return written
     const r1c1 = style !== undefined && toBool(deref1(style)) === false
-    const address = r1c1 ? fromR1C1(written.trim()) : written.trim()
-    return address ? referenceTo(address, ctx) : ERR.REF
+    return findEach([text], one => {
+      const written = str(one)
+      if (isErr(written)) return written
+      const address = r1c1 ? fromR1C1(written.trim()) : written.trim()
+      return address ? referenceTo(address, ctx) : ERR.REF
+    })
   },
   { min: 1, max: 2, volatile: true, emptyIsZero: true },
 )

@@ -124,7 +124,7 @@ def('COUNTA', args => args.reduce<number>((n, arg) => n + countFilled(arg), 0))
 def(
   'COUNTBLANK',
   ([range]) => (range instanceof RangeRef ? range.size - countValues(range, v => isFilled(v) && v !== '') : ERR.VALUE),
-  { min: 1, max: 1 },
+  { min: 1, max: 1, eachReference: true },
 )
 
 /** The most frequent number; of several, the one that was counted up first. */

@@ -73,7 +73,11 @@ def(
   { lift: 'all', emptyIsZero: true },
 )
 
-def('T', ([arg]) => {
-  const value = deref1(arg)
-  return typeof value === 'string' || isErr(value) ? value : ''
-})
+def(
+  'T',
+  ([arg]) => {
+    const value = deref1(arg)
+    return typeof value === 'string' || isErr(value) ? value : ''
+  },
+  { eachReference: true },
+)
