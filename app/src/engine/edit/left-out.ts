@@ -38,8 +38,11 @@ export interface LeftOut {
   readonly by: 'totalsBelow' | 'totals' | 'lookups' | 'others' | 'formulas' | 'group' | 'table'
   /** The first row is the heading of a new group: it has no formulas of records. */
   readonly opensGroup?: boolean
-  /** Nothing that would be counted is entered yet, so that nothing is missing. */
-  readonly isBegun?: boolean
+  /**
+   * The last of the rows that holds something to be counted: those below it may be records that are only begun, or remarks.
+   * Null while no row does, so that nothing is missing yet.
+   */
+  readonly end: number | null
 }
 
 // ---- who reads a list ----
@@ -134,15 +137,38 @@ function hasToCalculate(rows: Rect, formula: Cell): boolean {
   return own.length === 0 || own.some(({ c1, c2 }) => isFilled(sheet, { ...rows, c1, c2 }))
 }
 
-/** Whether new rows hold something that a range would count: numbers or what gives some, where the record beside them does. */
-function isCounted(sheet: Sheet, rows: Rect, edge: number, { c1, c2 }: Reading): boolean {
+/** Whether something stands in new rows that isn't calculated from what stands above them, as totals are. */
+const holdsEntry = (sheet: Sheet, rows: Rect): boolean =>
+  cellsIn(sheet, rows).some(
+    cell =>
+      cell.hasInput && !(cell.isFormula && rectsRead(cell).some(rect => rect.sheet === sheet && rect.r1 < rows.r1)),
+  )
+
+/** Whether new rows hold something to be counted in some columns: numbers or what gives some, where the record beside them does. */
+function isCounted(sheet: Sheet, rows: Rect, edge: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
   const columns = Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i)
   const numbers = columns.filter(c => typeof sheet.getValue(edge, c) === 'number')
-  if (numbers.length === 0) return isFilled(sheet, { ...rows, c1, c2 })
+  if (numbers.length === 0) return holdsEntry(sheet, { ...rows, c1, c2 })
   return numbers.some(c => {
     const formula = sheet.getCell(edge, c)
-    return isFilled(sheet, { ...rows, c1: c, c2: c }) || (formula?.isFormula === true && hasToCalculate(rows, formula))
+    return (
+      holdsEntry(sheet, { ...rows, c1: c, c2: c }) || (formula?.isFormula === true && hasToCalculate(rows, formula))
+    )
   })
+}
+
+/** The last of some new rows that holds something to be counted in one of some ranges; null without any. */
+function endOfCounted(
+  sheet: Sheet,
+  rows: Rect,
+  edge: number,
+  ranges: readonly Pick<Rect, 'c1' | 'c2'>[],
+): number | null {
+  const isAny = (r1: number): boolean => ranges.some(range => isCounted(sheet, { ...rows, r1 }, edge, range))
+  if (!isAny(rows.r1)) return null
+  let end = rows.r2
+  while (end > rows.r1 && !isAny(end)) end--
+  return end
 }
 
 /**
@@ -237,8 +263,7 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const isReadBelow = isTotalRow(sheet, now.r2 + 1, records) && ranges.some(({ reader }) => reader === now.r2 + 1)
   const ofFormulas = ranges.some(range => range.isTotal) ? 'totals' : 'lookups'
   const by = !isFormula ? 'others' : isReadBelow ? 'totalsBelow' : ofFormulas
-  const isBegun = !ranges.some(range => isCounted(sheet, rows, edge, range))
-  return { sheet, records, growth, by, opensGroup: isGroup, isBegun }
+  return { sheet, records, growth, by, opensGroup: isGroup, end: endOfCounted(sheet, rows, edge, ranges) }
 }
 
 /** New rows as they are when their list reaches a few rows further at most. */
@@ -264,7 +289,7 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
     // Remarks may stand below records that lack some.
     const ends = [rows.r1, rows.r2].map(r => ({ ...rows, r1: r, r2: r }))
     if (formula && ends.every(row => hasToCalculate(row, formula)))
-      return { sheet, records, growth: null, by: 'formulas' }
+      return { sheet, records, growth: null, by: 'formulas', end: rows.r2 }
   }
   return null
 }
@@ -276,7 +301,7 @@ function besideGroup(sheet: Sheet, rows: Rect): LeftOut | null {
   if (!columns || !isSubtotalRow(sheet, r - 1, columns)) return null
   const region = currentRegion(sheet, r, c1)
   const isElsewhere = region !== null && subtotalElsewhere(sheet, region, r) !== null
-  return isElsewhere ? { sheet, records: { ...rows, ...columns }, growth: null, by: 'group' } : null
+  return isElsewhere ? { sheet, records: { ...rows, ...columns }, growth: null, by: 'group', end: r } : null
 }
 
 /** The first of some rows below the records that formulas read; null when they read none of the rows, or all. */
@@ -299,7 +324,9 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   const table = tableAboveTotals(sheet, cells)
   if (table) {
     const records = { ...cells, c1: table.c1, c2: table.c2 }
-    return isLike(sheet, records, dataR2(table)) ? { sheet, records, growth: null, by: 'table' } : null
+    const last = dataR2(table)
+    const end = endOfCounted(sheet, cells, last, [table])
+    return isLike(sheet, records, last) ? { sheet, records, growth: null, by: 'table', end } : null
   }
   const found =
     besideGroup(sheet, { ...cells }) ?? beside(sheet, { ...cells }, true) ?? beside(sheet, { ...cells }, false)

@@ -139,7 +139,7 @@ test('columns that few records fill are no end of a list, and a year is no day',
 test('rows that come one after the other are taken in together', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20')
-  for (const at of ['A4', 'B4', 'A5', 'B5', 'A6', 'B6', 'A7']) type(app, at, at.startsWith('A') ? 'n' : '5')
+  for (const at of ['A4', 'B4', 'A5', 'B5', 'A6', 'B6', 'A7', 'B7']) type(app, at, at.startsWith('A') ? 'n' : '5')
   const { said: text, act } = heard()
   assert.equal(text, "The totals of this list don't include rows 4 to 7.")
   app.sheet.protection = {}
@@ -365,6 +365,8 @@ test('what is typed below the totals of a table can become a record above them',
   type(app, 'B5', '7')
   const { said, act } = heard()
   assert.equal(said, "The table above doesn't include row 5.")
+  type(app, 'A6', 'Source: shop')
+  assert.equal(heard().said, null)
   act()
   assert.deepEqual(inputsOf(app, 'A4:C6'), ['|7|=[@Qty]*2', 'Total||=SUBTOTAL(109,[Twice])', '||'])
   app.doUndo()

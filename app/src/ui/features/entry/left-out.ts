@@ -88,7 +88,9 @@ const READERS: { readonly [by in Exclude<LeftOut['by'], 'formulas' | 'group' | '
   others: () => 'The charts, sparklines and PivotTables of this list',
 }
 
-function textOf({ records: { r1, r2 }, growth, by }: LeftOut): string {
+function textOf({ records, growth, by, end }: LeftOut): string {
+  const { r1 } = records
+  const r2 = end ?? records.r2
   const rows = r1 === r2 ? `row ${r1 + 1}` : `rows ${r1 + 1} to ${r2 + 1}`
   if (by === 'table') return `The table above doesn't include ${rows}.`
   if (by === 'group') return `The total of its group doesn't include ${rows}.`
@@ -194,20 +196,25 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   const last = isSameList ? before : undefined
   const found = findLeftOut(sheet, cells, last)
   const text = found ? textOf(found) : leftOutCell(sheet, cells)
-  if (!text || (text === last?.text && !last.waits)) return
-  before?.notice?.remove()
+  if (!text) return
   const rows = found?.records ?? cells
+  if (text === last?.text && !last.waits) {
+    // Below what was spoken of another record is begun.
+    if (!sameRect(rows, last.rows)) toldLast.set(app.wb, { ...last, rows, places: [rows] })
+    return
+  }
+  before?.notice?.remove()
   const say = (): HTMLElement | null => {
     if (!found) return notices.show(`${text} Click a total and press F2 to change what it adds up.`, 8000)
     // Formulas of a protected sheet stay as they are.
     if (sheet.protection) return notices.show(text, 8000)
-    const label = found.by === 'formulas' ? 'Add them' : rows.r1 === rows.r2 ? 'Include it' : 'Include them'
-    const missed = { ...cells, r1: rows.r1, r2: rows.r2 }
+    const label = found.by === 'formulas' ? 'Add them' : rows.r1 === found.end ? 'Include it' : 'Include them'
+    const missed = { ...cells, r1: rows.r1, r2: found.end ?? rows.r2 }
     const run = (): void => app.withItsGroup(uid, INCLUDE, each => takeIn(app, each, missed))
     return notices.show(text, SHOWN, { label, run })
   }
   const isTrue = (now: Sheet, place: Rect): boolean => (found ? leftOut(now, place) : leftOutCell(now, place)) !== null
-  const isBegun = found?.isBegun === true
+  const isBegun = found?.end === null
   const told: Told = {
     text,
     uid,
