@@ -4,25 +4,34 @@ import { MAX_COLS } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
 import { shownRects } from '../workbook/pivot-records.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
-/** A list below its headings with all columns beside it; null when nobody typed anything there next to its records. */
-export function withColumnsBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
-  const records = { r1: r1 + 1, r2 }
-  const filled = new Set(sheet.filled().columnsIn({ ...records, c1: 0, c2: MAX_COLS - 1 }))
-  const owned = [...sheet.tables, ...sheet.pivots.flatMap(shownRects)]
-  const isFree = (c: number): boolean =>
-    filled.has(c) && !owned.some(area => overlaps(area, { ...records, c1: c, c2: c }))
+/** What lies left and right of some records, as far as each column holds something in their rows and isn't owned otherwise. */
+function sidesOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, isOwned: (area: Rect) => boolean): Rect[] {
+  const filled = new Set(sheet.filled().columnsIn({ r1, r2, c1: 0, c2: MAX_COLS - 1 }))
+  const owned = [...sheet.tables, ...sheet.pivots.flatMap(shownRects)].filter(isOwned)
+  const isFree = (c: number): boolean => filled.has(c) && !owned.some(area => overlaps(area, { r1, c1: c, r2, c2: c }))
   let [first, last] = [c1, c2]
   while (isFree(first - 1)) first--
   while (isFree(last + 1)) last++
   const sides = [
-    { ...records, c1: first, c2: c1 - 1 },
-    { ...records, c1: c2 + 1, c2: last },
+    { r1, c1: first, r2, c2: c1 - 1 },
+    { r1, c1: c2 + 1, r2, c2: last },
   ]
-  const isTyped = sides.some(
-    side => side.c1 <= side.c2 && cellsIn(sheet, side).some(cell => cell.hasInput && !cell.isFormula),
-  )
-  return isTyped ? { r1, c1: first, r2, c2: last } : null
+  return sides.filter(side => side.c1 <= side.c2)
 }
+
+const isTyped = (cell: Cell): boolean => cell.hasInput && !cell.isFormula
+
+/** A list below its headings with all columns beside it; null when nobody typed anything there next to its records. */
+export function withColumnsBeside(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect | null {
+  const sides = sidesOf(sheet, { r1: r1 + 1, c1, r2, c2 }, () => true)
+  if (!sides.some(side => cellsIn(sheet, side).some(isTyped))) return null
+  return { r1, c1: Math.min(c1, ...sides.map(side => side.c1)), r2, c2: Math.max(c2, ...sides.map(side => side.c2)) }
+}
+
+/** What people typed right beside some records, also into other columns of their own table. */
+export const typedBeside = (sheet: Sheet, records: Rect): Cell[] =>
+  sidesOf(sheet, records, area => !overlaps(area, records)).flatMap(side => cellsIn(sheet, side).filter(isTyped))

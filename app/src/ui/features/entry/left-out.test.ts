@@ -313,6 +313,27 @@ test('records without headings are a new edition when they replace most of a lis
   }
 })
 
+test('who pastes a new edition hears when notes beside its records belonged to others', async t => {
+  const heard = listen(t)
+  const strayed = 'The entries in "Owner" stayed in their rows, and stand beside other records now.'
+  const cases: [text: string, said: string | null][] = [
+    ['No\tFlat\tPrice\n1\tB\t20\n2\tC\t30\n3\tD\t40', strayed],
+    ['No\tFlat\tPrice\n1\tA\t11\n2\tB\t21\n3\tC\t31', null],
+    ['No\tFlat\tPrice\n1\tA\t11\n2\tBB\t21\n3\tC\t31', null],
+  ]
+  for (const isTable of [false, true]) {
+    for (const [text, said] of cases) {
+      const app = appWithRows('No|Flat|Price|Twice|Owner', '1|A|10|=C2*2|Ann', '2|B|20|=C3*2|Bo', '3|C|30|=C4*2|Cy')
+      if (isTable) app.wb.addTable(app.sheet, rect('A1:E4'))
+      app.sheet.hiddenCols.add(4)
+      app.api.clipRead = async () => ({ text, html: '' })
+      app.selectCell(0, 0)
+      await app.paste()
+      assert.equal(heard().said, said, `${text} ${isTable}`)
+    }
+  }
+})
+
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
   const heard = listen(t)
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5', '4|=B5+A6')

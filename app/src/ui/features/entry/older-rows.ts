@@ -1,5 +1,7 @@
 // A new edition of a list, such as next month's prices, that is pasted over a longer one leaves the last rows of that below
-// itself. They would count on as records, so a notice says so.
+// itself. They would count on as records, so a notice says so. Another one tells when what people noted beside the old records
+// stands beside other ones now.
+import { typedBeside } from '../../../engine/edit/beside.ts'
 import { isTotalRow } from '../../../engine/edit/totals.ts'
 import { dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Rect } from '../../../engine/types.ts'
@@ -33,15 +35,50 @@ function areMostRecords(sheet: Sheet, area: Rect): boolean {
   return sheet.filled().span(area)?.r2 === r2 && lastRecord(sheet, area) - r2 < r2 - r1 + 1
 }
 
+/** What names the record in each row of an area: its first text, or what stands first in it. */
+function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
+  const names = new Map<number, CellValue>()
+  sheet.eachValue(area, (value, r) => {
+    if (!names.has(r) || (typeof value === 'string' && typeof names.get(r) !== 'string')) names.set(r, value)
+    return undefined
+  })
+  return names
+}
+
+/** A single record may have got another name. */
+const FEW_RECORDS = 2
+
+/** Notes what people typed beside the records of an area; what it returns tells when these are others now. */
+function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => void {
+  const entries = typedBeside(sheet, { ...area, r1: headingRow + 1 })
+  if (entries.length === 0) return () => {}
+  const before = namesIn(sheet, area)
+  return () => {
+    const now = namesIn(sheet, area)
+    const strayed = entries.filter(({ r }) => before.has(r) && before.get(r) !== now.get(r))
+    if (new Set(strayed.map(({ r }) => r)).size < FEW_RECORDS) return
+    const heading = sheet.getValue(headingRow, strayed[0]!.c)
+    const where = typeof heading === 'string' ? `in "${heading}"` : 'beside the list'
+    toast(
+      `The entries ${where} stayed in their rows, and stand beside other records now. Undo brings the old list back.`,
+      12_000,
+    )
+  }
+}
+
 /**
  * Notes what stands in an area. Once it is written to, call what this returns: when that was a new edition of the list there,
- * with the same headings or right below them, it tells which records of the list before are left.
+ * with the same headings or right below them, it tells which records of the list before are left, and which entries beside it
+ * belonged to others.
  */
 export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
   const headings = area.r2 > area.r1 ? headingsOf(sheet, area) : null
   const areRecords = areMostRecords(sheet, area)
+  if (!areRecords && headings === null) return () => {}
+  const tellEntries = noteEntriesBeside(sheet, area, areRecords ? area.r1 - 1 : area.r1)
   return () => {
-    if (!areRecords && (headings === null || headingsOf(sheet, area) !== headings)) return
+    if (!areRecords && headingsOf(sheet, area) !== headings) return
+    tellEntries()
     const [first, last] = [area.r2 + 2, lastRecord(sheet, area) + 1]
     if (last < first) return
     const rows = first === last ? `Row ${first} is` : `Rows ${first} to ${last} are`
