@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { COMMAS, signsOf, TABS } from './text-signs.ts'
+import { COMMAS, havePoints, signsOf, TABS } from './text-signs.ts'
 
 test('the first lines tell where a text is cut, and numbers which sign their decimals have', () => {
   const cases: [text: string, signs: string][] = [
@@ -22,10 +22,25 @@ test('the first lines tell where a text is cut, and numbers which sign their dec
     ['Version\t2.10\nt\tx\n21,5\t4,583\n22,5\t4,321\n23,5\t4,912', '\t,'],
     ['kg\tpicked\n1.148\t1,2\n2.350\t1,3\n3.125\t2,3\n4.000\t1,3', '\t.'],
     ['a\tb\n1,5\t2.5\n2,5\t3.5\n1,234.56\t4.5', '\t.'],
+    ['m²\tPreis\n85\t220.500 €\n99\t401.000 €\n117\t1.610.500 €', '\t,'],
+    ['Miete\tseit\n735,50 €\t2.5\n1.337,50 €\t1.6\n€ 980,00\tMai', '\t,'],
+    ['litre\tsince\n1.459 €\tMay\n1.500 €\tJune\n1.389 €\tJuly', '\t.'],
     ['id\tpicked\n1\t1,2\n2\t1,3\n3\t2,3\n4\t1,2,3', '\t.'],
   ]
   for (const [text, signs] of cases) {
     const { separator, decimal } = signsOf(text, text.startsWith('Version') ? TABS : COMMAS)
     assert.equal(separator + decimal, signs, text)
   }
+})
+
+test('numbers of a column tell whether points part their thousands', () => {
+  const cases: [numbers: string, arePointed: boolean][] = [
+    ['Rent 850 1.250 990 1.100', true],
+    ['€850 €1.250 €2.000', true],
+    ['0.850 1.250 1.100', false],
+    ['850 1.250 1.375', false],
+    ['850 1.250 1.100 2.5', false],
+    ['1.250 2.000 3.100', false],
+  ]
+  for (const [numbers, arePointed] of cases) assert.equal(havePoints(numbers.split(' ')), arePointed, numbers)
 })

@@ -41,16 +41,32 @@ const hasPoint = /(?:^|[;"\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;
 export const decimalOf = (text: string): '.' | ',' =>
   isGrouped.test(text) || (!hasComma.test(text) && hasPoint.test(text)) ? '.' : ','
 
-/** Between tabs, numbers that can only have a decimal comma (1,2 may be two answers), and those with a decimal point. */
-const COMMA_FIELD = /(?<=^|[\t\n"]) *[-+]?(?:\d+,(?:\d\d|\d{4,}|\d+[eE][-+]?\d+)|\d\d+,\d|0,\d+)(?= *(?:$|[\t\r\n"]))/g
-const POINT_FIELD = /(?<=^|[\t\n"])[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+|\d{1,3}(?:,\d{3})+\.\d+)(?=$|[\t\r\n"])/g
+/** A whole field between tabs that is one of some numbers, also with a currency, a percent sign or a unit. */
+const fieldOf = (...numbers: string[]): RegExp =>
+  new RegExp(
+    `(?<=^|[\\t\\n"]) *(?:\\p{Sc}\\s?)?[-+]?(?:${numbers.join('|')})(?:[^\\S\\t\\r\\n]?(?:%|\\p{Sc}|\\p{L}{1,3}[²³]?))?(?= *(?:$|[\\t\\r\\n"]))`,
+    'gu',
+  )
+/**
+ * Between tabs, numbers that can only have a decimal comma (1,2 may be two answers), and those with a decimal point. No
+ * price ends in three decimals such as 220.500 €.
+ */
+const COMMA_FIELD = fieldOf(
+  '\\d+,(?:\\d\\d|\\d{4,}|\\d+[eE][-+]?\\d+)',
+  '\\d\\d+,\\d',
+  '0,\\d+',
+  '\\d{1,3}(?:\\.\\d{3})+,\\d+',
+  '[1-9]\\d{0,2}(?:\\.\\d{3})*\\.\\d00(?=\\s?(?:\\p{Sc}|EUR))',
+  '(?<=\\p{Sc}\\s?)[1-9]\\d{0,2}(?:\\.\\d{3})*\\.\\d00',
+)
+const POINT_FIELD = fieldOf('\\d+\\.(?:\\d{1,2}|\\d{4,})', '0\\.\\d+', '\\d{1,3}(?:,\\d{3})+\\.\\d+')
 /** Several answers to a question: 1,3,4. */
 const PICKED = /(?:^|[\t\n"])\d{1,2}(?:,\d{1,2}){2,}(?:$|[\t\r\n"])/
 /** Fewer such numbers may be anything else. */
 const LEAST_COMMAS = 3
 
-/** The signs of a text with tabs: instruments and other programs write numbers as people do in their country. */
-function tabsIn(text: string): TextSigns {
+/** The signs of a text with tabs: instruments, pages and other programs write numbers as people do in their country. */
+export function tabsIn(text: string): TextSigns {
   const start = text.slice(0, MOST_CHARACTERS)
   const commas = start.match(COMMA_FIELD)?.length ?? 0
   const areDecimal = commas >= LEAST_COMMAS && commas > (start.match(POINT_FIELD)?.length ?? 0) && !PICKED.test(start)
@@ -99,6 +115,30 @@ export function withPoint(field: string): string | null {
   const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
   const typed = plainWithPoint(number.replace(SPACED_GROUP, '.'))
   return typed === null ? null : before + typed + after
+}
+
+/**
+ * Whether some numbers part their thousands by points: 850, 1.250 and 1.100. As decimals either all would have three of them,
+ * or none would end in 0.
+ */
+export function havePoints(numbers: readonly string[]): boolean {
+  const plain = numbers.map(text => text.replace(/[\s\p{Sc}]/gu, ''))
+  const pointed = plain.filter(text => /^[-+]?\d*\.\d+$/.test(text))
+  const areThousands = pointed.every(text => /^[-+]?[1-9]\d{0,2}\.\d{3}$/.test(text))
+  return (
+    areThousands &&
+    pointed.filter(text => text.endsWith('0')).length > 1 &&
+    plain.some(text => /^[1-9]\d\d$/.test(text))
+  )
+}
+
+/** Between decimal commas, 2.5 is a date or the number of a chapter. */
+const POINTED = /^[-+]?\d*\.\d+$/
+
+/** A field of a text as it is typed here; null for one that stays as it is. */
+export function typedField(field: string, decimal: TextSigns['decimal']): string | null {
+  if (decimal === '.') return field
+  return withPoint(field) ?? (POINTED.test(field) ? null : field)
 }
 
 /** A number that shows with a decimal point as it reads with a comma. */

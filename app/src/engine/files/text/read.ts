@@ -2,7 +2,7 @@
 
 import { delimitedRecords } from '../../core/delimited.ts'
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { COMMAS, signsOf, TABS, type TextSigns, withPoint } from '../../core/text-signs.ts'
+import { COMMAS, signsOf, TABS, type TextSigns, typedField } from '../../core/text-signs.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import { storeListed } from '../../edit/entries/store.ts'
 import { formatValue, isDateFormat, LONGEST_DATE } from '../../format/index.ts'
@@ -29,15 +29,6 @@ export interface TextImport {
   rows: number
   /** Everything found room on the sheet. */
   complete: boolean
-}
-
-/** Between decimal commas, 2.5 is a date or the number of a chapter. */
-const POINTED = /^[-+]?\d*\.\d+$/
-
-/** A field as it is typed here; null for one that stays as it is. */
-function typedField(field: string, decimal: string): string | null {
-  if (decimal === '.') return field
-  return withPoint(field) ?? (POINTED.test(field) ? null : field)
 }
 
 /** Letters that take twice the room of others: Chinese, Japanese and Korean ones. Rarer ones count as two anyway. */

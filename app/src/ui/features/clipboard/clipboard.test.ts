@@ -840,3 +840,42 @@ test('what cannot be pasted is said, and changes nothing', async () => {
   ])
   assert.equal(app.undo.undos.length, 0)
 })
+
+test('a pasted list is read with the signs of its numbers', async () => {
+  const cases: [text: string, values: unknown[][]][] = [
+    [
+      'Preis\tMiete\tab\n220.500 €\t735,50 €\t20.3.2027\n1.401.000 €\t1.337,50 €\t1.4.2027\n99.500 €\t85,00 €\t2.5',
+      [
+        ['Preis', 'Miete', 'ab'],
+        [220_500, 735.5, '20.3.2027'],
+        [1_401_000, 1337.5, '1.4.2027'],
+        [99_500, 85, '2.5'],
+      ],
+    ],
+    [
+      '850\t2.5\n1.250\t3.25\n1.100\t4',
+      [
+        [850, 2.5],
+        [1250, 3.25],
+        [1100, 4],
+      ],
+    ],
+    [
+      '$1,250.00\t1.250\n$85.50\t0.850\n$90.00\t1.100',
+      [
+        [1250, 1.25],
+        [85.5, 0.85],
+        [90, 1.1],
+      ],
+    ],
+  ]
+  for (const [text, values] of cases) {
+    const { app, clipboard } = windowWith({})
+    copyElsewhere(clipboard, text)
+    await app.paste()
+    assert.deepEqual(
+      values.map((row, r) => row.map((_, c) => app.sheet.getValue(r, c))),
+      values,
+    )
+  }
+})

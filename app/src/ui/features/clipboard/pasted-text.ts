@@ -1,6 +1,7 @@
 // Texts of other programs on their way into cells: lists with tabs between their fields, and tables of web pages.
 import { parseDelimited } from '../../../engine/core/delimited.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
+import { havePoints, tabsIn, typedField } from '../../../engine/core/text-signs.ts'
 import { copiedRows } from '../../../engine/data/query/sources/web-page.ts'
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
@@ -49,6 +50,25 @@ function fieldsOf(text: string, html: string): Fields {
   return isLongFormula(whole) ? [[whole]] : parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
 }
 
+/** Rows that tell how the numbers of a list are written. */
+const TELLING_ROWS = 1000
+
+/**
+ * The fields as they are typed here, null for those that stay as they are. In a list with decimal commas, as many pages and
+ * letters have them, 220.500 € is no small amount.
+ */
+function asTypedHere(fields: Fields): readonly (readonly (string | null)[])[] {
+  const start = fields.slice(0, TELLING_ROWS).map(record => record.map(field => field.trim()))
+  const haveCommas = tabsIn(start.map(record => record.join('\t')).join('\n')).decimal === ','
+  const width = start.reduce((most, record) => Math.max(most, record.length), 0)
+  const foreign = Array.from(
+    { length: width },
+    (_, c) => haveCommas || havePoints(start.map(record => record[c] ?? '')),
+  )
+  if (!foreign.includes(true)) return fields
+  return fields.map(record => record.map((field, c) => (foreign[c] ? typedField(field.trim(), ',') : field)))
+}
+
 // ---- merged cells ----
 
 /** Whether nobody sees a cell, because it lies under a merged area. */
@@ -90,6 +110,8 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
   const records = fieldsOf(asTyped(text), asTyped(html))
   if (records.length === 0) return undefined
   const fields = isTransposed(mode, options) ? swapped(records) : records
+  const typed = asTypedHere(fields)
+  const read = typed === fields ? fields : typed.map((record, i) => record.map((field, j) => field ?? fields[i]![j]!))
   const rowsFrom = (r: number): ShownRows => new ShownRows(unseenRows(sheet), r)
   const width = (at: CellPos): number => {
     const columns = columnsFor(sheet, at, fields, rowsFrom(at.r))
@@ -102,14 +124,15 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     const shown = rowsFrom(at.r)
     const free = columnsFor(sheet, at, fields, shown)
     if (!free) unmergeWhere(sheet, merged => overlaps(merged, place))
-    const columns = columnsOf(sheet, at, fields)
+    const columns = columnsOf(sheet, at, read)
     for (const [i, record] of fields.entries()) {
       for (const [j, field] of record.entries()) {
         const r = shown.at(i)
         const c = free?.[j] ?? place.c1 + j
         if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
         // Word processors end lines with \v, some others with \r.
-        storeListed(sheet, r, c, field.replace(/\r\n?|\v/g, '\n'), columns.typed(j, field))
+        const entry = typed[i]![j]!
+        storeListed(sheet, r, c, field.replace(/\r\n?|\v/g, '\n'), entry === null ? null : columns.typed(j, entry))
       }
     }
     widenForNumbers(app, sheet, place)
@@ -120,7 +143,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
     const pasted = app.writeRecords('Paste', sheet, area, write, { repeat: () => void app.paste(mode, options) })
     if (!pasted) return
     app.setSelection(pasted, { r: pasted.r1, c: pasted.c1 })
-    tellListReading(app, fields)
+    tellListReading(app, fields, read)
     tellLongTexts(app, fields)
   })
 }

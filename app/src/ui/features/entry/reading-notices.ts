@@ -1,6 +1,6 @@
 // What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
 // window: who has read it knows.
-import { isErr, isSameName } from '../../../engine/core/index.ts'
+import { isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
 import { queryOfTable } from '../../../engine/data/query/references.ts'
 import { formatValue, showsDays } from '../../../engine/format/index.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
@@ -22,7 +22,7 @@ import {
   unknownWord,
   unsortedLookup,
 } from './result-hints.ts'
-import { howToCompute, howToType, smallWithComma, type TypingHint } from './typed-text.ts'
+import { howToCompute, howToType, pointedAmount, smallWithComma, type TypingHint } from './typed-text.ts'
 
 const BAR = 'typedDate'
 /** Milliseconds that the notices stay. */
@@ -121,7 +121,7 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
     const hints = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
     for (const hintFor of hints) tellHow(app, hintFor(cell))
   } else if (typeof value === 'number') {
-    tellHow(app, smallWithComma(text))
+    tellHow(app, smallWithComma(text) ?? pointedAmount(text))
     offerText(app, home, text, value)
   }
 }
@@ -140,7 +140,18 @@ export function tellFilled(app: App, sheet: Sheet, { r2, c1, c2 }: Rect): void {
 /** Rows of a list that are looked at. */
 const MOST_ROWS = 100
 
-/** Tells the same of a list that arrived. */
-export function tellListReading(app: App, rows: readonly (readonly string[])[]): void {
-  for (const row of rows.slice(0, MOST_ROWS)) for (const text of row) tellHow(app, howToType(text.trim()))
+/** Tells how the numbers of a list were read whose signs are those of another country. */
+function commasRead(field: string, read: string): TypingHint | null {
+  if (field.trim() === read || numberOfText(read) === null) return null
+  return { kind: 'commaList', text: `This list has decimal commas: "${field.trim()}" was read as ${read}.` }
+}
+
+/** Tells the same of a list that arrived; `read` has its fields as they would be typed. */
+export function tellListReading(app: App, rows: readonly (readonly string[])[], read = rows): void {
+  for (const [i, row] of rows.slice(0, MOST_ROWS).entries()) {
+    for (const [j, field] of row.entries()) {
+      const text = read[i]![j]!.trim()
+      tellHow(app, commasRead(field, text) ?? howToType(text) ?? pointedAmount(text))
+    }
+  }
 }

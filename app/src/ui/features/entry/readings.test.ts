@@ -6,7 +6,7 @@ import { typeText } from '../../../engine/files/text/read.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
-import { howToCompute, howToType } from './typed-text.ts'
+import { howToCompute, howToType, pointedAmount } from './typed-text.ts'
 
 const year = new Date().getFullYear()
 const day = (y: number, m: number, d: number, hours = 0): number => dateToSerial(y, m, d) + hours / 24
@@ -263,6 +263,8 @@ test('who types a number in the way of another country learns how it is read her
     const said = howToType(text)?.text ?? null
     assert.ok(how === null ? said === null : said?.endsWith(how), `${text}: ${said}`)
   }
+  assert.match(pointedAmount('1.250 €')?.text ?? '', /was taken as 1\.25\. .* type 1,250 €\.$/)
+  for (const text of ['1.250', '1.25 €', '0.125 €']) assert.equal(pointedAmount(text), null)
   for (const formula of ['=SUM(Jan:Dec!D3)', "=SUM('Jan:Dec 26'!D3:D9)"])
     assert.equal(howToCompute(formula)?.kind, 'sheets')
   for (const formula of ['=SUM(Jan!D3:D9)', '=foo', 'Jan:Dec!D3']) assert.equal(howToCompute(formula), null)

@@ -159,6 +159,17 @@ export function smallWithComma(text: string): TypingHint | null {
   return { kind: 'smallWithComma', text: hint }
 }
 
+/** Prices have no three decimals, but for those of fuel and the like; many countries part their thousands by points. */
+const POINTED_AMOUNT = /^(?:\p{Sc}\s?[1-9]\d{0,2}\.\d{3}|[1-9]\d{0,2}\.\d{3}\s?\p{Sc})$/u
+
+/** Says what 1.250 € was taken for; null for all others. */
+export function pointedAmount(text: string): TypingHint | null {
+  const value = POINTED_AMOUNT.test(text) ? numberOfText(text) : null
+  if (value === null) return null
+  const hint = `"${text}" was taken as ${value}. If thousands are meant, type ${text.replace('.', ',')}.`
+  return { kind: 'pointedAmount', text: hint }
+}
+
 /**
  * Says how to type a number with a decimal comma or the name of a currency, or a date that can only have the day first;
  * null for all others.
