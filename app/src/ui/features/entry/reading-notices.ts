@@ -84,8 +84,8 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
   showMessageBar(BAR, { title, text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
 }
 
-/** Says how to type what stayed a text or has no result. */
-function tellHow(app: App, hint: TypingHint | null): void {
+/** Says how to write what was read in another way than it may have been meant; each kind once in a window. */
+export function tellHow(app: App, hint: TypingHint | null): void {
   if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
 }
 

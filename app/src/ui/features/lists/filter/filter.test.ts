@@ -6,6 +6,7 @@ import { Workbook } from '../../../../engine/workbook/workbook.ts'
 import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'
 import { appWithRows, rect, typeRows } from '../../../testing/sheet-fixture.ts'
+import { notices } from '../../../widgets/index.ts'
 
 const LIST = ['Name|Team|Points', 'Ann|Red|5', 'Bob|Blue|7', 'Cy|Red|9', 'Di||3']
 
@@ -43,6 +44,24 @@ test('criteria hide rows, totals follow, and each step can be undone', () => {
     app.doUndo()
   }
   assert.equal(app.sheet.filter, null)
+})
+
+test('a total that counts hidden rows, too, is told once', t => {
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  const cases: [total: string, expected: string[]][] = [
+    ['||=SUM(C2:C5)', ['C6 also counts the rows that are hidden. For those that show, write =SUBTOTAL(9,C2:C5).']],
+    ['||=SUBTOTAL(9,C2:C5)', []],
+    ['||=SUM(C2:C3)', []],
+  ]
+  for (const [total, expected] of cases) {
+    const app = appWithRows(...LIST, total)
+    app.toggleFilter()
+    app.setFilterCriteria(1, { values: ['Red', 'Blue'], blanks: true })
+    assert.deepEqual(said, [])
+    for (const team of ['Red', 'Blue']) app.setFilterCriteria(1, { values: [team] })
+    assert.deepEqual(said.splice(0), expected)
+  }
 })
 
 test('a copy of a filtered sheet shows the same rows', () => {

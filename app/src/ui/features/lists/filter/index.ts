@@ -14,8 +14,10 @@ import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { say } from '../../../widgets/spoken.ts'
 import { settingOf } from '../../../window/undo/index.ts'
+import { tellHow } from '../../entry/reading-notices.ts'
 import { besideTables, dataArea, tellGap } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
+import { wholeTotal } from './whole-totals.ts'
 
 const NO_DATA = 'Select a cell in a range of data, then try again.'
 /** Milliseconds that the number of rows found is shown. */
@@ -113,12 +115,12 @@ const operations = {
     const done = this.act('Filter', settingOf(sheet, 'filter'), change, () => this.setFilterCriteria(col, criterion))
     if (!done) return
     const { r1 } = done
-    const total = filterBottom(sheet, done) - r1
+    const bottom = filterBottom(sheet, done)
+    const total = bottom - r1
     const rows = Array.from({ length: total }, (_, i) => r1 + 1 + i)
-    this.showFound(
-      rows.filter(r => !sheet.isRowFiltered(r)),
-      total,
-    )
+    const found = rows.filter(r => !sheet.isRowFiltered(r))
+    this.showFound(found, total)
+    if (found.length < total) tellHow(this, wholeTotal(sheet, { ...done, r2: bottom }))
   },
   /** Says for a while how many rows a filter shows, and scrolls to them when all lie above what is in view. */
   showFound(this: App, rows: readonly number[], total: number): void {

@@ -1,0 +1,36 @@
+// A total below a filtered list may count all rows, also those that are hidden: on paper it stands below the others as if it
+// were theirs.
+import { addr } from '../../../../engine/core/index.ts'
+import { holdsCell } from '../../../../engine/core/rects.ts'
+import { print } from '../../../../engine/parser/index.ts'
+import type { Rect } from '../../../../engine/types.ts'
+import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import type { TypingHint } from '../../entry/typed-text.ts'
+
+/** What SUBTOTAL calls the functions that people write below lists. */
+const NUMBERS: ReadonlyMap<string, number> = new Map([
+  ['AVERAGE', 1],
+  ['COUNT', 2],
+  ['COUNTA', 3],
+  ['MAX', 4],
+  ['MIN', 5],
+  ['SUM', 9],
+])
+/** Rows below a list in which its totals may stand. */
+const BELOW = 2
+
+/** Says that a total below a filtered list counts its hidden rows, too; null when none does. */
+export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint | null {
+  for (let r = r2 + 1; r <= r2 + BELOW; r++) {
+    for (const [, c] of sheet.iterValues({ r1: r, c1, r2: r, c2 })) {
+      const f = sheet.getCell(r, c)?.f
+      const number = f?.t === 'fn' ? NUMBERS.get(f.name) : undefined
+      const [range, more] = f?.t === 'fn' ? f.args : []
+      if (number === undefined || more || range?.t !== 'ref' || range.sheet !== undefined) continue
+      if (!holdsCell(range, r1 + 1, c) || !holdsCell(range, r2, c)) continue
+      const text = `${addr(r, c)} also counts the rows that are hidden. For those that show, write =SUBTOTAL(${number},${print(range)}).`
+      return { kind: `wholeTotal ${sheet.uid} ${addr(r, c)}`, text }
+    }
+  }
+  return null
+}
