@@ -10,7 +10,7 @@ import { appWithRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
 import { earlyYear } from './result-hints.ts'
-import { howToType, mistakeIn } from './typed-text.ts'
+import { mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }
 
@@ -473,18 +473,6 @@ test('a result or a year that became a date, or a phone number without its zero,
   assert.equal(app.sheet.getStyle(0, 1).numFmt, undefined)
   app.doUndo()
   assert.equal(typeof app.sheet.getValue(0, 1), 'number')
-})
-
-test('numbers and dates of other countries are told how to be typed, phone numbers are not', () => {
-  const cases: [text: string, hint: string | null][] = [
-    ['1 234,5', 'type 1,234.5.'],
-    ['31.12.2026', 'type 12/31/2026.'],
-    ['0,912', 'type 0.912.'],
-    ['1,912', null],
-    ['+49 170 123', null],
-    ['1,234.5', null],
-  ]
-  for (const [text, hint] of cases) assert.equal(howToType(text)?.text.split(': ')[1] ?? null, hint, text)
 })
 
 test('years before 1900 are told what formulas for days make of them', () => {

@@ -243,6 +243,12 @@ test('a text means the same, whichever way it comes', async () => {
 test('who types a number in the way of another country learns how it is read here', () => {
   const hints: readonly (readonly [text: string, how: string | null])[] = [
     ['12,50', 'type 12.50.'],
+    ['1 234,5', 'type 1,234.5.'],
+    ['0,912', 'type 0.912.'],
+    ['1,912', null],
+    ['1,234.5', null],
+    ['+49 170 123', null],
+    [`1${'.'.repeat(30_000)} 5`, null],
     ['31.12.2025', 'type 12/31/2025.'],
     ['31.12.25', 'type 12/31/25.'],
     ['2.1.10', null],
