@@ -1,11 +1,25 @@
 // A form from its first control to what it writes, and the controls of a sheet, as people use them.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { newModule } from '../src/engine/workbook/macro-project.ts'
+import { type MacroModule, newModule } from '../src/engine/workbook/macro-project.ts'
 import { openPage, type Page } from './page.ts'
 
 const cells = (page: Page, ...columns: number[]): Promise<unknown[]> =>
   page.evaluate(columns => columns.map(c => app.sheet.getValue(0, c)), columns)
+
+const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
+
+/** A window with the code editor, where a project of these modules is open. */
+async function withModules(...modules: MacroModule[]): Promise<Page> {
+  const page = await openPage()
+  await page.clock.resume()
+  await page.evaluate(async modules => {
+    await app.openVbe()
+    app.wb.vba!.modules.push(...modules)
+    app.vbaChanged()
+  }, modules)
+  return page
+}
 
 test('a form is drawn, named and given code, then filled in by keyboard', async () => {
   const page = await openPage()
@@ -130,7 +144,6 @@ test('controls on a sheet write into their cells, and each press is a step', asy
 })
 
 test('a form opens another, which can be used however long it takes; larger than the window, it scrolls', async () => {
-  const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
   const menu = newModule(
     'Menu',
     'form',
@@ -146,18 +159,9 @@ test('a form opens another, which can be used however long it takes; larger than
   const controls = [control('textbox', 'Box', 10), control('commandbutton', 'Done', 1160)]
   details.form = { caption: 'Details', w: 1600, h: 1200, controls }
 
-  const page = await openPage()
-  await page.clock.resume()
+  const page = await withModules(menu, details)
   for (const text of ['one', 'two']) {
-    await page.evaluate(
-      async modules => {
-        await app.openVbe()
-        if (app.wb.vba!.modules.every(({ kind }) => kind !== 'form')) app.wb.vba!.modules.push(...modules)
-        app.vbaChanged()
-        await app.openVbe({ module: 'Menu', line: 2 })
-      },
-      [menu, details],
-    )
+    await page.evaluate(() => app.openVbe({ module: 'Menu', line: 2 }))
     // In the code of a form, F5 runs no procedure without its form.
     await page.keyboard.press('F5')
     await page.waitForSelector('.userForm input:focus')
@@ -175,7 +179,6 @@ test('a form opens another, which can be used however long it takes; larger than
 })
 
 test('a form gets every key of who types faster than its code works', async () => {
-  const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
   const scan = newModule(
     'Scan',
     'form',
@@ -195,17 +198,8 @@ End Sub`,
     h: 120,
     controls: [control('textbox', 'Box', 10), control('commandbutton', 'OK', 40)],
   }
-  const page = await openPage()
-  await page.clock.resume()
-  await page.evaluate(
-    async modules => {
-      await app.openVbe()
-      app.wb.vba!.modules.push(...modules)
-      app.vbaChanged()
-      void app.runMacro('Main')
-    },
-    [scan, newModule('Module1', 'std', 'Sub Main()\n  Scan.Show\nEnd Sub')],
-  )
+  const page = await withModules(scan, newModule('Module1', 'std', 'Sub Main()\n  Scan.Show\nEnd Sub'))
+  await page.evaluate(() => void app.runMacro('Main'))
   await page.waitForSelector('.userForm input:focus')
   await page.keyboard.type('4711\n4712\nslow\n4713\nask\n', { delay: 5 })
   await page.locator('.dialog').getByRole('button', { name: 'OK' }).click()
@@ -215,7 +209,6 @@ End Sub`,
 })
 
 test('code of a form that stands still lies above the form; then the form has the keyboard again', async () => {
-  const control = (type: string, name: string, y: number) => ({ type, name, caption: name, x: 10, y, w: 80, h: 24 })
   const ask = newModule(
     'Ask',
     'form',
@@ -229,17 +222,8 @@ test('code of a form that stands still lies above the form; then the form has th
   ask.form = { caption: 'Ask', w: 200, h: 120, controls }
   const main = newModule('Module1', 'std', 'Sub Main()\n  Ask.Show\n  Range("B1") = "closed"\nEnd Sub')
 
-  const page = await openPage()
-  await page.clock.resume()
-  await page.evaluate(
-    async modules => {
-      await app.openVbe()
-      app.wb.vba!.modules.push(...modules)
-      app.vbaChanged()
-      await app.openVbe({ module: 'Ask', line: 2 })
-    },
-    [ask, main],
-  )
+  const page = await withModules(ask, main)
+  await page.evaluate(() => app.openVbe({ module: 'Ask', line: 2 }))
   await page.keyboard.press('F9')
   // The key waits while the code editor opens.
   await page.waitForFunction(() => app.breakpoints.size === 1, null, { polling: 50 })
