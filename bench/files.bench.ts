@@ -53,5 +53,6 @@ const [some, many] = [5000, 500_000].map(rows =>
     () => wrapped(rows),
   ),
 )
-// The first rows are measured at once; the others are only noted. To measure them all would take some thousand times as long.
+// The first rows are measured at once; the others are only noted. To measure them all would take some thousand times as
+// long.
 expect('open 500,000 wrapped cells and fit the first rows, against 5,000', many! / some!, 60)

@@ -118,8 +118,8 @@ export function withPoint(field: string): string | null {
 }
 
 /**
- * Whether some numbers part their thousands by points: 850, 1.250 and 1.100. As decimals either all would have three of them,
- * or none would end in 0.
+ * Whether some numbers part their thousands by points: 850, 1.250 and 1.100. As decimals either all would have three of
+ * them, or none would end in 0.
  */
 export function havePoints(numbers: readonly string[]): boolean {
   const plain = numbers.map(text => text.replace(/[\s\p{Sc}]/gu, ''))

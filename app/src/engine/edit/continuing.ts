@@ -136,8 +136,8 @@ export function keepFormulas(sheet: Sheet, gone: Rect, { first, last }: Pick<New
 // ---- tables ----
 
 /**
- * The same for whole rows of the sheet: tables that lose records there keep their formulas. Other lists break, as formulas do
- * whose cells go.
+ * The same for whole rows of the sheet: tables that lose records there keep their formulas. Other lists break, as
+ * formulas do whose cells go.
  */
 export function keepTableFormulas(sheet: Sheet, r1: number, r2: number): () => void {
   const kept = sheet.tables.flatMap(table => {

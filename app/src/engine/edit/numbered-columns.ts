@@ -46,8 +46,8 @@ function columnsOf(cell: Cell, node: Node | undefined): Columns | null {
 }
 
 /**
- * The formulas that read another column than before because some came or went at a place of a sheet, inside their range. Ask
- * afterwards.
+ * The formulas that read another column than before because some came or went at a place of a sheet, inside their range.
+ * Ask afterwards.
  */
 export function misledByNumber(sheet: Sheet, at: number): Cell[] {
   const isMisled = (cell: Cell, node: Node): boolean => {

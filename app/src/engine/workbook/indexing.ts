@@ -40,7 +40,10 @@ const SHAPED_BY_CRITERIA: ReadonlyMap<string, readonly [number, number]> = new M
   ['MAXIFS', [0, 1]],
 ])
 
-/** Functions that give cells of some arguments as they are, by the positions of these. Their other arguments are only read. */
+/**
+ * Functions that give cells of some arguments as they are, by the positions of these. Their other arguments are only
+ * read.
+ */
 const GIVES_CELLS_OF: ReadonlyMap<string, (position: number) => boolean> = new Map([
   ['INDEX', i => i === 0],
   ['XLOOKUP', i => i === 2 || i === 3],

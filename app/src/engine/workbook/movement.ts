@@ -128,8 +128,8 @@ export class BlockMove implements Movement {
 }
 
 /**
- * A sheet that was duplicated. Only what is on the copy follows, and on those made with it: what they say of the first sheet,
- * they now say of the copy.
+ * A sheet that was duplicated. Only what is on the copy follows, and on those made with it: what they say of the first
+ * sheet, they now say of the copy.
  */
 export class SheetCopy implements Movement {
   readonly wb: Workbook

@@ -211,8 +211,8 @@ export function charts(list: Chart[], movement: Movement, own: Sheet): Chart[] {
 }
 
 /**
- * Leaves out of a chart what it showed of cells that are gone: others are in their place now. One that has lost the cells of
- * all series stays as it is.
+ * Leaves out of a chart what it showed of cells that are gone: others are in their place now. One that has lost the
+ * cells of all series stays as it is.
  */
 function loseCells(chart: Chart, lost: ReadonlySet<unknown>): void {
   const left = chart.series.filter(({ val }) => !lost.has(val))

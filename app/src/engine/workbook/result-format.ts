@@ -169,7 +169,9 @@ function firstOf(results: readonly Formats[]): Formats {
   return Array.from({ length: width }, (_, i) => results.map(formats => atColumn(formats, i)).find(f => f) ?? null)
 }
 
-/** The format of values that come to stand in one column. One that only some of the numbers have would make others wrong. */
+/**
+ * The format of values that come to stand in one column. One that only some of the numbers have would make others wrong.
+ */
 function blended(formats: Formats, { marksPlain = false }: Place): string | null {
   const format = common(formats) ?? (formats.some(known => known !== null) ? PLAIN : null)
   return format === PLAIN && !marksPlain ? null : format

@@ -191,8 +191,8 @@ export function refreshDataTables(wb: Workbook): boolean {
 }
 
 /**
- * Fills the tables again whose formulas read something that changed. Those that last took longer than some milliseconds are left as
- * they are, and the workbook needs calculation then. True when any was filled.
+ * Fills the tables again whose formulas read something that changed. Those that last took longer than some milliseconds
+ * are left as they are, and the workbook needs calculation then. True when any was filled.
  */
 export function followDataTables(wb: Workbook, longest = Number.POSITIVE_INFINITY): boolean {
   let isFilled = false

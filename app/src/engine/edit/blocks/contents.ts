@@ -64,8 +64,8 @@ export function putStyle(sheet: Sheet, r: number, c: number, style: Style | unde
 }
 
 /**
- * Has a number show as what it is where formats are kept: a cell without a number format takes the one that the number comes
- * with, as when it is typed there. A date would be any number else.
+ * Has a number show as what it is where formats are kept: a cell without a number format takes the one that the number
+ * comes with, as when it is typed there. A date would be any number else.
  */
 export function showNumber(sheet: Sheet, r: number, c: number, { value, style }: Shown): void {
   const numFmt = style?.numFmt

@@ -70,7 +70,10 @@ export function moveTables(movement: BlockMove): Table[] {
   return going
 }
 
-/** The table of which a rectangle holds whole columns, with their headings, but not all of them; undefined for other cells. */
+/**
+ * The table of which a rectangle holds whole columns, with their headings, but not all of them; undefined for other
+ * cells.
+ */
 export const tableOfColumns = ({ tables }: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): Table | undefined =>
   tables.find(table => {
     const isPart = c1 >= table.c1 && c2 <= table.c2 && c2 - c1 < table.c2 - table.c1

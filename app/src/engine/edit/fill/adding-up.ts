@@ -44,8 +44,8 @@ function numberAt(line: Line, i: number): number | null {
 }
 
 /**
- * Whether a cell is one of the numbers of a line, also while it has none: its formula shows an error or nothing, or somebody
- * typed "2 kg".
+ * Whether a cell is one of the numbers of a line, also while it has none: its formula shows an error or nothing, or
+ * somebody typed "2 kg".
  */
 function isAmount(line: Line, i: number): boolean {
   if (i < 0) return false
@@ -217,8 +217,8 @@ export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
 }
 
 /**
- * Whether a record has a word where others have their number, such as "free". The heading of a new list looks otherwise than
- * the records above it, or repeats the first one.
+ * Whether a record has a word where others have their number, such as "free". The heading of a new list looks otherwise
+ * than the records above it, or repeats the first one.
  */
 function isWordAmong(line: Line, r: number): boolean {
   const { sheet, isColumn, own: c } = line

@@ -9,8 +9,8 @@ import { addHidden, filterBottom, rowsShown, targetsOf } from './rows.ts'
 type Rows = Pick<Rect, 'r1' | 'r2'>
 
 /**
- * Finds out again which rows of a sheet its filters hide. Records that were just added show whatever they hold: nobody could
- * fill them in otherwise.
+ * Finds out again which rows of a sheet its filters hide. Records that were just added show whatever they hold: nobody
+ * could fill them in otherwise.
  */
 export function refilter(sheet: Sheet, added?: Rows): void {
   if (sheet.filter) sheet.filter.r2 = filterBottom(sheet, sheet.filter)

@@ -8,7 +8,10 @@ import type { SortKey } from './order.ts'
 /** Rows that are looked at: the order of many tells enough. */
 const MOST_ROWS = 1000
 
-/** The first date before 1900 among records that were just sorted by it, unless they stand in the order of time; else null. */
+/**
+ * The first date before 1900 among records that were just sorted by it, unless they stand in the order of time; else
+ * null.
+ */
 export function outOfTime(
   sheet: Sheet,
   { r1, r2 }: Readonly<Rect>,

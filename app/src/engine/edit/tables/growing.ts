@@ -63,7 +63,10 @@ function takingBelow(sheet: Sheet, table: Table, area: Rect): Taking | null {
   return { table, rows, cols: colsBeside(sheet, table, area), area, moves: false }
 }
 
-/** Records that begin with the headings of a table, among its records or on its totals, and are more than it has rows for. Totals behind them come over its own. */
+/**
+ * Records that begin with the headings of a table, among its records or on its totals, and are more than it has rows
+ * for. Totals behind them come over its own.
+ */
 function takingOver(sheet: Sheet, table: Table, area: Rect, withTotals: boolean): Taking | null {
   const rows = area.r2 - dataR2(table) - Number(withTotals && table.totals)
   if (rows <= 0) return null

@@ -447,7 +447,10 @@ function isMiscounted(tree: Node): boolean {
   return someNode(tree, node => isWrong(node) && !variables.has(node.name.toLowerCase()))
 }
 
-/** Whether a file can hold a formula. Other programs take one that is too large, or has a wrong call or range, for damage. */
+/**
+ * Whether a file can hold a formula. Other programs take one that is too large, or has a wrong call or range, for
+ * damage.
+ */
 export const fitsFile = (tree: Node, text: string): boolean =>
   isKept(tree) || (!isTooLarge(text) && !isMiscounted(tree) && !someNode(tree, joinsValue))
 

@@ -83,8 +83,8 @@ export function total(list: readonly number[], term: (x: number, i: number) => n
 }
 
 /**
- * The mean of n numbers with a sum, rounded once: three times 0.1 has the mean 0.1, and that of 0.1, 0.2 and -0.3 is 0 where
- * the sum knows its size. Not a number for none.
+ * The mean of n numbers with a sum, rounded once: three times 0.1 has the mean 0.1, and that of 0.1, 0.2 and -0.3 is 0
+ * where the sum knows its size. Not a number for none.
  */
 export function meanOf(total: ExactSum & Partial<SizedSum>, n: number): number {
   const { sum, rest, size } = total

@@ -195,7 +195,10 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
 const FOLDED = 'The rows of folded groups are not copied. To copy them, too, unfold the groups first.'
 const DRAWN = 'Charts and shapes are not copied while rows are hidden. To copy them, too, show all rows first.'
 
-/** Says what was left out because of hidden rows, which people may have wanted: nothing on the screen says that it is missing. */
+/**
+ * Says what was left out because of hidden rows, which people may have wanted: nothing on the screen says that it is
+ * missing.
+ */
 function tellLeftOut(block: Block, picked: Picked | null): void {
   const last = picked?.areMarked === false ? picked.rows.at(-1) : undefined
   if (last === undefined) return

@@ -67,8 +67,8 @@ async function readPacked(data: string): Promise<Carried | null> {
 }
 
 /**
- * What another window has copied; null for anything else that a program may have written there. What is typed meanwhile comes
- * after it.
+ * What another window has copied; null for anything else that a program may have written there. What is typed meanwhile
+ * comes after it.
  */
 export async function unpacked(own: string | undefined): Promise<Carried | null> {
   const data = packedIn(own)

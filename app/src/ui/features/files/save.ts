@@ -119,7 +119,10 @@ async function write(
   return true
 }
 
-/** Whether the document may make its file anew, which is gone: who renamed it has two then, and may go on with the older one. */
+/**
+ * Whether the document may make its file anew, which is gone: who renamed it has two then, and may go on with the older
+ * one.
+ */
 async function mayWriteAgain(app: App, path: string, quiet: boolean): Promise<'yes' | 'no' | 'saveAs'> {
   const gone = `"${fileNameOf(path)}" is no longer where it was: it may have been renamed, moved or deleted.`
   if (quiet) {

@@ -86,8 +86,9 @@ function totalsInBlanks(sheet: Sheet, area: Rect): Total[] {
 }
 
 /**
- * Totals of a block: of its rows in the blank last column, of its columns in the blank last row, and of all in the corner
- * between them. Headings and labels get none. Without blanks those of the columns come below it, and that of a single row beside it.
+ * Totals of a block: of its rows in the blank last column, of its columns in the blank last row, and of all in the
+ * corner between them. Headings and labels get none. Without blanks those of the columns come below it, and that of a
+ * single row beside it.
  */
 function totalsOf(sheet: Sheet, area: Rect): Total[] {
   const { r1, c1, r2, c2 } = withoutHeadings(sheet, area)

@@ -116,8 +116,9 @@ const operations = {
   },
 
   /**
-   * Fills the current range down as far as the data beside it goes; beside a column with gaps, such as one of
-   * remarks, as far as the whole list goes. Nothing is written over, and totals below the list are no part of it. False when refused.
+   * Fills the current range down as far as the data beside it goes; beside a column with gaps, such as one of remarks,
+   * as far as the whole list goes. Nothing is written over, and totals below the list are no part of it. False when
+   * refused.
    */
   fillDownDoubleClick(this: App): unknown {
     const { sheet, range } = this

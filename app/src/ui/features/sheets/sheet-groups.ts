@@ -1,7 +1,7 @@
-// Several sheets grouped: what is typed, formatted, filled or cleared goes to the same cells of each, as one step, and cells,
-// rows and columns come and go on all of them. A command that changes the contents of one sheet alone ends the group: the
-// next entry would write over what stands elsewhere on the others.
-// The order of features (`order.ts`) has a whole command repeated on each sheet, with all that others change about it.
+// Several sheets grouped: what is typed, formatted, filled or cleared goes to the same cells of each, as one step, and
+// cells, rows and columns come and go on all of them. A command that changes the contents of one sheet alone ends the
+// group: the next entry would write over what stands elsewhere on the others. The order of features (`order.ts`) has a
+// whole command repeated on each sheet, with all that others change about it.
 import type { Change } from '../../../engine/edit/obstacles.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
@@ -165,7 +165,10 @@ const operations = {
     if (this.groupSheets()?.includes(own)) this.forGroup(label, (sheet = own) => change(sheet))
     else change(own)
   },
-  /** The same as `forGroup` for a change that no grouped sheet may miss: when it returns false for one, it is taken back on all. */
+  /**
+   * The same as `forGroup` for a change that no grouped sheet may miss: when it returns false for one, it is taken back
+   * on all.
+   */
   forWholeGroup<T>(this: App, label: string, change: () => T): T | false {
     const { sheet: active } = this
     return this.forGroup(label, sheet => {

@@ -1,5 +1,5 @@
-// A total below a filtered list may count all rows, also those that are hidden: on paper it stands below the others as if it
-// were theirs.
+// A total below a filtered list may count all rows, also those that are hidden: on paper it stands below the others as
+// if it were theirs.
 import { addr } from '../../../../engine/core/index.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { print } from '../../../../engine/parser/index.ts'

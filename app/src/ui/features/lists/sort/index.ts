@@ -93,7 +93,10 @@ function askMore(app: App, target: SortTarget): Asked | null {
   return more && askFor(app, HAS_MORE, { 'The List and the Entries': more, 'Only the List': target })
 }
 
-/** Whether a table or a filter says what the list is. A filter is sorted with all its columns, whatever is selected of it. */
+/**
+ * Whether a table or a filter says what the list is. A filter is sorted with all its columns, whatever is selected of
+ * it.
+ */
 const isNamed = ({ sheet }: App, { g, table }: SortTarget): boolean => table !== undefined || sheet.filter?.r1 === g.r1
 
 /** What a command is for, after a question when only some columns of a list are selected; null for nothing. */
