@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ClipContent } from '../../../../bridge.ts'
-import { parseAddr } from '../../../engine/core/index.ts'
+import { KEY, parseAddr } from '../../../engine/core/index.ts'
 import { WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import type { PasteMode, PasteOptions } from '../../../engine/edit/blocks/index.ts'
 import { Workbook } from '../../../engine/index.ts'
@@ -878,4 +878,26 @@ test('a pasted list is read with the signs of its numbers', async () => {
       values,
     )
   }
+})
+
+test('what is pasted from a page brings its links, and none stays behind under another text', async () => {
+  const { app, clipboard } = windowWith({ A1: 'Old', A2: 'Same', A3: 'https://a.example/1' })
+  for (const r of [0, 1, 2]) app.sheet.links.set(KEY(r, 0), 'https://a.example/1')
+  const linkAt = (r: number, c: number): string | undefined => app.sheet.links.get(KEY(r, c))
+  copyElsewhere(clipboard, 'New\nSame\nhttps://a.example/2\nhttps://a.example/3')
+  await app.paste()
+  assert.deepEqual(
+    [0, 1, 2, 3].map(r => linkAt(r, 0)),
+    [undefined, 'https://a.example/1', 'https://a.example/2', undefined],
+  )
+  app.doUndo()
+  assert.equal(linkAt(0, 0), 'https://a.example/1')
+
+  const row = (name: string, href: string): string =>
+    `<tr><td>${name}</td><td><a class=m href=${href}><b>Map</b></a></td></tr>`
+  const html = `<table>${row('A', '"https://m.example/?q=1&amp;z=2"')}${row('B', "'javascript:alert(1)'")}</table>`
+  Object.assign(clipboard, { text: 'A\tMap\nB\tMap', html })
+  await app.paste()
+  assert.deepEqual([linkAt(0, 0), linkAt(0, 1), linkAt(1, 1)], [undefined, 'https://m.example/?q=1&z=2', undefined])
+  assert.equal(app.sheet.getValue(0, 1), 'Map')
 })

@@ -1,10 +1,12 @@
 // Texts of other programs on their way into cells: lists with tabs between their fields, and tables of web pages.
 import { parseDelimited } from '../../../engine/core/delimited.ts'
+import { KEY } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
 import { havePoints, tabsIn, typedField } from '../../../engine/core/text-signs.ts'
-import { copiedRows } from '../../../engine/data/query/sources/web-page.ts'
+import { copiedLinks, copiedRows } from '../../../engine/data/query/sources/web-page.ts'
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
+import { obstacleTo } from '../../../engine/edit/obstacles.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
@@ -14,12 +16,15 @@ import type { App } from '../../app.ts'
 import { widenForCodes, widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { tellListReading } from '../entry/reading-notices.ts'
-import { mistakeIn } from '../entry/typed-text.ts'
+import { linkFor, mistakeIn } from '../entry/typed-text.ts'
 import { tellLongTexts } from '../files/long-texts.ts'
 import { canPasteInto } from './index.ts'
 
 /** Rows of texts, one for each column. */
 type Fields = readonly (readonly string[])[]
+
+/** How texts are pasted with their links. */
+const WITH_LINKS: ReadonlySet<PasteMode> = new Set(['all', 'transpose'])
 
 const swapped = (records: Fields): string[][] =>
   (records[0] ?? []).map((_, c) => records.map(record => record[c] ?? ''))
@@ -103,6 +108,14 @@ function columnsFor(sheet: Sheet, { r, c }: CellPos, fields: Fields, shown: Show
 
 // ---- into the cells ----
 
+/** Gives a cell the link of what was pasted into it, if any. The one of another text before would lead elsewhere. */
+function putLink(sheet: Sheet, { r, c }: CellPos, text: string, link: string | undefined, isNew: boolean): void {
+  const key = KEY(r, c)
+  const own = link || (isNew && sheet.links.has(key) && linkFor(text.trim()))
+  if (own) sheet.links.set(key, own)
+  else if (isNew) sheet.links.delete(key)
+}
+
 /** Types what another program has copied into cells, as a person would. */
 export function pasteText(app: App, text: string, html: string, mode: PasteMode, options: PasteOptions): unknown {
   const { sheet } = app
@@ -110,6 +123,9 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
   const records = fieldsOf(asTyped(text), asTyped(html))
   if (records.length === 0) return undefined
   const fields = isTransposed(mode, options) ? swapped(records) : records
+  const mayLink = WITH_LINKS.has(mode) && obstacleTo(app.wb, [{ type: 'links', sheet, rects: [app.range] }]) === null
+  const found = html !== '' && mayLink ? copiedLinks(html) : null
+  const links = found && isTransposed(mode, options) ? swapped(found) : found
   const typed = asTypedHere(fields)
   const read = typed === fields ? fields : typed.map((record, i) => record.map((field, j) => field ?? fields[i]![j]!))
   const rowsFrom = (r: number): ShownRows => new ShownRows(unseenRows(sheet), r)
@@ -132,7 +148,15 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
         if (r > place.r2 || c > place.c2 || (field === '' && options.skipBlanks)) continue
         // Word processors end lines with \v, some others with \r.
         const entry = typed[i]![j]!
-        storeListed(sheet, r, c, field.replace(/\r\n?|\v/g, '\n'), entry === null ? null : columns.typed(j, entry))
+        const before = sheet.getValue(r, c)
+        const { value } = storeListed(
+          sheet,
+          r,
+          c,
+          field.replace(/\r\n?|\v/g, '\n'),
+          entry === null ? null : columns.typed(j, entry),
+        )
+        if (WITH_LINKS.has(mode)) putLink(sheet, { r, c }, field, links?.[i]?.[j], value !== before)
       }
     }
     widenForNumbers(app, sheet, place)

@@ -96,6 +96,8 @@ function shownText(html: string): string {
 
 interface Cell {
   text: string
+  /** Its part of the page. */
+  source: string
   holdsTable: boolean
   colspan: number
   rowspan: number
@@ -125,13 +127,23 @@ function spanOf(tag: string, name: string): number {
   return Math.min(Math.max(Number(digits ?? 1), 1), LARGEST_SPAN)
 }
 
-/** Cells at their places. The text of one that spans several stands in all of them, or in the first. */
-function gridOf(rows: readonly Cell[][], cellsLeft: number, stands: 'everywhere' | 'once'): string[][] {
+type Telling = (cell: Cell) => string
+const textOf: Telling = ({ text }) => text
+
+/** What is told of cells, at their places. The text of one that spans several stands in all of them, or in the first. */
+function gridOf(
+  rows: readonly Cell[][],
+  cellsLeft: number,
+  stands: 'everywhere' | 'once',
+  tell: Telling = textOf,
+): string[][] {
   const grid: string[][] = rows.map(() => [])
   let cells = 0
   rows.forEach((row, r) => {
     let c = 0
-    for (const { text, colspan, rowspan } of row) {
+    for (const cell of row) {
+      const { colspan, rowspan } = cell
+      const text = tell(cell)
       while (grid[r]![c] !== undefined) c++
       const right = Math.min(c + colspan, MOST_COLUMNS)
       const below = Math.min(r + rowspan, rows.length)
@@ -153,7 +165,10 @@ const TAG = /<(\/?)(table|tr|td|th|caption)\b/gi
 function* tablesIn(html: string): Generator<OpenTable> {
   const open: OpenTable[] = []
   const endCell = (table: OpenTable, at: number): void => {
-    if (table.cell) table.cell.text = shownText(html.slice(table.cellAt, at))
+    if (table.cell) {
+      table.cell.source = html.slice(table.cellAt, at)
+      table.cell.text = shownText(table.cell.source)
+    }
     table.cell = null
   }
   for (const { index, 0: start, 1: slash, 2: name } of html.matchAll(TAG)) {
@@ -192,6 +207,7 @@ function* tablesIn(html: string): Generator<OpenTable> {
       const attributes = html.slice(index + start.length, end)
       table.cell = {
         text: '',
+        source: '',
         holdsTable: false,
         colspan: spanOf(attributes, 'colspan'),
         rowspan: spanOf(attributes, 'rowspan'),
@@ -226,7 +242,7 @@ function isList({ holdsOthers, holdsLists, rows }: OpenTable): boolean {
  * The rows of something that was copied from a page, with a line of text in each that stood between tables. A cell over
  * several rows or columns gives its text once. Null without a table: the plain text says as much then.
  */
-export function copiedRows(page: string): string[][] | null {
+export function copiedRows(page: string, tell: Telling = textOf): string[][] | null {
   const html = visible(page)
   const tables = [...tablesIn(html)].filter(isList).toSorted((a, b) => a.start - b.start)
   if (tables.length === 0) return null
@@ -241,13 +257,29 @@ export function copiedRows(page: string): string[][] | null {
     // It stands in a cell of the one before.
     if (start < at) continue
     rows.push(...linesOf(html.slice(at, start)))
-    const grid = gridOf(found, MOST_CELLS - cells, 'once')
+    const grid = gridOf(found, MOST_CELLS - cells, 'once', tell)
     cells += grid.length * (grid[0]?.length ?? 0)
     for (const row of grid) rows.push(row)
     at = end
   }
   return [...rows, ...linesOf(html.slice(at))]
 }
+
+const ANCHOR = /<a\s[^<>]*>/gi
+const ADDRESS = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/i
+
+/** Where the first link in a cell leads on the web; empty without one. */
+function linkIn({ source }: Cell): string {
+  for (const [anchor] of source.matchAll(ANCHOR)) {
+    const [, quoted, single, plain] = ADDRESS.exec(anchor) ?? []
+    const address = unEnt(quoted ?? single ?? plain ?? '').trim()
+    if (/^(?:https?:\/\/|mailto:)/i.test(address)) return address
+  }
+  return ''
+}
+
+/** The links of what `copiedRows` gives, at the same places; null without any. */
+export const copiedLinks = (page: string): string[][] | null => (/<a\s/i.test(page) ? copiedRows(page, linkIn) : null)
 
 /** The encoding that a web server or the page itself names; undefined when neither does. */
 export function encodingOfPage(contentType: string, bytes: Uint8Array): string | undefined {
