@@ -425,6 +425,7 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
       ['9:00', '17:30', '$20.00', '=(A2-A1)*A3'],
       ['Times count as parts of a day: 6:00 is 0.25. For hours, write (A2-A1)*A3*24.'],
     ],
+    [['19%', '7%', '0.5'], []],
     [['1:30', '24', '=A1*A2*78', '=HOUR(A1)*78', '=A1*24*78', '=A1*1440', '=A1+A1', '=A1/A1', '1/5/2027', '=A9*2'], []],
     [['From', '0', '10', '5', '=VLOOKUP(7,A1:A3,1)', '=MATCH(7,A1:A4,0)', '=MATCH(9E+99,A1:A4)'], []],
     [['2 kg', '=A1&" of rice"', '=COUNTIF(A1:A1,"2 kg")', '=COUNTA(A1:A2)', '10 AM', '1. Floor', '=SUM(A5:A6)'], []],
@@ -546,4 +547,14 @@ test('formulas that calculate another thing than they seem to say are told', t =
     assert.equal(said.length, expected ? 1 : 0, `${formula}: ${said.join()}`)
     if (expected) assert.match(said.pop()!, expected)
   }
+})
+
+test('who types a whole number over a percentage learns what it has become', t => {
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  const app = headlessApp()
+  for (const text of ['19%', '0.07', '1', '7%']) type(app, 0, 0, text)
+  assert.deepEqual(said, [])
+  for (const text of ['21', '7']) type(app, 0, 0, text)
+  assert.deepEqual(said, ['21 is 2100% in this cell. For 21%, type the percent sign, too.'])
 })

@@ -2,7 +2,7 @@
 // window: who has read it knows.
 import { isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
 import { queryOfTable } from '../../../engine/data/query/references.ts'
-import { formatValue, showsDays } from '../../../engine/format/index.ts'
+import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
@@ -60,6 +60,13 @@ function misreadAs(typed: string, value: number, format: string | undefined): Mi
   if (RESULT.test(typed)) return { title: 'DATE', what: date, meant: typed }
   if (YEAR.test(typed) && showsDays(format)) return { title: 'YEAR', what: date, meant: value }
   return CODE.test(typed) ? { title: 'NUMBER', what: `a number, ${value}`, meant: typed } : null
+}
+
+/** Says what 21 has become in a cell for percentages, where 21% was meant. */
+function wholeShare(typed: string, value: number, format: string | undefined): TypingHint | null {
+  if (value <= 1 || !/^\d+(?:\.\d+)?$/.test(typed) || kindOfFormat(format) !== 'share') return null
+  const text = `${typed} is ${formatValue(value, format).text} in this cell. For ${typed}%, type the percent sign, too.`
+  return { kind: 'wholeShare', text }
 }
 
 /** Offers to make a text of a result that has become a date, or of a code that has become a number. */
@@ -121,7 +128,8 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
     const hints = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
     for (const hintFor of hints) tellHow(app, hintFor(cell))
   } else if (typeof value === 'number') {
-    tellHow(app, smallWithComma(text) ?? pointedAmount(text))
+    const { numFmt } = sheet.getStyle(home.r, home.c)
+    tellHow(app, smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, numFmt))
     offerText(app, home, text, value)
   }
 }
