@@ -86,6 +86,11 @@ function sideBySide(read: Matrix[]): Matrix[] {
   })
 }
 
+/** What a function tells of a cell by its place, or of each cell of an area. */
+export function eachCell(ref: RangeRef, fn: (r: number, c: number) => Value): Value {
+  return ref.isCell ? fn(ref.r1, ref.c1) : ref.toPart().map((_, r, c) => fn(ref.r1 + r, ref.c1 + c))
+}
+
 /** Applies fn to a value, or to every element of an array. */
 export function lift1(v: Value, fn: (v: Value) => Value): Value {
   const value = deref(v)

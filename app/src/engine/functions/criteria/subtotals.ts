@@ -47,7 +47,7 @@ def(
       data.map(v => (v instanceof RangeRef ? seen(v, leftOut) : v)),
     )
   },
-  { min: 2, eachReference: true },
+  { min: 2, lift: [0], eachReference: true },
 )
 
 /** Functions of AGGREGATE, by their number from 1 on. */
@@ -99,5 +99,5 @@ def(
     const withK = typeof number === 'number' && number >= FIRST_WITH_K
     return ctx.callByName(name, withK ? [read(data[0]), data[1]] : data.map(read))
   },
-  { min: 3, eachReference: true },
+  { min: 3, lift: [0], eachReference: true },
 )

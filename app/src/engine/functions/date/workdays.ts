@@ -79,20 +79,20 @@ function workday(start: number, days: number, upTo: WorkdaysUpTo): Value {
 def(
   'NETWORKDAYS',
   takes([date, date, holidays], ([start, end, off]) => netdays(start, end, workdayCount(SATURDAY_SUNDAY, off))),
-  { min: 2, max: 3 },
+  { min: 2, max: 3, lift: [0, 1] },
 )
 def(
   'NETWORKDAYS.INTL',
   takes([date, date, weekend, holidays], ([start, end, free, off]) => netdays(start, end, workdayCount(free, off))),
-  { min: 2, max: 4 },
+  { min: 2, max: 4, lift: [0, 1] },
 )
 def(
   'WORKDAY',
   takes([date, num, holidays], ([start, days, off]) => workday(start, days, workdayCount(SATURDAY_SUNDAY, off))),
-  { min: 2, max: 3 },
+  { min: 2, max: 3, lift: [0, 1] },
 )
 def(
   'WORKDAY.INTL',
   takes([date, num, weekend, holidays], ([start, days, free, off]) => workday(start, days, workdayCount(free, off))),
-  { min: 2, max: 4 },
+  { min: 2, max: 4, lift: [0, 1] },
 )

@@ -48,7 +48,7 @@ def(
     const times = amounts.map((_, i) => i + 1)
     return finite(worth(amounts, times, r))
   },
-  { min: 2 },
+  { min: 2, lift: [0] },
 )
 
 def(
@@ -59,7 +59,7 @@ def(
     const payments = datedPayments(values, dates)
     return isErr(payments) ? payments : finite(worth(payments.amounts, payments.years, r))
   },
-  { min: 3, max: 3 },
+  { min: 3, max: 3, lift: [0] },
 )
 
 const readGuess = (guess: Value): number | XLError => optNum(deref1(guess), 0.1)

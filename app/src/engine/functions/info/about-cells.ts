@@ -1,7 +1,7 @@
 // Where a value comes from: references, cells and what they look like, sheets, and the program itself.
 import { addr, ERR, isErr, RangeRef } from '../../core/index.ts'
 import { evaluate } from '../../evaluate/index.ts'
-import { def, str, takes } from '../../evaluate/services.ts'
+import { def, eachCell, str, takes } from '../../evaluate/services.ts'
 import type { EvalContext, Value } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { keyword } from '../text/characters.ts'
@@ -9,7 +9,9 @@ import { keyword } from '../text/characters.ts'
 def('ISREF', ([node], ctx) => node !== undefined && evaluate(node, ctx) instanceof RangeRef, { lazy: true })
 
 def('ISFORMULA', ([reference]) =>
-  reference instanceof RangeRef ? (reference.sheet.getCell(reference.r1, reference.c1)?.isFormula ?? false) : ERR.VALUE,
+  reference instanceof RangeRef
+    ? eachCell(reference, (r, c) => reference.sheet.getCell(r, c)?.isFormula ?? false)
+    : ERR.VALUE,
 )
 
 function sheetOf(value: Value, ctx: EvalContext): Sheet | null {

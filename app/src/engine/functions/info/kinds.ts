@@ -42,7 +42,7 @@ const ERROR_NUMBERS: ReadonlyMap<Value, number> = new Map<XLError, number>([
   [ERR.SPILL, 9],
   [ERR.CALC, 14],
 ])
-def('ERROR.TYPE', ([value]) => ERROR_NUMBERS.get(deref1(value)) ?? ERR.NA)
+def('ERROR.TYPE', ([value]) => ERROR_NUMBERS.get(value) ?? ERR.NA, { lift: 'all' })
 
 const ARRAY_OR_OTHER = 64
 

@@ -2,7 +2,7 @@
 
 import { addr, ERR, isErr, Matrix, quoteSheet, RangeRef, toBool } from '../../core/index.ts'
 import { hidesFormula } from '../../edit/locked.ts'
-import { def, deref1, num, optNum, sizeOf, str, toMatrix } from '../../evaluate/services.ts'
+import { def, deref1, eachCell, num, optNum, sizeOf, str, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 
 def(
@@ -79,8 +79,11 @@ def('HYPERLINK', ([link, text]: Value[]) => (text === undefined ? link : text), 
 def(
   'FORMULATEXT',
   ([v]) => {
-    const cell = v instanceof RangeRef ? v.sheet.getCell(v.r1, v.c1) : undefined
-    return cell?.isFormula && !hidesFormula(cell.sheet, cell.r, cell.c) ? cell.input : ERR.NA
+    if (!(v instanceof RangeRef)) return ERR.NA
+    return eachCell(v, (r, c) => {
+      const cell = v.sheet.getCell(r, c)
+      return cell?.isFormula && !hidesFormula(v.sheet, r, c) ? cell.input : ERR.NA
+    })
   },
   // A sheet can become protected without an edit of the cell.
   { min: 1, max: 1, volatile: true },

@@ -22,6 +22,18 @@ test('tables are searched by their first line', () => {
     ['=VLOOKUP(0,A1:C3,3)', '#N/A'],
     ['=VLOOKUP(2,A1:C3,3,0)', 20],
     ['=VLOOKUP(3,A1:C3,3,0)', 0],
+    ['=SUM(VLOOKUP(2,A1:C3,{1,3},0))', 22],
+    [
+      '=VLOOKUP({1;2},A1:C3,{1,3},0)',
+      [
+        [1, 10],
+        [2, 20],
+      ],
+    ],
+    ['=SUM(HLOOKUP(1,A1:C3,{1,2,3},0))', 6],
+    ['=SUMPRODUCT(--ISFORMULA(A1:D3))', 1],
+    ['=SUM(SUBTOTAL({9,4},A1:A3))', 9],
+    ['=SUM(NETWORKDAYS({1;2},{3;9}))', 8],
     ['=VLOOKUP("p*m",B1:C5,2,0)', 0],
     ['=VLOOKUP("a~*",B1:C5,2,0)', 40],
     ['=VLOOKUP(1,A1:C5,0)', '#VALUE!'],

@@ -31,8 +31,8 @@ const tableLookup =
     const [r, c] = across ? [line, at] : [at, line]
     return area instanceof RangeRef ? area.value(r, c) : area.get(r, c)
   }
-def('VLOOKUP', tableLookup(false), { min: 3, max: 4, lift: [0], emptyIsZero: true })
-def('HLOOKUP', tableLookup(true), { min: 3, max: 4, lift: [0], emptyIsZero: true })
+def('VLOOKUP', tableLookup(false), { min: 3, max: 4, lift: [0, 2], emptyIsZero: true })
+def('HLOOKUP', tableLookup(true), { min: 3, max: 4, lift: [0, 2], emptyIsZero: true })
 
 /** The keys of LOOKUP and the values beside them. */
 function keysAndResults(list: Value, results: Value): [keys: Line, results: Line] {

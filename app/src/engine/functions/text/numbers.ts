@@ -1,6 +1,6 @@
 // Numbers written as text and read back from it.
-import { decimalNumber, ERR, isErr, numberOfText } from '../../core/index.ts'
-import { def, deref1, flag, num, numberOr, takes } from '../../evaluate/services.ts'
+import { decimalNumber, ERR, isErr, Matrix, numberOfText } from '../../core/index.ts'
+import { def, deref1, flag, lift1, num, numberOr, takes } from '../../evaluate/services.ts'
 import { formatValue } from '../../format/index.ts'
 import type { Value } from '../../types.ts'
 import { text } from './characters.ts'
@@ -73,11 +73,6 @@ def(
   { lift: 'all', emptyIsZero: true },
 )
 
-def(
-  'T',
-  ([arg]) => {
-    const value = deref1(arg)
-    return typeof value === 'string' || isErr(value) ? value : ''
-  },
-  { eachReference: true },
+def('T', ([arg]) =>
+  lift1(arg instanceof Matrix ? arg : deref1(arg), value => (typeof value === 'string' || isErr(value) ? value : '')),
 )
