@@ -17,7 +17,7 @@ import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
 import { resolveSref } from '../../../engine/tables/index.ts'
-import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
+import type { CellValue, Node, RefNode, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../engine/workbook/readers.ts'
@@ -223,15 +223,18 @@ function copiesAbove({ sheet, r, c }: Cell): number {
  */
 export function movedList(cell: Cell): TypingHint | null {
   const { f } = cell
-  const count = f ? copiesAbove(cell) : 0
+  const moves = (node: Node): node is RefNode =>
+    node.t === 'ref' && node.kind === 'range' && !node.ar1 && !node.ar2 && node.r1 !== node.r2
+  // Few formulas have such a range, and there may be very many copies.
+  const count = f && someNode(f, moves) ? copiesAbove(cell) : 0
   // The sum of a list from each row on is what is yet to come.
   if (!f || count === 0 || (f.t === 'fn' && f.name === 'SUM')) return null
   let hint: TypingHint | null = null
   someNode(f, node => {
-    if (node.t !== 'ref' || node.kind !== 'range' || node.ar1 || node.ar2) return false
+    if (!moves(node)) return false
     const area = areaOf(node, cell)
     const [r1, r2] = area ? [area.r1 - count, area.r2 - count] : [0, 0]
-    if (!area || r1 === r2 || r1 < 0) return false
+    if (!area || r1 < 0) return false
     const { sheet, c1, c2 } = area
     const valuesIn = (r: number) =>
       Array.from({ length: Math.min(c2 - c1 + 1, MOST_COLUMNS) }, (_, i) => sheet.getValue(r, c1 + i))
