@@ -558,3 +558,12 @@ test('who types a whole number over a percentage learns what it has become', t =
   for (const text of ['21', '7']) type(app, 0, 0, text)
   assert.deepEqual(said, ['21 is 2100% in this cell. For 21%, type the percent sign, too.'])
 })
+
+test('years above the columns of a table are no numbers that sums miss', t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  const app = headlessApp()
+  for (const [r, text] of ['2026', '5', '7'].entries()) app.wb.setInput(app.sheet, r, 0, text)
+  app.wb.addTable(app.sheet, { r1: 0, c1: 0, r2: 2, c2: 0 })
+  type(app, 0, 3, '=SUM(A:A)')
+  assert.deepEqual([app.sheet.getValue(0, 0), app.sheet.getValue(0, 3), show.mock.callCount()], ['2026', 12, 0])
+})

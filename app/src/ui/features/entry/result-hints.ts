@@ -16,7 +16,7 @@ import { isTotalRow, repeats } from '../../../engine/edit/totals.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
-import { resolveSref } from '../../../engine/tables/index.ts'
+import { dataR1, resolveSref, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Node, RefNode, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
@@ -146,6 +146,12 @@ export function uncountedNumber(text: string, sheet: Sheet, { r, c }: CellAt): T
   return isNumberAsText(text) && readersOf(sheet, r, c).some(counts) ? asTextHint(`"${text}"`) : null
 }
 
+/** Whether a cell is a heading of a table: those are texts, also when they are years. */
+function isHeading(sheet: Sheet, r: number, c: number): boolean {
+  const table = tableAt(sheet, r, c)
+  return table !== null && r < dataR1(table)
+}
+
 /** Names the first text among the numbers of a formula that looks like one of them. */
 export function numberAsTextIn(cell: Cell): TypingHint | null {
   let hint: TypingHint | null = null
@@ -153,7 +159,8 @@ export function numberAsTextIn(cell: Cell): TypingHint | null {
     sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
       // Another column is news.
       const kind = `numberAsText ${sheet.uid} ${c}`
-      if (isNumberAsText(value)) hint = { ...asTextHint(`"${value}" in ${addr(r, c)}`), kind }
+      if (isNumberAsText(value) && !isHeading(sheet, r, c))
+        hint = { ...asTextHint(`"${value}" in ${addr(r, c)}`), kind }
       return hint !== null
     })
     if (hint) return hint
