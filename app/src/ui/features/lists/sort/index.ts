@@ -7,7 +7,7 @@ import { withColumnsBeside } from '../../../../engine/edit/beside.ts'
 import { filterBottom } from '../../../../engine/edit/filter/rows.ts'
 import { type List, listAt } from '../../../../engine/edit/lists.ts'
 import { outOfTime } from '../../../../engine/edit/sort/early-dates.ts'
-import { sheetsBeside } from '../../../../engine/edit/sort/linked.ts'
+import { type Reading, readingByPlace, sheetsBeside } from '../../../../engine/edit/sort/linked.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { type SortPlan, sortProblem } from '../../../../engine/edit/sort/plan.ts'
 import { recordsOf, sortBlock } from '../../../../engine/edit/sort/sort-block.ts'
@@ -54,6 +54,9 @@ const noLongerMatch = (others: readonly Sheet[]): string => {
   const names = new Intl.ListFormat('en').format(others.map(({ name }) => `"${name}"`))
   return `Formulas on ${names} read these rows by their place, so they show other records beside the entries there now. To keep them together, undo this and look the records up by name.`
 }
+
+const readsElsewhere = ({ moving, fixed }: Reading): string =>
+  `Formulas with references such as ${moving} read other cells now, because their rows have moved. Undo this, fix the references with $, as in ${fixed}, and sort again.`
 
 const notInTime = (date: string): string =>
   `Dates before 1900, such as "${date}", are texts and sorted by their letters. For the order of time, write the years into a column of their own and sort by that.`
@@ -186,9 +189,12 @@ const operations = {
       }
       const again = (): void => this.sortRange(range, keys, header, byRows, caseSensitive, label)
       const others = byRows ? sheetsBeside(sheet, records) : []
+      const reading = byRows ? readingByPlace(sheet, records) : null
       const start = this.act(label, scope, change, again)
       if (start === undefined) return
       if (others.length > 0) toast(noLongerMatch(others), 12_000)
+      const moved = reading?.()
+      if (moved) toast(readsElsewhere(moved), 12_000)
       const early = byRows && keys[0] ? outOfTime(sheet, records, keys[0]) : null
       if (early) toast(notInTime(early), 12_000)
       if (start) toast(staysOnTop(start), 8000)

@@ -216,6 +216,28 @@ test('entries that were typed beside a table or a filter are never left behind w
   }
 })
 
+test('sorting tells which references to other sheets did not stay with their records', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [rows: string[], told: RegExp | null][] = [
+    [['Zoe|=May!B2', 'Ann|=May!B3'], /such as May!B2 read other cells now.* as in May!\$B\$2,/],
+    [['Zoe|=SUM(May!B2:B$9)', 'Ann|1'], /such as May!B2:B\$9 read .* as in May!\$B\$2:\$B\$9,/],
+    [['Ann|=May!B2', 'Zoe|=May!B3'], null],
+    [['Zoe|=May!$B$2', 'Ann|=May!$B$3'], null],
+    [['Zoe|=VLOOKUP(A2,May!A:B,2,FALSE)', 'Ann|=Staff!D2'], null],
+  ]
+  for (const [rows, text] of cases) {
+    const app = appWithRows('Name|Sum', ...rows)
+    app.wb.renameSheet(app.sheet, 'Staff')
+    app.wb.addSheet('May')
+    app.setSelection(rect('A2'))
+    const before = told.mock.callCount()
+    app.sortQuick(1)
+    const texts = told.mock.calls.slice(before).map(({ arguments: args }) => JSON.stringify(args))
+    if (text) assert.match(texts.join(), text)
+    else assert.deepEqual(texts, [], rows.join())
+  }
+})
+
 test('sorting tells which sheets have entries beside formulas that read the records by their place', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const cases: [formulas: string[], isTold: boolean][] = [
