@@ -1,8 +1,9 @@
 // Making tables of cells, and cells of tables.
 
+import { isSameName } from '../../core/letter-case.ts'
 import { areaOf, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import { tableNameError } from '../../tables/index.ts'
+import { dataR2, tableNameError } from '../../tables/index.ts'
 import type { Rect, Table } from '../../types.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { eachStyled } from '../../workbook/table-look.ts'
@@ -81,9 +82,22 @@ export function makeTable(sheet: Sheet, cells: Rect, hasHeaders: boolean, style:
   return made
 }
 
+/** Has PivotTables that read a table go on with its cells. Without a header these have no names for their fields. */
+function leaveToPivots(sheet: Sheet, table: Table): void {
+  const { name, header, r1, c1, c2 } = table
+  if (!header) return
+  for (const { pivots, keptPivots } of sheet.wb.sheets) {
+    for (const pivot of [...pivots, ...keptPivots]) {
+      const isReader = pivot.src.table !== undefined && isSameName(pivot.src.table, name)
+      if (isReader) pivot.src = { s: sheet.uid, r1, c1, r2: dataR2(table), c2 }
+    }
+  }
+}
+
 /** Turns a table into cells that look as they did in it. The caller filters the sheet again. */
 export function dissolveTable(sheet: Sheet, table: Table): void {
   const { wb } = sheet
+  leaveToPivots(sheet, table)
   // Its stripes count the rows that show, and soon they all do.
   table.criteria = {}
   refilter(sheet)

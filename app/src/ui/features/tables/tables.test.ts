@@ -199,6 +199,26 @@ test('names are refused when they are taken or no names, and cells keep the look
   assert.equal(app.sheet.getStyle(0, 0).fill, '#4472C4')
 })
 
+test('a PivotTable goes on reading the cells of a table that is converted', async () => {
+  const app = appWithRows('Item|Price', 'Pen|2', 'Ink|5')
+  tableOf(app, 'A1:B3')
+  app.toggleTotalRow()
+  app.createPivot(
+    { table: 'Table1' },
+    { r: 0, c: 4 },
+    { fields: { rows: ['Item'], vals: [{ f: 'Price', fn: 'sum' }] } },
+  )
+  app.selectCell(1, 0)
+  app.dialogs.confirm = async () => true
+  await app.convertTableToRange()
+  app.wb.setInput(app.sheet, 1, 1, '20')
+  app.refreshAllPivots()
+  assert.deepEqual(inputsOf(app, 'E2:F4'), ['Ink|5', 'Pen|20', 'Grand Total|25'])
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual(app.sheet.pivots[0]!.src, { table: 'Table1' })
+})
+
 test('every cell of a table that is converted keeps the look it had, whatever its own', () => {
   for (const style of ['TableStyleLight1', 'TableStyleLight16', 'TableStyleMedium9', 'TableStyleDark3']) {
     for (const more of [
