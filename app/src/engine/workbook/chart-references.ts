@@ -39,8 +39,12 @@ export const shownReferences = ({ charts, sparklines }: Pick<Sheet, 'charts' | '
 
 /** How many charts and sparklines of the workbook read all their numbers from an area of a sheet. */
 export function drawnFrom(sheet: Sheet, area: Rect): number {
-  const isIn = (own: Sheet, ref: unknown): boolean =>
-    isRect(ref) && ((ref as SheetRef).s ?? own.uid) === sheet.uid && contains(area, ref)
+  const isIn = (own: Sheet, ref: unknown): boolean => {
+    if (!isRect(ref)) return false
+    const { s, cells }: SheetRef = ref
+    if ((s ?? own.uid) !== sheet.uid) return false
+    return cells?.length ? cells.every(([r, c]) => holdsCell(area, r, c)) : contains(area, ref)
+  }
   const isGone = (own: Sheet, r: number, c: number): boolean => own === sheet && holdsCell(area, r, c)
   return sheet.wb.sheets.reduce((sum, own) => {
     const charts = own.charts.filter(({ series }) => series.length > 0 && series.every(({ val }) => isIn(own, val)))

@@ -240,18 +240,28 @@ function followedCells(cells: Cells, movement: Movement): Cells {
   return followed
 }
 
+/** The smallest rectangle around some cells. */
+function around(cells: Cells): Rect {
+  const [rows, cols] = [cells.map(([r]) => r), cells.map(([, c]) => c)]
+  return { r1: least(rows), c1: least(cols), r2: most(rows), c2: most(cols) }
+}
+const least = (numbers: readonly number[]): number => numbers.reduce((a, b) => Math.min(a, b))
+const most = (numbers: readonly number[]): number => numbers.reduce((a, b) => Math.max(a, b))
+
 /**
  * Has a reference follow that something on the sheet `own` keeps as a rectangle; anything else is left alone. One whose
  * cells are all gone stays as it was: then the answer is false.
  */
 export function followReference(ref: unknown, movement: Movement, own: Sheet): boolean {
   const { sheet, to } = movement
-  if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid || !movement.takes(ref)) return true
-  const cells = ref.cells && followedCells(ref.cells, movement)
-  const now = movement.rect(ref)
+  if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid) return true
+  const cells = ref.cells?.length ? ref.cells : undefined
+  // The rectangle of single cells may be that of the first one alone.
+  if (!movement.takes(cells ? around(cells) : ref)) return true
+  const followed = cells && followedCells(cells, movement)
+  const now = followed ? followed.length > 0 && around(followed) : movement.rect(ref)
   if (!now) return false
-  Object.assign(ref, now)
+  Object.assign(ref, now, followed && { cells: followed })
   if (mustNameSheet(movement)) ref.s = to.uid
-  if (cells && cells.length > 0) ref.cells = cells
   return true
 }

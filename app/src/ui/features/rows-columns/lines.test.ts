@@ -345,3 +345,59 @@ test('cells stay where a table would come to lie on another one', () => {
     [4, 5],
   ])
 })
+
+test('a chart of single cells goes on showing those that are left, also when the first one is deleted', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [deleted: Rect, left: [number, number][], isTold: boolean][] = [
+    [
+      range(1, 0, 1, LAST_COL),
+      [
+        [2, 1],
+        [4, 1],
+      ],
+      false,
+    ],
+    [
+      range(3, 0, 3, LAST_COL),
+      [
+        [1, 1],
+        [4, 1],
+      ],
+      false,
+    ],
+    [
+      range(1, 0, 5, LAST_COL),
+      [
+        [1, 1],
+        [3, 1],
+        [5, 1],
+      ],
+      true,
+    ],
+  ]
+  for (const [deleted, left, isTold] of cases) {
+    const app = appWithRows('Item|Sum', 'a|1', 'Group|9', 'b|2', 'Group|9', 'c|3')
+    // Files say where the first cell is, and list the others.
+    const val = {
+      ...range(1, 1, 1, 1),
+      cells: [
+        [1, 1],
+        [3, 1],
+        [5, 1],
+      ] as [number, number][],
+    }
+    app.sheet.charts.push({
+      id: 'c',
+      type: 'pie',
+      anchor: { r: 9, c: 3, dx: 0, dy: 0 },
+      w: 99,
+      h: 99,
+      series: [{ val }],
+    })
+    app.setSelection(deleted)
+    told.mock.resetCalls()
+    app.deleteRows()
+    assert.deepEqual(app.sheet.charts[0]!.series[0]!.val!.cells, left)
+    assert.equal(told.mock.callCount() > 0, isTold)
+  }
+})
