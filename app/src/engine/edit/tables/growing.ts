@@ -11,7 +11,7 @@ import { Growth } from '../../workbook/growing.ts'
 import type { Validation } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
-import { readCell, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
+import { readCell, unmergeWhere, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { unname, withPlainRows } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
@@ -152,6 +152,8 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
   const wide = cols > 0 ? cellsIn(sheet, { ...area, c1: table.c2 + 1, c2: table.c2 + cols }) : []
   const c2 = wide.reduce((last, { c, hasInput }) => (hasInput ? Math.max(last, c) : last), table.c2)
   if (c2 > table.c2) wb.resizeTable(sheet, table, { ...table, c2 })
+  // What was written may have brought merged cells, which tables can't have.
+  unmergeWhere(sheet, merged => overlaps(merged, table))
   // What was pasted may have brought rules of its own in the place of the table's.
   coverRecords(sheet, table, before)
   if (rows > 0) fillRecords(sheet, table, first, rows)

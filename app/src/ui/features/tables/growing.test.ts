@@ -209,6 +209,20 @@ for (const [name, totals, last, grow] of WAYS) {
   })
 }
 
+test('merged cells that come below a table or beside it are merged no longer in it', async () => {
+  for (const to of ['A6:B6', 'C4:D4']) {
+    for (const isCopied of [false, true]) {
+      const app = appWithRows('Title', '', 'Item|Qty', 'a|1', 'b|2')
+      app.sheet.merges = [rect('A1:B1')]
+      app.doCreateTable(rect('A3:B5'), true, null)
+      await app.moveRange(rect('A1:B1'), rect(to), isCopied)
+      const [table] = app.sheet.tables
+      assert.notEqual(absRange(table!), '$A$3:$B$5')
+      assert.deepEqual(app.sheet.merges, isCopied ? [rect('A1:B1')] : [], to)
+    }
+  }
+})
+
 test('a longer table that is copied over another one brings its records, and beside it stays one of its own', async () => {
   const app = appWithRows('Item|Qty||Item|Qty|||4', 'a|1||a|2', 'b|1||b|2', '|||c|2')
   app.doCreateTable(rect('A1:B3'), true, null)
