@@ -476,6 +476,25 @@ test('a result or a year that became a date, or a phone number without its zero,
   assert.equal(typeof app.sheet.getValue(0, 1), 'number')
 })
 
+test('who keeps a code is asked of the next one, too; the question goes with the entry', t => {
+  const app = headlessApp()
+  const asked: string[] = []
+  let keep = (): void => {}
+  t.mock.method(messageBars, 'show', (_: string, { text, run }: MessageBar) => {
+    asked.push(text)
+    keep = run!
+  })
+  t.mock.method(messageBars, 'hide', () => void asked.push('gone'))
+  type(app, 0, 0, '04109')
+  type(app, 0, 1, '0170')
+  assert.deepEqual(asked.splice(0), ['"04109" was taken as a number, 4109.'])
+  keep()
+  type(app, 0, 2, '0341')
+  assert.deepEqual(asked.splice(0), ['gone', '"0341" was taken as a number, 341.'])
+  app.doUndo()
+  assert.deepEqual(asked, ['gone'])
+})
+
 test('years before 1900 are told what formulas for days make of them', () => {
   const app = appWithRows('1834|3/5/1905|1834.5|1934')
   const cases: [formula: string, hint: string | null][] = [

@@ -1,5 +1,5 @@
 // What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
-// window: who has read it knows.
+// window: who has read it knows. Only who was right to doubt is asked again.
 import { isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
 import { queryOfTable } from '../../../engine/data/query/references.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
@@ -9,7 +9,8 @@ import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
-import { showMessageBar } from '../../widgets/message-bars.ts'
+import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
+import { changeFollowers } from '../../window/undo/index.ts'
 import { mistakenPart } from './mistakes.ts'
 import {
   earlyYear,
@@ -69,6 +70,18 @@ function wholeShare(typed: string, value: number, format: string | undefined): T
   return { kind: 'wholeShare', text }
 }
 
+/** The entry of which the bar speaks, as it was read. */
+const offered = new WeakMap<App, CellAt & { value: number }>()
+
+/** Takes the bar away once the entry is undone, replaced or elsewhere. */
+function takeBack(app: App): void {
+  const entry = offered.get(app)
+  if (!entry || app.wb.sheetByUid(entry.uid)?.getValue(entry.r, entry.c) === entry.value) return
+  offered.delete(app)
+  hideMessageBar(BAR)
+}
+changeFollowers.push({ begin: () => {}, end: takeBack })
+
 /** Offers to make a text of a result that has become a date, or of a code that has become a number. */
 function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number): void {
   const format = app.wb.sheetByUid(uid)?.getStyle(r, c).numFmt
@@ -84,10 +97,13 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
     })
   }
   const keep = (): void => {
+    // The next one, in another column, is meant as it is typed, too.
+    told.get(app)?.delete(title)
     app.withItsGroup(uid, 'Typing', keepOn)
     app.grid.canvas.focus()
   }
   const text = `"${typed}" was taken as ${what}.`
+  offered.set(app, { uid, r, c, value })
   showMessageBar(BAR, { title, text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
 }
 
