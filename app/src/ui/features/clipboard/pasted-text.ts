@@ -2,9 +2,9 @@
 import { parseDelimited } from '../../../engine/core/delimited.ts'
 import { KEY } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
-import { havePoints, tabsIn, typedField } from '../../../engine/core/text-signs.ts'
 import { copiedLinks, copiedRows } from '../../../engine/data/query/sources/web-page.ts'
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
+import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -53,25 +53,6 @@ function fieldsOf(text: string, html: string): Fields {
   if (rows) return rows
   const whole = text.trim()
   return isLongFormula(whole) ? [[whole]] : parseDelimited(text.replace(/(?:\r?\n|\r)$/, ''), '\t')
-}
-
-/** Rows that tell how the numbers of a list are written. */
-const TELLING_ROWS = 1000
-
-/**
- * The fields as they are typed here, null for those that stay as they are. In a list with decimal commas, as many pages and
- * letters have them, 220.500 € is no small amount.
- */
-function asTypedHere(fields: Fields): readonly (readonly (string | null)[])[] {
-  const start = fields.slice(0, TELLING_ROWS).map(record => record.map(field => field.trim()))
-  const haveCommas = tabsIn(start.map(record => record.join('\t')).join('\n')).decimal === ','
-  const width = start.reduce((most, record) => Math.max(most, record.length), 0)
-  const foreign = Array.from(
-    { length: width },
-    (_, c) => haveCommas || havePoints(start.map(record => record[c] ?? '')),
-  )
-  if (!foreign.includes(true)) return fields
-  return fields.map(record => record.map((field, c) => (foreign[c] ? typedField(field.trim(), ',') : field)))
 }
 
 // ---- merged cells ----
@@ -126,8 +107,7 @@ export function pasteText(app: App, text: string, html: string, mode: PasteMode,
   const mayLink = WITH_LINKS.has(mode) && obstacleTo(app.wb, [{ type: 'links', sheet, rects: [app.range] }]) === null
   const found = html !== '' && mayLink ? copiedLinks(html) : null
   const links = found && isTransposed(mode, options) ? swapped(found) : found
-  const typed = asTypedHere(fields)
-  const read = typed === fields ? fields : typed.map((record, i) => record.map((field, j) => field ?? fields[i]![j]!))
+  const { typed, read } = asTypedHere(fields)
   const rowsFrom = (r: number): ShownRows => new ShownRows(unseenRows(sheet), r)
   const width = (at: CellPos): number => {
     const columns = columnsFor(sheet, at, fields, rowsFrom(at.r))

@@ -119,6 +119,15 @@ test('the fields of a column become values of their own, over other data only wh
   assert.deepEqual(inputsOf(app, 'D1:E1'), ['1234|5'])
 })
 
+test('texts with the decimal sign of another country become numbers', async () => {
+  const app = appWithRows("'35", "'145,5", "'1.337,50 €", "'79,5", "'60,5")
+  await app.textToColumns(rect('A1:A5'), {})
+  assert.deepEqual(
+    [0, 1, 2, 3, 4].map(r => app.sheet.getValue(r, 0)),
+    [35, 145.5, 1337.5, 79.5, 60.5],
+  )
+})
+
 test('dates are split as they are written, and stay dates where there is nothing to split', async () => {
   const app = appWithRows('3 May 1761', '3/5/1905', '3/5/2026 14:30', '38:30')
   await app.textToColumns(rect('A1:A4'), { space: true })

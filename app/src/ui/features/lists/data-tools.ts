@@ -3,6 +3,7 @@ import { MAX_COLS, MAX_ROWS, numToText, parseAddr, toStr } from '../../../engine
 import { contains, overlaps } from '../../../engine/core/rects.ts'
 import { withColumnsBeside } from '../../../engine/edit/beside.ts'
 import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
+import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import { mergeProblem } from '../../../engine/edit/sort/plan.ts'
@@ -85,12 +86,16 @@ const operations = {
     if (this.sheet !== sheet) return
     const unseen = unseenRows(sheet)
     this.act('Text to Columns', { type: 'cells', sheet, rects: [target] }, () => {
-      const columns = columnsOf(sheet, { r, c }, rows)
+      const { typed, read } = asTypedHere(rows)
+      const columns = columnsOf(sheet, { r, c }, read)
       for (const [i, fields] of rows.entries()) {
         // What isn't split stays the number that it is.
         const isSame = fields.length === 1 && c === g.c1 && r === g.r1 && typeof sheet.getValue(r + i, c) === 'number'
         if (isSame || unseen.has(g.r1 + i)) continue
-        for (const [j, field] of fields.entries()) storeListed(sheet, r + i, c + j, field, columns.typed(j, field))
+        for (const [j, field] of fields.entries()) {
+          const entry = typed[i]![j]!
+          storeListed(sheet, r + i, c + j, field, entry === null ? null : columns.typed(j, entry))
+        }
       }
       widenForNumbers(this, sheet, target)
     })
