@@ -556,12 +556,15 @@ test('formulas that calculate another thing than they seem to say are told', t =
     ['=VLOOKUP("15",A1:B8,1,FALSE)', /^"15" isn't found, because 15 in A1 is a number\./],
     ['=MATCH("tom",A1:A8,0)', null],
     ['=MATCH("Ali",A1:A8,0)', null],
+    ['=XLOOKUP("x",B1:B3,A1:A3)', /^"X" stands more than once in B1:B3\. Lookups take the first one\.$/],
+    ['=XLOOKUP("x",B1:B3,A1:A3,"",0,-1)', null],
   ]
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
   for (const [formula, expected] of cases) {
     const app = headlessApp()
     for (const [r, text] of cells.entries()) app.wb.setInput(app.sheet, r, 0, text)
+    for (const [r, text] of ['x', 'y', 'X'].entries()) app.wb.setInput(app.sheet, r, 1, text)
     type(app, 0, 3, formula)
     assert.equal(said.length, expected ? 1 : 0, `${formula}: ${said.join()}`)
     if (expected) assert.match(said.pop()!, expected)

@@ -17,8 +17,8 @@ const isComparison = (node: Node): node is BinaryNode => node.t === 'bin' && COM
 /** The value of a part that is a number or a single cell; undefined for all that has to be calculated. */
 function knownValue(node: Node, cell: Cell): CellValue | undefined {
   if (node.t === 'num') return node.v
-  const area = node.t === 'ref' && node.kind === 'cell' ? areaOf(node, cell) : null
-  return area ? area.sheet.getValue(area.r1, area.c1) : undefined
+  const area = areaOf(node, cell)
+  return area && area.r1 === area.r2 && area.c1 === area.c2 ? area.sheet.getValue(area.r1, area.c1) : undefined
 }
 
 const dateCall = (y: number, m: number, d: number): string => `DATE(${y},${m},${d})`
@@ -132,30 +132,67 @@ function nearMiss({ sheet, ...entries }: SheetRect, key: string | number): strin
     }
     return isFound || --left === 0
   })
-  return isFound ? null : near
+  return isFound || left === 0 ? null : near
 }
+
+/** The entries among which a call looks for exactly one; null for all other nodes. */
+function entriesOf(node: Node, cell: Cell): SheetRect | null {
+  const [position, isExact] = (node.t === 'fn' && LOOKUPS.get(node.name)) || [0, false]
+  if (node.t !== 'fn' || position === 0) return null
+  const how = node.args[position]
+  const needsExact = how ? (how.t === 'num' && how.v === 0) || (how.t === 'bool' && !how.v) : isExact
+  const area = needsExact ? areaOf(node.args[1], cell) : null
+  if (!area) return null
+  const { c1, r1 } = area
+  return { ...area, ...(node.name === 'VLOOKUP' && { c2: c1 }), ...(node.name === 'HLOOKUP' && { r2: r1 }) }
+}
+
+const shown = (entry: string | number): string => (typeof entry === 'string' ? `"${entry}"` : String(entry))
 
 /** A lookup that misses an entry because of a blank behind it, or because one is a text and the other a number. */
 const missedEntry: Check = (node, cell) => {
-  const [position, isExact] = (node.t === 'fn' && LOOKUPS.get(node.name)) || [0, false]
-  if (node.t !== 'fn' || position === 0) return null
-  const [sought, list] = node.args
-  const how = node.args[position]
-  const needsExact = how ? (how.t === 'num' && how.v === 0) || (how.t === 'bool' && !how.v) : isExact
-  const area = needsExact ? areaOf(list, cell) : null
+  const entries = entriesOf(node, cell)
+  const sought = node.t === 'fn' ? node.args[0] : undefined
   const key = sought?.t === 'str' ? sought.v : sought && knownValue(sought, cell)
-  if (!area || key === '' || (typeof key !== 'string' && typeof key !== 'number')) return null
-  const { c1, r1 } = area
-  const near = nearMiss(
-    { ...area, ...(node.name === 'VLOOKUP' && { c2: c1 }), ...(node.name === 'HLOOKUP' && { r2: r1 }) },
-    key,
-  )
+  if (!entries || key === '' || (typeof key !== 'string' && typeof key !== 'number')) return null
+  const near = nearMiss(entries, key)
   if (near === null) return null
-  const shown = typeof key === 'string' ? `"${key}"` : key
-  return { kind: 'missedEntry', text: `${shown} isn't found, because ${near}. Lookups need both to be the same.` }
+  return { kind: 'missedEntry', text: `${shown(key)} isn't found, because ${near}. Lookups need both to be the same.` }
 }
 
-const CHECKS: readonly Check[] = [chained, comparedText, dividedDate, addedShare, countedNames, missedEntry]
+/** A lookup in a list that has an entry twice, such as two customers of one name. */
+const repeatedEntry: Check = (node, cell) => {
+  const entries = entriesOf(node, cell)
+  // Who says where to begin knows that there are several.
+  if (!entries || node.t !== 'fn' || (node.name === 'XLOOKUP' ? node.args[5] : node.name === 'XMATCH' && node.args[3]))
+    return null
+  const { sheet, ...rect } = entries
+  const seen = new Set<string | number>()
+  let again: string | number | null = null
+  sheet.eachValue(rect, value => {
+    if (typeof value !== 'string' && typeof value !== 'number') return false
+    const entry = typeof value === 'string' ? value.toLowerCase() : value
+    if (seen.has(entry) && entry !== '') again = value
+    seen.add(entry)
+    return again !== null || seen.size >= MOST_ENTRIES
+  })
+  if (again === null) return null
+  const list = print(node.args[1]!)
+  return {
+    kind: `repeatedEntry ${list}`,
+    text: `${shown(again)} stands more than once in ${list}. Lookups take the first one.`,
+  }
+}
+
+const CHECKS: readonly Check[] = [
+  chained,
+  comparedText,
+  dividedDate,
+  addedShare,
+  countedNames,
+  missedEntry,
+  repeatedEntry,
+]
 
 /** Says what the first part of a formula does that seems to say another thing; null when none does. */
 export function mistakenPart(cell: Cell): TypingHint | null {
