@@ -1,5 +1,5 @@
 // Rows that repeat an earlier one: found by the values of some columns, and taken out with the gaps closed.
-import { foldCase, isErr, MAX_ROWS, SameNumbers } from '../core/index.ts'
+import { foldCase, isBlank, isErr, MAX_ROWS, SameNumbers } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
@@ -113,4 +113,21 @@ export function removeRepeatedRows(
     closeEnd(sheet, block, removed.size)
   }
   return { removed: removed.size, kept: kept.length }
+}
+
+/**
+ * How many rows repeat an earlier one in all that was entered, and differ only in what formulas in some of the columns
+ * make of it: running totals, for example, count on when a list is imported twice.
+ */
+export function repeatedEntries(
+  sheet: Sheet,
+  block: Rect,
+  cols: readonly number[],
+  unseen: Pick<RowSet, 'has'> = new RowSet(),
+): number {
+  const entered = cols.filter(c => !sheet.getCell(block.r1, c)?.isFormula)
+  if (entered.length === 0 || entered.length === cols.length) return 0
+  const totals = new Set(totalsAmong(sheet, block))
+  const isEmpty = (r: number): boolean => entered.every(c => isBlank(sheet.getValue(r, c)))
+  return repeatedRows(sheet, block, entered, r => unseen.has(r) || totals.has(r) || isEmpty(r)).removed.size
 }

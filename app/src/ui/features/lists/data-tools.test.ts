@@ -53,6 +53,23 @@ test('entries beside a table that loses repeated records are told', () => {
   }
 })
 
+test('records that only differ in their running totals are told', () => {
+  const list = [
+    'Order|Sum|So far',
+    ...['a|5', 'b|7', 'a|5', 'b|7'].map((row, i) => `${row}|=SUM(B$2:B${i + 2})`),
+    '||=0',
+  ]
+  for (const [cols, told] of [
+    [[0, 1, 2], /^No duplicate values found\.\n\nRows that repeat what .* formulas: 2\. /],
+    [[0, 1], /^2 duplicate values found and removed; 3 unique values remain\.$/],
+    [[2], /^No duplicate values found\.$/],
+  ] as const) {
+    const app = appWithRows(...list)
+    app.removeDuplicates(rect('A1:C6'), cols, true)
+    assert.match(messagesOf(app).at(-1)!, told)
+  }
+})
+
 test('repeated rows that a filter hides stay, and are hidden where they come to', () => {
   const app = appWithRows('Fruit', 'a', 'b', 'b', 'a', 'c')
   app.selectCell(0, 0)

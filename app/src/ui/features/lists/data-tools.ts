@@ -2,7 +2,7 @@
 import { MAX_COLS, MAX_ROWS, numToText, parseAddr, toStr } from '../../../engine/core/index.ts'
 import { contains, overlaps } from '../../../engine/core/rects.ts'
 import { withColumnsBeside } from '../../../engine/edit/beside.ts'
-import { removeRepeatedRows } from '../../../engine/edit/duplicates.ts'
+import { removeRepeatedRows, repeatedEntries } from '../../../engine/edit/duplicates.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { showsData } from '../../../engine/edit/room.ts'
@@ -40,6 +40,9 @@ export function textToSplit(sheet: Sheet, r: number, c: number): string {
   return formatValue(value, Number.isInteger(value) ? 'm/d/yyyy' : `m/d/yyyy ${time}`).text
 }
 
+const onlyFormulasDiffer = (count: number): string =>
+  `Rows that repeat what was entered in earlier ones, with other results only in their formulas: ${count}. To remove them, choose only the columns without formulas.`
+
 const STAYED = `${ENTRIES_STAYED} To keep them together, undo this and take them into the table first.`
 
 const operations = {
@@ -66,7 +69,9 @@ const operations = {
       removed === 0
         ? 'No duplicate values found.'
         : `${removed} duplicate value${plural(removed)} found and removed; ${kept} unique value${plural(kept)} remain.`
-    void dialogs.alert(removed > 0 && leavesEntries ? `${told}\n\n${STAYED}` : told, 'Quintabel')
+    const alike = repeatedEntries(sheet, { ...block, r2: block.r2 - removed }, cols, unseenRows(sheet))
+    const notes = [removed > 0 && leavesEntries && STAYED, alike > 0 && onlyFormulasDiffer(alike)]
+    void dialogs.alert([told, ...notes.filter(Boolean)].join('\n\n'), 'Quintabel')
   },
   /** Splits the texts of a rectangle's first column into columns; asks before other data is replaced. */
   async textToColumns(this: App, g: Rect, options: TextToColumnsOptions): Promise<void> {
