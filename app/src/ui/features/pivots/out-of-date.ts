@@ -1,6 +1,6 @@
 // A pivot table shows its data as it was when it was last refreshed. Who comes to one whose figures have changed since is
 // told, and can refresh it with one click: last month's report would look like this month's.
-import { computePivot, type Pivot, type PivotOnSheet } from '../../../engine/data/pivot/index.ts'
+import { computePivot, type Pivot, type PivotOnSheet, type PivotResult } from '../../../engine/data/pivot/index.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
@@ -29,11 +29,30 @@ changeFollowers.push({
 /** The stamp of its data at which a pivot table was looked at last. */
 const looked = new WeakMap<Pivot, number>()
 
+const FIGURES: ReadonlySet<string> = new Set(['value', 'subtotal', 'grand'])
+
+/**
+ * Whether the largest number of a result stands nowhere in a pivot table. One that still looks as another program wrote it
+ * may have its cells elsewhere, but its total is the same.
+ */
+function lacksLargest({ sheet, pv }: PivotOnSheet, { cells }: PivotResult): boolean {
+  const numbers = cells.flatMap(({ v, kind }) => (typeof v === 'number' && FIGURES.has(kind) ? [v] : []))
+  const largest = numbers.reduce((most, v) => (Math.abs(v) > Math.abs(most) ? v : most), 0)
+  if (largest === 0 || !pv.out) return false
+  let isThere = false
+  sheet.eachValue(pv.out, value => {
+    isThere = typeof value === 'number' && Math.abs(value - largest) <= Math.abs(largest) * 1e-9
+    return isThere
+  })
+  return !isThere
+}
+
 /** Whether a pivot table would show other numbers, or more or fewer cells, if it were refreshed. */
 function isOutOfDate({ sheet, pv }: PivotOnSheet): boolean {
   const { anchor, out } = pv
   const result = computePivot(sheet.wb, pv)
   if ('error' in result || result.empty || !out) return false
+  if (pv.kept) return lacksLargest({ sheet, pv }, result)
   if (out.r2 - out.r1 + 1 !== result.h || out.c2 - out.c1 + 1 !== result.w) return true
   return result.cells.some(({ r, c, v }) => typeof v === 'number' && sheet.getValue(anchor.r + r, anchor.c + c) !== v)
 }
@@ -43,8 +62,7 @@ function tellOutOfDate(app: App): void {
   const { wb, sheet } = app
   const changed = sheet.pivots.filter(pv => {
     const source = sourceOf(wb, pv)
-    // One that is only kept as its file has it looks different anyway.
-    if (!source || pv.kept || pv.stale) return false
+    if (!source || pv.stale) return false
     const { uid, stamp } = source
     const last = looked.get(pv) ?? opened.get(wb)?.get(uid)
     looked.set(pv, stamp)
