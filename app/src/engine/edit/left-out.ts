@@ -335,6 +335,39 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   return r1 === null ? withoutFormulas(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
 }
 
+/** Records above a new one that are looked at: people notice more. */
+const MOST_EARLIER = 20
+
+/** Whether a formula reads a row in some columns together with others. */
+function isReadAmongOthers(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
+  let isRead = false
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching({ r1: r, c1, r2: r, c2 }, read => {
+      const { from, to } = read.readersOf(r, r)
+      isRead ||= !read.isOneRow && from <= to
+    })
+  }
+  return isRead
+}
+
+/**
+ * A record that was just written at the end of a list, with those above it that its totals have left out since before:
+ * nobody took them in then. Null without any.
+ */
+export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
+  if (sheet.wb.indexStale || sheet.tables.some(table => overlaps(table, cells))) return null
+  const region = currentRegion(sheet, cells.r1, cells.c1)
+  if (region?.r2 !== cells.r2 || isReadAmongOthers(sheet, cells.r1, region)) return null
+  for (let r1 = cells.r1 - 1; r1 > region.r1 && r1 >= cells.r1 - MOST_EARLIER; r1--) {
+    if (isReadAmongOthers(sheet, r1, region)) return null
+    const found = beside(sheet, { ...cells, r1 }, true)
+    if (!found) continue
+    const { by, growth } = found
+    return by === 'totals' && growth && growth.before.r1 < growth.before.r2 ? found : null
+  }
+  return null
+}
+
 /** Whether a formula calculates with other cells of its row. */
 const readsOwnRow = (cell: Cell | undefined): boolean =>
   !!cell?.f &&

@@ -161,6 +161,26 @@ test('rows that come one after the other are taken in together', t => {
   assert.deepEqual(inputsOf(upward, 'C1:C1'), ['=SUM(B2:B5)'])
 })
 
+test('who did not take records in hears of them with the next one, also on another day', t => {
+  const heard = listen(t)
+  const cases: [list: string[], told: string | null][] = [
+    [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30', 'd|40'], "The totals of this list don't include rows 4 to 6."],
+    [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30|=SUM(B4:B5)', 'd|40'], null],
+    [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30|=SUM(B4:B9)', 'd|40'], null],
+    [['Item|Amt', 'a|10', 'b|20', 'c|30', 'd|40'], null],
+  ]
+  for (const [list, told] of cases) {
+    const app = appWithRows(...list)
+    type(app, 'A6', 'e')
+    type(app, 'B6', '50')
+    const { said, act } = heard()
+    assert.equal(said, told, list.join())
+    if (!told?.includes('rows')) continue
+    act()
+    assert.deepEqual(inputsOf(app, 'C1:C1'), ['=SUM(B2:B6)'])
+  }
+})
+
 test('a record that is inserted above the first one can be taken in as well', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt', 'a|10', 'b|20', '|=SUM(B2:B3)')

@@ -2,7 +2,7 @@
 // notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
 import { holdsCell, sameRect } from '../../../engine/core/rects.ts'
-import { type LeftOut, leftOut, takeInRecords } from '../../../engine/edit/left-out.ts'
+import { type LeftOut, leftOut, leftOutSince, takeInRecords } from '../../../engine/edit/left-out.ts'
 import { isSum, repeats, TOTALS } from '../../../engine/edit/totals.ts'
 import { someNode } from '../../../engine/parser/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
@@ -165,13 +165,14 @@ changeFollowers.push({ begin: () => {}, end: takeBack })
 
 /** The records that a list leaves out among some cells, with those beside them of which the last notice spoke. */
 function findLeftOut(sheet: Sheet, cells: Rect, last: Told | undefined): LeftOut | null {
-  if (!last) return leftOut(sheet, cells)
+  if (!last) return leftOut(sheet, cells) ?? leftOutSince(sheet, cells)
   const { r1, r2 } = last.rows
   const goesOn = cells.r1 > r1 && cells.r1 <= r2 + 1
   const below = goesOn ? leftOut(sheet, { ...cells, r1, r2: Math.max(r2, cells.r2) }) : null
   const found = below ?? leftOut(sheet, cells)
   // A row that was inserted above them has moved them down.
-  return found || cells.r1 !== r1 ? found : leftOut(sheet, { ...cells, r2: r2 + cells.r2 - cells.r1 + 1 })
+  const moved = found || cells.r1 !== r1 ? found : leftOut(sheet, { ...cells, r2: r2 + cells.r2 - cells.r1 + 1 })
+  return moved ?? leftOutSince(sheet, cells)
 }
 
 /** Says something once nobody has typed for a while, unless it is no longer true then. */
