@@ -4,7 +4,10 @@
 
 import type { PackedData } from './zip.ts'
 
-/** Gives the unpacked bytes of a part in pieces. Fails when they are not of the size and checksum that the part names. */
+/**
+ * Gives the unpacked bytes of a part in pieces, each to be used before the next one is read. Fails when they are not of
+ * the size and checksum that the part names.
+ */
 export interface PartReader {
   read(): Promise<{ done: boolean; value?: Uint8Array | undefined }>
 }
@@ -40,6 +43,12 @@ export class ArrivingPart {
   /** Waits for all bytes. Throws when the part is spoilt. */
   async whole(): Promise<void> {
     while (!this.isWhole) await this.take()
+  }
+
+  /** Gives the memory of all bytes back, once nobody needs them any more. */
+  release(): void {
+    const { buffer } = this.bytes
+    if (buffer instanceof ArrayBuffer) buffer.transfer(0)
   }
 
   /** Notes that the part is spoilt, and gives what to throw. */

@@ -20,6 +20,8 @@ export interface PackageParts extends Pick<PackageReading, 'get' | 'getBin' | 'p
    * again, with every part unpacked beforehand.
    */
   areSheetsSound(): Promise<boolean>
+  /** Gives the memory of large worksheets back, once they have been read. */
+  releaseSheets(): void
 }
 
 /** Unpacked bytes of a worksheet that is worth another thread: some 20,000 rows. */
@@ -83,6 +85,8 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer, unpackBeside?: Un
 
   const unpacked = new Map<string, Uint8Array>()
   const large = new Map<string, ArrivingPart>()
+  /** How many relationships lead to a part. */
+  const references = new Map<string | undefined, number>()
   const getBin = (path: string): Uint8Array | null => {
     const name = nameOf(path) ?? ''
     const part = large.get(name)
@@ -131,7 +135,10 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer, unpackBeside?: Un
     await unpack(path)
     await unpack(relsPath(path))
     for (const { target, type, external } of relsOf(path).values()) {
-      if (external || seen.has(target)) continue
+      if (external) continue
+      const name = nameOf(target)
+      references.set(name, (references.get(name) ?? 0) + 1)
+      if (seen.has(target)) continue
       seen.add(target)
       waiting.push(target)
       if (unpackBeside && type.endsWith('/worksheet')) beginLarge(target, unpackBeside)
@@ -146,6 +153,10 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer, unpackBeside?: Un
   const areSheetsSound = async (): Promise<boolean> => {
     for (const part of large.values()) if (!part.isSpoilt) await part.whole().catch(() => {})
     return !large.values().some(part => part.isSpoilt)
+  }
+  // In a damaged file a worksheet may be something else as well.
+  const releaseSheets = (): void => {
+    for (const [name, part] of large) if (references.get(name) === 1) part.release()
   }
   const packedParts = new Map<string, PackedData | null>()
   const packed = (path: string): PackedData | null => {
@@ -164,5 +175,6 @@ export async function partsOf(bytes: Uint8Array | ArrayBuffer, unpackBeside?: Un
     damage,
     sheet,
     areSheetsSound,
+    releaseSheets,
   }
 }

@@ -185,6 +185,7 @@ async function readParts(parts: PackageParts, progress: ReadingOptions['progress
   const names = new NameReader(part, entries)
   const read = await readSheets(book, entries, names, parts.sheet, progress)
   if (!(await parts.areSheetsSound())) throw new Error('This file is damaged.')
+  parts.releaseSheets()
   const sheets = read.filter(sheet => sheet !== null)
   if (sheets.length === 0) throw new Error('The workbook has no worksheets Quintabel can open.')
 

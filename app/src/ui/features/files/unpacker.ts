@@ -3,7 +3,7 @@ import type { PartReader } from '../../../engine/files/package/index.ts'
 import type { PackedData } from '../../../engine/files/package/zip.ts'
 
 /** What the worker sends: some pieces of a part, or whether they were all and right. */
-type Answer = Uint8Array[] | boolean
+type Answer = Uint8Array<ArrayBuffer>[] | boolean
 
 /** Runs in the worker. It is put there as a text, so it uses nothing of this module. */
 function work(): void {
@@ -65,25 +65,42 @@ function work(): void {
 
 export class Unpacker {
   private worker: Worker | null = null
-  private readonly parts: ReadableStreamDefaultController<Uint8Array>[] = []
+  /** Those that the worker has not finished. */
+  private readonly parts = new Set<ReadableStreamDefaultController<Uint8Array<ArrayBuffer>>>()
 
   /** Begins to unpack a part. Where no worker can be started, reading it fails. */
   readonly unpack = (part: PackedData): PartReader => {
     const { port1, port2 } = new MessageChannel()
     const data = part.data.slice()
-    const stream = new ReadableStream<Uint8Array>({
+    const stream = new ReadableStream<Uint8Array<ArrayBuffer>>({
       start: pieces => {
-        this.parts.push(pieces)
+        this.parts.add(pieces)
         port1.onmessage = ({ data }: MessageEvent<Answer>) => {
-          if (data === true) pieces.close()
-          else if (data === false) pieces.error(new Error('The part is damaged.'))
-          else for (const piece of data) pieces.enqueue(piece)
+          if (typeof data !== 'boolean') {
+            for (const piece of data) pieces.enqueue(piece)
+            return
+          }
+          if (data) pieces.close()
+          else pieces.error(new Error('The part is damaged.'))
+          port1.close()
+          this.parts.delete(pieces)
+          if (this.parts.size === 0) this.close()
         }
       },
     })
     this.worker ??= this.start()
     this.worker.postMessage({ ...part, data }, [data.buffer, port2])
-    return stream.getReader()
+    const reader = stream.getReader()
+    let last: Uint8Array<ArrayBuffer> | undefined
+    return {
+      async read() {
+        // Gives its memory back at once: there may be thousands of them.
+        last?.buffer.transfer(0)
+        const next = await reader.read()
+        last = next.value
+        return next
+      },
+    }
   }
 
   private start(): Worker {
@@ -99,5 +116,6 @@ export class Unpacker {
   /** Ends the worker, also in the middle of a part. */
   close(): void {
     this.worker?.terminate()
+    this.worker = null
   }
 }
