@@ -1,6 +1,6 @@
 // Worth and return of money that comes and goes at regular or at given dates.
 import { ERR, isErr, type XLError } from '../../core/index.ts'
-import { def, deref1, finite, num, nums, optNum } from '../../evaluate/services.ts'
+import { def, deref1, finite, num, nums, optNum, toMatrix } from '../../evaluate/services.ts'
 import type { Value } from '../../types.ts'
 import { growth, growthMinus1 } from '../dist/elementary.ts'
 import { total } from '../stats/sums.ts'
@@ -29,14 +29,25 @@ function returnRate(values: readonly number[], times: readonly number[], guess: 
   return Number.isNaN(found) ? rateAtZero(guess, rate => worth(values, times, rate)) : found
 }
 
-/** Payments with their times in years after the first date. */
+/** Payments with their times in years after the first date. Each needs both: headings and blank rows are left out. */
 function datedPayments(values: Value, dates: Value): { amounts: number[]; years: number[] } | XLError {
-  const amounts = nums([values])
-  if (isErr(amounts)) return amounts
-  const days = nums([dates])
-  if (isErr(days)) return days
-  return amounts.length === days.length ? { amounts, years: days.map(day => (day - days[0]!) / 365) } : ERR.NUM
+  const [paid, dated] = [toMatrix(values).flat(), toMatrix(dates).flat()]
+  const failed = [...paid, ...dated].find(isErr)
+  if (failed) return failed
+  const amounts: number[] = []
+  const days: number[] = []
+  for (let i = 0; i < Math.max(paid.length, dated.length); i++) {
+    const [amount, day] = [paid[i], dated[i]]
+    if (typeof amount === 'number' && typeof day === 'number') {
+      amounts.push(amount)
+      days.push(day)
+    } else if (typeof amount === 'number' || typeof day === 'number') return ERR.NUM
+  }
+  return amounts.length > 0 ? { amounts, years: days.map(day => (day - days[0]!) / 365) } : ERR.NUM
 }
+
+/** Without money that goes out and money that comes back there is no rate. */
+const hasReturn = (amounts: readonly number[]): boolean => amounts.some(v => v > 0) && amounts.some(v => v < 0)
 
 def(
   'NPV',
@@ -71,7 +82,7 @@ def(
     if (isErr(amounts)) return amounts
     const start = readGuess(guess)
     if (isErr(start)) return start
-    if (!amounts.some(v => v > 0) || !amounts.some(v => v < 0)) return ERR.NUM
+    if (!hasReturn(amounts)) return ERR.NUM
     const times = amounts.map((_, i) => i)
     return finite(returnRate(amounts, times, start, 1e-15))
   },
@@ -84,7 +95,8 @@ def(
     const payments = datedPayments(values, dates)
     if (isErr(payments)) return payments
     const start = readGuess(guess)
-    return isErr(start) ? start : finite(returnRate(payments.amounts, payments.years, start, 0))
+    if (isErr(start)) return start
+    return hasReturn(payments.amounts) ? finite(returnRate(payments.amounts, payments.years, start, 0)) : ERR.NUM
   },
   { min: 2, max: 3 },
 )
