@@ -1,11 +1,22 @@
 // Data validation: whether a rule lets a typed text into a cell, and what its list offers. Formulas of a
 // rule are written for the first cell of its range, and see the sheet as it will be with the new entry.
-import { compareNumbers, ERR, isErr, Matrix, ORDER_TESTS, parseInput, RangeRef, toStr } from '../core/index.ts'
+import {
+  compareNumbers,
+  ERR,
+  isErr,
+  Matrix,
+  numToText,
+  ORDER_TESTS,
+  parseInput,
+  RangeRef,
+  toStr,
+} from '../core/index.ts'
+import { sharedPart, WHOLE_SHEET } from '../core/rects.ts'
 import { CellContext, evaluate, finalize } from '../evaluate/index.ts'
 import { parse } from '../parser/index.ts'
 import { restoreCells, saveCells } from '../snapshot/cells.ts'
 import { bindImplicit, bindTableNames } from '../tables/index.ts'
-import type { CellValue } from '../types.ts'
+import type { CellValue, Rect } from '../types.ts'
 import { isFormulaInput, literalValue } from '../workbook/input.ts'
 import { markDependents } from '../workbook/marking.ts'
 import type { Validation } from '../workbook/records.ts'
@@ -146,6 +157,21 @@ export function accepts(sheet: Sheet, rule: EntryRule, text: string, at: CellPos
   const look = (): boolean => test(value, { sheet, rule, at, lists }, typed)
   const readsCells = rule.type === 'custom' || [rule.v1, rule.v2].some(isComputed)
   return readsCells ? withValue(sheet, at, typed, value, look) : look()
+}
+
+/** The cells whose values break a rule of their sheet, or of some area. */
+export function* cellsAgainstRules(sheet: Sheet, area: Rect = WHOLE_SHEET): Generator<CellPos> {
+  const lists: KnownLists = new Map()
+  for (const rule of sheet.validations) {
+    if (rule.showError === false) continue
+    for (const part of sharedPart(rule.range, area)) {
+      // Listed first: looking at a value may compute others.
+      for (const [r, c, value] of sheet.iterValues(part)) {
+        const text = typeof value === 'number' ? numToText(value) : String(value)
+        if (!accepts(sheet, rule, text, { r, c }, lists)) yield { r, c }
+      }
+    }
+  }
 }
 
 /** The values of a list that a formula gives, row by row. */

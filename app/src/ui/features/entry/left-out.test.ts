@@ -354,6 +354,23 @@ test('who pastes a new edition hears when notes beside its records belonged to o
   }
 })
 
+test('who pastes what may not be typed there is told', async t => {
+  const heard = listen(t)
+  const cases: [text: string, said: string | null][] = [
+    ['5\n12\n7', null],
+    ['-5\n12\n900', 'A1 and 1 more hold what may not be typed there.'],
+    ['5\nabc', 'A2 holds what may not be typed there.'],
+  ]
+  for (const [text, said] of cases) {
+    const app = appWithRows()
+    app.sheet.validations.push({ type: 'whole', op: 'between', v1: 1, v2: 500, range: rect('A1:A9') })
+    app.wb.setValue(app.sheet, 8, 0, 'old')
+    app.api.clipRead = async () => ({ text, html: '' })
+    await app.paste()
+    assert.equal(heard().said, said, text)
+  }
+})
+
 test('a record between others lacks their formulas until it is taken in; a running balance goes on over it', t => {
   const heard = listen(t)
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5', '4|=B5+A6')

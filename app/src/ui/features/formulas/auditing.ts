@@ -1,9 +1,9 @@
 // Looking into formulas: arrows to what a cell reads and to what reads it, cells with errors, and values that
 // break their rules. Nothing of it changes the workbook.
-import { addr, isErr, numToText } from '../../../engine/core/index.ts'
+import { addr, isErr } from '../../../engine/core/index.ts'
 import { hidesFormula } from '../../../engine/edit/locked.ts'
 import { mapRefs, moveNameAst, someNode } from '../../../engine/parser/index.ts'
-import { accepts, type KnownLists } from '../../../engine/rules/validation.ts'
+import { cellsAgainstRules } from '../../../engine/rules/validation.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -56,21 +56,6 @@ const cellRect = (sheet: Sheet, r: number, c: number): SheetRect => ({ sheet, r1
 function nextAfter<T extends CellPos>(cells: readonly T[], { r, c }: CellPos): T | undefined {
   const ordered = cells.toSorted((a, b) => a.r - b.r || a.c - b.c)
   return ordered.find(cell => cell.r > r || (cell.r === r && cell.c > c)) ?? ordered[0]
-}
-
-/** The cells whose values break a rule of the sheet. */
-function invalidCells(sheet: Sheet): CellPos[] {
-  const invalid: CellPos[] = []
-  const lists: KnownLists = new Map()
-  for (const rule of sheet.validations) {
-    if (rule.showError === false) continue
-    // Listed first: looking at a value may compute others.
-    for (const [r, c, value] of sheet.iterValues(rule.range)) {
-      const text = typeof value === 'number' ? numToText(value) : String(value)
-      if (!accepts(sheet, rule, text, { r, c }, lists)) invalid.push({ r, c })
-    }
-  }
-  return invalid
 }
 
 /** What the names in a cell's formula stand for, and the names in those, each once and as the cell sees it. */
@@ -201,7 +186,7 @@ const operations = {
   },
   /** Circles the values of the active sheet that break their rules, or takes the circles away. */
   circleInvalid(this: App, on: boolean): void {
-    this.invalidCircles = on ? invalidCells(this.sheet) : []
+    this.invalidCircles = on ? [...cellsAgainstRules(this.sheet)] : []
     if (on && this.invalidCircles.length === 0) toast('No invalid data was found.')
     this.grid.invalidate()
   },

@@ -22,6 +22,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { tellBrokenRules } from '../entry/broken-rules.ts'
 import { tellLeftOut } from '../entry/left-out.ts'
 import { noteOlderRows } from '../entry/older-rows.ts'
 import { tellFilled } from '../entry/reading-notices.ts'
@@ -149,7 +150,10 @@ const operations = {
     const scope = scopeOf(sheet, area, writing, taking)
     const whole = emptied && scope.type === 'cells' ? { ...scope, rects: [...scope.rects, emptied] } : scope
     const done = this.act(label, whole, change, writing.repeat)
-    if (done !== undefined) tellOlder?.()
+    if (done !== undefined) {
+      tellOlder?.()
+      tellBrokenRules(sheet, area)
+    }
     if (done !== undefined && writing.isFill) tellFilled(this, sheet, area)
     if (done !== undefined && !taking) {
       tellLeftOut(this, sheet, added)
