@@ -335,8 +335,8 @@ export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   return r1 === null ? withoutFormulas(sheet, { ...cells }) : beside(sheet, { ...cells, r1 }, true)
 }
 
-/** Records above a new one that are looked at: people notice more. */
-const MOST_EARLIER = 20
+/** Records above a new one that are looked at: a month of days, and some more. */
+const MOST_EARLIER = 50
 
 /** Whether a formula reads a row in some columns together with others. */
 function isReadAmongOthers(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
@@ -351,7 +351,7 @@ function isReadAmongOthers(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' 
 }
 
 /**
- * A record that was just written at the end of a list, with those above it that its totals have left out since before:
+ * A record that was just written at the end of a list, with those above it that its readers have left out since before:
  * nobody took them in then. Null without any.
  */
 export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
@@ -362,8 +362,11 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
     if (isReadAmongOthers(sheet, r1, region)) return null
     const found = beside(sheet, { ...cells, r1 }, true)
     if (!found) continue
-    const { by, growth } = found
-    return by === 'totals' && growth && growth.before.r1 < growth.before.r2 ? found : null
+    const { by, growth, end } = found
+    const isList = growth !== null && growth.before.r1 < growth.before.r2
+    // What was written may as well be a formula or a remark below the list.
+    const isCountedNow = end !== null && end >= cells.r1
+    return isList && isCountedNow && (by === 'totals' || by === 'lookups') ? found : null
   }
   return null
 }

@@ -168,6 +168,10 @@ test('who did not take records in hears of them with the next one, also on anoth
     [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30|=SUM(B4:B5)', 'd|40'], null],
     [['Item|Amt|=SUM(B2:B3)', 'a|10', 'b|20', 'c|30|=SUM(B4:B9)', 'd|40'], null],
     [['Item|Amt', 'a|10', 'b|20', 'c|30', 'd|40'], null],
+    [
+      ['Item|Amt|=VLOOKUP("b",A2:B3,2,0)', 'a|10', 'b|20', 'c|30', 'd|40'],
+      "The formulas that read this list don't include rows 4 to 6.",
+    ],
   ]
   for (const [list, told] of cases) {
     const app = appWithRows(...list)
@@ -177,7 +181,7 @@ test('who did not take records in hears of them with the next one, also on anoth
     assert.equal(said, told, list.join())
     if (!told?.includes('rows')) continue
     act()
-    assert.deepEqual(inputsOf(app, 'C1:C1'), ['=SUM(B2:B6)'])
+    assert.match(inputsOf(app, 'C1:C1')[0]!, /2:B6/)
   }
 })
 
