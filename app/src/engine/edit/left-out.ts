@@ -127,15 +127,13 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   return alike || (isBelow && filled > 1)
 }
 
-/**
- * Whether some rows hold something for a formula that another record has. One that reads nothing in its own row always has
- * something to calculate.
- */
-function hasToCalculate(rows: Rect, formula: Cell): boolean {
-  const { sheet, r } = formula
-  const own = rectsRead(formula).filter(rect => rect.sheet === sheet && rect.r1 <= r && rect.r2 >= r)
-  return own.length === 0 || own.some(({ c1, c2 }) => isFilled(sheet, { ...rows, c1, c2 }))
-}
+/** What a formula reads in its own row, as that of a record does. */
+const readInRow = (formula: Cell): Rect[] =>
+  rectsRead(formula).filter(({ sheet, r1, r2 }) => sheet === formula.sheet && r1 <= formula.r && r2 >= formula.r)
+
+/** Whether some rows hold something in the columns of some rectangles. */
+const holdsSome = (sheet: Sheet, rows: Rect, read: readonly Rect[]): boolean =>
+  read.some(({ c1, c2 }) => isFilled(sheet, { ...rows, c1, c2 }))
 
 /** Whether something stands in new rows that isn't calculated from what stands above them, as totals are. */
 const holdsEntry = (sheet: Sheet, rows: Rect): boolean =>
@@ -150,10 +148,8 @@ function isCounted(sheet: Sheet, rows: Rect, edge: number, { c1, c2 }: Pick<Rect
   const numbers = columns.filter(c => typeof sheet.getValue(edge, c) === 'number')
   if (numbers.length === 0) return holdsEntry(sheet, { ...rows, c1, c2 })
   return numbers.some(c => {
-    const formula = sheet.getCell(edge, c)
-    return (
-      holdsEntry(sheet, { ...rows, c1: c, c2: c }) || (formula?.isFormula === true && hasToCalculate(rows, formula))
-    )
+    const beside = sheet.getCell(edge, c)
+    return holdsEntry(sheet, { ...rows, c1: c, c2: c }) || (!!beside && holdsSome(sheet, rows, readInRow(beside)))
   })
 }
 
@@ -285,11 +281,11 @@ function withoutFormulas(sheet: Sheet, rows: Rect): LeftOut | null {
   if (!isRecord || isTotalRow(sheet, rows.r1, records)) return null
   for (let c = columns.c1; c <= columns.c2; c++) {
     const known = lacksFormula(sheet, newRows(rows), c) ? sharedAround(sheet, newRows(rows), c) : null
-    const formula = known && sheet.getCell(known.r, c)
-    // Remarks may stand below records that lack some.
-    const ends = [rows.r1, rows.r2].map(r => ({ ...rows, r1: r, r2: r }))
-    if (formula && ends.every(row => hasToCalculate(row, formula)))
-      return { sheet, records, growth: null, by: 'formulas', end: rows.r2 }
+    const read = known ? readInRow(sheet.getCell(known.r, c)!) : []
+    // Remarks may stand below records that lack some, and older records without them may get other entries.
+    const isGiven = [rows.r1, rows.r2].every(r => holdsSome(sheet, { ...rows, r1: r, r2: r }, read))
+    const isMissing = isGiven && read.some(({ c1, c2 }) => c1 <= rows.c2 && c2 >= rows.c1)
+    if (isMissing) return { sheet, records, growth: null, by: 'formulas', end: rows.r2 }
   }
   return null
 }

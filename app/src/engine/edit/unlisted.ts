@@ -22,6 +22,8 @@ export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
   const listing = (by: 1 | -1): Sheet[] => {
     const rows = Array.from({ length: ENOUGH }, (_, i) => r + by * (i + 1))
     if (rows.some(row => row < 0 || row >= MAX_ROWS)) return []
+    // Beside the records stands a remark.
+    if (sheet.getValue(r + by, c) === null) return []
     const [nearest, ...others] = rows.map(row => readersOfRow(sheet, row, columns))
     return [...nearest!].flatMap(([other, { r: at }]) =>
       !own.has(other) && others.every((readers, i) => readers.get(other)?.r === at + by * (i + 1)) ? other : [],

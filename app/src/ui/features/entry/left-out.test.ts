@@ -417,6 +417,20 @@ test('who types the formulas of new records hears nothing of them; who leaves th
   assert.deepEqual(inputsOf(app, 'D6:D7'), ['=B6-C6', '=B7-C7'])
 })
 
+test('older rows without the formulas of their list may get other entries', t => {
+  const heard = listen(t)
+  const rows = ['a|1|=B1*2|x', 'b|2|=B2*2|x', 'c|3||', 'd|4|=B4*2|x']
+  for (const [at, said] of [
+    ['D3', null],
+    ['E3', null],
+    ['B3', 'The formulas of this list are missing in row 3.'],
+  ] as const) {
+    const app = appWithRows(...rows.map((row, i) => (i === 2 && at === 'B3' ? 'c|||' : row)))
+    type(app, at, '5')
+    assert.equal(heard().said, said, at)
+  }
+})
+
 test('what is typed below the totals of a table can become a record above them', t => {
   const heard = listen(t)
   const app = appWithRows('Item|Qty|Twice', 'a|1', 'b|2')
