@@ -119,6 +119,21 @@ test('Go To Special selects cells by what they are', () => {
   assert.equal(gaps.sheet.getValue(23_999, 1), 23_998)
 })
 
+test('hidden sheets are searched, but not gone to, and not at all in a protected workbook', () => {
+  const app = appWithRows('|x')
+  const secret = app.wb.addSheet('Secret')
+  app.wb.setInput(secret, 4, 0, 'pin')
+  secret.hidden = true
+  const pin: FindOptions = { what: 'pin', with: 'x', within: 'workbook', lookIn: 'formulas' }
+  app.selectCell(0, 1)
+  assert.equal(app.findNext(pin)?.sheet, secret)
+  assert.deepEqual([app.sheet.name, app.sel.active], ['Sheet1', { r: 0, c: 1 }])
+  app.wb.protection = {}
+  app.markDirty()
+  assert.deepEqual([app.findAll(pin).length, app.replaceAll(pin)], [0, 0])
+  assert.equal(secret.getValue(4, 0), 'pin')
+})
+
 test('what Replace leaves of a text is a number only where it means one', () => {
   const cases: [before: string[], what: string, after: (string | number)[]][] = [
     [['04109 Leipzig', '80331 Leipzig'], ' Leipzig', ['04109', '80331']],

@@ -10,6 +10,7 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
+import { mayShow } from '../review/finding-places.ts'
 
 /** The cells that a defined name stands for, as a cell sees them; null when it stands for something else. */
 function cellsOfName(sheet: Sheet, name: string, { r, c }: CellPos): SheetRect | null {
@@ -67,9 +68,12 @@ const state: {
 const operations = {
   ...state,
 
-  /** Activates the sheet, selects the cell and scrolls to it. */
+  /** Activates the sheet, selects the cell and scrolls to it; says so when the sheet is hidden. */
   goToCell(this: App, sheet: Sheet, r: number, c: number): void {
-    if (sheet !== this.sheet) this.activateSheet(sheet)
+    if (sheet !== this.sheet) {
+      if (!mayShow(sheet)) return
+      this.activateSheet(sheet)
+    }
     this.selectCell(r, c)
     // A search must get on also where protection keeps people from selecting cells.
     if (sheet.protection && !this.inSelection(r, c)) this.setSelection({ r1: r, c1: c, r2: r, c2: c })

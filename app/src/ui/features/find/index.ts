@@ -2,7 +2,7 @@
 import { type CellSearch, cellsHolding, comparePlaces, type Hit } from '../../../engine/edit/find/cells.ts'
 import { finder } from '../../../engine/edit/find/pattern.ts'
 import { replaceIn } from '../../../engine/edit/find/replace.ts'
-import { obstacleTo } from '../../../engine/edit/obstacles.ts'
+import { isStructureProtected, obstacleTo } from '../../../engine/edit/obstacles.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -72,7 +72,9 @@ const operations = {
     const asked = askedOf(this, options)
     const last = found.get(this)
     if (last?.asked === asked) return last.hits
-    const sheets = options.within === 'workbook' ? wb.sheets : [sheet]
+    // What a protected workbook hides isn't for everyone.
+    const isOpen = ({ hidden }: Sheet): boolean => !hidden || !isStructureProtected(wb)
+    const sheets = options.within === 'workbook' ? wb.sheets.filter(isOpen) : [sheet]
     const hits = sheets.flatMap(each => cellsHolding(each, options, areas))
     found.set(this, { asked, hits })
     return hits
@@ -82,7 +84,10 @@ const operations = {
     const { wb, sheet } = this
     const { active } = this.sel
     const here = wb.sheets.indexOf(sheet)
-    const hits = this.findAll(options)
+    const all = this.findAll(options)
+    const shown = all.filter(hit => !hit.sheet.hidden)
+    // Nobody can go to a hidden sheet; where the text stands only there, its name is told.
+    const hits = shown.length > 0 ? shown : all
     const next = hits.find(hit => {
       const there = wb.sheets.indexOf(hit.sheet)
       return there > here || (there === here && comparePlaces(hit, active, options.byCols) > 0)
