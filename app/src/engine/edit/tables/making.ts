@@ -96,8 +96,13 @@ function leaveToPivots(sheet: Sheet, table: Table): void {
 
 /** Turns a table into cells that look as they did in it. The caller filters the sheet again. */
 export function dissolveTable(sheet: Sheet, table: Table): void {
-  const { wb } = sheet
   leaveToPivots(sheet, table)
+  leaveCells(sheet, table)
+}
+
+/** The same for a table that loses its headings: PivotTables can't go on without these. */
+export function leaveCells(sheet: Sheet, table: Table): void {
+  const { wb } = sheet
   // Its stripes count the rows that show, and soon they all do.
   table.criteria = {}
   refilter(sheet)

@@ -12,6 +12,7 @@ import { movePictures } from '../blocks/drawings.ts'
 import { closeRows, shiftCells } from '../blocks/index.ts'
 import { beginAnew, fillRecords, keepFormulas, openingFormulas } from '../continuing.ts'
 import { hasRoomForRows, isFilled } from '../room.ts'
+import { leaveCells } from './making.ts'
 import { resize, switchTotals } from './rows.ts'
 
 /** Why nothing can be inserted where cells would be lost. */
@@ -172,12 +173,21 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   begin?.()
 }
 
+/** Whether a table loses its headings with some rows, and keeps records: these are a list from then on. */
+function losesHeadings(table: Table, isGone: (r: number) => boolean): boolean {
+  if (!table.header || !isGone(table.r1)) return false
+  for (let r = dataR1(table); r <= dataR2(table); r++) if (!isGone(r)) return true
+  return false
+}
+
 /**
- * Call it before whole rows of the sheet go, and what it returns when they are gone. A table that loses all its records
+ * Call it before whole rows of the sheet go, and what it returns when they are gone. What reads a table that loses its
+ * headings alone goes on reading its cells. A table that loses all its records
  * keeps the first row below them that stays. If that is blank, it is a record of the table before the others go: what reads
  * these reads it, and the columns go on calculating there.
  */
 export function renewTables(sheet: Sheet, isGone: (r: number) => boolean): () => void {
+  for (const table of sheet.tables.filter(own => losesHeadings(own, isGone))) leaveCells(sheet, table)
   const begun = sheet.tables.map(table => {
     const [first, last] = [dataR1(table), dataR2(table)]
     if (table.header && isGone(table.r1)) return undefined

@@ -9,7 +9,7 @@ import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
 import { renewTables } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
-import type { Rect } from '../../../engine/types.ts'
+import type { Rect, Table } from '../../../engine/types.ts'
 import { drawnFrom } from '../../../engine/workbook/chart-references.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
@@ -55,6 +55,13 @@ const linesOf = (type: LineChange, sheet: Sheet, rect: Rect): Scope => ({
 function tellOfDrawn(count: number): void {
   const shown = count === 1 ? 'A chart or sparkline shows' : `${count} charts or sparklines show`
   if (count > 0) toast(`${shown} other cells now: all that ${count === 1 ? 'it' : 'they'} read were deleted.`, 8000)
+}
+
+/** Says which of some tables are none any more, because their headings were deleted. */
+function tellOfHeadings(sheet: Sheet, tables: readonly Table[]): void {
+  const [first] = tables.filter(table => !sheet.tables.includes(table))
+  if (first)
+    toast(`${first.name} is a normal range now: its headings were deleted. To keep the table, undo this.`, 8000)
 }
 
 /** Says that formulas take another column by its number, since some came or went at a place. */
@@ -137,8 +144,10 @@ const operations = {
       return true
     }
     const drawn = drawnFrom(sheet, { r1, c1: 0, r2, c2: LAST_COL })
+    const headed = sheet.tables.filter(table => table.r1 >= r1 && table.r1 <= r2 && table.r2 > r2)
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
     tellOfDrawn(drawn)
+    tellOfHeadings(sheet, headed)
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
     return true

@@ -505,6 +505,20 @@ test('records that come with totals of their own take the place of all, totals o
   assert.equal(app.sheet.tables[0]!.r2, 4)
 })
 
+test('formulas go on reading the records of a table whose headings are deleted', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const app = appWithRows('Item|Qty|Worth', 'a|1', 'b|2')
+  app.doCreateTable(rect('A1:C3'), true, null)
+  app.commitEdit({ uid: app.sheet.uid, r: 1, c: 2 }, '=[@Qty]*10')
+  app.wb.setInput(app.sheet, 1, 4, '=SUM(Table1[Worth])')
+  app.setSelection({ r1: 0, c1: 0, r2: 0, c2: 16_383 })
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'A1:E2'), ['a|1|=B1*10||=SUM($C$1:$C$2)', 'b|2|=B2*10||'])
+  assert.match(String(told.mock.calls.at(-1)?.arguments[0]), /^Table1 is a normal range now/)
+  app.doUndo()
+  assert.deepEqual([app.sheet.tables.length, inputsOf(app, 'E2:E2')], [1, ['=SUM(Table1[Worth])']])
+})
+
 test('what reads a table goes on when all its records are deleted', () => {
   for (const remove of [(app: App) => app.deleteRows(), (app: App) => app.deleteTableRows()]) {
     const app = appWithRows('Item|In', 'a|5', 'b|7')
