@@ -6,7 +6,7 @@ import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, typeRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
 import { earlyYear } from './result-hints.ts'
@@ -420,13 +420,21 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
         'MATCH takes the nearest entry of a sorted list here, but this list isn\'t sorted. To find the entry itself: MATCH("Pear",A1:A2,0).',
       ],
     ],
-    [['1:30', '=A1*78', '=3/A1'], ['Times count as parts of a day: 6:00 is 0.25. For hours, write A1*78*24.']],
+    [
+      ['1:30', '=A1*78', '=3/A1'],
+      [
+        'Times count as parts of a day: 6:00 is 0.25. For hours, write A1*78*24. For a time, give the cell the format of one.',
+      ],
+    ],
     [
       ['9:00', '17:30', '$20.00', '=(A2-A1)*A3'],
       ['Times count as parts of a day: 6:00 is 0.25. For hours, write (A2-A1)*A3*24.'],
     ],
     [['19%', '7%', '0.5'], []],
+    [['1:30', '=A1*50%', '=A1*0.5', '=ROUND(A1*96,0)/96', '=IF(A1*4>A1,1,0)', '=TEXT(A1*4,"h:mm")'], []],
     [['1:30', '24', '=A1*A2*78', '=HOUR(A1)*78', '=A1*24*78', '=A1*1440', '=A1+A1', '=A1/A1', '1/5/2027', '=A9*2'], []],
+    [['Plum', 'Pear', '=MATCH(REPT("z",9),A1:A2)'], []],
+    [["'2026", '5', '7', '=SUM(A1:A3)', "'4711", '=SUBTOTAL(3,A1:A5)'], []],
     [['From', '0', '10', '5', '=VLOOKUP(7,A1:A3,1)', '=MATCH(7,A1:A4,0)', '=MATCH(9E+99,A1:A4)'], []],
     [['2 kg', '=A1&" of rice"', '=COUNTIF(A1:A1,"2 kg")', '=COUNTA(A1:A2)', '10 AM', '1. Floor', '=SUM(A5:A6)'], []],
     [
@@ -551,6 +559,10 @@ test('formulas that calculate another thing than they seem to say are told', t =
     ['=A4+5%', null],
     ['=COUNT(A5:A5)', /write COUNTA\(A5:A5\)\.$/],
     ['=COUNT(A4:A6)', null],
+    ['=COUNT(A5:A5)=0', null],
+    ['=COUNT(B1:B3)', /write COUNTA/],
+    ['=COUNT(B3:B9)', null],
+    ['=1.5+A4', null],
     ['=XLOOKUP("Eva",A5:A8,A5:A8)', /^"Eva" isn't found, because "Eva " in A7 has other blanks\./],
     ['=XLOOKUP(12,A1:A8,A1:A8,0)', /^12 isn't found, because "12" in A2 is a text\./],
     ['=VLOOKUP("15",A1:B8,1,FALSE)', /^"15" isn't found, because 15 in A1 is a number\./],
@@ -558,13 +570,20 @@ test('formulas that calculate another thing than they seem to say are told', t =
     ['=MATCH("Ali",A1:A8,0)', null],
     ['=XLOOKUP("x",B1:B3,A1:A3)', /^"X" stands more than once in B1:B3\. Lookups take the first one\.$/],
     ['=XLOOKUP("x",B1:B3,A1:A3,"",0,-1)', null],
+    ['=XLOOKUP("y",B1:B3,A1:A3)', null],
+    ['=XLOOKUP(B2,B1:B3,A1:A3)', /^"X" stands more than once/],
+    ['=INDEX(A1:A3,MATCH(B2,B1:B3,0))', /^"X" stands more than once/],
+    ['=VLOOKUP(B2,B1:C3,2,FALSE)', /^"X" stands more than once/],
+    ['=VLOOKUP(B2,B1:C3,1,FALSE)', null],
+    ['=VLOOKUP("Bob",C:C,1)', null],
+    ['=ISNUMBER(MATCH("x",B1:B3,0))', null],
   ]
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
   for (const [formula, expected] of cases) {
     const app = headlessApp()
     for (const [r, text] of cells.entries()) app.wb.setInput(app.sheet, r, 0, text)
-    for (const [r, text] of ['x', 'y', 'X'].entries()) app.wb.setInput(app.sheet, r, 1, text)
+    typeRows(app, 'B1', ['x|Name', 'y|Ann', 'X|Bob'])
     type(app, 0, 3, formula)
     assert.equal(said.length, expected ? 1 : 0, `${formula}: ${said.join()}`)
     if (expected) assert.match(said.pop()!, expected)

@@ -1,18 +1,41 @@
 // Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%.
 import { addr, isSameText, numberOfText, numToText, parseDate, serialToDate } from '../../../engine/core/index.ts'
+import { CellContext, deref1, evaluate } from '../../../engine/evaluate/index.ts'
 import { kindOfFormat } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
 import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { resultFormat } from '../../../engine/workbook/result-format.ts'
-import { areaOf, asTextHint, isNumberAsText } from './result-hints.ts'
+import type { CellPos } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { areaOf, asTextHint, isComparison, isNumberAsText } from './result-hints.ts'
 import type { TypingHint } from './typed-text.ts'
 
-type BinaryNode = Extract<Node, { t: 'bin' }>
 type Check = (node: Node, cell: Cell) => TypingHint | null
 
-const COMPARING: ReadonlySet<string> = new Set(['=', '<>', '<', '>', '<=', '>='])
-const isComparison = (node: Node): node is BinaryNode => node.t === 'bin' && COMPARING.has(node.op)
+/** Functions that only ask what kind of result there is. */
+const ASKING: ReadonlySet<string> = new Set([
+  'ISNUMBER',
+  'ISNA',
+  'ISERROR',
+  'ISERR',
+  'ISTEXT',
+  'NOT',
+  'AND',
+  'OR',
+  'COUNT',
+])
+
+/** Whether a formula only asks for a part: IF(COUNT(A1:B1),…), ISNUMBER(MATCH(…)). */
+const isAsked = ({ f }: Cell, part: Node): boolean =>
+  f !== null &&
+  someNode(f, node => {
+    if (node.t !== 'fn') return isComparison(node) && (node.a === part || node.b === part)
+    return node.name === 'IF' ? node.args[0] === part : ASKING.has(node.name) && node.args.includes(part)
+  })
+
+/** Entries that are looked at. */
+const MOST_ENTRIES = 5000
 
 /** The value of a part that is a number or a single cell; undefined for all that has to be calculated. */
 function knownValue(node: Node, cell: Cell): CellValue | undefined {
@@ -70,13 +93,17 @@ const dividedDate: Check = node => {
   }
 }
 
+/** Numbers up to this may be factors themselves, such as 1.05 or 2, unless they are prices. */
+const MOST_FACTOR = 2
+
 /** 100+19%, which is 100.19. */
 const addedShare: Check = (node, cell) => {
   if (node.t !== 'bin' || (node.op !== '+' && node.op !== '-')) return null
-  const isShare = (part: Node): boolean =>
-    part.t === 'pct' || kindOfFormat(resultFormat(cell.sheet, part, cell)) === 'share'
+  const kindOf = (part: Node) => kindOfFormat(resultFormat(cell.sheet, part, cell))
+  const isShare = (part: Node): boolean => part.t === 'pct' || kindOf(part) === 'share'
   const whole = knownValue(node.a, cell)
-  if (typeof whole !== 'number' || whole <= 1 || !isShare(node.b) || isShare(node.a)) return null
+  if (typeof whole !== 'number' || !isShare(node.b) || isShare(node.a)) return null
+  if (whole <= (kindOf(node.a) === 'money' ? 0 : MOST_FACTOR)) return null
   const [a, b] = [print(node.a), print(node.b)]
   const text = `${a}${node.op}${b} ${node.op === '+' ? 'adds' : 'takes off'} less than 1. For that share of ${a}, write ${a}*(1${node.op}${b}).`
   return { kind: 'addedShare', text }
@@ -84,15 +111,19 @@ const addedShare: Check = (node, cell) => {
 
 /** COUNT of names, which is 0. */
 const countedNames: Check = (node, cell) => {
-  if (node.t !== 'fn' || node.name !== 'COUNT' || node.args.length !== 1) return null
+  if (node.t !== 'fn' || node.name !== 'COUNT' || node.args.length !== 1 || isAsked(cell, node)) return null
   const area = areaOf(node.args[0], cell)
+  if (!area) return null
   let hasNumber = false
   let hasText = false
-  area?.sheet.eachValue(area, value => {
-    hasText ||= typeof value === 'string'
-    return (hasNumber = typeof value === 'number')
+  let left = MOST_ENTRIES
+  area.sheet.eachValue(area, (value, r) => {
+    // The first one may be the heading of numbers to come.
+    hasText ||= typeof value === 'string' && value !== '' && (r > area.r1 || area.r1 === area.r2)
+    hasNumber = typeof value === 'number'
+    return hasNumber || --left === 0
   })
-  if (hasNumber || !hasText) return null
+  if (hasNumber || !hasText || left === 0) return null
   const text = `COUNT only counts numbers. To count these entries, write ${print({ ...node, name: 'COUNTA' })}.`
   return { kind: 'countedNames', text }
 }
@@ -105,8 +136,6 @@ const LOOKUPS: ReadonlyMap<string, readonly [position: number, isExact: boolean]
   ['XLOOKUP', [4, true]],
   ['XMATCH', [2, true]],
 ])
-/** Entries that are looked at. */
-const MOST_ENTRIES = 20_000
 
 /** Whether two values read the same, though lookups tell them apart: by their blanks, or as a text and a number. */
 function readsAs(a: string | number, b: CellValue): b is string | number {
@@ -160,21 +189,64 @@ const missedEntry: Check = (node, cell) => {
   return { kind: 'missedEntry', text: `${shown(key)} isn't found, because ${near}. Lookups need both to be the same.` }
 }
 
-/** A lookup in a list that has an entry twice, such as two customers of one name. */
+/** Where a lookup finds the result for the first of its entries; null when it only looks for their places. */
+function firstResult(node: Node, cell: Cell): (CellPos & { sheet: Sheet }) | null {
+  if (node.t !== 'fn') return null
+  const at = (list: Node | undefined, down: Node | undefined, across: Node | undefined) => {
+    const area = areaOf(list, cell)
+    const [r, c] = [down, across].map(part => Number((part && knownValue(part, cell)) || 1) - 1) as [number, number]
+    return area && { sheet: area.sheet, r: area.r1 + r, c: area.c1 + c }
+  }
+  const [, list, place] = node.args
+  if (node.name === 'VLOOKUP') return at(list, undefined, place)
+  if (node.name === 'HLOOKUP') return at(list, place, undefined)
+  if (node.name === 'XLOOKUP') return at(place, undefined, undefined)
+  let found: ReturnType<typeof at> = null
+  const isIndex = (other: Node): boolean => {
+    if (other.t !== 'fn' || other.name !== 'INDEX' || !other.args.slice(1).includes(node)) return false
+    const [from, down, across] = other.args
+    found = at(from, down, across)
+    return true
+  }
+  if (cell.f) someNode(cell.f, isIndex)
+  return found
+}
+
+/** What a lookup looks for in all copies of its formula; undefined when each has its own. */
+function onlyKey(key: Node | undefined, { sheet, r, c }: Cell): CellValue | undefined {
+  const varies = (part: Node): boolean =>
+    part.t === 'name' || part.t === 'sref' || (part.t === 'ref' && part.kind === 'cell')
+  if (!key || someNode(key, varies)) return undefined
+  const value = deref1(evaluate(key, new CellContext(sheet.wb, sheet, r, c)))
+  return typeof value === 'string' || typeof value === 'number' ? value : undefined
+}
+
+const asEntry = (value: CellValue): CellValue => (typeof value === 'string' ? value.toLowerCase() : value)
+
+/** A lookup in a list that has an entry twice with different results, such as two customers of one name. */
 const repeatedEntry: Check = (node, cell) => {
   const entries = entriesOf(node, cell)
   // Who says where to begin knows that there are several.
   if (!entries || node.t !== 'fn' || (node.name === 'XLOOKUP' ? node.args[5] : node.name === 'XMATCH' && node.args[3]))
     return null
+  const first = isAsked(cell, node) ? null : firstResult(node, cell)
+  if (!first) return null
   const { sheet, ...rect } = entries
-  const seen = new Set<string | number>()
+  const resultOf = (r: number, c: number): CellValue =>
+    first.sheet.getValue(first.r + r - rect.r1, first.c + c - rect.c1)
+  const only = onlyKey(node.args[0], cell)
+  const seen = new Map<CellValue, CellPos>()
   let again: string | number | null = null
-  sheet.eachValue(rect, value => {
-    if (typeof value !== 'string' && typeof value !== 'number') return false
-    const entry = typeof value === 'string' ? value.toLowerCase() : value
-    if (seen.has(entry) && entry !== '') again = value
-    seen.add(entry)
-    return again !== null || seen.size >= MOST_ENTRIES
+  let left = MOST_ENTRIES
+  sheet.eachValue(rect, (value, r, c) => {
+    const entry = asEntry(value)
+    const isSought = only === undefined || asEntry(only) === entry
+    if (isSought && (typeof value === 'number' || (typeof value === 'string' && /[\p{L}\p{N}]/u.test(value)))) {
+      const before = seen.get(entry)
+      if (!before) seen.set(entry, { r, c })
+      else if (asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))) again = value
+    }
+    return again !== null || --left === 0
   })
   if (again === null) return null
   const list = print(node.args[1]!)

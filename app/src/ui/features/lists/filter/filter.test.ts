@@ -53,9 +53,10 @@ test('a total that counts hidden rows, too, is told once', t => {
     ['||=SUM(C2:C5)', ['C6 also counts the rows that are hidden. For those that show, write =SUBTOTAL(9,C2:C5).']],
     ['||=SUBTOTAL(9,C2:C5)', []],
     ['||=SUM(C2:C3)', []],
+    ['||=SUM(C2:C5)\n||=SUBTOTAL(9,C2:C5)', []],
   ]
   for (const [total, expected] of cases) {
-    const app = appWithRows(...LIST, total)
+    const app = appWithRows(...LIST, ...total.split('\n'))
     app.toggleFilter()
     app.setFilterCriteria(1, { values: ['Red', 'Blue'], blanks: true })
     assert.deepEqual(said, [])

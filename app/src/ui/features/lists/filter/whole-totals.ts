@@ -4,6 +4,7 @@ import { addr } from '../../../../engine/core/index.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { print } from '../../../../engine/parser/index.ts'
 import type { Rect } from '../../../../engine/types.ts'
+import { readersOfRow, rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { TypingHint } from '../../entry/typed-text.ts'
 
@@ -19,6 +20,20 @@ const NUMBERS: ReadonlyMap<string, number> = new Map([
 /** Rows below a list in which its totals may stand. */
 const BELOW = 2
 
+/**
+ * Whether a total is meant to count all records of a list: another one beside it counts those that show, or the records'
+ * shares of it or another sheet need the whole.
+ */
+function isMeantWhole(sheet: Sheet, { r1, c1, r2, c2 }: Rect, r: number, c: number): boolean {
+  const reads = (own: number): boolean => {
+    const cell = sheet.getCell(r1 + 1, own)
+    return !!cell?.isFormula && rectsRead(cell).some(rect => rect.sheet === sheet && holdsCell(rect, r, c))
+  }
+  for (let own = c1; own <= c2; own++) if (reads(own)) return true
+  const around = { r1: r2 + 1, c1: c, r2: r2 + BELOW, c2: c }
+  return subtotalCellsIn(sheet, around).length > 0 || readersOfRow(sheet, r, { c1: c, c2: c }).size > 0
+}
+
 /** Says that a total below a filtered list counts its hidden rows, too; null when none does. */
 export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint | null {
   for (let r = r2 + 1; r <= r2 + BELOW; r++) {
@@ -28,6 +43,7 @@ export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint |
       const [range, more] = f?.t === 'fn' ? f.args : []
       if (number === undefined || more || range?.t !== 'ref' || range.sheet !== undefined) continue
       if (!holdsCell(range, r1 + 1, c) || !holdsCell(range, r2, c)) continue
+      if (isMeantWhole(sheet, { r1, c1, r2, c2 }, r, c)) continue
       const text = `${addr(r, c)} also counts the rows that are hidden. For those that show, write =SUBTOTAL(${number},${print(range)}).`
       return { kind: `wholeTotal ${sheet.uid} ${addr(r, c)}`, text }
     }
