@@ -355,7 +355,8 @@ export function leftOutSince(sheet: Sheet, cells: Readonly<Rect>): LeftOut | nul
   const region = currentRegion(sheet, cells.r1, cells.c1)
   if (region?.r2 !== cells.r2 || isReadAmongOthers(sheet, cells.r1, region)) return null
   for (let r1 = cells.r1 - 1; r1 > region.r1 && r1 >= cells.r1 - MOST_EARLIER; r1--) {
-    if (isReadAmongOthers(sheet, r1, region)) return null
+    // Below its totals nothing belongs to the list.
+    if (isReadAmongOthers(sheet, r1, region) || isTotalRow(sheet, r1, region)) return null
     const found = beside(sheet, { ...cells, r1 }, true)
     if (!found) continue
     const { by, growth, end } = found

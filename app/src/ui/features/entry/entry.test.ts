@@ -500,7 +500,9 @@ test('who keeps a code is asked of the next one, too; the question goes with the
   type(app, 0, 2, '0341')
   assert.deepEqual(asked.splice(0), ['gone', '"0341" was taken as a number, 341.'])
   app.doUndo()
-  assert.deepEqual(asked, ['gone'])
+  assert.deepEqual(asked.splice(0), ['gone'])
+  type(app, 0, 2, '0341')
+  assert.deepEqual(asked, ['"0341" was taken as a number, 341.'])
 })
 
 test('years before 1900 are told what formulas for days make of them', () => {

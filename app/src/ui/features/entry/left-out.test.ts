@@ -41,6 +41,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['n|1||=SUM(B1:B2)', 'm|2'], 'B3', '3', "The totals of this list don't include row 3."],
     [['n|1||=SUMIFS(B1:B2,A1:A2,"n")', 'm|2'], 'A3', 'n', "The totals of this list don't include row 3."],
     [['n|1||=VLOOKUP("m",A1:B2,2,FALSE)', 'm|2'], 'B3', '3', "The formulas that read this list don't include row 3."],
+    // Below the totals there are no records.
+    [['1|5', '2|5', '3|5', '|=SUM(B1:B2)', '|=B4*0.2', '|=B4+B5'], 'B7', '3', null],
     // What names no record yet may as well be a remark, or the name of a total.
     [['n|1||=SUM(B1:B2)', 'm|2'], 'A3', 'Source: shop', null],
     [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],

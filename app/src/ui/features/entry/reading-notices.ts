@@ -71,13 +71,14 @@ function wholeShare(typed: string, value: number, format: string | undefined): T
 }
 
 /** The entry of which the bar speaks, as it was read. */
-const offered = new WeakMap<App, CellAt & { value: number }>()
+const offered = new WeakMap<App, CellAt & { value: number; title: string }>()
 
-/** Takes the bar away once the entry is undone, replaced or elsewhere. */
+/** Takes the bar away once the entry is kept as typed, undone or replaced: the next one is meant as it is typed, too. */
 function takeBack(app: App): void {
   const entry = offered.get(app)
   if (!entry || app.wb.sheetByUid(entry.uid)?.getValue(entry.r, entry.c) === entry.value) return
   offered.delete(app)
+  told.get(app)?.delete(entry.title)
   hideMessageBar(BAR)
 }
 changeFollowers.push({ begin: () => {}, end: takeBack })
@@ -97,13 +98,11 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
     })
   }
   const keep = (): void => {
-    // The next one, in another column, is meant as it is typed, too.
-    told.get(app)?.delete(title)
     app.withItsGroup(uid, 'Typing', keepOn)
     app.grid.canvas.focus()
   }
   const text = `"${typed}" was taken as ${what}.`
-  offered.set(app, { uid, r, c, value })
+  offered.set(app, { uid, r, c, value, title })
   showMessageBar(BAR, { title, text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
 }
 
