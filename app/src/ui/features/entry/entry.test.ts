@@ -528,6 +528,7 @@ test('who fills a formula down that takes its list along is told how to keep it'
     [['Amt', '1', '2', '3'], '=A2/SUM(A$2:A$4)', null],
     [['Amt', '1', '2', '3'], '=SUM(A2:A4)', null],
     [['Amt', '1', '2', '3', '4'], '=AVERAGE(A2:A3)', null],
+    [['Amt', '1', '2', '3'], '=NPV(5%,A2:A4)', null],
   ]
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
@@ -599,7 +600,10 @@ test('who types a whole number over a percentage learns what it has become', t =
   for (const text of ['19%', '0.07', '1', '7%']) type(app, 0, 0, text)
   assert.deepEqual(said, [])
   for (const text of ['21', '7']) type(app, 0, 0, text)
-  assert.deepEqual(said, ['21 is 2100% in this cell. For 21%, type the percent sign, too.'])
+  assert.deepEqual(said.splice(0), ['21 is 2100% in this cell. For 21%, type the percent sign, too.'])
+  const growth = appWithRows('150%', '120%')
+  type(growth, 0, 0, '2')
+  assert.deepEqual(said, [])
 })
 
 test('years above the columns of a table are no numbers that sums miss', t => {

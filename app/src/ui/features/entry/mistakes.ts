@@ -217,8 +217,13 @@ function onlyKey(key: Node | undefined, { sheet, r, c }: Cell): CellValue | unde
   const varies = (part: Node): boolean =>
     part.t === 'name' || part.t === 'sref' || (part.t === 'ref' && part.kind === 'cell')
   if (!key || someNode(key, varies)) return undefined
-  const value = deref1(evaluate(key, new CellContext(sheet.wb, sheet, r, c)))
-  return typeof value === 'string' || typeof value === 'number' ? value : undefined
+  try {
+    const value = deref1(evaluate(key, new CellContext(sheet.wb, sheet, r, c)))
+    return typeof value === 'string' || typeof value === 'number' ? value : undefined
+  } catch {
+    // Not calculated yet.
+    return undefined
+  }
 }
 
 const asEntry = (value: CellValue): CellValue => (typeof value === 'string' ? value.toLowerCase() : value)

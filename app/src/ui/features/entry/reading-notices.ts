@@ -64,8 +64,11 @@ function misreadAs(typed: string, value: number, format: string | undefined): Mi
 }
 
 /** Says what 21 has become in a cell for percentages, where 21% was meant. */
-function wholeShare(typed: string, value: number, format: string | undefined): TypingHint | null {
+function wholeShare(typed: string, value: number, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
+  const format = sheet.getStyle(r, c).numFmt
   if (value <= 1 || !/^\d+(?:\.\d+)?$/.test(typed) || kindOfFormat(format) !== 'share') return null
+  // Among others above 100% it is one more.
+  if ([r - 1, r + 1].some(row => row >= 0 && Number(sheet.getValue(row, c)) > 1)) return null
   const text = `${typed} is ${formatValue(value, format).text} in this cell. For ${typed}%, type the percent sign, too.`
   return { kind: 'wholeShare', text }
 }
@@ -143,8 +146,7 @@ export function tellReading(app: App, home: CellAt, typed: string): void {
     const hints = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
     for (const hintFor of hints) tellHow(app, hintFor(cell))
   } else if (typeof value === 'number') {
-    const { numFmt } = sheet.getStyle(home.r, home.c)
-    tellHow(app, smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, numFmt))
+    tellHow(app, smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, sheet, home))
     offerText(app, home, text, value)
   }
 }

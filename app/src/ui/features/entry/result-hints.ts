@@ -258,6 +258,9 @@ export function movedList(cell: Cell): TypingHint | null {
     const [r1, r2] = area ? [area.r1 - count, area.r2 - count] : [0, 0]
     if (!area || r1 < 0) return false
     const { sheet, c1, c2 } = area
+    // What begins further down in the list looks back over its last rows, such as a moving average.
+    const start = cell.r - count
+    if (sheet === cell.sheet && start > r1 && start <= r2) return false
     const valuesIn = (r: number) =>
       Array.from({ length: Math.min(c2 - c1 + 1, MOST_COLUMNS) }, (_, i) => sheet.getValue(r, c1 + i))
     const isFirst = r1 === 0 || !valuesIn(r1 - 1).some(value => typeof value === 'number')
