@@ -2,21 +2,13 @@
 // if it were theirs.
 import { addr } from '../../../../engine/core/index.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
+import { SUBTOTAL_NUMBERS } from '../../../../engine/edit/subtotals.ts'
 import { print } from '../../../../engine/parser/index.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { readersOfRow, rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { TypingHint } from '../../entry/typed-text.ts'
 
-/** What SUBTOTAL calls the functions that people write below lists. */
-const NUMBERS: ReadonlyMap<string, number> = new Map([
-  ['AVERAGE', 1],
-  ['COUNT', 2],
-  ['COUNTA', 3],
-  ['MAX', 4],
-  ['MIN', 5],
-  ['SUM', 9],
-])
 /** Rows below a list in which its totals may stand. */
 const BELOW = 2
 
@@ -39,7 +31,7 @@ export function wholeTotal(sheet: Sheet, { r1, c1, r2, c2 }: Rect): TypingHint |
   for (let r = r2 + 1; r <= r2 + BELOW; r++) {
     for (const [, c] of sheet.iterValues({ r1: r, c1, r2: r, c2 })) {
       const f = sheet.getCell(r, c)?.f
-      const number = f?.t === 'fn' ? NUMBERS.get(f.name) : undefined
+      const number = f?.t === 'fn' ? SUBTOTAL_NUMBERS.get(f.name) : undefined
       const [range, more] = f?.t === 'fn' ? f.args : []
       if (number === undefined || more || range?.t !== 'ref' || range.sheet !== undefined) continue
       if (!holdsCell(range, r1 + 1, c) || !holdsCell(range, r2, c)) continue
