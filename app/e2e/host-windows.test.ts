@@ -49,7 +49,8 @@ test('a window stays until its page agrees to close it', async () => {
     await until('the page is asked', async () => (await inPage(window, 'heard.length')) === times)
   }
   assert.ok(host.windows.includes(window))
-  await inPage(window, 'api.closeOk()')
+  // The page may be gone before its answer is.
+  await inPage(window, 'api.closeOk()').catch(() => {})
   await until('the window is gone', () => !host.windows.includes(window))
 
   const dead = await host.openWindow()
