@@ -364,7 +364,8 @@ test('the keyboard reaches, moves, edits and copies objects', async () => {
   await page.keyboard.press('Escape')
   await page.keyboard.type('7')
   await page.keyboard.press('Enter')
-  assert.equal(await page.evaluate(() => app.sheet.getCell(0, 0)?.input), '7')
+  // Keys that come right after a paste are pressed again when that is done.
+  await page.waitForFunction(() => app.sheet.getCell(0, 0)?.input === '7')
 })
 
 test('the Selection pane names, hides and orders what lies on the sheet', async () => {
