@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { dateToSerial } from '../core/index.ts'
 import { ERR, Workbook } from '../index.ts'
+import type { CellValue } from '../types.ts'
 import { nameFormulaAt, nameFormulaFrom } from './names.ts'
 import { pivotOf } from './pivot-records.ts'
 import type { Sheet } from './sheet.ts'
@@ -42,6 +44,22 @@ test('a cell shows the currency and the hours that were typed', () => {
     wb.setStyle(sheet, 0, 0, { numFmt: own })
     wb.setInput(sheet, 0, 0, typed)
     assert.equal(sheet.getStyle(0, 0).numFmt, shown, typed)
+  }
+})
+
+test('Jan-28 is a month in a cell that shows months so', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const cases: [own: string, typed: string, value: CellValue][] = [
+    ['mmm-yy', 'Jan-28', dateToSerial(2028, 1, 1)],
+    ['mmmm yyyy', 'feb 30', dateToSerial(2030, 2, 1)],
+    ['d-mmm-yy', 'Jan-28', dateToSerial(new Date().getFullYear(), 1, 28)],
+    ['mmm-yy', 'Box-28', 'Box-28'],
+  ]
+  for (const [own, typed, value] of cases) {
+    wb.setStyle(sheet, 0, 0, { numFmt: own })
+    wb.setInput(sheet, 0, 0, typed)
+    assert.equal(sheet.getValue(0, 0), value, typed)
   }
 })
 

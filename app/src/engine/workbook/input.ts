@@ -1,8 +1,19 @@
 // The one place where cell contents change: typing, pasting, sorting, undo, macros and file
 // readers all come through here. Each operation touches its cell, notes what changed, and leaves
 // the rest to one recalculation.
-import { datedInput, ERR, inOrdinarySigns, isErr, KEY, type Matrix, parseInput, type XLError } from '../core/index.ts'
-import { formatCategory, isTimeFormat, TEXT_FORMAT } from '../format/index.ts'
+import {
+  datedInput,
+  ERR,
+  inOrdinarySigns,
+  isErr,
+  KEY,
+  type Matrix,
+  monthIndex,
+  parseInput,
+  wholeYear,
+  type XLError,
+} from '../core/index.ts'
+import { formatCategory, isTimeFormat, showsDays, smallestPart, TEXT_FORMAT } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { bindImplicit, bindTableNames } from '../tables/index.ts'
 import type { CellValue, Node, Style, StylePatch } from '../types.ts'
@@ -36,6 +47,15 @@ const FRACTION = /^\s*(-?\d+)\/([1-9]\d*)\s*$/
 function fractionIn(input: string, numFmt: string | undefined): number | null {
   const [, numerator, denominator] = (numFmt?.includes('/') && FRACTION.exec(input)) || []
   return denominator && formatCategory(numFmt) === 'Fraction' ? Number(numerator) / Number(denominator) : null
+}
+
+const SHORT_MONTH = /^\s*([A-Za-z]+)[ -](\d\d)\s*$/
+
+/** Jan-28 typed into a cell that shows months so is January 2028; elsewhere it is January 28. */
+function withWholeYear(text: string, numFmt: string | undefined): string {
+  const [, month, year] = (numFmt?.includes('y') && SHORT_MONTH.exec(text)) || []
+  const isMonth = month !== undefined && monthIndex(month) >= 0 && showsDays(numFmt)
+  return isMonth && smallestPart(numFmt) === 'month' ? `${month} ${wholeYear(Number(year))}` : text
 }
 
 /** The value that an input stands for when it is no formula. */
@@ -168,13 +188,14 @@ function keptNumber(text: string, fmt: string | null): string {
 }
 
 /** Stores a text that is no formula and not taken as it is. */
-function storeTyped(cell: Cell, text: string, { keepFormat, keepText }: InputOptions): void {
-  const fraction = text.includes('/') ? fractionIn(text, cell.sheet.getStyle(cell.r, cell.c).numFmt) : null
+function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOptions): void {
+  const fraction = typed.includes('/') ? fractionIn(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : null
   if (fraction !== null) {
     cell.input = valueText(fraction)
     cell.value = fraction
     return
   }
+  const text = SHORT_MONTH.test(typed) ? withWholeYear(typed, cell.sheet.getStyle(cell.r, cell.c).numFmt) : typed
   const { value, fmt } = parseInput(text)
   cell.input = keepText || typeof value !== 'number' ? text : keptNumber(text, fmt)
   cell.value = value

@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { dateToSerial } from '../../core/index.ts'
 import { TypeFinder } from '../../data/query/found-types.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
 import { columnsOf, storeListed } from './store.ts'
+
+const thisYear = new Date().getFullYear()
 
 /** What the texts of a column become below each other. */
 function stored(texts: readonly string[], numFmt?: string): CellValue[] {
@@ -48,6 +51,26 @@ test('a column of a list is judged as a whole', () => {
     stays('13/4/2027', '4/3/2027', '5/3/2027 10:30'),
     stays('3/2027', '12/2027', '13/2027'),
     stays('12E3', '1A5'),
+    [
+      ['Month', 'Nov-27', 'Dec-27', 'Jan-28', 'Nov-27'],
+      [
+        'Month',
+        ...[
+          [2027, 11],
+          [2027, 12],
+          [2028, 1],
+          [2027, 11],
+        ].map(([y, m]) => dateToSerial(y!, m!, 1)),
+      ],
+    ],
+    [
+      ['Mar-14', 'Apr-2', 'Apr-3'],
+      [
+        [3, 14],
+        [4, 2],
+        [4, 3],
+      ].map(([m, d]) => dateToSerial(thisYear, m!, d!)),
+    ],
     stays('007 ', '120'),
     stays('001', '002', '003', '999', '1000'),
     stays('CAS', '7440-05-3', '67-56-1', '1918-02-1'),

@@ -1,7 +1,7 @@
 // Lists of texts that arrive: from files, other programs, or texts that are split. What a text alone leaves open, its
 // column tells, so each is judged as a whole before any of it is stored. What may be no number is none: users would
 // hardly notice that 3-2 has become a day in March, or 0815 the number 815.
-import { inOrdinarySigns } from '../../core/index.ts'
+import { inOrdinarySigns, monthIndex, wholeYear } from '../../core/index.ts'
 
 /** What a text looks like. Words, times and all that nothing here depends on have no kind. */
 type Kind =
@@ -54,6 +54,36 @@ const KINDS: readonly [RegExp, Kind][] = [
   [/^\d{1,2}[ -](?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*$/i, 'dayOfMonth'],
 ]
 const DAY_BEHIND = /^(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*[ -]\d{1,2}$/i
+
+/** Months as programs write them, Nov-27 for November 2027, though it could be a day. */
+const SHORT_MONTH = /^([a-z]+)-(\d\d)$/i
+
+/** Whether the texts of a column that could be days are months instead: each the next after the one before, over and over. */
+class Months {
+  #first = NaN
+  #last = NaN
+  #steps = 0
+  #areMonths = true
+
+  add(text: string): void {
+    const [, month = '', year] = SHORT_MONTH.exec(text.trim()) ?? []
+    const at = Number(year) * 12 + monthIndex(month)
+    const step = Math.abs(at - this.#last)
+    if (Number.isNaN(this.#first)) this.#first = at
+    else if (step === 1) this.#steps++
+    else if (step !== 0 && at !== this.#first) this.#areMonths = false
+    if (Number.isNaN(at)) this.#areMonths = false
+    this.#last = at
+  }
+  get areSure(): boolean {
+    return this.#areMonths && this.#steps > 1
+  }
+  /** How such a text is typed to become its month. */
+  static typed(text: string): string {
+    const [, month = '', year] = SHORT_MONTH.exec(text.trim()) ?? []
+    return `${month} ${wholeYear(Number(year))}`
+  }
+}
 
 /** The kind of a short number in plain digits, which most numbers are; null for all other texts. */
 function plainKind(text: string): Kind | null {
@@ -160,6 +190,7 @@ class Column {
   isDoubtful = false
   texts = 0
   days = 0
+  readonly months = new Months()
   codes = 0
   /** Numbers of digits that its codes have. */
   readonly lengths = new Set<number>()
@@ -247,6 +278,7 @@ export class ListedColumns {
         break
       case 'dayOfMonth':
         column.days++
+        column.months.add(text)
     }
   }
 
@@ -267,7 +299,8 @@ export class ListedColumns {
     const kind = kindOf(text)
     // Among 1 1/2 and the like, 3/4 is a fraction, too.
     if (kind === 'pair' && column.hasFractions && text.includes('/')) return `0 ${text.trim()}`
-    return this.#isText(column, kind, text) ? null : text
+    if (this.#isText(column, kind, text)) return null
+    return kind === 'dayOfMonth' && column.months.areSure ? Months.typed(text) : text
   }
 
   #isText(column: Column, kind: Kind | null, text: string): boolean {

@@ -61,6 +61,7 @@ test('days of another century than two digits of a year mean are written with al
     [1901, 'mmm-yy', 'Mar-1901'],
     [1910, 'm/d/yy', '3/26/1910'],
     [2026, 'm/d/yy', '3/26/26'],
+    [2026, 'mmm-yy', 'Mar-2026'],
   ]
   for (const [r, [year, numFmt]] of days.entries()) {
     wb.setValue(sheet, r, 0, dateToSerial(year, 3, 26))

@@ -3,7 +3,7 @@
 import { toDelimited } from '../../core/delimited.ts'
 import { isShortYear, numToText, parseInput, serialToDate } from '../../core/index.ts'
 import { type TextSigns, withComma } from '../../core/text-signs.ts'
-import { formatValue, isDateFormat } from '../../format/index.ts'
+import { formatValue, isDateFormat, smallestPart } from '../../format/index.ts'
 import { parse, print } from '../../parser/index.ts'
 import { bindTableNames } from '../../tables/index.ts'
 import type { CellValue } from '../../types.ts'
@@ -17,9 +17,13 @@ const MOST_FIELDS = 3_000_000
 /** Whether a cell has the number format that typing its text gives, or none where that gives none. */
 const looksAsTyped = (typed: string, numFmt = 'General'): boolean => (parseInput(typed).fmt ?? 'General') === numFmt
 
-/** The format for a day in a text file: years whose last two digits would be read as another one are written whole. */
+/**
+ * The format for a day in a text file: years are written whole whose last two digits would be read as another one, or as
+ * the day of a month, as in Jan-28.
+ */
 function withCentury(value: CellValue, numFmt: string | undefined): string | undefined {
-  if (typeof value !== 'number' || !numFmt || !isDateFormat(numFmt) || isShortYear(serialToDate(value).y)) return numFmt
+  if (typeof value !== 'number' || !numFmt || !isDateFormat(numFmt)) return numFmt
+  if (smallestPart(numFmt) === 'day' && isShortYear(serialToDate(value).y)) return numFmt
   return numFmt.replace(/(?<!y)yy(?!y)/gi, 'yyyy')
 }
 

@@ -1,7 +1,7 @@
 // Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%.
 import { addr, isSameText, numberOfText, numToText, parseDate, serialToDate } from '../../../engine/core/index.ts'
 import { CellContext, deref1, evaluate } from '../../../engine/evaluate/index.ts'
-import { kindOfFormat } from '../../../engine/format/index.ts'
+import { formatValue, kindOfFormat } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
 import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -176,6 +176,10 @@ function entriesOf(node: Node, cell: Cell): SheetRect | null {
   return { ...area, ...(node.name === 'VLOOKUP' && { c2: c1 }), ...(node.name === 'HLOOKUP' && { r2: r1 }) }
 }
 
+/** An entry as its cell shows it: 10:30 and 1/5/2027 aren't known by their numbers. */
+const entryAt = (sheet: Sheet, r: number, c: number, entry: string | number): string =>
+  typeof entry === 'string' ? `"${entry}"` : formatValue(entry, sheet.getStyle(r, c).numFmt).text.trim()
+
 const shown = (entry: string | number): string => (typeof entry === 'string' ? `"${entry}"` : String(entry))
 
 /** A lookup that misses an entry because of a blank behind it, or because one is a text and the other a number. */
@@ -241,7 +245,7 @@ const repeatedEntry: Check = (node, cell) => {
     first.sheet.getValue(first.r + r - rect.r1, first.c + c - rect.c1)
   const only = onlyKey(node.args[0], cell)
   const seen = new Map<CellValue, CellPos>()
-  let again: string | number | null = null
+  let again: string | null = null
   let left = MOST_ENTRIES
   sheet.eachValue(rect, (value, r, c) => {
     const entry = asEntry(value)
@@ -249,7 +253,7 @@ const repeatedEntry: Check = (node, cell) => {
     if (isSought && (typeof value === 'number' || (typeof value === 'string' && /[\p{L}\p{N}]/u.test(value)))) {
       const before = seen.get(entry)
       if (!before) seen.set(entry, { r, c })
-      else if (asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))) again = value
+      else if (asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))) again = entryAt(sheet, r, c, value)
     }
     return again !== null || --left === 0
   })
@@ -257,7 +261,7 @@ const repeatedEntry: Check = (node, cell) => {
   const list = print(node.args[1]!)
   return {
     kind: `repeatedEntry ${list}`,
-    text: `${shown(again)} stands more than once in ${list}. Lookups take the first one.`,
+    text: `${again} stands more than once in ${list}. Lookups take the first one.`,
   }
 }
 
