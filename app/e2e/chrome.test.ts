@@ -24,6 +24,8 @@ before(async () => {
       K3: '=SUM(K1:K2)',
       N1: '1/2/2027',
       N2: '5000000',
+      P1: '1/2/2027',
+      Q1: '$120.50',
       L1: '=SUM(J1:K1)',
       L2: '=SUM(J2:K2)',
       L3: '=SUM(L1:L2)',
@@ -64,6 +66,8 @@ test('the status bar shows average, count and sum of what is selected', async ()
     ['K3:L3', 'Average: 6|Count: 2|Sum: 12'],
     // No date is that late.
     ['N1:N2', 'Average: 4/7/8808|Count: 2|Sum: 5046389'],
+    // Days and prices have no format in common.
+    ['P1:Q1', 'Average: 23254.75|Count: 2|Sum: 46509.5'],
   ] as const
   for (const [reference, expected] of cases) {
     await select(reference)

@@ -4,6 +4,7 @@
 
 import { lowerBound } from '../../engine/core/filled-rows.ts'
 import { totalsInColumn } from '../../engine/edit/fill/adding-up.ts'
+import { type FormatKind, kindOfFormat } from '../../engine/format/index.ts'
 import { include, isNothing } from '../../engine/functions/stats/sums.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
@@ -13,11 +14,17 @@ export interface Statistics {
   /** Values of every kind; blank cells do not count. */
   count: number
   numbers: number
+  /** Days or times stand beside other numbers: no date format fits the figures. */
+  isMixed: boolean
   sum: number
   /** How many of the numbers are totals of others among them, and their sum. */
   totals: number
   sumOfTotals: number
 }
+
+const MOMENTS: ReadonlySet<FormatKind> = new Set(['day', 'moment', 'clock', 'time'])
+/** Whether numbers of a format are days, times or hours. */
+export const showsMoments = (numFmt: string | null | undefined): boolean => MOMENTS.has(kindOfFormat(numFmt))
 
 /** Cells read between two chances to stop. */
 const PORTION = 20_000
@@ -52,13 +59,15 @@ function* runsOf(ranges: readonly Rect[], columns: readonly number[]): Generator
  * portion. A cell in two ranges counts once.
  */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
-  const found = { count: 0, numbers: 0, sum: 0, totals: 0, sumOfTotals: 0 }
+  const found = { count: 0, numbers: 0, isMixed: false, sum: 0, totals: 0, sumOfTotals: 0 }
   const total = { sum: 0, rest: 0, size: 0 }
   let read = 0
   const unseen = unseenRows(sheet)
   const filled = sheet.filled()
   const runs = [...runsOf(ranges, filled.filledColumns())]
+  let isFirstOfMoments: boolean | null = null
   for (const { c, r1, r2 } of runs) {
+    let isKnown = false
     const column = filled.column(c)
     // A list of its own: computing a formula may fill cells.
     const rows = column.slice(lowerBound(column, r1), lowerBound(column, r2 + 1))
@@ -69,6 +78,12 @@ export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<u
         if (typeof value === 'number') {
           found.numbers++
           include(total, value)
+          if (!isKnown) {
+            // The first number of a column speaks for it.
+            const isOfMoments = showsMoments(sheet.getStyle(r, c).numFmt)
+            found.isMixed ||= isOfMoments !== (isFirstOfMoments ??= isOfMoments)
+            isKnown = true
+          }
         }
       }
       if (++read % PORTION === 0) yield

@@ -7,7 +7,7 @@ import { iconButton } from '../widgets/buttons.ts'
 import { $$, byId } from '../widgets/index.ts'
 import { mark } from '../widgets/marks.ts'
 import { dialog, perform } from '../window/calls.ts'
-import { countValues, type Statistics } from './statistics.ts'
+import { countValues, type Statistics, showsMoments } from './statistics.ts'
 
 /** Writes a text where it differs: most refreshes change nothing. */
 function setText(id: string, text: string): void {
@@ -22,14 +22,15 @@ const FIELDS = ['statAverage', 'statCount', 'statSum'] as const
 /** What was counted last, or is being counted. */
 let counted: { key: string; figures: Statistics | null } = { key: '', figures: null }
 
-function showFigures(app: App, { count, numbers, sum, totals, sumOfTotals }: Statistics): void {
+function showFigures(app: App, { count, numbers, isMixed, sum, totals, sumOfTotals }: Statistics): void {
   const { sheet, sel } = app
   const { r, c } = sel.active
   // Selected columns may begin with their headings.
-  const format =
+  const own =
     typeof sheet.getValue(r, c) === 'number'
       ? sheet.getStyle(r, c).numFmt
       : formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
+  const format = isMixed && showsMoments(own) ? null : own
   const inFormat = (value: number, code: string | null): string =>
     formatValue(round15(value), code, { maxLen: 15 }).text.trim()
   const shown = (value: number, summary: string): string => {
