@@ -69,6 +69,26 @@ test('a formula that needs itself is reported', async () => {
   assert.equal(await page.locator('.toast', { hasText: 'Circular' }).innerText(), notice)
 })
 
+test('notices step off the cell that somebody types in', async () => {
+  const isCovered = () =>
+    page.evaluate(() => {
+      const { r, c } = app.sel.active
+      const cell = app.grid.placeOnPage(r, c)
+      return [...document.querySelectorAll('.toast')].some(toast => {
+        const { left, right, top, bottom } = toast.getBoundingClientRect()
+        return cell.left < right && cell.right > left && cell.top < bottom && cell.bottom > top
+      })
+    })
+  const last = await page.evaluate(() => {
+    const { rows, cols } = app.grid.computeLayout()
+    return { r: rows.at(-4)!.r, c: cols.at(-4)!.c }
+  })
+  await page.evaluate(({ r, c }) => app.selectCell(r, c), last)
+  await enter('=10<A1<20', '5')
+  assert.equal(await page.locator('.toast', { hasText: 'compares TRUE' }).count(), 1)
+  assert.equal(await isCovered(), false)
+})
+
 test('keys move the selection', async () => {
   await enter('1', '2', '3')
   const steps: [keys: string, selected: string][] = [

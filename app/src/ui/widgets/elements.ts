@@ -87,11 +87,21 @@ export const notices = {
     const button = action && el('button', { type: 'button', onClick: act }, action.label)
     const notice = el('div', { class: 'toast', role: 'status' }, el('span', null, text), button)
     const all = byId('toasts')
+    if (!all.hasChildNodes()) all.classList.remove('high')
     // Said again, it takes the place of the first time.
     for (const shown of [...all.children]) if (shown.textContent === notice.textContent) shown.remove()
     all.append(notice)
     removeAfter(notice, ms)
     return notice
+  },
+  /** Has the notices step off a place on the page where somebody works, which is only asked for when there are any. */
+  uncover(placeOf: () => DOMRect): void {
+    const all = byId('toasts')
+    if (!all.hasChildNodes()) return
+    const [place, box] = [placeOf(), all.getBoundingClientRect()]
+    const isCovered =
+      place.left < box.right && place.right > box.left && place.top < box.bottom && place.bottom > box.top
+    if (isCovered) all.classList.toggle('high')
   },
 }
 

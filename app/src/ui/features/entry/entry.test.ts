@@ -553,6 +553,7 @@ test('formulas that calculate another thing than they seem to say are told', t =
     ['=IF(A1>"50","more","less")', /^"50" in quotes is a text, .* Write 50\.$/],
     ['=IF(A3>"3/14/2026",1,0)', /Write DATE\(2026,3,14\)\.$/],
     ['=IF(A2>100,"more","less")', /^"12" in A2 is a text, which is more than any number\./],
+    ['=IF(A3>"2026",1,0)', /Write YEAR\(A3\)>2026\.$/],
     ['=IF(A5="50",1,0)', null],
     ['=A3>1/14/2027', /^1\/14\/2027 divides these numbers\. For the date, write DATE\(2027,1,14\)\.$/],
     ['=1000/12/4', null],
@@ -604,6 +605,45 @@ test('who types a whole number over a percentage learns what it has become', t =
   const growth = appWithRows('150%', '120%')
   type(growth, 0, 0, '2')
   assert.deepEqual(said, [])
+})
+
+test('sums miss no texts that are headings or keys of lookups; a formula with a text can give a number', t => {
+  const cases: [formula: string, said: RegExp | null][] = [
+    ['=SUM(C:C)', null],
+    ['=SUM(B2:B3)*MAX(0,VLOOKUP(A2,A2:C3,3,FALSE))', null],
+    ['=IF(SUM(C2:C3)>0,A2,"")', null],
+    ['=SUM(D2:D3)', /^"20" in D2 is a text, .* write VALUE\(RIGHT\(120,2\)\) there\.$/],
+    ['=A2*2', /^"500 g" in A2 is a text/],
+  ]
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  for (const [formula, expected] of cases) {
+    const app = appWithRows('Size|Sold|12 months|Code', '500 g|2|100|=RIGHT(120,2)', '250 g|3|80|7')
+    type(app, 0, 5, formula)
+    assert.equal(said.length, expected ? 1 : 0, `${formula}: ${said.join()}`)
+    if (expected) assert.match(said.pop()!, expected)
+  }
+})
+
+test('one thing is said of a formula, and no longer once it is another one', t => {
+  const said: string[] = []
+  const remove = t.mock.fn()
+  t.mock.method(notices, 'show', (text: string) => {
+    said.push(text)
+    return { remove }
+  })
+  const app = appWithRows("'12|1", '3 kg|2', '4|3')
+  type(app, 0, 3, '=SUM(A1:A3)+5%')
+  assert.equal(said.length, 1)
+  type(app, 1, 3, '7')
+  assert.equal(remove.mock.callCount(), 0)
+  type(app, 0, 3, '=SUM(B1:B3)')
+  assert.deepEqual([said.length, remove.mock.callCount()], [1, 1])
+  // Both lists of a sum by a condition have to stay.
+  type(app, 0, 2, '=SUMIF(A1:A3,4,B1:B3)')
+  app.fillDrag({ r1: 0, c1: 2, r2: 0, c2: 2 }, { r1: 0, c1: 2, r2: 2, c2: 2 }, false)
+  assert.match(said[1]!, /^A1:A3 and B1:B3 move down .* To keep them, write \$A\$1:\$A\$3 and \$B\$1:\$B\$3\.$/)
+  assert.equal(said.length, 2)
 })
 
 test('years above the columns of a table are no numbers that sums miss', t => {

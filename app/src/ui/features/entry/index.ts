@@ -190,13 +190,16 @@ const operations = {
       this.dialogs.alertFailure(failure)
       return false
     }
-    if (wb.circular && wb.circular !== circular) this.tellCircular(wb.circular)
+    const isCircular = wb.circular !== null && wb.circular !== circular
+    if (isCircular && wb.circular) this.tellCircular(wb.circular)
     if (isPlain && original === '') {
       tellLeftOut(this, sheet, cell)
       tellUnlisted(wb, home)
     }
-    if (isPlain) (takenAsText ? tellKeptText : tellReading)(this, home, text)
-    const table = plan && isFormulaText(text) ? tableAt(sheet, r, c) : null
+    if (isPlain && takenAsText) tellKeptText(this, home, text)
+    // Of a formula one thing is told at a time.
+    const isTold = isCircular || (isPlain && !takenAsText && tellReading(this, home, text))
+    const table = !isTold && plan && isFormulaText(text) ? tableAt(sheet, r, c) : null
     if (table) tellFilled(this, sheet, { ...cell, r2: dataR2(table) })
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()

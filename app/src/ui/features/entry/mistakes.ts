@@ -1,14 +1,14 @@
 // Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%.
 import { addr, isSameText, numberOfText, numToText, parseDate, serialToDate } from '../../../engine/core/index.ts'
 import { CellContext, deref1, evaluate } from '../../../engine/evaluate/index.ts'
-import { formatValue, kindOfFormat } from '../../../engine/format/index.ts'
+import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
 import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { areaOf, asTextHint, isComparison, isNumberAsText } from './result-hints.ts'
+import { areaOf, asTextHint, type BinaryNode, isComparison, isNumberAsText, placeOf } from './result-hints.ts'
 import type { TypingHint } from './typed-text.ts'
 
 type Check = (node: Node, cell: Cell) => TypingHint | null
@@ -53,6 +53,16 @@ const chained: Check = node => {
   return { kind: 'chained', text }
 }
 
+/** How to compare the day in a cell with a year; null for all other texts and cells. */
+function yearCompared(node: BinaryNode, year: Node, day: Node, cell: Cell): string | null {
+  const area = areaOf(day, cell)
+  if (year.t !== 'str' || !/^(?:19|20)\d\d$/.test(year.v) || !area) return null
+  if (!showsDays(area.sheet.getStyle(area.r1, area.c1).numFmt)) return null
+  const yearOf: Node = { t: 'fn', name: 'YEAR', args: [day] }
+  const number: Node = { t: 'num', v: Number(year.v) }
+  return print(node.a === year ? { ...node, a: number, b: yearOf } : { ...node, a: yearOf, b: number })
+}
+
 /** A1>"50", or A1>50 where the cell holds the text 50. */
 const comparedText: Check = (node, cell) => {
   if (!isComparison(node)) return null
@@ -66,7 +76,7 @@ const comparedText: Check = (node, cell) => {
     if (one.t !== 'str') return asTextHint(`"${value}" in ${print(one)}`, 'is more than any number')
     const day = parseDate(value)
     const { y, m, d } = serialToDate(day?.v ?? 1)
-    const meant = day ? dateCall(y, m, d) : numToText(numberOfText(value)!)
+    const meant = day ? dateCall(y, m, d) : (yearCompared(node, one, other, cell) ?? numToText(numberOfText(value)!))
     const text = `"${value}" in quotes is a text, which is more than any number or date. Write ${meant}.`
     return { kind: 'quotedNumber', text }
   }
@@ -244,8 +254,11 @@ const repeatedEntry: Check = (node, cell) => {
   const resultOf = (r: number, c: number): CellValue =>
     first.sheet.getValue(first.r + r - rect.r1, first.c + c - rect.c1)
   const only = onlyKey(node.args[0], cell)
+  const [sought] = node.args
+  const own = asEntry((sought && knownValue(sought, cell)) ?? null)
   const seen = new Map<CellValue, CellPos>()
   let again: string | null = null
+  let isOwn = false
   let left = MOST_ENTRIES
   sheet.eachValue(rect, (value, r, c) => {
     const entry = asEntry(value)
@@ -253,14 +266,18 @@ const repeatedEntry: Check = (node, cell) => {
     if (isSought && (typeof value === 'number' || (typeof value === 'string' && /[\p{L}\p{N}]/u.test(value)))) {
       const before = seen.get(entry)
       if (!before) seen.set(entry, { r, c })
-      else if (asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))) again = entryAt(sheet, r, c, value)
+      else if ((again === null || entry === own) && asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))) {
+        again = entryAt(sheet, r, c, value)
+        // The one that is looked for here tells more than any other.
+        isOwn = entry === own
+      }
     }
-    return again !== null || --left === 0
+    return isOwn || --left === 0
   })
   if (again === null) return null
   const list = print(node.args[1]!)
   return {
-    kind: `repeatedEntry ${list}`,
+    kind: `repeatedEntry ${placeOf(entries)}`,
     text: `${again} stands more than once in ${list}. Lookups take the first one.`,
   }
 }

@@ -8,7 +8,7 @@ import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
-import { toast } from '../../widgets/index.ts'
+import { notices } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
 import { mistakenPart } from './mistakes.ts'
@@ -76,6 +76,20 @@ function wholeShare(typed: string, value: number, sheet: Sheet, { r, c }: CellAt
 /** The entry of which the bar speaks, as it was read. */
 const offered = new WeakMap<App, CellAt & { value: number; title: string }>()
 
+/** The notice that came last, with the entry of which it speaks. */
+const shown = new WeakMap<App, CellAt & { input: string; notice: HTMLElement | null }>()
+
+const inputAt = ({ wb }: App, { uid, r, c }: CellAt): string => wb.sheetByUid(uid)?.getCell(r, c)?.input ?? ''
+
+/** Takes the notice away once another entry stands there. */
+function endNotice(app: App): void {
+  const last = shown.get(app)
+  if (!last || inputAt(app, last) === last.input) return
+  last.notice?.remove()
+  shown.delete(app)
+}
+changeFollowers.push({ begin: () => {}, end: endNotice })
+
 /** Takes the bar away once the entry is kept as typed, undone or replaced: the next one is meant as it is typed, too. */
 function takeBack(app: App): void {
   const entry = offered.get(app)
@@ -86,12 +100,12 @@ function takeBack(app: App): void {
 }
 changeFollowers.push({ begin: () => {}, end: takeBack })
 
-/** Offers to make a text of a result that has become a date, or of a code that has become a number. */
-function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number): void {
+/** Offers to make a text of a result that has become a date, or of a code that has become a number; whether it did. */
+function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number): boolean {
   const format = app.wb.sheetByUid(uid)?.getStyle(r, c).numFmt
   const misread = misreadAs(typed, value, format)
   // A format for postcodes shows their zeros.
-  if (!misread || formatValue(value, format).text === typed || !isFirst(app, misread.title)) return
+  if (!misread || formatValue(value, format).text === typed || !isFirst(app, misread.title)) return false
   const { title, what, meant } = misread
   const keepOn = (sheet: Sheet): void => {
     if (sheet.getValue(r, c) !== value) return
@@ -107,11 +121,18 @@ function offerText(app: App, { uid, r, c }: CellAt, typed: string, value: number
   const text = `"${typed}" was taken as ${what}.`
   offered.set(app, { uid, r, c, value, title })
   showMessageBar(BAR, { title, text, button: `Keep ${typed}`, run: keep, ms: DECIDING_TIME })
+  return true
 }
 
-/** Says how to write what was read in another way than it may have been meant; each kind once in a window. */
-export function tellHow(app: App, hint: TypingHint | null): void {
-  if (hint && isFirst(app, hint.kind)) toast(hint.text, READING_TIME)
+/**
+ * Says how to write what was read in another way than it may have been meant; each kind once in a window. Gives back whether
+ * it was said now. With the cell that it speaks of, it goes once that has another entry.
+ */
+export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boolean {
+  if (!hint || !isFirst(app, hint.kind)) return false
+  const notice = notices.show(hint.text, READING_TIME)
+  if (home) shown.set(app, { ...home, input: inputAt(app, home), notice })
+  return true
 }
 
 /** Says that a query will write over what was typed into its data. */
@@ -131,34 +152,40 @@ export function tellKeptText(app: App, home: CellAt, typed: string): void {
   if (sheet) tellHow(app, uncountedNumber(typed.trim(), sheet, home))
 }
 
-/** Tells how the text that was typed into a cell was read, where that may surprise, and when it won't stay. */
-export function tellReading(app: App, home: CellAt, typed: string): void {
+/** What may surprise in a formula, the worst first. */
+const OF_FORMULAS = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
+
+/**
+ * Tells how the text that was typed into a cell was read, where that may surprise, or that it won't stay: one thing at a
+ * time. Gives back whether it said something.
+ */
+export function tellReading(app: App, home: CellAt, typed: string): boolean {
   const sheet = app.wb.sheetByUid(home.uid)
-  if (!sheet) return
-  tellHow(app, overQueryData(sheet, home))
-  const cell = sheet.getCell(home.r, home.c)
-  if (!cell) return
+  const cell = sheet?.getCell(home.r, home.c)
+  if (!sheet) return false
+  if (tellHow(app, overQueryData(sheet, home), home)) return true
+  if (!cell) return false
+  const tell = (hint: TypingHint | null): boolean => tellHow(app, hint, home)
   const value = sheet.getValue(home.r, home.c)
   const text = typed.trim()
-  if (value === typed) tellHow(app, howToType(text) ?? uncountedAmount(text, sheet, home))
-  else if (isErr(value) && value.code === '#NAME?') tellHow(app, howToCompute(text) ?? unknownWord(cell))
-  else if (cell.isFormula) {
-    const hints = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
-    for (const hintFor of hints) tellHow(app, hintFor(cell))
-  } else if (typeof value === 'number') {
-    tellHow(app, smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, sheet, home))
+  if (value === typed) return tell(howToType(text) ?? uncountedAmount(text, sheet, home))
+  if (isErr(value) && value.code === '#NAME?') return tell(howToCompute(text) ?? unknownWord(cell))
+  if (cell.isFormula) return OF_FORMULAS.some(hintFor => tell(hintFor(cell)))
+  if (typeof value !== 'number') return false
+  return (
+    tell(smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, sheet, home)) ||
     offerText(app, home, text, value)
-  }
+  )
 }
 
 /** Columns that are looked at. */
 const MOST_COLUMNS = 20
 
-/** Tells what the formulas in an area miss that were filled down through it. */
+/** Tells what formulas in an area miss that were filled down through it: those of one column at a time. */
 export function tellFilled(app: App, sheet: Sheet, { r2, c1, c2 }: Rect): void {
   for (let c = c1; c <= Math.min(c2, c1 + MOST_COLUMNS - 1); c++) {
     const cell = sheet.getCell(r2, c)
-    if (cell?.isFormula) tellHow(app, movedList(cell))
+    if (cell?.isFormula && tellHow(app, movedList(cell), { uid: sheet.uid, r: r2, c })) return
   }
 }
 

@@ -64,11 +64,11 @@ const isAdding = (node: Node): node is Extract<Node, { t: 'fn' }> =>
   ADDING.has(node.name) &&
   !(node.name === 'SUBTOTAL' && node.args[0]?.t === 'num' && COUNTING.has(node.args[0].v))
 
-/** Whether a formula needs numbers where it reads texts. */
-function needsNumbers({ f, sheet, r, c }: Cell): boolean {
-  const value = sheet.getValue(r, c)
-  if (isErr(value)) return value.code === '#VALUE!'
-  return f !== null && someNode(f, isAdding)
+/** The cells in which a formula needs numbers: all of them where a text makes an error of it, else those that it adds up. */
+function areasOfNumbers(cell: Cell): SheetRect[] {
+  const value = cell.sheet.getValue(cell.r, cell.c)
+  if (!isErr(value)) return countedAreas(cell)
+  return value.code === '#VALUE!' ? rectsRead(cell) : []
 }
 
 const hintOf = (what: string, number: string): TypingHint => ({
@@ -79,7 +79,10 @@ const hintOf = (what: string, number: string): TypingHint => ({
 /** Says that an amount was typed with its unit where a formula needs the number. */
 export function uncountedAmount(text: string, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
   const number = numberBeforeUnit(text)
-  return number !== null && readersOf(sheet, r, c).some(needsNumbers) ? hintOf(`"${text}"`, number) : null
+  if (number === null || isHeading(sheet, r, c)) return null
+  const counts = (area: SheetRect): boolean => area.sheet === sheet && holdsCell(area, r, c)
+  const isNeeded = readersOf(sheet, r, c).some(cell => areasOfNumbers(cell).some(counts))
+  return isNeeded ? hintOf(`"${text}"`, number) : null
 }
 
 /** Rows of a range that are looked at. */
@@ -93,13 +96,12 @@ const MOST_STEPS = 10
 
 /** Names the first amount with a unit among the cells that a formula adds up or calculates with, or that its error comes from. */
 export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
-  if (!needsNumbers(cell)) return null
   let hint: TypingHint | null = null
   let failing: Cell | undefined
-  for (const { sheet, ...rect } of rectsRead(cell)) {
+  for (const { sheet, ...rect } of areasOfNumbers(cell)) {
     sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
       const number = typeof value === 'string' ? numberBeforeUnit(value) : null
-      if (number !== null) hint = hintOf(`"${String(value)}" in ${addr(r, c)}`, number)
+      if (number !== null && !isHeading(sheet, r, c)) hint = hintOf(`"${String(value)}" in ${addr(r, c)}`, number)
       else if (isErr(value)) failing ??= sheet.getCell(r, c)
       return hint !== null
     })
@@ -142,11 +144,13 @@ function countedAreas(cell: Cell): SheetRect[] {
   return areas
 }
 
-/** Says what becomes of a number that is a text, and how to mend it. */
-export const asTextHint = (what: string, becomes = 'sums leave out'): TypingHint => ({
-  kind: 'numberAsText',
-  text: `${what} is a text, which ${becomes}. To make numbers of such cells, give them the format General and choose Text to Columns on the Data tab.`,
-})
+/** Says what becomes of a number that is a text, and how to mend it: a cell with a formula has no other text to split. */
+export function asTextHint(what: string, becomes = 'sums leave out', formula: Node | null = null): TypingHint {
+  const mend = formula
+    ? `To make a number of it, write ${print({ t: 'fn', name: 'VALUE', args: [formula] })} there.`
+    : 'To make numbers of such cells, give them the format General and choose Text to Columns on the Data tab.'
+  return { kind: 'numberAsText', text: `${what} is a text, which ${becomes}. ${mend}` }
+}
 
 /** Says that a number was typed into a cell for texts where a formula counts it; null for all others. */
 export function uncountedNumber(text: string, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
@@ -154,13 +158,15 @@ export function uncountedNumber(text: string, sheet: Sheet, { r, c }: CellAt): T
   return isNumberAsText(text) && readersOf(sheet, r, c).some(counts) ? asTextHint(`"${text}"`) : null
 }
 
-/** Whether a cell is a heading, such as a year above its numbers: those of tables are texts. */
+/** Whether a cell is a heading, such as a year or "12 months" above its numbers: those of tables are texts. */
 function isHeading(sheet: Sheet, r: number, c: number): boolean {
   const table = tableAt(sheet, r, c)
   if (table) return r < dataR1(table)
-  const isYear = /^(?:19|20)\d\d$/.test(String(sheet.getValue(r, c)))
   const above = r === 0 ? null : sheet.getValue(r - 1, c)
-  return isYear && typeof above !== 'number' && typeof sheet.getValue(r + 1, c) === 'number'
+  if (typeof above === 'number' || typeof sheet.getValue(r + 1, c) !== 'number') return false
+  const isText = (col: number): boolean => col >= 0 && typeof sheet.getValue(r, col) === 'string'
+  const isYear = /^(?:19|20)\d\d$/.test(String(sheet.getValue(r, c)))
+  return isYear || (above === null && (isText(c - 1) || isText(c + 1)))
 }
 
 /** Names the first text among the numbers of a formula that looks like one of them. */
@@ -171,7 +177,7 @@ export function numberAsTextIn(cell: Cell): TypingHint | null {
       // Another column is news.
       const kind = `numberAsText ${sheet.uid} ${c}`
       if (isNumberAsText(value) && !isHeading(sheet, r, c))
-        hint = { ...asTextHint(`"${value}" in ${addr(r, c)}`), kind }
+        hint = { ...asTextHint(`"${value}" in ${addr(r, c)}`, undefined, sheet.getCell(r, c)?.f), kind }
       return hint !== null
     })
     if (hint) return hint
@@ -194,6 +200,9 @@ const isBeyondAll = (node: Node | undefined): boolean =>
   (node?.t === 'str' && /^(.)\1*$/u.test(node.v)) ||
   (node?.t === 'fn' && node.name === 'REPT') ||
   (node?.t === 'bin' && node.op === '+' && node.a.t === 'fn' && node.a.name === 'MAX')
+
+/** Where a list begins: each is told once, however its range is written. */
+export const placeOf = ({ sheet, r1, c1, c2 }: SheetRect): string => `${sheet.uid} ${c1 === c2 ? c1 : addr(r1, c1)}`
 
 /** Whether the entries of a list rise. Headings are passed over: texts among numbers, and the first text of a whole column. */
 function areSorted({ sheet, ...rect }: SheetRect): boolean {
@@ -223,7 +232,7 @@ export function unsortedLookup(cell: Cell): TypingHint | null {
     if (areSorted(keys)) return false
     const meant = print({ ...node, gaps: undefined, args: [...node.args.slice(0, position), exact] })
     const text = `${node.name} takes the nearest entry of a sorted list here, but this list isn't sorted. To find the entry itself: ${meant}.`
-    hint = { kind: `unsortedLookup ${print(node.args[1]!)}`, text }
+    hint = { kind: `unsortedLookup ${placeOf(keys)}`, text }
     return true
   }
   if (cell.f) someNode(cell.f, look)
@@ -251,7 +260,7 @@ export function movedList(cell: Cell): TypingHint | null {
   const count = f && someNode(f, moves) ? copiesAbove(cell) : 0
   // The sum or the present value of a list from each row on is that of what is yet to come.
   if (!f || count === 0 || (f.t === 'fn' && (f.name === 'SUM' || f.name === 'NPV'))) return null
-  let hint: TypingHint | null = null
+  const lists = new Map<string, string>()
   someNode(f, node => {
     if (!moves(node)) return false
     const area = areaOf(node, cell)
@@ -268,11 +277,15 @@ export function movedList(cell: Cell): TypingHint | null {
     if (!isFirst || !endsAt(r2 + 1) || endsAt(r2)) return false
     const written = (isFixed: boolean): string =>
       [addr(r1, c1, isFixed, isFixed), addr(r2, c2, isFixed, isFixed)].join(':')
-    const text = `${written(false)} moves down with each copy of this formula, so that the copies miss its first rows. To keep it, write ${written(true)}.`
-    hint = { kind: `movedList ${written(true)}`, text }
-    return true
+    lists.set(written(false), written(true))
+    return false
   })
-  return hint
+  if (lists.size === 0) return null
+  // Of several lists, such as those of SUMIF, all have to stay.
+  const [moving, kept] = [lists.keys(), lists.values()].map(names => new Intl.ListFormat('en').format(names))
+  const [move, their, them] = lists.size === 1 ? ['moves', 'its', 'it'] : ['move', 'their', 'them']
+  const text = `${moving} ${move} down with each copy of this formula, so that the copies miss ${their} first rows. To keep ${them}, write ${kept}.`
+  return { kind: `movedList ${kept}`, text }
 }
 
 // ---- hours at a price ----
@@ -280,7 +293,7 @@ export function movedList(cell: Cell): TypingHint | null {
 /** Who writes one of these makes hours, minutes or seconds of a time. */
 const IN_A_DAY: ReadonlySet<unknown> = new Set([24, 1440, 86_400])
 
-type BinaryNode = Extract<Node, { t: 'bin' }>
+export type BinaryNode = Extract<Node, { t: 'bin' }>
 
 const COMPARING: ReadonlySet<string> = new Set(['=', '<>', '<', '>', '<=', '>='])
 export const isComparison = (node: Node): node is BinaryNode => node.t === 'bin' && COMPARING.has(node.op)

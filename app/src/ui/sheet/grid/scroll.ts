@@ -6,6 +6,7 @@ import { clamp } from '../../../engine/core/numbers.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
+import { notices } from '../../widgets/elements.ts'
 import type { Grid } from './grid.ts'
 import { type GridLayout, SPLIT_BAR } from './layout.ts'
 import { intoFirst, linesOf, type ScrollLines, scrollFrozen, scrollTo } from './scrolled.ts'
@@ -308,7 +309,7 @@ const operations = {
     const { left, top, width, height } = this.canvas.getBoundingClientRect()
     return new DOMRect(left + x, top + y, Math.min(w, width - x), Math.min(h, height - y))
   },
-  /** Scrolls the least needed so that a cell is wholly visible, and has dialogs step off it. */
+  /** Scrolls the least needed so that a cell is wholly visible, and has dialogs and notices step off it. */
   scrollIntoView(this: Grid, r: number, c: number): void {
     const { view } = this
     const layout = this.computeLayout()
@@ -319,6 +320,7 @@ const operations = {
     if (layout.hidesFrozen.col) showFrozenLine(this, 'col', c)
     const isFree = (): boolean => this.app.dialogs.uncover(() => this.placeOnPage(r, c))
     while (!this.drag && !isFree() && view.left < c) this.step('col', 1)
+    notices.uncover(() => this.placeOnPage(r, c))
     this.invalidate()
   },
 
