@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { COMMAS, havePoints, signsOf, TABS } from './text-signs.ts'
+import { COMMAS, havePoints, signsOf, TABS, withPoint } from './text-signs.ts'
 
 test('the first lines tell where a text is cut, and numbers which sign their decimals have', () => {
   const cases: [text: string, signs: string][] = [
@@ -43,4 +43,24 @@ test('numbers of a column tell whether points part their thousands', () => {
     ['1.250 2.000 3.100', false],
   ]
   for (const [numbers, arePointed] of cases) assert.equal(havePoints(numbers.split(' ')), arePointed, numbers)
+})
+
+test('amounts with a decimal comma are read with their signs, brackets, blanks and currencies', () => {
+  const cases: [field: string, typed: string | null][] = [
+    ['1.234,5', '1,234.5'],
+    [' 12,500 ', '12.500'],
+    ['(1,500)', '(1.500)'],
+    ['(€ 1.234,50)', '(€ 1,234.50)'],
+    ['−12,500', '−12.500'],
+    ['-€12,500', '-€12.500'],
+    ['CHF 12,500', 'CHF 12.500'],
+    ['12,500-', '-12.500'],
+    ['€ 1.250-', '-€ 1,250'],
+    ['12 500,75 €', '12,500.75 €'],
+    ['5-', null],
+    ['(1,5', null],
+    ['LOT 1.234', null],
+    ['1,5 kg', null],
+  ]
+  for (const [field, typed] of cases) assert.equal(withPoint(field), typed, field)
 })

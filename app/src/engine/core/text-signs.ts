@@ -89,7 +89,7 @@ export function signsOf(text: string, usual: TextSigns): TextSigns {
   return usual.separator === '\t' || (!isUsual && cuts(1)) ? tabsIn(text) : usual
 }
 
-const NUMBER = /^([-+]?)([1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/
+const NUMBER = /^([-+−–]?)([1-9]\d{0,2}(?:\.\d{3})+|\d*)(?:,(\d*))?((?:[eE][-+]?\d+)?\s?%?)$/
 
 function plainWithPoint(field: string): string | null {
   const m = NUMBER.exec(field)
@@ -98,23 +98,22 @@ function plainWithPoint(field: string): string | null {
   return sign + whole.replaceAll('.', ',') + (decimals === undefined ? '' : `.${decimals}`) + rest
 }
 
-const MONEY = /^(\p{Sc}\s?)?(.*?)(\s?\p{Sc}|\s[A-Z]{3})?$/su
+/** An amount: perhaps in brackets, which say less than 0, and with its currency; some programs write a minus behind it. */
+const AMOUNT = /^(\()?((?:[-+−–]?(?:\p{Sc}|CHF)\s?)?)(.*?)(\s?\p{Sc}|\s[A-Z]{3})?(?:(\))|(?<=[.,]\d+(?:\s?\p{Sc})?)(-))?$/su
 const SPACED_GROUP = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
-/** Some programs write a minus behind amounts: 1.234,50-. */
-const MINUS_BEHIND = /^([\d.]*\d,\d+)-$/
 
 /**
- * A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5, also an amount with its currency; null for any
- * other text.
+ * A number with a decimal comma as it is typed here, 1.234,5 as 1,234.5, also an amount with its currency and one with
+ * blanks around it; null for any other text.
  */
 export function withPoint(field: string): string | null {
-  const minus = MINUS_BEHIND.exec(field)
-  if (minus) return plainWithPoint(`-${minus[1]}`)
-  const plain = plainWithPoint(field)
+  const text = field.trim()
+  const plain = plainWithPoint(text)
   if (plain !== null) return plain
-  const [, before = '', number = '', after = ''] = MONEY.exec(field) ?? []
+  const [, open = '', before = '', number = '', after = '', close = '', minus = ''] = AMOUNT.exec(text) ?? []
   const typed = plainWithPoint(number.replace(SPACED_GROUP, '.'))
-  return typed === null ? null : before + typed + after
+  if (typed === null || (open === '') !== (close === '')) return null
+  return minus + open + before + typed + after + close
 }
 
 /**

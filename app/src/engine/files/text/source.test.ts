@@ -48,6 +48,13 @@ test('what nobody changed in a text file is written as it was read', () => {
   }
 })
 
+test('codes that are written as formulas stay so when rows come and go', () => {
+  const text = 'code,n\n="0815",1\n="0042",2\n="0007",3\n'
+  const { sheet, saved } = opened(text)
+  sheet.wb.deleteRows(sheet, 1, 1)
+  assert.equal(saved(), text.replace('="0815",1\n', ''))
+})
+
 test('lines are known again after rows and columns came, went and moved', () => {
   const text = '"id",n,d\n"a",1.10,5/6/24\n"b",2,\n\n"c",3.0,7/8/24\n"d",4\n'
   const cases: [change: (sheet: Sheet) => unknown, expected: string][] = [

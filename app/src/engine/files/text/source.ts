@@ -3,6 +3,7 @@
 
 import { DelimitedText, quotedField } from '../../core/delimited.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
+import { isFormulaText } from '../../workbook/input.ts'
 
 /** A file's text and the signs that it was read with. */
 export interface TextSource {
@@ -32,6 +33,8 @@ export class SourceLines {
   readonly #starts: number[] = [0]
   /** Lines by what they say, to find those again that were moved. */
   readonly #places = new Map<number, number>()
+  /** The formulas of the text, as they stand there. */
+  readonly formulas = new Set<string>()
   /** Fields of the widest line, up to its last that holds something. */
   #widest = 0
   /** Blank lines at the end begin here. */
@@ -56,6 +59,7 @@ export class SourceLines {
       lines.#widest = Math.max(lines.#widest, count)
       if (count > 0) {
         lines.#places.set(lines.#markOf(record), i)
+        for (const field of record) if (isFormulaText(field)) lines.formulas.add(field)
         lines.#blankFrom = i + 1
       }
       if (i % LINES_A_STEP === LINES_A_STEP - 1) yield 0

@@ -91,6 +91,8 @@ export function* writingText(
   onlyShown = false,
 ): Generator<number, string> {
   const lines = source ? yield* SourceLines.reading(source) : null
+  // Some files write their codes as formulas, ="0815": those stay, wherever their rows went.
+  const formulas = lines?.formulas
   const { r2, c2 } = sheet.usedBounds()
   const isFull = (r2 + 1) * (c2 + 1) <= MOST_FIELDS
   const pieces: string[] = []
@@ -108,6 +110,11 @@ export function* writingText(
     sheet.eachValue({ r1, c1: 0, r2: last, c2 }, (value, r, c) => {
       const row = rowAt(r)
       fill(row, c)
+      const formula = formulas?.size ? sheet.getCell(r, c)?.input : undefined
+      if (formula !== undefined && formulas!.has(formula)) {
+        row.push(formula)
+        return undefined
+      }
       const field = fieldOf(value, sheet, r, c)
       const hasDecimals = typeof value === 'number' && !isDateFormat(sheet.getStyle(r, c).numFmt)
       row.push(decimal === ',' && hasDecimals ? withComma(field) : field)
