@@ -43,6 +43,11 @@ export function spanOf(places: SheetPlaces, drawn: Drawn): CellSpan {
   return { r1, c1, r2: h > 0 ? rows.endAt(y + h) : r1, c2: w > 0 ? cols.endAt(x + w) : c1 }
 }
 
+/** Has drawings forget the hidden cells from which they were moved by themselves. */
+export function forgetLeftCells(places: SheetPlaces, drawings: readonly Drawn[]): void {
+  for (const drawn of drawings) if (drawn.over && spanOf(places, drawn) !== drawn.over) delete drawn.over
+}
+
 /** A drawing may reach out of the cells that it belongs to by this part of a row or column. */
 const REACH = 0.1
 
@@ -160,4 +165,34 @@ export function followCells(
   cover(drawn, { x, y, ...size }, now)
   if (hides) drawn.over = span
   else delete drawn.over
+}
+
+/**
+ * Puts a drawing over the cells that are some rows down and columns to the right of those under it, on a sheet with the
+ * places `now`; `was` are those of the sheet that it comes from. Among hidden cells it is hidden, too, until they show.
+ */
+export function moveWithCells(drawn: Drawn, dr: number, dc: number, was: SheetPlaces, now: SheetPlaces): void {
+  const { anchor, over, w, h } = drawn
+  const [r, c] = [Math.max(0, anchor.r + dr), Math.max(0, anchor.c + dc)]
+  const { cols, rows } = now
+  const comesToHidden = rows.size(r) === 0 || cols.size(c) === 0
+  if (!over && !comesToHidden) {
+    drawn.anchor = anchorIn(now, cols.before(c) + anchor.dx, rows.before(r) + anchor.dy)
+    return
+  }
+  const span = over
+    ? { r1: over.r1 + dr, c1: over.c1 + dc, r2: over.r2 + dr, c2: over.c2 + dc }
+    : {
+        ...{ r1: rows.fullPlace(r, anchor.dy), c1: cols.fullPlace(c, anchor.dx) },
+        ...{ r2: rows.fullPlace(r, anchor.dy + h), c2: cols.fullPlace(c, anchor.dx + w) },
+      }
+  const box = boxOf(now, span)
+  if (isHidden(now, span)) {
+    cover(drawn, placementOf(drawn) === 'oneCell' ? { ...box, w, h } : box, now)
+    drawn.over = span
+    return
+  }
+  const size = over && { w: was.cols.fullLength(over.c1, over.c2), h: was.rows.fullLength(over.r1, over.r2) }
+  cover(drawn, { ...box, ...(placementOf(drawn) === 'oneCell' ? { w, h } : size) }, now)
+  delete drawn.over
 }

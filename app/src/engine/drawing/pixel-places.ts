@@ -89,6 +89,20 @@ export class Places {
     return this.sizes.get(i) ?? this.standard
   }
 
+  /** The length from one place to another, in rows or columns, when none of them is hidden. */
+  fullLength(from: number, to: number): number {
+    let length = 0
+    for (let i = Math.floor(from); i < to; i++) length += this.fullSize(i) * (Math.min(to, i + 1) - Math.max(from, i))
+    return length
+  }
+  /** The place that lies so many pixels behind the start of a row or column when none of them is hidden. */
+  fullPlace(start: number, pixels: number): number {
+    let i = start
+    let rest = pixels
+    while (rest > this.fullSize(i) && i < this.count - 1) rest -= this.fullSize(i++)
+    return i + Math.min(1, rest / (this.fullSize(i) || 1))
+  }
+
   /** The place where something starts, in rows or columns: 2.25 is a quarter into the third one. */
   startAt(pixel: number): number {
     const { i, offset } = this.at(pixel)
@@ -186,8 +200,8 @@ const marksOf = (sheet: Sheet): readonly unknown[] => {
 
 const known = new WeakMap<Sheet, { places: SheetPlaces; marks: readonly unknown[] }>()
 
-/** The places of a sheet's rows and columns at the moment. */
-function placesNow(sheet: Sheet): SheetPlaces {
+/** The places of a sheet's rows and columns at the moment, made again only when they have changed. */
+export function placesNow(sheet: Sheet): SheetPlaces {
   const marks = marksOf(sheet)
   const last = known.get(sheet)
   if (last?.marks.every((mark, i) => mark === marks[i])) return last.places

@@ -2,8 +2,8 @@
 import { MAX_COLS } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
 import { newChartId } from '../../drawing/chart/new-chart.ts'
-import { cellsInRow, liesWithin, placementOf } from '../../drawing/follow-cells.ts'
-import { anchorAt, heightBefore, placesOf, widthBefore } from '../../drawing/pixel-places.ts'
+import { cellsInRow, forgetLeftCells, liesWithin, moveWithCells, placementOf } from '../../drawing/follow-cells.ts'
+import { placesNow, placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn } from '../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
 import { renew } from '../../drawing/ties.ts'
@@ -37,20 +37,23 @@ export function drawingsIn(sheet: Sheet, rect: Rect): Drawings {
   return { charts: sheet.charts.filter(isIn), objects: objectsOf(sheet).filter(isIn) }
 }
 
+/** The same for a move of the cells. It comes before rows and columns change their sizes. */
+export function drawingsToMove(sheet: Sheet, rect: Rect): Drawings {
+  const going = drawingsIn(sheet, rect)
+  if (!isNone(going)) forgetLeftCells(placesNow(sheet), [...going.charts, ...going.objects])
+  return going
+}
+
 /** Has drawings that stand on `own`, or come there, follow the cells that they refer to. */
 function follow({ charts, objects }: Drawings, movement: Movement, own: Sheet): void {
   for (const chart of charts) for (const ref of chartReferences(chart)) followReference(ref, movement, own)
   followInObjects(objects, movement, own)
 }
 
-/** Puts drawings over the cells that are some rows down and columns to the right of those under them. */
-function shift({ charts, objects }: Drawings, sheet: Sheet, dr: number, dc: number): void {
-  for (const drawn of [...charts, ...objects]) {
-    const { anchor, over } = drawn
-    const [r, c] = [Math.max(0, anchor.r + dr), Math.max(0, anchor.c + dc)]
-    drawn.anchor = anchorAt(sheet, widthBefore(sheet, c) + anchor.dx, heightBefore(sheet, r) + anchor.dy)
-    if (over) drawn.over = { r1: over.r1 + dr, c1: over.c1 + dc, r2: over.r2 + dr, c2: over.c2 + dc }
-  }
+/** Puts drawings of a sheet over the cells that are some rows down and columns to the right of those under them. */
+function shift({ charts, objects }: Drawings, from: Sheet, to: Sheet, dr: number, dc: number): void {
+  const [was, now] = [placesNow(from), placesNow(to)]
+  for (const drawn of [...charts, ...objects]) moveWithCells(drawn, dr, dc, was, now)
 }
 
 /** Takes the pictures of other rows away that new ones come to lie on: their cells are replaced, too. */
@@ -77,7 +80,7 @@ function put({ charts, objects }: Drawings, sheet: Sheet): void {
 /** Moves drawings with the cells under them. What they refer to follows afterwards, like anything on a sheet. */
 export function moveDrawings(going: Drawings, { sheet, to, dr, dc }: BlockMove): void {
   if (isNone(going)) return
-  shift(going, to, dr, dc)
+  shift(going, sheet, to, dr, dc)
   replacePictures(to, going.objects)
   if (to === sheet) return
   follow(going, new NewHome(sheet, to), sheet)
@@ -93,11 +96,11 @@ export interface CopiedDrawings {
   readonly drawings: Drawings
 }
 
-export const copyDrawings = (sheet: Sheet, rect: Rect): CopiedDrawings => ({
-  sheet,
-  rect,
-  drawings: copyOf(drawingsIn(sheet, rect)),
-})
+export function copyDrawings(sheet: Sheet, rect: Rect): CopiedDrawings {
+  const drawings = copyOf(drawingsIn(sheet, rect))
+  if (!isNone(drawings)) forgetLeftCells(placesNow(sheet), [...drawings.charts, ...drawings.objects])
+  return { sheet, rect, drawings }
+}
 
 /**
  * Puts copies of drawings over copied cells. They refer to the copied cells where those came along, and else to the same
@@ -126,7 +129,7 @@ export function pasteDrawings(
   if (to === sheet && movement.dr === 0 && movement.dc === 0) return
   if (to !== sheet) follow(coming, new NewHome(sheet, to), sheet)
   follow(coming, movement, to)
-  shift(coming, to, movement.dr, movement.dc)
+  shift(coming, sheet, to, movement.dr, movement.dc)
   replacePictures(to, coming.objects)
   put(coming, to)
 }
@@ -156,7 +159,8 @@ export function movePictures(
     const under = cellsInRow(places, o)
     if (!under || !contains(block, under)) continue
     const by = move(under)
-    if (by) moved.push(() => shift({ charts: [], objects: [o] }, sheet, by.dr, by.dc))
+    forgetLeftCells(places, [o])
+    if (by) moved.push(() => shift({ charts: [], objects: [o] }, sheet, sheet, by.dr, by.dc))
     else gone.add(o)
   }
   for (const go of moved) go()

@@ -18,7 +18,7 @@ import { refilter } from '../filter/refilter.ts'
 import { hidesFormula, keepsForm } from '../locked.ts'
 import { besideIn, besideSeenFrom, clearBeside, putBeside } from './beside.ts'
 import { type Contents, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
-import { drawingsIn, moveDrawings } from './drawings.ts'
+import { drawingsToMove, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import { readBlock } from './paste.ts'
@@ -167,7 +167,7 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   const movement = new BlockMove(from, rect, to, at)
   const rules = readRules(from, rect)
   const lines = readLines(from, rect)
-  const drawings = drawingsIn(from, rect)
+  const drawings = drawingsToMove(from, rect)
   const { filter } = from
   const hides = [...tablesIn(from, rect), ...(filter && movement.takes(filter) ? [filter] : [])].some(isActive)
   const tables = moveTables(movement)

@@ -110,8 +110,8 @@ export function* writingText(
     sheet.eachValue({ r1, c1: 0, r2: last, c2 }, (value, r, c) => {
       const row = rowAt(r)
       fill(row, c)
-      const formula = formulas?.size ? sheet.getCell(r, c)?.input : undefined
-      if (formula !== undefined && formulas!.has(formula)) {
+      const formula = formulas?.size ? sheet.getCell(r, c)?.input : null
+      if (formula && formulas?.has(formula)) {
         row.push(formula)
         return undefined
       }

@@ -401,6 +401,30 @@ test('a picture that lies within a row belongs to it', async () => {
     ['deleted', app => [app.setSelection(row(2)), app.deleteRows()], '2 Saw, 3 Nut, 4 Bolt'],
     ['its cells deleted', app => app.shiftCells({ r1: 2, c1: 0, r2: 2, c2: 2 }, 'down', false), '2 Saw, 3 Nut, 4 Bolt'],
     ['hidden', app => [app.setSelection(row(2)), app.hideRows()], '2 Saw, 4 Nut, 5 Bolt'],
+    [
+      'sorted while one is hidden',
+      app => {
+        app.setSelection(row(2))
+        app.hideRows()
+        app.selectCell(1, 1)
+        app.sortQuick(1)
+        app.setSelection({ ...row(0), r2: 9 })
+        app.unhideRows()
+      },
+      '2 Axe, 3 Bolt, 4 Nut, 5 Saw',
+    ],
+    [
+      'cells cut, one of them hidden',
+      async app => {
+        app.setSelection(row(2))
+        app.hideRows()
+        app.setSelection({ r1: 1, c1: 0, r2: 3, c2: 2 })
+        await app.cut()
+        app.selectCell(8, 0)
+        await app.paste()
+      },
+      '5 Bolt, 9 Saw, 10 Axe, 11 Nut',
+    ],
   ]
   for (const [what, run, expected] of steps) {
     const app = headlessApp()
