@@ -43,7 +43,18 @@ test('a frame takes in what it is drawn around, and lies below it', () => {
   const [inner, outer] = [design.add('optionbutton', 24, 24), design.add('optionbutton', 24, 150)]
   const frame = design.add('frame', 12, 12)
   assert.deepEqual([inner.frame, outer.frame], ['Frame1', undefined])
-  assert.deepEqual(design.controls, [frame, inner, outer])
+  assert.deepEqual(design.layers(), [outer, frame, inner])
+})
+
+test('controls lie above a page that was made after them, whichever way they came on it', () => {
+  const design = newDesign()
+  const [covered, moved] = [design.add('textbox', 24, 48), design.add('textbox', 24, 180)]
+  const pages = design.add('multipage', 12, 12)
+  assert.deepEqual([covered.frame, moved.frame], ['Page1', undefined])
+  design.moveTo(moved, 24, 90)
+  design.settle(moved)
+  const [first, second] = design.pagesOf(pages)
+  assert.deepEqual(design.layers(), [pages, first, covered, moved, second])
 })
 
 test('pages come and go with their titles, and follow the size of what they stand in', () => {

@@ -112,6 +112,11 @@ export class FormDesign {
     const own = this.controls.filter(c => c.frame?.toLowerCase() === name.toLowerCase())
     return own.flatMap(c => [c, ...this.inside(c)])
   }
+  /** All controls from the lowest to the highest: a frame lies right below what it holds. */
+  layers(): Designed[] {
+    const outer = this.controls.filter(c => !this.control(c.frame ?? null))
+    return outer.flatMap(c => [c, ...this.inside(c)])
+  }
   pagesOf({ name }: Designed): Designed[] {
     return this.controls.filter(c => c.frame?.toLowerCase() === name.toLowerCase())
   }
@@ -162,7 +167,7 @@ export class FormDesign {
     }
     this.controls.push(made)
     if (type === 'multipage') this.setPages(made, ['Page1', 'Page2'])
-    if (type === 'frame') this.gather(made)
+    this.gather(made)
     return made
   }
   /** Adds a control where the form has room, below the others as far as it goes. */
@@ -193,7 +198,6 @@ export class FormDesign {
     })
     const pages = known.map(page => page ?? old.shift()?.page ?? this.addPage(c))
     for (const { page } of old) this.remove(page)
-    // Pages lie below the strip with their titles.
     for (const page of pages) {
       this.controls.splice(this.controls.indexOf(page), 1)
       this.controls.splice(this.controls.indexOf(c), 0, page)
@@ -211,17 +215,15 @@ export class FormDesign {
     const place = { x: c.x + 2, y: c.y + TITLES + 1, w: Math.max(0, c.w - 4), h: Math.max(0, c.h - TITLES - 3) }
     for (const page of this.pagesOf(c)) Object.assign(page, place)
   }
-  /** Takes the controls into a frame that it was put around. */
-  gather(frame: Designed): void {
+  /** Takes the controls into a frame, or a page that shows, that was put around them. */
+  gather(made: Designed): void {
+    const frame = made.type === 'multipage' ? this.pagesOf(made).find(page => !this.isBehind(page)) : made
+    if (frame?.type !== 'frame') return
     const { x, y, w, h } = frame
     const isAround = (c: Designed): boolean => c.x >= x && c.y >= y && c.x + c.w <= x + w && c.y + c.h <= y + h
-    const around = frame.frame?.toLowerCase()
-    const found = this.controls.filter(c => c !== frame && c.frame?.toLowerCase() === around && isAround(c))
-    if (found.length === 0) return
+    const around = made.frame?.toLowerCase()
+    const found = this.controls.filter(c => c !== made && c.frame?.toLowerCase() === around && isAround(c))
     for (const c of found) c.frame = frame.name
-    // It lies below what it holds.
-    this.controls.splice(this.controls.indexOf(frame), 1)
-    this.controls.splice(Math.min(...this.inside(frame).map(c => this.controls.indexOf(c))), 0, frame)
   }
   /** Moves a control, and what it holds with it. */
   moveTo(c: Designed, x: number, y: number): void {
@@ -237,7 +239,7 @@ export class FormDesign {
     const frame = this.frameAt(c.x, c.y, c)
     if (frame) c.frame = frame
     else delete c.frame
-    if (c.type === 'frame') this.gather(c)
+    this.gather(c)
   }
   sizeTo(c: Designed, w: number, h: number): void {
     c.w = Math.max(SMALLEST, snap(w))

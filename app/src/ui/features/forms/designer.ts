@@ -162,11 +162,11 @@ class Designer {
   paint(): void {
     const { design } = this
     if (!design) return
-    const { record, w, h, controls } = design
+    const { record, w, h } = design
     const color = textOf(record['backColor'])
     this.title.textContent = textOf(record['caption'])
     Object.assign(this.surface.style, { width: `${w}px`, height: `${h}px`, background: color })
-    this.surface.replaceChildren(...controls.filter(c => !design.isBehind(c)).map(c => this.boxOf(c, design)))
+    this.surface.replaceChildren(...design.layers().flatMap(c => (design.isBehind(c) ? [] : [this.boxOf(c, design)])))
     // Who can't see the form learns which control the keys move, and where it is.
     const chosen = design.control(this.selected)
     this.editor.surface.setStatus(chosen ? `${chosen.name}: left ${chosen.x}, top ${chosen.y}` : '')
@@ -201,7 +201,8 @@ class Designer {
         titles[i] || page.name,
       )
     })
-    return el('div', { class: 'formPages formPreview' }, el('div', { class: 'formTabs' }, tabs))
+    const style = { background: textOf(c['backColor']) }
+    return el('div', { class: 'formPages formPreview', style }, el('div', { class: 'formTabs' }, tabs))
   }
 
   /** Takes note of an edit, and shows it. */
@@ -234,7 +235,10 @@ class Designer {
 
   private controlOf(target: EventTarget | null): Designed | undefined {
     const box = target instanceof Element ? target.closest<HTMLElement>('.designControl') : null
-    return this.design?.control(box?.dataset['name'] ?? null)
+    const c = this.design?.control(box?.dataset['name'] ?? null)
+    const around = this.design?.control(c?.frame ?? null)
+    // A page only moves with all others.
+    return around?.type === 'multipage' ? around : c
   }
 
   private press(event: PointerEvent): void {
@@ -266,7 +270,7 @@ class Designer {
       () => {
         if (c.x === x && c.y === y && c.w === w && c.h === h) return
         if (!isHandle) design.settle(c)
-        else if (c.type === 'frame') design.gather(c)
+        else design.gather(c)
         this.changed()
       },
     )

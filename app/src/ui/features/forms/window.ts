@@ -20,6 +20,10 @@ const ABOVE = '#dialogs, .menu, .cover, .surfaceBack.raised, .formBack'
 /** Pixels of a dragged window that stay in sight. */
 const GRIP = 40
 
+/** Orders of controls: that of the Tab key, and from the lowest to the highest. */
+const byTab = (a: FormControlState, b: FormControlState): number => a.tab - b.tab
+const AS_MADE = (): number => 0
+
 /** Open windows, the latest last. */
 const windows: FormWindow[] = []
 
@@ -146,7 +150,7 @@ export class FormWindow {
     if (this.views.size !== controls.size || [...controls.values()].some(c => !this.views.has(c))) {
       this.views = new Map([...controls.values()].map(c => [c, makeControl(this, c)]))
     }
-    for (const [i, c] of [...controls.values()].entries()) this.paintControl(c, i)
+    for (const [i, c] of this.order(AS_MADE).entries()) this.paintControl(c, i)
     // The Tab key follows the order of the elements.
     const order = this.order().map(c => this.views.get(c)!.element)
     if (order.some((element, i) => this.body.children[i] !== element)) this.body.replaceChildren(...order)
@@ -174,14 +178,14 @@ export class FormWindow {
     if (input && c.type !== 'multipage') input.tabIndex = c.tabStop && isEnabled ? 0 : -1
     view.update()
   }
-  /** Controls in the order of the Tab key: those in a frame follow it. */
-  private order(inside = ''): FormControlState[] {
+  /** Controls in the order of the Tab key, or in another one: those in a frame follow it. */
+  private order(compare = byTab, inside = ''): FormControlState[] {
     const { controls } = this.form.loaded
     const own = [...controls.values()].filter(({ frame }) => {
       const low = frame.toLowerCase()
       return inside === '' ? !controls.has(low) : low === inside
     })
-    return own.sort((a, b) => a.tab - b.tab).flatMap(c => [c, ...this.order(c.name.toLowerCase())])
+    return own.sort(compare).flatMap(c => [c, ...this.order(compare, c.name.toLowerCase())])
   }
   private around(c: FormControlState): FormControlState | undefined {
     return c.frame ? this.form.loaded.controls.get(c.frame.toLowerCase()) : undefined
