@@ -31,6 +31,10 @@ const OPENED_AFTER = 50
 
 const hasCode = ({ vba }: Workbook): boolean => vba?.modules.some(({ code }) => code.trim() !== '') ?? false
 
+/** Whether a workbook holds what only files with macros keep: code, or forms that have none yet. */
+const hasMacroWork = (wb: Workbook): boolean =>
+  hasCode(wb) || (wb.vba?.modules.some(({ kind }) => kind === 'form') ?? false)
+
 /** Whether the macros of a workbook from a path run without a question. */
 async function mayRunAtOnce(app: App, wb: Workbook, path: string | null): Promise<boolean> {
   const setting = app.macroSetting()
@@ -43,7 +47,7 @@ const letGo = new WeakMap<MacroProject, number>()
 
 /** Whether saving the workbook to its own file would lose macros without a question. */
 const wouldLoseMacros = (app: App): boolean =>
-  /\.xlsx$/i.test(app.filePath ?? '') && hasCode(app.wb) && letGo.get(app.wb.vba!) !== (app.wb.vba!.version ?? 0)
+  /\.xlsx$/i.test(app.filePath ?? '') && hasMacroWork(app.wb) && letGo.get(app.wb.vba!) !== (app.wb.vba!.version ?? 0)
 
 /** Asks whether a file that can't hold the workbook's macros is what the user wants. */
 async function askAboutMacros({ api, dialogs, wb }: App, path: string): Promise<string | null> {
@@ -200,7 +204,7 @@ export function installVba(app: typeof App): void {
         if (this.macrosEnabled && this.hasMacroCode() && !(await this.finishFunctions())) return null
         const target = await previous.call(this, path)
         const isMacroFree = target !== null && /\.xlsx$/i.test(target)
-        return isMacroFree && this.hasMacroCode() ? askAboutMacros(this, target) : target
+        return isMacroFree && hasMacroWork(this.wb) ? askAboutMacros(this, target) : target
       },
   )
   wrap(

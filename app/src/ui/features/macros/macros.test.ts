@@ -415,6 +415,11 @@ test('a file that holds no macros is written only when its user says so', async 
     app.dialogs.choice = async (_, labels) => labels.find(label => label === answer) ?? null
     assert.equal(await app.beforeWriting(path), written, answer)
   }
+  // A form that was only drawn would be lost as well.
+  const [module] = app.vbaModules().filter(({ name }) => name === 'Module1')
+  Object.assign(module!, { kind: 'form', code: '' })
+  app.dialogs.choice = async (_, labels) => labels.find(label => label === 'Cancel') ?? null
+  assert.equal(await app.beforeWriting('/tmp/a.xlsx'), null)
 })
 
 test('one module that cannot be read keeps only its own macros from running', async () => {
