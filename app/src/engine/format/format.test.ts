@@ -197,6 +197,7 @@ test('sections, conditions and colours', () => {
     ['0;0;0;"<"@">"', 'abc', '<abc>'],
     ['0";"0', 12, '1;2'],
     ['0', true, 'TRUE'],
+    [';;;', true, ''],
     ['0', ERR.DIV0, '#DIV/0!'],
     ['0', null, ''],
   ])

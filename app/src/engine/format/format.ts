@@ -134,6 +134,8 @@ export function formatValue(
     return Number.isFinite(value) ? layNumber(compile(code), value) : { text: generalNumber(value) }
   }
   if (typeof value === 'string') return isGeneral(code) ? { text: value } : layText(compile(code), value)
+  // A format that hides texts, such as ;;; hides what a check box writes into its cell, too.
+  if (typeof value === 'boolean' && !isGeneral(code) && compile(code)[3]?.tokens.length === 0) return { text: '' }
   return { text: String(toStr(value)) }
 }
 

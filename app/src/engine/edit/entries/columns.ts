@@ -10,6 +10,8 @@ type Kind =
   | 'decimal'
   /** Money, percentages, and numbers with a sign. */
   | 'amount'
+  /** 100- is an amount beside 950.50-, and a grade or the beginning of some years elsewhere. */
+  | 'minusBehind'
   /** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
   | 'code'
   /** 12E3, the number of a part or 12,000. */
@@ -40,6 +42,7 @@ const ONLY_CHEMICAL = /^(?!\d{4}-(?:0[1-9]|1[0-2])-[1-9]$)/
 const KINDS: readonly [RegExp, Kind][] = [
   [/^(?:0\d+|\d{16,}|\+\d{7,})$/, 'code'],
   [/^\d+$/, 'whole'],
+  [/^(?!0\d)\d+-$/, 'minusBehind'],
   [/^[-+]?(?:\d+,(?:\d\d?|\d{4,}|\d+[eE][-+]?\d+)|0,\d+)$/, 'comma'],
   [/^\d*\.\d+$/, 'decimal'],
   [/^\d{1,3}[-/]\d{1,4}$/, 'pair'],
@@ -202,6 +205,7 @@ class Column {
   hasChemicals = false
   hasDottedDays = false
   hasAmounts = false
+  hasMinusBehind = false
   hasFractions = false
 
   /** Beside 0815, 4711 is a code and 12 is none. Beside several such codes, longer numbers go on with them. */
@@ -267,6 +271,7 @@ export class ListedColumns {
         break
       case 'amount':
         column.hasAmounts = true
+        column.hasMinusBehind ||= /-\s*$/.test(inOrdinarySigns(text))
         break
       case 'date': {
         const [first = 0, second = 0] = text.split(/[-/]/, 2).map(Number)
@@ -299,6 +304,7 @@ export class ListedColumns {
     const kind = kindOf(text)
     // Among 1 1/2 and the like, 3/4 is a fraction, too.
     if (kind === 'pair' && column.hasFractions && text.includes('/')) return `0 ${text.trim()}`
+    if (kind === 'minusBehind' && column.hasMinusBehind) return `-${text.trim().slice(0, -1)}`
     if (this.#isText(column, kind, text)) return null
     return kind === 'dayOfMonth' && column.months.areSure ? Months.typed(text) : text
   }
