@@ -99,6 +99,20 @@ test('totals have the format of their numbers, averages a few decimals more', ()
   }
 })
 
+test('the decimals that only some of the numbers show are in their total, too', () => {
+  for (const [first, second, formula, text] of [
+    ['$5', '$7.50', '=SUM(A2:A3)', '$12.50'],
+    ['$5', '$7.50', '=A2+A3', '$12.50'],
+    ['$5', '$7.50', '=A2-A3', '-$2.50'],
+    ['12%', '0.5%', '=SUM(A2:A3)', '12.50%'],
+    ['$5.25', '$7', '=SUM(A2:A3)', '$12.25'],
+  ] as const) {
+    const sheet = filledWorkbook([['Amount'], [first], [second]]).sheets[0]!
+    type(sheet, formula)
+    assert.equal(shown(sheet, 'K1'), text, formula)
+  }
+})
+
 test('formulas in tables, and the total row', () => {
   const wb = filledWorkbook(ROWS)
   const sheet = wb.sheets[0]!

@@ -50,6 +50,14 @@ const WIDER: ReadonlyMap<FormatKind, FormatKind> = new Map([
 ])
 const widerKind = (format: string): FormatKind => WIDER.get(kindOfFormat(format)) ?? kindOfFormat(format)
 
+const DECIMALS = /\.[0#?]+/g
+
+/** Of $#,##0 and $#,##0.00 the one with cents, which the other would hide. Of unlike formats the first. */
+function finer(a: string, b: string): string {
+  const isLonger = b.length > a.length
+  return isLonger && a.replace(DECIMALS, '') === b.replace(DECIMALS, '') ? b : a
+}
+
 /** One format for all of some: null when they are of several kinds. */
 function common(formats: Formats): string | null {
   const known = formats.filter(format => format !== null)
@@ -59,7 +67,8 @@ function common(formats: Formats): string | null {
   if (!known.every(format => widerKind(format) === kind)) return null
   // A number without a format may have decimals that another one's format would hide.
   if (kind === 'number' && formats.some(format => format !== first)) return null
-  return known.find(format => kindOfFormat(format) === kind) ?? first
+  const same = known.filter(format => kindOfFormat(format) === kind)
+  return same.length > 0 ? same.reduce(finer) : first
 }
 
 const formatAt = (sheet: Sheet, r: number, c: number): string | null => {
@@ -123,6 +132,7 @@ const plus: Operation = (a, b) => {
   // Later than a time of day is another one; hours and hours are more hours.
   if (isTime(kindA) && isTime(kindB)) return kindA === 'clock' ? a : kindB === 'clock' ? b : hoursFormat(a!)
   if (isTime(kindA) || isTime(kindB)) return isTime(kindA) ? a : b
+  if (isAmount(kindA) && kindA === kindB) return finer(a!, b!)
   if (isAmount(kindA) || isAmount(kindB)) return kindA === 'money' || !isAmount(kindB) ? a : b
   if (kindA === 'share' && kindB === 'share') return a!.length < b!.length ? b : a
   return a === b ? a : null
