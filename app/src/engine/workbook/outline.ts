@@ -70,7 +70,13 @@ export function outlineGroups(sheet: Sheet, axis: OutlineAxis): OutlineGroup[] {
   })
 }
 
-/** Gives a row or column a level, 0 for none. Levels change here only. */
+/** For others who change the levels of a sheet's rows or columns: its groups are found again. */
+export function levelsChanged(sheet: Sheet): void {
+  known.delete(sheet.rowLevels)
+  known.delete(sheet.colLevels)
+}
+
+/** Gives a row or column a level, 0 for none. */
 export function setLevel(sheet: Sheet, axis: OutlineAxis, index: number, level: number): void {
   const levels = levelsOf(sheet, axis)
   known.delete(levels)

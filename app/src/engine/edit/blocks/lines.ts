@@ -2,6 +2,7 @@
 // along where whole ones are copied or moved, and with all cells of a sheet its usual sizes do.
 import { isWholeCol, isWholeRow } from '../../core/rects.ts'
 import type { Rect } from '../../types.ts'
+import { levelsChanged } from '../../workbook/outline.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -87,6 +88,7 @@ export function readLines(sheet: Sheet, area: Rect): CopiedLines {
 export function clearLines(sheet: Sheet, area: Rect): void {
   if (isWholeRow(area)) clear(byRow(sheet), [area.r1, area.r2])
   if (isWholeCol(area)) clear(byCol(sheet), [area.c1, area.c2])
+  levelsChanged(sheet)
 }
 
 /** Gives rows and columns of a sheet a copied form, again and again from one to the last. */
@@ -99,6 +101,7 @@ export function putLines({ area, rows, cols, usual }: CopiedLines, sheet: Sheet,
   fill(byRow(sheet), rows, area.r2 - area.r1 + 1, [r1, r2])
   fill(byCol(sheet), cols, area.c2 - area.c1 + 1, [c1, c2])
   if (usual) Object.assign(sheet, usual)
+  levelsChanged(sheet)
   if (rows) sheet.wb.rowsHiddenChanged(sheet)
   sheet.invalidateBounds()
 }
