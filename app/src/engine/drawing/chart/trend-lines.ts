@@ -65,9 +65,9 @@ function meansAt(values: Float64Array, period: number, order: Int32Array | null)
   return means
 }
 
-/** The points from the last to the first, when their X values fall all the way; else null. */
+/** The points from the last to the first, when their X values never rise, but fall; else null. */
 export function backwards(xs: Float64Array): Int32Array | null {
-  const falls = xs.length > 1 && xs.every((x, i) => i === 0 || x < xs[i - 1]!)
+  const falls = xs.at(-1)! < xs[0]! && xs.every((x, i) => i === 0 || x <= xs[i - 1]!)
   return falls ? Int32Array.from(xs, (_, i) => xs.length - 1 - i) : null
 }
 
