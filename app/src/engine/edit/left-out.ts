@@ -243,7 +243,9 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
     return next < 0 || !goesOn(sheet, last, next, range) || isTotalRow(sheet, next, range)
   })
   // A new chapter belongs to the whole, and not to the chapter above it.
-  const ended = isBelow ? readers.filter(range => opensGroup(sheet, rows.r1, records, range, readers)) : []
+  const groups = isBelow ? readers.filter(range => opensGroup(sheet, rows.r1, records, range, readers)) : []
+  // The conditions of a heading's SUMIFS end with what it adds up.
+  const ended = readers.filter(({ reader, r1 }) => groups.some(group => group.reader === reader && group.r1 === r1))
   const ranges = readers.filter(range => !ended.includes(range))
   if (ranges.length === 0 || !isLike(sheet, records, edge)) return null
   const isGroup = ended.length > 0 || (isBelow && sumsUpBelow(sheet, rows.r1, records))

@@ -724,6 +724,18 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
   assert.deepEqual(inputsOf(app, 'C2:C6'), ['=SUBTOTAL(9,C3:C5)', '1', '2', '5', '=SUBTOTAL(9,C7:C8)'])
 })
 
+test('a new chapter below one that adds up with conditions is missing nowhere', t => {
+  const heard = listen(t)
+  const app = appWithRows('Pos|Kind|Cost', '1|Earth|=SUMIFS(C3:C4,B3:B4,"<>extra")', '1.1|dig|100', '1.2|fill|40')
+  type(app, 'A5', '2')
+  type(app, 'B5', 'Roof')
+  type(app, 'C5', '=SUMIFS(C6:C7,B6:B7,"<>extra")')
+  assert.equal(heard().said, null)
+  type(app, 'A6', '2.1')
+  type(app, 'C6', '300')
+  assert.equal(heard().said, null)
+})
+
 test('who enters a record learns which other sheets list the records without it', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const each = ['=Sheet1!A2', '=Sheet1!A3', '=Sheet1!A4']
