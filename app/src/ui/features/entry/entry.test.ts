@@ -614,11 +614,13 @@ test('sums miss no texts that are headings or keys of lookups; a formula with a 
     ['=IF(SUM(C2:C3)>0,A2,"")', null],
     ['=SUM(D2:D3)', /^"20" in D2 is a text, .* write VALUE\(RIGHT\(120,2\)\) there\.$/],
     ['=A2*2', /^"500 g" in A2 is a text/],
+    ['=E2*2', /^"2 left" in E2 is a text, .* Its formula has to give the number alone\.$/],
+    ['=IF(D2>100,1,0)', /write VALUE\(RIGHT\(120,2\)\) there\.$/],
   ]
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
   for (const [formula, expected] of cases) {
-    const app = appWithRows('Size|Sold|12 months|Code', '500 g|2|100|=RIGHT(120,2)', '250 g|3|80|7')
+    const app = appWithRows('Size|Sold|12 months|Code', '500 g|2|100|=RIGHT(120,2)|=B2&" left"', '250 g|3|80|7')
     type(app, 0, 5, formula)
     assert.equal(said.length, expected ? 1 : 0, `${formula}: ${said.join()}`)
     if (expected) assert.match(said.pop()!, expected)

@@ -73,7 +73,11 @@ const comparedText: Check = (node, cell) => {
     if (typeof knownValue(other, cell) !== 'number') continue
     const value = one.t === 'str' ? one.v : knownValue(one, cell)
     if (value === undefined || !isNumberAsText(value)) continue
-    if (one.t !== 'str') return asTextHint(`"${value}" in ${print(one)}`, 'is more than any number')
+    if (one.t !== 'str') {
+      const area = areaOf(one, cell)
+      const formula = area?.sheet.getCell(area.r1, area.c1)?.f
+      return asTextHint(`"${value}" in ${print(one)}`, 'is more than any number', formula)
+    }
     const day = parseDate(value)
     const { y, m, d } = serialToDate(day?.v ?? 1)
     const meant = day ? dateCall(y, m, d) : (yearCompared(node, one, other, cell) ?? numToText(numberOfText(value)!))

@@ -71,10 +71,11 @@ function areasOfNumbers(cell: Cell): SheetRect[] {
   return value.code === '#VALUE!' ? rectsRead(cell) : []
 }
 
-const hintOf = (what: string, number: string): TypingHint => ({
+const hintOf = (what: string, mend: string): TypingHint => ({
   kind: 'unit',
-  text: `${what} is a text, which sums leave out. Type the number alone: ${number}.`,
+  text: `${what} is a text, which sums leave out. ${mend}`,
 })
+const aloneHint = (number: string): string => `Type the number alone: ${number}.`
 
 /** Says that an amount was typed with its unit where a formula needs the number. */
 export function uncountedAmount(text: string, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
@@ -82,7 +83,7 @@ export function uncountedAmount(text: string, sheet: Sheet, { r, c }: CellAt): T
   if (number === null || isHeading(sheet, r, c)) return null
   const counts = (area: SheetRect): boolean => area.sheet === sheet && holdsCell(area, r, c)
   const isNeeded = readersOf(sheet, r, c).some(cell => areasOfNumbers(cell).some(counts))
-  return isNeeded ? hintOf(`"${text}"`, number) : null
+  return isNeeded ? hintOf(`"${text}"`, aloneHint(number)) : null
 }
 
 /** Rows of a range that are looked at. */
@@ -101,7 +102,10 @@ export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
   for (const { sheet, ...rect } of areasOfNumbers(cell)) {
     sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
       const number = typeof value === 'string' ? numberBeforeUnit(value) : null
-      if (number !== null && !isHeading(sheet, r, c)) hint = hintOf(`"${String(value)}" in ${addr(r, c)}`, number)
+      if (number !== null && !isHeading(sheet, r, c)) {
+        const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : aloneHint(number)
+        hint = hintOf(`"${String(value)}" in ${addr(r, c)}`, mend)
+      }
       else if (isErr(value)) failing ??= sheet.getCell(r, c)
       return hint !== null
     })
