@@ -360,6 +360,16 @@ test('who pastes a new edition hears when notes beside its records belonged to o
   }
 })
 
+test('what is left of the old list, and what stands beside other records, is told in one notice', async t => {
+  const show = t.mock.method(notices, 'show', () => null)
+  const app = appWithRows('Flat|Price|Owner', 'A|10|Ann', 'B|20|Bo', 'C|30|Cy')
+  app.api.clipRead = async () => ({ text: 'Flat\tPrice\nB\t20\nC\t30', html: '' })
+  await app.paste()
+  const said = show.mock.calls.map(({ arguments: [text] }: { arguments: unknown[] }) => text)
+  assert.equal(said.length, 1)
+  assert.match(String(said[0]), /^The entries in "Owner" stayed .* Row 4 is left of the list/)
+})
+
 test('who pastes what may not be typed there is told', async t => {
   const heard = listen(t)
   const cases: [text: string, said: string | null][] = [

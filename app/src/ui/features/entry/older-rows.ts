@@ -48,22 +48,27 @@ function namesIn(sheet: Sheet, area: Rect): Map<number, CellValue> {
 /** A single record may have got another name. */
 const FEW_RECORDS = 2
 
-/** Notes what people typed beside the records of an area; what it returns tells when these are others now. */
-function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => void {
+/** Notes what people typed beside the records of an area; what it returns says so when these are others now, else null. */
+function noteEntriesBeside(sheet: Sheet, area: Rect, headingRow: number): () => string | null {
   const entries = typedBeside(sheet, { ...area, r1: headingRow + 1 })
-  if (entries.length === 0) return () => {}
+  if (entries.length === 0) return () => null
   const before = namesIn(sheet, area)
   return () => {
     const now = namesIn(sheet, area)
     const strayed = entries.filter(({ r }) => before.has(r) && before.get(r) !== now.get(r))
-    if (new Set(strayed.map(({ r }) => r)).size < FEW_RECORDS) return
+    if (new Set(strayed.map(({ r }) => r)).size < FEW_RECORDS) return null
     const heading = sheet.getValue(headingRow, strayed[0]!.c)
     const where = typeof heading === 'string' ? `in "${heading}"` : 'beside the list'
-    toast(
-      `The entries ${where} stayed in their rows, and stand beside other records now. Undo brings the old list back.`,
-      12_000,
-    )
+    return `The entries ${where} stayed in their rows, and stand beside other records now. Undo brings the old list back.`
   }
+}
+
+/** Says which rows below an area are left of a longer list that stood there; null without any. */
+function rowsLeft(sheet: Sheet, area: Rect): string | null {
+  const [first, last] = [area.r2 + 2, lastRecord(sheet, area) + 1]
+  if (last < first) return null
+  const rows = first === last ? `Row ${first} is` : `Rows ${first} to ${last} are`
+  return `${rows} left of the list that stood here, which was longer. Delete what no longer counts.`
 }
 
 /**
@@ -75,13 +80,10 @@ export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
   const headings = area.r2 > area.r1 ? headingsOf(sheet, area) : null
   const areRecords = areMostRecords(sheet, area)
   if (!areRecords && headings === null) return () => {}
-  const tellEntries = noteEntriesBeside(sheet, area, areRecords ? area.r1 - 1 : area.r1)
+  const entriesNow = noteEntriesBeside(sheet, area, areRecords ? area.r1 - 1 : area.r1)
   return () => {
     if (!areRecords && headingsOf(sheet, area) !== headings) return
-    tellEntries()
-    const [first, last] = [area.r2 + 2, lastRecord(sheet, area) + 1]
-    if (last < first) return
-    const rows = first === last ? `Row ${first} is` : `Rows ${first} to ${last} are`
-    toast(`${rows} left of the list that stood here, which was longer. Delete what no longer counts.`, 12_000)
+    const said = [entriesNow(), rowsLeft(sheet, area)].filter(text => text !== null)
+    if (said.length > 0) toast(said.join(' '), 12_000)
   }
 }

@@ -105,8 +105,7 @@ export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
       if (number !== null && !isHeading(sheet, r, c)) {
         const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : aloneHint(number)
         hint = hintOf(`"${String(value)}" in ${addr(r, c)}`, mend)
-      }
-      else if (isErr(value)) failing ??= sheet.getCell(r, c)
+      } else if (isErr(value)) failing ??= sheet.getCell(r, c)
       return hint !== null
     })
     if (hint) return hint
@@ -286,7 +285,9 @@ export function movedList(cell: Cell): TypingHint | null {
   })
   if (lists.size === 0) return null
   // Of several lists, such as those of SUMIF, all have to stay.
-  const [moving, kept] = [lists.keys(), lists.values()].map(names => new Intl.ListFormat('en').format(names))
+  const [moving, kept] = [lists.keys(), lists.values()].map(names =>
+    new Intl.ListFormat('en').format([...names].sort()),
+  )
   const [move, their, them] = lists.size === 1 ? ['moves', 'its', 'it'] : ['move', 'their', 'them']
   const text = `${moving} ${move} down with each copy of this formula, so that the copies miss ${their} first rows. To keep ${them}, write ${kept}.`
   return { kind: `movedList ${kept}`, text }
