@@ -763,6 +763,12 @@ const overMerged: readonly (readonly [what: string, merged: string[], text: stri
     '3\tLamp\t\t20',
     '3 Lamp  20/   ',
   ],
+  [
+    'goes on below the last row of such a list',
+    ['B1:C1', 'B2:C2'],
+    '3\tLamp\t20\n4\tChair\t30',
+    '3 Lamp  20/4 Chair  30',
+  ],
   ['has them split where rows are merged unlike', ['B2:C2'], '3\tLamp\t20\n4\tChair\t30', '3 Lamp 20 /4 Chair 30 '],
   ['has them split where they go over several rows', ['B2:B3'], '3\tLamp\n4\tChair', '3 Lamp  /4 Chair  '],
 ]

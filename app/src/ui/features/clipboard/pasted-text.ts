@@ -1,12 +1,13 @@
 // Texts of other programs on their way into cells: lists with tabs between their fields, and tables of web pages.
 import { parseDelimited } from '../../../engine/core/delimited.ts'
-import { KEY } from '../../../engine/core/index.ts'
+import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
 import { copiedLinks, copiedRows } from '../../../engine/data/query/sources/web-page.ts'
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
 import { columnsOf, storeListed } from '../../../engine/edit/entries/store.ts'
 import { obstacleTo } from '../../../engine/edit/obstacles.ts'
+import { showsData } from '../../../engine/edit/room.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
@@ -65,7 +66,7 @@ function isCovered(sheet: Sheet, r: number, c: number): boolean {
 
 /**
  * The column for each field of some rows, from a cell on. Where columns are merged alike in all rows, fields go into those
- * that show. Null when the merged areas are in the way.
+ * that show; blank rows below such a list go on with it. Null when the merged areas are in the way.
  */
 function columnsFor(sheet: Sheet, { r, c }: CellPos, fields: Fields, shown: ShownRows): number[] | null {
   const count = fields.reduce((most, record) => Math.max(most, record.length), 1)
@@ -78,10 +79,14 @@ function columnsFor(sheet: Sheet, { r, c }: CellPos, fields: Fields, shown: Show
   )
   if (isFree) return inTurn
   const isAcross = sheet.merges.every(({ r1, r2 }) => r1 === r2 || !rows.some(row => row >= r1 && row <= r2))
+  const area = { c1: c, c2: Math.min(MAX_COLS - 1, c + count) }
+  const isListPart = r > 0 && inTurn.every(col => isCovered(sheet, r - 1, col) === isCovered(sheet, r, col))
+  const isListed = (row: Rect): boolean => sheet.merges.some(merged => overlaps(merged, row)) || showsData(sheet, row)
+  const alike = isListPart ? rows.filter(r1 => isListed({ ...area, r1, r2: r1 })) : rows
   const columns: number[] = []
   for (let col = c; columns.length < count; col++) {
-    const hidden = rows.filter(row => isCovered(sheet, row, col)).length
-    if (!isAcross || (hidden > 0 && hidden < rows.length)) return null
+    const hidden = alike.filter(row => isCovered(sheet, row, col)).length
+    if (!isAcross || (hidden > 0 && hidden < alike.length)) return null
     if (hidden === 0) columns.push(col)
   }
   return columns
