@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KC, KEY } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
+import { validate } from '../../rules/placing.ts'
 import { noteRewrites, revertRewrites } from '../../snapshot/rewritten.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType, Query, QueryStep, QueryTable } from '../../workbook/query-records.ts'
@@ -300,4 +301,35 @@ test('sheets and tables get names that they can have', () => {
   ]
   for (const [name, table, sheet] of names)
     assert.deepEqual([tableNameFor(wb, name), sheetNameFor(wb, name)], [table, sheet])
+})
+
+test('a column that names, rules or its total read is missed', () => {
+  const A1 = { r1: 0, c1: 0, r2: 0, c2: 0 }
+  const readers: [what: string, read: (wb: Workbook, sheet: Sheet) => unknown][] = [
+    ['a name', wb => wb.defineName('Sold', '=Log!$B$2:$B$3')],
+    ['a list', wb => validate(wb.sheets[0]!, [A1], { type: 'list', source: '=Log!$B$2:$B$3' }, { r: 0, c: 0 })],
+    [
+      'a conditional format of whole records',
+      (_, sheet) =>
+        sheet.condFormats.push({ type: 'formula', formula: '=$B2>1', ranges: [{ r1: 1, c1: 0, r2: 2, c2: 1 }] }),
+    ],
+    [
+      'its total',
+      (wb, sheet) => {
+        const [table] = sheet.tables
+        Object.assign(table!, { totals: true, r2: 3 })
+        wb.setInput(sheet, 3, 1, '=SUBTOTAL(109,[Units])')
+      },
+    ],
+  ]
+  for (const [what, read] of readers) {
+    const wb = new Workbook()
+    const own = query('Log')
+    wb.queries = [own]
+    const { sheet } = load(wb, own, result(SALES, [45293, 1], [45294, 2]))
+    const later = result(SALES.slice(0, 1), [45295])
+    assert.deepEqual(planLoad(wb, own, later).missed, [], what)
+    read(wb, sheet)
+    assert.deepEqual(planLoad(wb, own, later).missed, ['Units'], what)
+  }
 })

@@ -7,18 +7,23 @@ import { shownReferences } from '../../workbook/chart-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { modelField, type Pivot } from '../../workbook/pivot-records.ts'
 import { isRect } from '../../workbook/plain-data.ts'
+import { mapConditionFormulas, mapObjectCells, mapValidationFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { forEachSlicer } from '../../workbook/table-followers.ts'
 import { refersTo, rewriteSrefs } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { isColumnInModel } from '../model/uses.ts'
 
-/** The columns that formulas, names and rules go by, in small letters. Formulas in a column itself go with it. */
+/**
+ * The columns that formulas, names and rules go by, in small letters. Formulas in a column itself go with it, but for its
+ * total: that would not come back with the column.
+ */
 function namedColumns(wb: Workbook, sheet: Sheet, table: Table): Set<string> {
   const named = new Set<string>()
+  const last = table.r2 - Number(table.totals)
   rewriteSrefs(wb, (sref, cell) => {
     if (!refersTo(table, sref, cell)) return sref
-    const isInside = cell?.sheet === sheet && cell.r >= table.r1 && cell.r <= table.r2
+    const isInside = cell?.sheet === sheet && cell.r >= table.r1 && cell.r <= last
     const own = isInside ? table.columns[cell.c - table.c1]?.name.toLowerCase() : undefined
     for (const name of [sref.c1, sref.c2]) {
       if (name !== undefined && name.toLowerCase() !== own) named.add(name.toLowerCase())
@@ -28,7 +33,23 @@ function namedColumns(wb: Workbook, sheet: Sheet, table: Table): Set<string> {
   return named
 }
 
-/** Whether formulas elsewhere, charts or sparklines read cells of a rectangle and no others. */
+/** Whether rules read what `reads` looks for, but for those that stand in the area alone and go with it. */
+function areRulesReading(wb: Workbook, sheet: Sheet, area: Rect, reads: (tree: Node, host: Sheet) => boolean): boolean {
+  let found = false
+  for (const own of wb.sheets) {
+    const look = (tree: Node): Node => {
+      found ||= reads(tree, own)
+      return tree
+    }
+    const isOutside = (range: Rect): boolean => own !== sheet || !contains(area, range)
+    for (const rule of own.condFormats) if (rule.ranges.some(isOutside)) mapConditionFormulas(rule, look)
+    for (const rule of own.validations) if (isOutside(rule.range)) mapValidationFormulas(rule, look)
+    mapObjectCells(own.objects, look)
+  }
+  return found
+}
+
+/** Whether formulas elsewhere, names, rules, charts or sparklines read cells of a rectangle and no others. */
 function areCellsRead(wb: Workbook, sheet: Sheet, area: Rect): boolean {
   const isWithin = ({ r1, c1, r2, c2 }: Rect): boolean =>
     c1 >= area.c1 && c2 <= area.c2 && (contains(area, { r1, c1, r2, c2 }) || (r1 <= area.r1 && r2 >= area.r2))
@@ -46,6 +67,8 @@ function areCellsRead(wb: Workbook, sheet: Sheet, area: Rect): boolean {
       cell.sheet === sheet && cell.c >= area.c1 && cell.c <= area.c2 && cell.r >= area.r1 && cell.r <= area.r2
     if (!isOwn && cell.f && reads(cell.f, cell.sheet)) return true
   }
+  if ([...wb.names.values()].some(({ ast }) => reads(ast, sheet)) || areRulesReading(wb, sheet, area, reads))
+    return true
   return wb.sheets.some(own =>
     shownReferences(own).some(ref => {
       if (!isRect(ref)) return false
