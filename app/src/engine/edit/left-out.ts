@@ -120,9 +120,12 @@ function isLike(sheet: Sheet, rows: Rect, edge: number): boolean {
   for (let c = rows.c1; c <= rows.c2; c++) {
     const kind = kindOf(sheet.getValue(rows.r1, c))
     if (kind === null) continue
+    const known = kindOf(sheet.getValue(edge, c))
+    // "Tax rate" below the prices says what the number beside it is.
+    if (isBelow && kind === 'string' && known === 'number') return false
     filled++
     // Texts above a list may as well be its headings.
-    alike ||= (isBelow || kind === 'number') && kind === kindOf(sheet.getValue(edge, c))
+    alike ||= (isBelow || kind === 'number') && kind === known
   }
   return alike || (isBelow && filled > 1)
 }

@@ -3,9 +3,11 @@
 import { MAX_ROWS } from '../core/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Rect } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
 import { readersOfRow } from '../workbook/indexing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { isTotalRow } from './totals.ts'
 
 /** So many records in a row tell a list from formulas that happen to read two of them. */
 const ENOUGH = 3
@@ -14,10 +16,20 @@ const ENOUGH = 3
 const isFirstEntry = (sheet: Sheet, r: number, columns: Pick<Rect, 'c1' | 'c2'>): boolean =>
   cellsIn(sheet, { ...columns, r1: r, r2: r }).filter(cell => cell.hasInput && !cell.isFormula).length === 1
 
+/** Whether a row beside a list has room for one more record: nothing stands there yet but headings or totals. */
+function hasRoom({ sheet, r, c }: Cell, down: 1 | -1): boolean {
+  const at = r + down
+  if (at < 0 || at >= MAX_ROWS) return true
+  const cell = sheet.getCell(at, c)
+  const region = cell?.hasInput ? currentRegion(sheet, at, c) : null
+  return !region || (down === 1 ? isTotalRow(sheet, at, region) : !cell!.isFormula)
+}
+
 /** The other sheets that list the records right above or below a new one, but not this one itself. */
 export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
+  if (sheet.wb.sheets.length === 1 || sheet.getCell(r, c)?.isFormula) return []
   const columns = currentRegion(sheet, r, c)
-  if (sheet.wb.sheets.length === 1 || !columns || !isFirstEntry(sheet, r, columns)) return []
+  if (!columns || !isFirstEntry(sheet, r, columns) || isTotalRow(sheet, r, columns)) return []
   const own = readersOfRow(sheet, r, columns)
   const listing = (by: 1 | -1): Sheet[] => {
     const rows = Array.from({ length: ENOUGH }, (_, i) => r + by * (i + 1))
@@ -25,8 +37,12 @@ export function sheetsWithout(sheet: Sheet, r: number, c: number): Sheet[] {
     // Beside the records stands a remark.
     if (sheet.getValue(r + by, c) === null) return []
     const [nearest, ...others] = rows.map(row => readersOfRow(sheet, row, columns))
-    return [...nearest!].flatMap(([other, { r: at }]) =>
-      !own.has(other) && others.every((readers, i) => readers.get(other)?.r === at + by * (i + 1)) ? other : [],
+    return [...nearest!].flatMap(([other, cell]) =>
+      !own.has(other) &&
+      others.every((readers, i) => readers.get(other)?.r === cell.r + by * (i + 1)) &&
+      hasRoom(cell, by === 1 ? -1 : 1)
+        ? other
+        : [],
     )
   }
   return [...new Set([...listing(-1), ...listing(1)])]

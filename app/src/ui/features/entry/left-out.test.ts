@@ -33,6 +33,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
+    // The formula takes the break off by itself.
+    [['8|17||=IF(COUNT(A1:B1)=2,B1-A1-C1,"")'], 'C1', '1', null],
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', 'x', null],
     [['1', '2', '', '=SUM(A1:A3)'], 'A3', '3', null],
     [['1', '2', '9', '=SUM(A1:A2)'], 'A3', '3', null],
@@ -46,6 +48,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // What names no record yet may as well be a remark, or the name of a total.
     [['n|1||=SUM(B1:B2)', 'm|2'], 'A3', 'Source: shop', null],
     [['Item', 'a', 'b', '', '=COUNTA(A2:A3)'], 'A4', 'c', "The totals in row 5 don't include row 4."],
+    // Below prices a text says what the number beside it is.
+    [['n|1|5|=SUM(C1:C2)', 'm|2|6', '|Tax rate|'], 'C3', '0.2', null],
     // Between the total of a chapter and that of all chapters.
     [
       ['a|1', 'Roof|=SUM(B1:B1)', 'b|2', 'Walls|=SUM(B3:B3)', '', 'All|=B2+B4'],
@@ -161,6 +165,35 @@ test('rows that come one after the other are taken in together', t => {
   }
   heard().act()
   assert.deepEqual(inputsOf(upward, 'C1:C1'), ['=SUM(B2:B5)'])
+})
+
+test('of rows that become more people hear while they pause, and no more once they have let it pass', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const app = appWithRows('Part|Cost|=SUM(B2:B3)', 'a|10', 'b|20')
+  const said = (): number => {
+    const count = told.mock.callCount()
+    told.mock.resetCalls()
+    return count
+  }
+  const add = (row: number): void => {
+    type(app, `A${row}`, 'n')
+    type(app, `B${row}`, '5')
+  }
+  add(4)
+  assert.equal(said(), 1)
+  for (const row of [5, 6, 7]) add(row)
+  assert.equal(said(), 0, 'somebody types on')
+  for (const [row, times] of [
+    [8, 1],
+    [9, 1],
+    [10, 0],
+    [11, 0],
+  ] as const) {
+    add(row)
+    t.mock.timers.tick(10_000)
+    assert.equal(said(), times, `row ${row}`)
+  }
 })
 
 test('who did not take records in hears of them with the next one, also on another day', t => {
@@ -756,6 +789,10 @@ test('who enters a record learns which other sheets list the records without it'
     [['=Sheet1!A3', '=Sheet1!A4'], 4, false, false],
     [['=SUM(Sheet1!A2:A4)'], 4, false, false],
     [['=Sheet1!A2', '', '=Sheet1!A3', '', '=Sheet1!A4'], 4, false, false],
+    // Where the new one would stand is a total, or something else that was meant to be there.
+    [[...each, '=COUNTA(A1:A3)'], 4, false, true],
+    [[...each, '=7*2'], 4, false, false],
+    [[...each, 'Other'], 4, false, false],
   ]
   for (const [formulas, r, isInserted, isTold] of cases) {
     const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')

@@ -1,7 +1,7 @@
 // Records that are written right beside a list are missing from all that reads the list. A
 // notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
-import { holdsCell, sameRect } from '../../../engine/core/rects.ts'
+import { holdsCell, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { type LeftOut, leftOut, leftOutSince, takeInRecords } from '../../../engine/edit/left-out.ts'
 import { isSum, repeats, TOTALS } from '../../../engine/edit/totals.ts'
 import { someNode } from '../../../engine/parser/index.ts'
@@ -35,7 +35,10 @@ function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
   }
   // An average may be weighted or rounded.
   someNode(total, node => node.t === 'fn' && TOTALS.has(node.name) && node.args.some(arg => someNode(arg, endsBefore)))
-  return end
+  // Hours may need both times to be there, and take the break off by itself.
+  const isRead = (ref: Node): boolean =>
+    ref.t === 'ref' && !ref.deleted && ref.sheet === undefined && ref.r1 === r && ref.r2 === r && ref.c2 === c2
+  return someNode(total, isRead) ? null : end
 }
 
 /** Says which totals right beside some cells end before the last column of these; null when none does. */
@@ -128,8 +131,12 @@ interface Told {
   readonly isTrue: (sheet: Sheet, rows: Rect) => boolean
   /** Where the rows went when others came or went above them; undoing that brings them back. The latest are last. */
   places: readonly Readonly<Rect>[]
+  /** How often it was said while these rows became more. */
+  times: number
 }
 const MOST_PLACES = 10
+/** Who has let it pass so often means it, such as the next chapter below the total of another one. */
+const MOST_TIMES = 3
 const toldLast = new WeakMap<Workbook, Told>()
 
 followers.push(shift => {
@@ -185,6 +192,7 @@ function sayLater(app: App, told: Told, say: () => HTMLElement | null): void {
     }
     told.waits = false
     told.notice = say()
+    told.times++
   }, GOING_ON)
 }
 
@@ -216,17 +224,24 @@ export function tellLeftOut(app: App, sheet: Sheet, cells: Rect): void {
   }
   const isTrue = (now: Sheet, place: Rect): boolean => (found ? leftOut(now, place) : leftOutCell(now, place)) !== null
   const isBegun = found?.end === null
+  // Of rows that become more it is said again once nobody types on.
+  const times = last && found && overlaps(last.rows, rows) ? last.times : 0
   const told: Told = {
     text,
     uid,
     rows,
     notice: null,
-    waits: isBegun || found?.by === 'formulas',
+    waits: times < MOST_TIMES && (isBegun || times > 0 || found?.by === 'formulas'),
     isTrue,
     places: [rows],
+    times,
   }
   toldLast.set(app.wb, told)
-  if (isBegun) return
-  if (told.waits) sayLater(app, told, say)
-  else told.notice = say()
+  if (isBegun || times >= MOST_TIMES) return
+  if (told.waits) {
+    sayLater(app, told, say)
+    return
+  }
+  told.notice = say()
+  told.times++
 }
