@@ -35,6 +35,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
     [['1|2||=A1*B1'], 'C1', '3', null],
     // The formula takes the break off by itself.
     [['8|17||=IF(COUNT(A1:B1)=2,B1-A1-C1,"")'], 'C1', '1', null],
+    [['1|2||=IF(COUNT(A1:B1)=2,B1-A1,0)'], 'C1', '3', null],
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', 'x', null],
     [['1', '2', '', '=SUM(A1:A3)'], 'A3', '3', null],
     [['1', '2', '9', '=SUM(A1:A2)'], 'A3', '3', null],

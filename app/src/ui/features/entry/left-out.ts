@@ -14,6 +14,7 @@ import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { notices } from '../../widgets/index.ts'
 import { changeFollowers, WORKBOOK } from '../../window/undo/index.ts'
+import { isComparison } from './result-hints.ts'
 
 /** Milliseconds: long enough to finish the entry and to go to the button. */
 const SHOWN = 15_000
@@ -26,6 +27,9 @@ const TOP_ROWS = 3
 /** The column where a total in some row ends that reads what stands left of some columns, but not all of these; or null. */
 function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
   let end: number | null = null
+  // COUNT(B2:C2)=2 only asks whether there is something to calculate.
+  const isAsked = (call: Node): boolean =>
+    someNode(total, node => isComparison(node) && (node.a === call || node.b === call))
   const endsBefore = (ref: Node): boolean => {
     if (ref.t !== 'ref' || ref.deleted || ref.kind !== 'range' || ref.sheet !== undefined) return false
     // Who writes the whole list again knows what its totals leave out.
@@ -34,7 +38,8 @@ function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
     return isMissed
   }
   // An average may be weighted or rounded.
-  someNode(total, node => node.t === 'fn' && TOTALS.has(node.name) && node.args.some(arg => someNode(arg, endsBefore)))
+  const isTotal = (node: Node): boolean => node.t === 'fn' && TOTALS.has(node.name) && !isAsked(node)
+  someNode(total, node => isTotal(node) && node.t === 'fn' && node.args.some(arg => someNode(arg, endsBefore)))
   // Hours may need both times to be there, and take the break off by itself.
   const isRead = (ref: Node): boolean =>
     ref.t === 'ref' && !ref.deleted && ref.sheet === undefined && ref.r1 === r && ref.r2 === r && ref.c2 === c2
