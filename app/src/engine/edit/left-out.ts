@@ -6,7 +6,7 @@ import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR2 } from '../tables/index.ts'
-import type { CellValue, Rect, SheetRef } from '../types.ts'
+import type { CellValue, Rect, SheetRef, Table } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { shownReferences } from '../workbook/chart-references.ts'
 import { Growth, growReaders } from '../workbook/growing.ts'
@@ -316,6 +316,15 @@ function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number |
   return last < 0 ? null : last + 1
 }
 
+/** Rows below the totals of a table in which the tax on them and what is due may follow. */
+const AFTER_TOTALS = 5
+
+/** Whether formulas go on with the totals of a table right below these, as in an invoice: no records stand there. */
+const calculatesOn = (sheet: Sheet, { c1, r2, c2 }: Table): boolean =>
+  cellsIn(sheet, { r1: r2 + 1, c1, r2: r2 + AFTER_TOTALS, c2 }).some(
+    cell => cell.isFormula && rectsRead(cell).some(rect => rect.sheet === sheet && rect.r1 <= r2 && rect.r2 >= r2),
+  )
+
 /**
  * Records among some cells that were just written, which those that read the list beside them leave out; null without
  * any. They may begin inside the list and end beyond it.
@@ -323,6 +332,7 @@ function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number |
 export function leftOut(sheet: Sheet, cells: Readonly<Rect>): LeftOut | null {
   if (sheet.wb.indexStale || sheet.tables.some(table => overlaps(table, cells))) return null
   const table = tableAboveTotals(sheet, cells)
+  if (table && calculatesOn(sheet, table)) return null
   if (table) {
     const records = { ...cells, c1: table.c1, c2: table.c2 }
     const last = dataR2(table)

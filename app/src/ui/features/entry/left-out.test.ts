@@ -495,6 +495,17 @@ test('what is typed below the totals of a table can become a record above them',
   assert.deepEqual(inputsOf(app, 'A4:C5'), ['Total||=SUBTOTAL(109,[Twice])', '|7|'])
 })
 
+test('what stands beside the tax below the totals of a table is no record', t => {
+  const heard = listen(t)
+  const app = appWithRows('Item|Amt', 'a|1', 'b|2')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  typeRows(app, 'B5', ['8%', '=B4*B5'])
+  type(app, 'A5', 'Tax rate')
+  assert.equal(heard().said, null)
+})
+
 test('in a list with subtotals a record goes to the group that it names', t => {
   const heard = listen(t)
   // Groups of one record, too; right above the grand total a record is in no group at all.
