@@ -145,14 +145,19 @@ const holdsEntry = (sheet: Sheet, rows: Rect): boolean =>
       cell.hasInput && !(cell.isFormula && rectsRead(cell).some(rect => rect.sheet === sheet && rect.r1 < rows.r1)),
   )
 
+/** Whether a formula begins below some rows because it reads them, as the growth since the year before does. */
+const beginsBelow = (formula: Cell, { r2 }: Rect): boolean =>
+  formula.r === r2 + 1 && rectsRead(formula).some(rect => rect.sheet === formula.sheet && rect.r2 === r2)
+
 /** Whether new rows hold something to be counted in some columns: numbers or what gives some, where the record beside them does. */
 function isCounted(sheet: Sheet, rows: Rect, edge: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
   const columns = Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i)
   const numbers = columns.filter(c => typeof sheet.getValue(edge, c) === 'number')
   if (numbers.length === 0) return holdsEntry(sheet, { ...rows, c1, c2 })
   return numbers.some(c => {
+    if (holdsEntry(sheet, { ...rows, c1: c, c2: c })) return true
     const beside = sheet.getCell(edge, c)
-    return holdsEntry(sheet, { ...rows, c1: c, c2: c }) || (!!beside && holdsSome(sheet, rows, readInRow(beside)))
+    return !!beside && !beginsBelow(beside, rows) && holdsSome(sheet, rows, readInRow(beside))
   })
 }
 

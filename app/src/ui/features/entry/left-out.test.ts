@@ -66,6 +66,8 @@ test('what is typed beside a list and missing from its totals is told', t => {
     // Above the first record, below the headings; headings themselves are none.
     [['Amt', '', '10', '20', '=SUM(A3:A4)'], 'A2', '5', "The totals in row 5 don't include row 2."],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', 'Amount', null],
+    // Growth begins with the second year.
+    [['Sales|Growth', '10|', '12|=A3/A2-1', '15|=A4/A3-1', '|=AVERAGE(B3:B4)'], 'C2', '3', null],
     [['', '10', '20', '=SUM(A2:A3)'], 'A1', '2026', null],
     // Running totals, parts of a list, and the row of the totals itself.
     [
