@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { ERR, Matrix } from '../core/index.ts'
+import { dateToSerial, ERR, Matrix } from '../core/index.ts'
 import type { CellValue, CustomCriterion, FilterCriterion, Value } from '../types.ts'
 import { Workbook } from '../workbook/workbook.ts'
 import { columnFilter, criterionKey, makeCriteria, passFilter, valueKey, wildcardRegex } from './index.ts'
@@ -176,6 +176,8 @@ test('custom comparisons', () => {
   ]
   for (const [custom, passing] of cases) assert.deepEqual(shown(values, { custom }), passing, JSON.stringify(custom))
   assert.deepEqual(shown([45291, 45293], { custom: { op1: 'gt', v1: '1/1/2024' } }, 'm/d/yyyy'), [45293])
+  const months = [dateToSerial(2027, 12, 1), dateToSerial(2028, 1, 1)]
+  assert.deepEqual(shown(months, { custom: { op1: 'ge', v1: 'Jan-28' } }, 'mmm-yy'), [months[1]])
   // The day of 1/1/2024, however it is written, and at any time.
   const days = [45291, 45292, 45292.5, 45293, 'soon']
   for (const v1 of ['1/1/24', '01/01/2024', 'Jan 1, 2024', '2024-01-01', '1/1/2024']) {

@@ -51,8 +51,8 @@ function fractionIn(input: string, numFmt: string | undefined): number | null {
 
 const SHORT_MONTH = /^\s*([A-Za-z]+)[ -](\d\d)\s*$/
 
-/** Jan-28 typed into a cell that shows months so is January 2028; elsewhere it is January 28. */
-function withWholeYear(text: string, numFmt: string | undefined): string {
+/** A text as it is meant for cells of a number format: where months show, Jan-28 is January 2028 and not January 28. */
+export function withWholeYear(text: string, numFmt: string | undefined): string {
   const [, month, year] = (numFmt?.includes('y') && SHORT_MONTH.exec(text)) || []
   const isMonth = month !== undefined && monthIndex(month) >= 0 && showsDays(numFmt)
   return isMonth && smallestPart(numFmt) === 'month' ? `${month} ${wholeYear(Number(year))}` : text
