@@ -87,7 +87,7 @@ function findGroups(source: PivotSource, m: ColumnProfile, c: ColumnProfile): In
       id: `major:${ids}`,
       kind: 'majority',
       score: 0.9,
-      title: `${subject(c, top)} makes up the majority of ${m.name}`,
+      title: `${subject(c, top)} makes up ${top.value > sum / 2 ? 'the majority' : 'half'} of ${m.name}`,
       sub: `${pct(top.value / sum)} of the ${figure} (${shown(top.value)} of ${shown(sum)}).`,
       chart: chartOf('pie', slices, fmt, [0]),
       insert: pivotInsert(spec, 'pie', title),

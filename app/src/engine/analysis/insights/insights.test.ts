@@ -334,6 +334,8 @@ test('cards say what is so and worth saying', () => {
     'Gent has a noticeably higher total Takings',
   ])
   assert.ok(!found.some(title => /blank|total Age/.test(title)))
+  const stays = ['Ann', 'Bob', 'Cyd'].map((guest, i) => [guest, [3, 1, 2][i]!])
+  assert.equal(titles({ columns: ['Guest', 'Nights'], rows: stays })[0], 'Ann makes up half of Nights')
   // Six months alike, and a seventh that has just begun.
   const days = Array.from({ length: 61 }, (_, i) => [JAN + 3 * i, 100 + (i % 2)])
   assert.deepEqual(titles({ columns: ['Day', 'Takings'], rows: days, formats: { Day: DAY } }), ['Takings by month'])
