@@ -564,6 +564,7 @@ test('formulas that calculate another thing than they seem to say are told', t =
     ['=COUNT(A5:A5)', /write COUNTA\(A5:A5\)\.$/],
     ['=COUNT(A4:A6)', null],
     ['=COUNT(A5:A5)=0', null],
+    ['=COUNTA(A5:A5)-COUNT(A5:A5)', null],
     ['=COUNT(B1:B3)', /write COUNTA/],
     ['=COUNT(B3:B9)', null],
     ['=1.5+A4', null],

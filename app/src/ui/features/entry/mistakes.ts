@@ -126,7 +126,9 @@ const addedShare: Check = (node, cell) => {
 /** COUNT of names, which is 0. */
 const countedNames: Check = (node, cell) => {
   if (node.t !== 'fn' || node.name !== 'COUNT' || node.args.length !== 1 || isAsked(cell, node)) return null
-  const area = areaOf(node.args[0], cell)
+  // Who calls both knows what they count, as in COUNTA(A1:A9)-COUNT(A1:A9).
+  const isBoth = cell.f !== null && someNode(cell.f, other => other.t === 'fn' && other.name === 'COUNTA')
+  const area = isBoth ? null : areaOf(node.args[0], cell)
   if (!area) return null
   let hasNumber = false
   let hasText = false
