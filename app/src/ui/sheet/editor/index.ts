@@ -304,10 +304,18 @@ export class Editor {
     this.commit({}, this.other === null ? go : undefined)
     if (this.refused) this.refused.isAcross = isAcross
   }
-  /** Gives up a refused text of a row whose next entries are typed already: each belongs to its own column. */
+  /**
+   * Makes way for entries that are typed already after a refused one. A formula stays in its cell as a text, to be corrected
+   * later: it may be long, and those below it were meant for their own cells. Another text of a row is given up.
+   */
   leaveRefused(): void {
-    const { active, refused } = this
-    if (!active || !refused?.isAcross) return
+    const { active, refused, home, app } = this
+    if (!active || !refused) return
+    if (this.other === null && this.isFormula() && !app.validationFor(home.r, home.c)) {
+      this.commit({ picked: true }, refused.then)
+      return
+    }
+    if (!refused.isAcross) return
     this.cancel()
     refused.then?.()
   }
