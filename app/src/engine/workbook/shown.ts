@@ -20,6 +20,12 @@ export function unseenRows(sheet: Sheet): RowSet {
   return rows
 }
 
+/** The columns of folded groups. Those that were hidden by hand count as there. */
+export function foldedCols(sheet: Sheet): ReadonlySet<number> {
+  const folded = sheet.hiddenCols.size > 0 ? outlineGroups(sheet, 'col').filter(({ collapsed }) => collapsed) : []
+  return new Set(folded.flatMap(({ a, b }) => Array.from({ length: b - a + 1 }, (_, i) => a + i)))
+}
+
 /** The rows of a sheet from one on, without some: what is written into them passes over those as if they weren't there. */
 export class ShownRows {
   private readonly unseen: RowSet

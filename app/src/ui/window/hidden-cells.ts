@@ -1,10 +1,10 @@
 // Changes that would replace what the user doesn't think of, because rows or columns are hidden: they ask first.
-import { isWholeCol } from '../../engine/core/index.ts'
+import { isWholeCol, isWholeRow } from '../../engine/core/index.ts'
 import { filterBottom } from '../../engine/edit/filter/rows.ts'
 import { hidesData, showsData } from '../../engine/edit/room.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { Sheet } from '../../engine/workbook/sheet.ts'
-import { unseenRows } from '../../engine/workbook/shown.ts'
+import { foldedCols, unseenRows } from '../../engine/workbook/shown.ts'
 import type { App } from '../app.ts'
 import { OCCUPIED } from './messages.ts'
 
@@ -55,6 +55,23 @@ export function replacing(app: App, sheet: Sheet, area: Rect, own: Rect | undefi
     return false
   }
   return app.dialogs.confirm(question).then(agrees => {
+    if (agrees && app.sheet === sheet) change()
+  })
+}
+
+const FOLDED = 'There is data in folded columns here. Do you want to delete it, too?'
+
+/**
+ * Makes a change that deletes what some areas hold, and returns what it does. Where folded columns hold data, only if the
+ * user agrees. Who selects whole rows means all of them.
+ */
+export function deleting(app: App, areas: readonly Rect[], change: () => unknown): unknown {
+  const { sheet } = app
+  const folded = [...foldedCols(sheet)]
+  const holdsData = ({ r1, r2, c1, c2 }: Rect): boolean =>
+    folded.some(c => c >= c1 && c <= c2 && showsData(sheet, { r1, r2, c1: c, c2: c }))
+  if (app.inGroup || !areas.some(area => !isWholeRow(area) && holdsData(area))) return change()
+  return app.dialogs.confirm(FOLDED).then(agrees => {
     if (agrees && app.sheet === sheet) change()
   })
 }

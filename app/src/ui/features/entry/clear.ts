@@ -13,6 +13,7 @@ import { usualStyle } from '../../../engine/workbook/sheets.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { deleting } from '../../window/hidden-cells.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -53,7 +54,7 @@ const operations = {
         clearLinks(sheet, area)
       }
     }
-    this.act('Clear', this.selScope(), clear, () => this.clearContents())
+    deleting(this, this.sel.ranges, () => this.act('Clear', this.selScope(), clear, () => this.clearContents()))
   },
   /** Makes the selected cells plain: their formats, merged areas and conditional formats go. */
   clearFormats(this: App): void {
@@ -84,7 +85,7 @@ const operations = {
         clearRules(sheet, range)
       }
     }
-    this.act('Clear All', this.selScope(), clear, () => this.clearAll())
+    deleting(this, this.sel.ranges, () => this.act('Clear All', this.selScope(), clear, () => this.clearAll()))
   },
   /** Removes the links of the selected cells; what they show stays. */
   removeLinks(this: App): void {

@@ -19,7 +19,7 @@ import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { unseenRows } from '../../../engine/workbook/shown.ts'
+import { foldedCols, unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
@@ -65,11 +65,12 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
     return formats.get(c)!
   }
   const unseen = unseenRows(sheet)
+  const folded = foldedCols(sheet)
   for (const { r1, c1, r2, c2 } of targets) {
     for (let r = r1; r <= r2; r++) {
-      if (unseen.has(r)) continue
+      if (unseen.has(r) && r !== home.r) continue
       for (let c = c1; c <= c2; c++) {
-        if (isCovered(sheet, r, c)) continue
+        if ((folded.has(c) && c !== home.c) || isCovered(sheet, r, c)) continue
         if (tree && !keepsText(sheet, r, c)) {
           const formula = shiftAst(tree, r - home.r, c - home.c)
           wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)

@@ -127,3 +127,27 @@ test('commands leave alone what a folded group or a filter hides', async () => {
     }
   }
 })
+
+test('what folded columns hold is only deleted by someone who agrees, and Ctrl+Enter passes over them', async () => {
+  const before = ['x|1|2|3|', 'y|4|5|9|']
+  const commands: [what: string, run: (app: App) => unknown, result: string[]][] = [
+    ['Delete', app => app.clearContents(), ['x||||', 'y|4|5|9|']],
+    ['Clear All', app => app.clearAll(), ['x||||', 'y|4|5|9|']],
+    ['Delete Sheet Columns', app => app.deleteCols(), ['x||||', 'y||||']],
+  ]
+  for (const [what, run, result] of commands) {
+    for (const agrees of [false, true]) {
+      const app = appWithRows(...before)
+      for (const c of [1, 2]) setLevel(app.sheet, 'col', c, 1)
+      foldOutline(app.sheet, 'col', () => true)
+      app.dialogs.confirm = async () => agrees
+      app.setSelection(rect('B1:D1'))
+      await run(app)
+      await Promise.resolve()
+      assert.deepEqual(inputsOf(app, 'A1:E2'), agrees ? result : before, what)
+      app.setSelection(rect('A1:E1'))
+      app.commitEdit({ uid: app.sheet.uid, r: 0, c: 0 }, '7', { fillSelection: true })
+      if (!agrees) assert.deepEqual(inputsOf(app, 'A1:E1'), ['7|1|2|7|7'])
+    }
+  }
+})

@@ -16,6 +16,7 @@ import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
+import { deleting } from '../../window/hidden-cells.ts'
 import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
 
 /** Blank cells that new rows may get with the formats of their neighbours, in all. */
@@ -79,6 +80,25 @@ export function tellOfNumbers(sheet: Sheet, at: number): void {
 export function holdsRecords(sheet: Sheet, columns: Rect): boolean {
   const rows = sheet.filled().span(columns)
   return rows !== null && rows.r1 < rows.r2
+}
+
+/** Deletes the columns of the current range. */
+function deleteColumns(app: App): boolean {
+  const { sheet, range, sel, wb } = app
+  const { c1, c2 } = range
+  const remove = (): true => {
+    wb.deleteCols(sheet, c1, c2 - c1 + 1)
+    return true
+  }
+  const gone = { r1: 0, c1, r2: LAST_ROW, c2 }
+  const drawn = drawnFrom(sheet, gone)
+  const areMissed = holdsRecords(sheet, gone)
+  if (!app.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => app.deleteCols())) return false
+  tellOfDrawn(drawn)
+  if (areMissed) tellOfNumbers(sheet, c1)
+  app.tellOthersLeft(gone)
+  app.selectCell(sel.active.r, c1)
+  return true
 }
 
 const operations = {
@@ -152,22 +172,10 @@ const operations = {
     this.selectCell(r1, sel.active.c)
     return true
   },
-  deleteCols(this: App): boolean {
-    const { sheet, range, sel } = this
-    const { c1, c2 } = range
-    const remove = (): true => {
-      this.wb.deleteCols(sheet, c1, c2 - c1 + 1)
-      return true
-    }
-    const gone = { r1: 0, c1, r2: LAST_ROW, c2 }
-    const drawn = drawnFrom(sheet, gone)
-    const areMissed = holdsRecords(sheet, gone)
-    if (!this.act('Delete Columns', linesOf('deleteCols', sheet, range), remove, () => this.deleteCols())) return false
-    tellOfDrawn(drawn)
-    if (areMissed) tellOfNumbers(sheet, c1)
-    this.tellOthersLeft(gone)
-    this.selectCell(sel.active.r, c1)
-    return true
+  /** Deletes the columns of the current range; where some that are folded hold data, only if the user agrees. */
+  deleteCols(this: App): unknown {
+    const { c1, c2 } = this.range
+    return deleting(this, [{ r1: 0, c1, r2: LAST_ROW, c2 }], () => deleteColumns(this))
   },
 }
 type LineCommands = typeof operations
