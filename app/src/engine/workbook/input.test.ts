@@ -39,6 +39,10 @@ test('a cell shows the currency and the hours that were typed', () => {
     ['h:mm', '38:30', '[h]:mm'],
     ['h:mm AM/PM', '8:30', 'h:mm AM/PM'],
     ['[h]:mm:ss', '38:30', '[h]:mm:ss'],
+    ['$#,##0', '$7.50', '$#,##0.00'],
+    ['$#,##0', '7.5', '$#,##0'],
+    ['0%', '3.5%', '0.00%'],
+    ['0.0%', '3.75%', '0.0%'],
   ]
   for (const [own, typed, shown] of cases) {
     wb.setStyle(sheet, 0, 0, { numFmt: own })

@@ -172,11 +172,14 @@ function isOtherMoney(fmt: string, own: string): boolean {
 const isBeyondDay = (fmt: string, own: string): boolean =>
   fmt.startsWith('[h]') && isTimeFormat(own) && !/\[h/i.test(own)
 
+/** Whether the decimals of what was typed wouldn't show: $7.50 would be $8 below $5, and 3.5% be 4%. */
+const hidesDecimals = (fmt: string, own: string): boolean => fmt !== own && fmt.replace(/\.0+/, '') === own
+
 /** Gives a cell the number format that the way of typing asks for, unless it has one that says as much. */
 function applyHint(cell: Cell, fmt: string): void {
   const base = cell.style ?? cell.sheet.layerStyle(cell.r, cell.c)
   const own = base?.numFmt ?? 'General'
-  if (own === 'General' || isOtherMoney(fmt, own) || isBeyondDay(fmt, own)) {
+  if (own === 'General' || isOtherMoney(fmt, own) || isBeyondDay(fmt, own) || hidesDecimals(fmt, own)) {
     cell.style = base ? mergeStyle(base, { numFmt: fmt }) : hintedStyle(fmt)
   }
 }
