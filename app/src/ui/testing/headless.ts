@@ -18,7 +18,7 @@ import { notices } from '../widgets/index.ts'
 import { messageBars } from '../widgets/message-bars.ts'
 
 installAll(App)
-notices.show = () => null
+Object.assign(notices, { show: () => null, uncover() {} })
 Object.assign(messageBars, { show() {}, hide() {} })
 covering.show = () => ({ say: nothing, fill: nothing, painted: async () => {}, close: nothing })
 
