@@ -167,11 +167,18 @@ export function followCells(
   else delete drawn.over
 }
 
+export type Size = Pick<Box, 'w' | 'h'>
+
+/** The size that a drawing among hidden cells has when they show; undefined for all others. */
+export function fullSizeOf({ cols, rows }: SheetPlaces, { over }: Drawn): Size | undefined {
+  return over && { w: cols.fullLength(over.c1, over.c2), h: rows.fullLength(over.r1, over.r2) }
+}
+
 /**
  * Puts a drawing over the cells that are some rows down and columns to the right of those under it, on a sheet with the
- * places `now`; `was` are those of the sheet that it comes from. Among hidden cells it is hidden, too, until they show.
+ * places `now`; `full` is its size when these show. Among hidden cells it is hidden, too, until they show.
  */
-export function moveWithCells(drawn: Drawn, dr: number, dc: number, was: SheetPlaces, now: SheetPlaces): void {
+export function moveWithCells(drawn: Drawn, dr: number, dc: number, now: SheetPlaces, full: Size | undefined): void {
   const { anchor, over, w, h } = drawn
   const [r, c] = [Math.max(0, anchor.r + dr), Math.max(0, anchor.c + dc)]
   const { cols, rows } = now
@@ -187,12 +194,9 @@ export function moveWithCells(drawn: Drawn, dr: number, dc: number, was: SheetPl
         ...{ r2: rows.fullPlace(r, anchor.dy + h), c2: cols.fullPlace(c, anchor.dx + w) },
       }
   const box = boxOf(now, span)
-  if (isHidden(now, span)) {
-    cover(drawn, placementOf(drawn) === 'oneCell' ? { ...box, w, h } : box, now)
-    drawn.over = span
-    return
-  }
-  const size = over && { w: was.cols.fullLength(over.c1, over.c2), h: was.rows.fullLength(over.r1, over.r2) }
-  cover(drawn, { ...box, ...(placementOf(drawn) === 'oneCell' ? { w, h } : size) }, now)
-  delete drawn.over
+  const hides = isHidden(now, span)
+  const size = placementOf(drawn) === 'oneCell' ? { w, h } : hides ? {} : full
+  cover(drawn, { ...box, ...size }, now)
+  if (hides) drawn.over = span
+  else delete drawn.over
 }

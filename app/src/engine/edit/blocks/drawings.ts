@@ -2,7 +2,15 @@
 import { MAX_COLS } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
 import { newChartId } from '../../drawing/chart/new-chart.ts'
-import { cellsInRow, forgetLeftCells, liesWithin, moveWithCells, placementOf } from '../../drawing/follow-cells.ts'
+import {
+  cellsInRow,
+  forgetLeftCells,
+  fullSizeOf,
+  liesWithin,
+  moveWithCells,
+  placementOf,
+  type Size,
+} from '../../drawing/follow-cells.ts'
 import { placesNow, placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject, Drawn } from '../../drawing/records.ts'
 import { nextZ, objectsOf } from '../../drawing/shape/order.ts'
@@ -29,19 +37,33 @@ const isNone = ({ charts, objects }: Drawings): boolean => charts.length + objec
 /** Those that lie within a rectangle and move with cells; the records are those of the sheet. */
 export function drawingsIn(sheet: Sheet, rect: Rect): Drawings {
   // Where rows and columns lie is only found out when it matters.
-  const isNear = ({ anchor }: { anchor: CellPos }): boolean =>
-    anchor.r >= rect.r1 - 1 && anchor.r <= rect.r2 && anchor.c >= rect.c1 - 1 && anchor.c <= rect.c2
+  const isNear = ({ anchor, over }: { anchor: CellPos; over?: unknown }): boolean =>
+    over !== undefined ||
+    (anchor.r >= rect.r1 - 1 && anchor.r <= rect.r2 && anchor.c >= rect.c1 - 1 && anchor.c <= rect.c2)
   if (!sheet.charts.some(isNear) && !sheet.objects.some(isNear)) return NO_DRAWINGS
   const places = placesOf(sheet)
   const isIn = (drawn: Drawn): boolean => placementOf(drawn) !== 'absolute' && liesWithin(places, drawn, rect)
   return { charts: sheet.charts.filter(isIn), objects: objectsOf(sheet).filter(isIn) }
 }
 
-/** The same for a move of the cells. It comes before rows and columns change their sizes. */
-export function drawingsToMove(sheet: Sheet, rect: Rect): Drawings {
+/** The sizes that drawings among hidden cells have when these show. */
+type FullSizes = ReadonlyMap<Drawn, Size | undefined>
+function fullSizes(sheet: Sheet, drawings: readonly Drawn[]): FullSizes {
+  const places = placesNow(sheet)
+  return new Map(drawings.map(drawn => [drawn, fullSizeOf(places, drawn)]))
+}
+
+/** Drawings whose cells are going to move. */
+export interface GoingDrawings extends Drawings {
+  readonly sizes: FullSizes
+}
+
+/** The drawings that go with a rectangle. It comes before rows and columns change their sizes. */
+export function drawingsToMove(sheet: Sheet, rect: Rect): GoingDrawings {
   const going = drawingsIn(sheet, rect)
-  if (!isNone(going)) forgetLeftCells(placesNow(sheet), [...going.charts, ...going.objects])
-  return going
+  const all = [...going.charts, ...going.objects]
+  if (all.length > 0) forgetLeftCells(placesNow(sheet), all)
+  return { ...going, sizes: all.length > 0 ? fullSizes(sheet, all) : new Map() }
 }
 
 /** Has drawings that stand on `own`, or come there, follow the cells that they refer to. */
@@ -50,10 +72,10 @@ function follow({ charts, objects }: Drawings, movement: Movement, own: Sheet): 
   followInObjects(objects, movement, own)
 }
 
-/** Puts drawings of a sheet over the cells that are some rows down and columns to the right of those under them. */
-function shift({ charts, objects }: Drawings, from: Sheet, to: Sheet, dr: number, dc: number): void {
-  const [was, now] = [placesNow(from), placesNow(to)]
-  for (const drawn of [...charts, ...objects]) moveWithCells(drawn, dr, dc, was, now)
+/** Puts drawings over the cells that are some rows down and columns to the right of those under them. */
+function shift(drawings: readonly Drawn[], sizes: FullSizes, to: Sheet, dr: number, dc: number): void {
+  const now = placesNow(to)
+  for (const drawn of drawings) moveWithCells(drawn, dr, dc, now, sizes.get(drawn))
 }
 
 /** Takes the pictures of other rows away that new ones come to lie on: their cells are replaced, too. */
@@ -78,9 +100,9 @@ function put({ charts, objects }: Drawings, sheet: Sheet): void {
 }
 
 /** Moves drawings with the cells under them. What they refer to follows afterwards, like anything on a sheet. */
-export function moveDrawings(going: Drawings, { sheet, to, dr, dc }: BlockMove): void {
+export function moveDrawings(going: GoingDrawings, { sheet, to, dr, dc }: BlockMove): void {
   if (isNone(going)) return
-  shift(going, sheet, to, dr, dc)
+  shift([...going.charts, ...going.objects], going.sizes, to, dr, dc)
   replacePictures(to, going.objects)
   if (to === sheet) return
   follow(going, new NewHome(sheet, to), sheet)
@@ -129,7 +151,8 @@ export function pasteDrawings(
   if (to === sheet && movement.dr === 0 && movement.dc === 0) return
   if (to !== sheet) follow(coming, new NewHome(sheet, to), sheet)
   follow(coming, movement, to)
-  shift(coming, sheet, to, movement.dr, movement.dc)
+  const all = [...charts, ...coming.objects]
+  shift(all, fullSizes(sheet, all), to, movement.dr, movement.dc)
   replacePictures(to, coming.objects)
   put(coming, to)
 }
@@ -160,7 +183,8 @@ export function movePictures(
     if (!under || !contains(block, under)) continue
     const by = move(under)
     forgetLeftCells(places, [o])
-    if (by) moved.push(() => shift({ charts: [], objects: [o] }, sheet, sheet, by.dr, by.dc))
+    const sizes = fullSizes(sheet, [o])
+    if (by) moved.push(() => shift([o], sizes, sheet, by.dr, by.dc))
     else gone.add(o)
   }
   for (const go of moved) go()

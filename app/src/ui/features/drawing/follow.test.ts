@@ -414,9 +414,9 @@ test('a picture that lies within a row belongs to it', async () => {
       '2 Axe, 3 Bolt, 4 Nut, 5 Saw',
     ],
     [
-      'cells cut, one of them hidden',
+      'cells cut, two of them hidden',
       async app => {
-        app.setSelection(row(2))
+        app.setSelection({ ...row(2), r2: 3 })
         app.hideRows()
         app.setSelection({ r1: 1, c1: 0, r2: 3, c2: 2 })
         await app.cut()
