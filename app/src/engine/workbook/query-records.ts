@@ -14,6 +14,8 @@ export interface QueryColumn {
   readonly type: ColumnType
   /** Its texts were cut out of longer ones: what they are is still to be found. */
   readonly isCut?: boolean
+  /** Numbers within its texts have decimal commas. Those that were a whole text are read already. */
+  readonly hasCommas?: boolean
 }
 /** One value for each column. Dates and times are numbers; the column's type tells. */
 export type QueryRow = readonly CellValue[]

@@ -6,6 +6,7 @@ import type { NewStep, QueryStep, QueryTable } from '../../../workbook/query-rec
 import { finish } from '../environment.ts'
 import { autoSteps, withAuto } from '../run.ts'
 import { applyStep } from '../steps/index.ts'
+import { replace, split } from '../steps/texts.ts'
 import { pageTable } from './index.ts'
 import { getPath, jsonLists, jsonTable, parseJson } from './json.ts'
 import { decodeText, detectDelimiter, parseCsv, textTable } from './text.ts'
@@ -283,4 +284,14 @@ test('a plain number among times stays what its cell shows', () => {
   const { cols, rows } = withAuto(workbookItem(wb, { sheet: sheet.name }), wb)
   assert.deepEqual(cols, [{ name: 'Staff no.', type: 'time' }])
   assert.deepEqual(rows.flat(), ['1002', 'Start', ...times, '7.5'])
+})
+
+test('numbers that are cut out of texts with decimal commas have them, too', () => {
+  const table = finish(textTable('Size;Weight;Price\n12,500 x 7;3,250 kg;1,5\n2,5 x 1.100;12,5 kg;2,75'))
+  const cut = finish(split(table, { id: 's', type: 'split', col: 'Column1', delim: ' x ' }))
+  const steps = { id: 'r', type: 'replace', cols: ['Column2'], find: ' kg', replace: '' } as const
+  assert.deepEqual(finish(replace(cut, steps)).rows.slice(1), [
+    ['12.500', '7', '3.250', '1.5'],
+    ['2.5', '1,100', '12.5', '2.75'],
+  ])
 })

@@ -139,25 +139,25 @@ function* withPoints(rows: readonly CellValue[][], columns: readonly number[], i
   }
 }
 
-/** Has the numbers of a text read as they are written, and gives what they tell. */
+/** Has the numbers of a text read as they are written, and gives what they tell and whether all have decimal commas. */
 function* readNumbers(
   rows: readonly CellValue[][],
   text: string,
   delimiter: string,
   chosen: Written['decimal'],
   known: Written,
-): Work<Written> {
-  if (chosen === '.') return {}
+): Work<{ told: Written; isAll: boolean }> {
+  if (chosen === '.') return { told: {}, isAll: false }
   if (chosen === ',') {
     const body = bodyOf(rows)
     const columns = [...(rows[0]?.keys() ?? [])]
     const numbers = columns.filter(c => body.lead(c, isNumber, NOTHING) >= 0)
     yield* withPoints(rows, numbers, true)
-    return {}
+    return { told: {}, isAll: true }
   }
-  const { columns, isAll, told } = yield* findCommas(rows, text, delimiter, known)
+  const { columns, isAll = false, told } = yield* findCommas(rows, text, delimiter, known)
   yield* withPoints(rows, columns, isAll)
-  return told
+  return { told, isAll }
 }
 
 // ---- dates ----
@@ -239,9 +239,10 @@ export function* readWritten(
   chosen: WrittenAs,
   known: Written,
 ): Work<[QueryTable, Written]> {
-  const told = yield* readNumbers(table.rows as CellValue[][], text, delimiter, chosen.decimal, known)
+  const { told, isAll } = yield* readNumbers(table.rows as CellValue[][], text, delimiter, chosen.decimal, known)
   const proven = chosen.dayFirst === undefined ? isDayFirst(table) : undefined
   const isFirst = chosen.dayFirst ?? proven ?? known.dayFirst ?? false
   const found = joined(known, { ...told, ...(proven !== undefined && { dayFirst: proven }) })
-  return [isFirst ? withDayFirst(table) : table, found]
+  const read = isFirst ? withDayFirst(table) : table
+  return [isAll ? { ...read, cols: read.cols.map(col => ({ ...col, hasCommas: true })) } : read, found]
 }

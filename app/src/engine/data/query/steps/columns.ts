@@ -11,7 +11,17 @@ import type { StepContext, Work } from '../environment.ts'
 import { type FoundType, type KnownType, TypeFinder } from '../found-types.ts'
 import { TYPES } from '../labels.ts'
 import { converter, isMoment, shower, shown } from '../query-values.ts'
-import { addColumn, eachRow, mapColumns, numberedColumns, pickColumns, placeOf, placesOf, uniqueName } from './table.ts'
+import {
+  addColumn,
+  eachRow,
+  mapColumns,
+  numberedColumns,
+  pickColumns,
+  placeOf,
+  placesOf,
+  uniqueName,
+  writtenLike,
+} from './table.ts'
 
 /** The first row becomes the names of the columns, without the blanks at their ends: nobody sees these. */
 export function promote(table: QueryTable): QueryTable {
@@ -25,7 +35,7 @@ export function promote(table: QueryTable): QueryTable {
     let name = base
     for (let n = 1; taken.has(name); n++) name = `${base}_${n}`
     taken.add(name)
-    return { name, type }
+    return { ...writtenLike(table.cols[c]!), name, type }
   })
   return { cols, rows }
 }
@@ -117,7 +127,7 @@ export function* changeType(
   const changes: [c: number, change: (value: CellValue) => CellValue][] = []
   const retype = (c: number, type: ColumnType, change: (value: CellValue) => CellValue): void => {
     const { name, type: old } = cols[c]!
-    cols[c] = { name, type }
+    cols[c] = { ...writtenLike(cols[c]!), name, type }
     const show = type === 'text' && isMoment(old) ? shower(old) : null
     changes.push([c, value => (show && typeof value === 'number' ? show(value) : change(value))])
   }
@@ -182,7 +192,7 @@ export function rename(table: QueryTable, { cols: names }: StepOf<'rename'>): Qu
 export function* duplicate(table: QueryTable, { col, as }: StepOf<'duplicate'>): Work<QueryTable> {
   const c = placeOf(table, col)
   const name = uniqueName(table.cols, as || `Copy of ${col}`)
-  return yield* addColumn(table, { name, type: table.cols[c]!.type }, row => row[c]!)
+  return yield* addColumn(table, { ...writtenLike(table.cols[c]!), name, type: table.cols[c]!.type }, row => row[c]!)
 }
 
 export function* index(table: QueryTable, { start = 1, step = 1, as }: StepOf<'index'>): Work<QueryTable> {

@@ -79,6 +79,10 @@ export function* mapColumns(
   return { cols, rows: changed }
 }
 
+/** What a column that is made of another has in common with it: how numbers are written in its texts. */
+export const writtenLike = ({ hasCommas }: QueryColumn): Pick<QueryColumn, 'hasCommas'> =>
+  hasCommas ? { hasCommas } : {}
+
 /** The columns with another type for some of them. */
 export const retyped = (cols: readonly QueryColumn[], places: readonly number[], type: ColumnType): QueryColumn[] =>
   cols.map((col, c) => (places.includes(c) ? { ...col, type } : col))

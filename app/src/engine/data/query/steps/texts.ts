@@ -1,8 +1,8 @@
 // Steps that change values: replacing, changing texts, and columns cut into parts or joined.
+import { withPoint } from '../../../core/text-signs.ts'
 import { literalPattern } from '../../../core/texts.ts'
 import type { CellValue } from '../../../types.ts'
 import {
-  type ColumnType,
   type QueryColumn,
   QueryError,
   type QueryTable,
@@ -11,7 +11,13 @@ import {
 } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
 import { convert, isBlank, shower } from '../query-values.ts'
-import { eachRow, mapColumns, mapRows, placeOf, placesOf, retyped, uniqueName } from './table.ts'
+import { eachRow, mapColumns, mapRows, placeOf, placesOf, retyped, uniqueName, writtenLike } from './table.ts'
+
+/** A new text out of an old one of a column: a number that has come out of it is written as it is typed here. */
+function comingFrom({ hasCommas }: QueryColumn, old: string, now: string): string {
+  const isRead = !hasCommas || now === old || withPoint(old) !== null
+  return isRead ? now : (withPoint(now) ?? now)
+}
 
 // ---- replacing ----
 
@@ -21,14 +27,17 @@ function replacerInAnyCase(find: string, by: string): (text: string) => string {
   return text => text.replace(pattern, () => by)
 }
 
-function replacer(type: ColumnType, step: StepOf<'replace'>): (value: CellValue) => CellValue {
+function replacer(column: QueryColumn, step: StepOf<'replace'>): (value: CellValue) => CellValue {
+  const { type } = column
   const { find = '', replace: by = '', whole, matchCase } = step
   const inText =
     matchCase === false ? replacerInAnyCase(find, by) : (text: string): string => text.replaceAll(find, () => by)
   const typed = type === 'any' || type === 'text' ? by : convert(by, type)
   const show = shower(type)
   return value => {
-    if (typeof value === 'string' && value !== '' && !whole) return find === '' ? value : inText(value)
+    if (typeof value === 'string' && value !== '' && !whole) {
+      return find === '' ? value : comingFrom(column, value, inText(value))
+    }
     if (isBlank(value) ? find !== '' : show(value) !== find) return value
     return type === 'any' && typeof value === 'number' ? convert(by, 'number') : typed
   }
@@ -38,7 +47,7 @@ export function* replace(table: QueryTable, step: StepOf<'replace'>): Work<Query
   const places = placesOf(table, step.cols)
   return yield* mapColumns(
     table,
-    places.map(c => [c, replacer(table.cols[c]!.type, step)]),
+    places.map(c => [c, replacer(table.cols[c]!, step)]),
   )
 }
 
@@ -89,12 +98,14 @@ export function* split(table: QueryTable, step: StepOf<'split'>): Work<QueryTabl
   const { col, delim = ',', at, max = MOST_PARTS } = step
   const c = placeOf(table, col)
   if (delim === '') throw new QueryError('Pick a delimiter to split the column by.')
-  const show = shower(table.cols[c]!.type)
+  const column = table.cols[c]!
+  const show = shower(column.type)
   const cutUp = cutter(delim, at)
   const parts: CellValue[][] = []
   let most = 1
   yield* eachRow(table.rows, row => {
-    const cells = isBlank(row[c]) ? [null] : cutUp(show(row[c]!))
+    const whole = isBlank(row[c]) ? null : show(row[c]!)
+    const cells = whole === null ? [null] : cutUp(whole).map(part => comingFrom(column, whole, part))
     if (cells.length > most) most = cells.length
     parts.push(cells)
   })
@@ -103,7 +114,8 @@ export function* split(table: QueryTable, step: StepOf<'split'>): Work<QueryTabl
   const others = table.cols.filter((_, other) => other !== c)
   const made: QueryColumn[] = []
   for (let i = 1; i <= count; i++) {
-    made.push({ name: uniqueName([...others, ...made], `${col}.${i}`), type: 'text', isCut: true })
+    const name = uniqueName([...others, ...made], `${col}.${i}`)
+    made.push({ ...writtenLike(column), name, type: 'text', isCut: true })
   }
   const rows = yield* mapRows(table.rows, (row, r) => {
     const cells = parts[r]!
