@@ -289,8 +289,8 @@ test('a plain number among times stays what its cell shows', () => {
 test('numbers that are cut out of texts with decimal commas have them, too', () => {
   const table = finish(textTable('Size;Weight;Price\n12,500 x 7;3,250 kg;1,5\n2,5 x 1.100;12,5 kg;2,75'))
   const cut = finish(split(table, { id: 's', type: 'split', col: 'Column1', delim: ' x ' }))
-  const steps = { id: 'r', type: 'replace', cols: ['Column2'], find: ' kg', replace: '' } as const
-  assert.deepEqual(finish(replace(cut, steps)).rows.slice(1), [
+  const bare = finish(replace(cut, { id: 'r', type: 'replace', cols: ['Column2'], find: ' kg', replace: '' }))
+  assert.deepEqual(bare.rows.slice(1), [
     ['12.500', '7', '3.250', '1.5'],
     ['2.5', '1,100', '12.5', '2.75'],
   ])
