@@ -315,12 +315,15 @@ class Paster {
   }
 
   private setWidths(c0: number): void {
-    const { rect, colWidths } = this.block
-    for (const [c, width] of colWidths) {
-      const to = c0 + c - rect.c1
-      if (c < rect.c1 || c > rect.c2 || to >= MAX_COLS) continue
-      this.sheet.colWidths.set(to, width)
-      this.sheet.autoCols.delete(to)
+    const { sheet, block } = this
+    const { c1, c2 } = block.rect
+    const isSame = block.sheet.defaultColW === sheet.defaultColW
+    for (let c = c1; c <= c2 && c0 + c - c1 < MAX_COLS; c++) {
+      const to = c0 + c - c1
+      const width = block.colWidths.get(c) ?? (isSame ? undefined : block.sheet.defaultColW)
+      if (width === undefined) sheet.colWidths.delete(to)
+      else sheet.colWidths.set(to, width)
+      sheet.autoCols.delete(to)
     }
   }
 

@@ -52,9 +52,9 @@ function smallOnes(looks: readonly Look[]): readonly Look[] {
   const largest = looks.reduce((most, look) => (look.most > most.most ? look : most), looks[0]!)
   const small = looks.filter(({ most }) => most > 0 && most * SMALL <= largest.most)
   if (looks.length === 2) return small
-  const units = new Set(small.map(({ unit }) => unit))
-  const others = looks.filter(look => !small.includes(look))
-  return units.size === 1 && !others.some(({ unit }) => units.has(unit)) ? small : []
+  const units = new Set(looks.filter(look => !small.includes(look)).map(({ unit }) => unit))
+  const others = small.filter(({ unit }) => !units.has(unit))
+  return new Set(others.map(({ unit }) => unit)).size > 1 ? others.filter(({ unit }) => unit === '%') : others
 }
 
 /** A kind of chart, and what some cells give it. */

@@ -366,6 +366,30 @@ test('whole rows, columns and sheets take their sizes, groups and formats along'
   }
 })
 
+test('column widths are pasted as they show, the usual one too', async () => {
+  const { app } = windowWith({ A1: '1' })
+  const { sheet } = app
+  for (const [c, width] of [
+    [1, 90],
+    [3, 200],
+    [4, 200],
+  ] as const)
+    sheet.colWidths.set(c, width)
+  app.setSelection(rect('A1:B1'))
+  await app.copy()
+  app.setSelection(rect('D1'))
+  await app.paste('colWidths')
+  assert.deepEqual(
+    [3, 4].map(c => sheet.ownColWidth(c)),
+    [sheet.defaultColW, 90],
+  )
+  app.doUndo()
+  assert.deepEqual(
+    [3, 4].map(c => sheet.ownColWidth(c)),
+    [200, 200],
+  )
+})
+
 test('a rule stays one where it is pasted, and so does what it compares', async () => {
   const { app } = windowWith({ B2: '100', B3: '50', B4: '20', B5: '80' })
   const { sheet } = app
