@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { chartAbs } from '../../../engine/drawing/pixel-places.ts'
 import { boxesOverlap } from '../../../engine/drawing/shape/boxes.ts'
+import { Workbook } from '../../../engine/index.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost } from '../../testing/headless.ts'
 import { rect, typeRows } from '../../testing/sheet-fixture.ts'
@@ -27,6 +28,14 @@ test('the pane looks at the list without its title and total, and at nothing whe
   assert.deepEqual([app.azState.name, app.azState.src.size], ['Sheet1!A2:C5', 3])
   app.setSelection(rect('J20'))
   app.analyzeLook()
+  assert.deepEqual(app.azState, { empty: true })
+})
+
+test('what was found in a workbook goes with it', async () => {
+  const app = looking()
+  const wb = new Workbook()
+  wb.addSheet()
+  await app.loadWorkbook(wb)
   assert.deepEqual(app.azState, { empty: true })
 })
 

@@ -21,6 +21,7 @@ import { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { drawingsOf } from '../../window/undo/index.ts'
+import { hearOfWorkbooks } from '../files/listeners.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { AnalyzePane } from './analyze-pane.ts'
 
@@ -269,4 +270,10 @@ declare module '../../app.ts' {
 
 export function installAnalyze(): void {
   extend(App, operations)
+  hearOfWorkbooks('analyzePane', {
+    after(app) {
+      if (app.isPaneOpen(PANE)) app.analyzeLook()
+      else app.azState = { empty: true }
+    },
+  })
 }

@@ -17,6 +17,7 @@ const ORDER = [
   'labels',
   'readOnly',
   'documentPanel',
+  'analyzePane',
   // Pictures of the old workbook's drawings would keep all of it in memory.
   'chartPictures',
   'objectPictures',
