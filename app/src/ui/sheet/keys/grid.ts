@@ -17,14 +17,6 @@ function goToStart(app: App, { shift }: Press): void {
   app.grid.setTop(0)
   app.grid.setLeft(0)
 }
-function goToEnd(app: App, { shift }: Press): void {
-  const used = app.sheet.usedBounds()
-  const r = Math.max(0, used.r2)
-  const c = Math.max(0, used.c2)
-  app.selectCell(r, c, shift)
-  app.grid.scrollIntoView(r, c)
-}
-
 const page =
   (direction: 1 | -1): KeyCommand =>
   (app, { shift }) => {
@@ -83,7 +75,7 @@ const SHORTCUTS: Shortcuts = [
   ['Tab', (app, { shift }) => app.moveActive(0, shift ? -1 : 1, false, true)],
   ['Ctrl+Home', goToStart],
   ['Home', goHome],
-  ['Ctrl+End', goToEnd],
+  ['Ctrl+End', (app, { shift }) => app.jumpLast(shift)],
   ['Ctrl+PageDown', pageSheets(1)],
   ['Ctrl+PageUp', pageSheets(-1)],
   ['Alt+PageDown', pageAside(1)],

@@ -285,6 +285,14 @@ const operations = {
     if (this.sheet.mergeAt(to.r, to.c)) this.sel.lane = dr !== 0 ? { c: to.c } : { r: to.r }
     this.grid.scrollIntoView(to.r, to.c)
   },
+  /** Goes to the last cell of the sheet that has something, or extends the selection to it. */
+  jumpLast(this: App, extending = false): void {
+    const used = this.sheet.usedBounds()
+    const r = Math.max(0, used.r2)
+    const c = Math.max(0, used.c2)
+    this.selectCell(r, c, extending)
+    this.grid.scrollIntoView(r, c)
+  },
   /** Moves on after Enter as the options say; `up` (Shift) goes the opposite way. */
   moveAfterEnter(this: App, up = false): void {
     if (!this.options.moveAfterEnter && !up) {

@@ -314,6 +314,18 @@ const NEXT_WEEK: readonly (readonly [
     { C8: 106 },
   ],
   [
+    'below the last cell of the sheet',
+    [app => app.jumpLast(), down, app => enter(app, '9')],
+    ['ActiveCell.SpecialCells(xlLastCell).Select'],
+    { C6: 5, C7: 1, C8: 9 },
+  ],
+  [
+    'from a cell to the last one of the sheet',
+    [app => app.selectCell(1, 0), app => app.jumpLast(true), app => app.clearContents()],
+    ['Range("A2").Select', 'Range(Selection, ActiveCell.SpecialCells(xlLastCell)).Select'],
+    { A1: 'Item', A2: null, C7: null },
+  ],
+  [
     'with Shift it selects the data',
     [
       app => app.selectCell(0, 0),

@@ -12,6 +12,7 @@ import { isCorner, isFixed, type Place, placeOf, samePlace } from './script.ts'
 /** The operations by which people select cells. */
 export const SELECTING = [
   'jumpEdge',
+  'jumpLast',
   'moveActive',
   'selectAll',
   'selectCell',
@@ -49,6 +50,14 @@ function jumpLines(sheet: Sheet, from: Place, to: Place, args: Parameters<App['j
   const row = to.active.r === reached.r1 ? '1' : 'Selection.Rows.Count'
   const column = to.active.c === reached.c1 ? '1' : 'Selection.Columns.Count'
   return [...lines, `Selection.Cells(${row}, ${column}).Activate`]
+}
+
+const LAST = 'ActiveCell.SpecialCells(xlLastCell)'
+
+/** The lines for the way to the last cell of the sheet; null where macros can't make the same cell active. */
+function lastLines(from: Place, to: Place, isExtending: boolean): string[] | null {
+  if (!isExtending) return [`${LAST}.Select`]
+  return from.ranges.length === 1 && isCorner(from) && isCorner(to) ? [`Range(Selection, ${LAST}).Select`] : null
 }
 
 /** The lines for the block of data around a cell; null for other cells, and where the active one can't be found again. */
@@ -118,19 +127,24 @@ export class Trail {
       const to = this.selected(this.app.sheet)
       const isStep = name === 'moveActive' || (this.isKey && name === 'selectCell' && to.active.r === from.active.r)
       const lines = this.linesFor(name, args, from, to)
-      const end = name !== 'jumpEdge' ? undefined : args[0] === 0 ? 'column' : 'row'
+      const end = name === 'jumpLast' ? 'row' : name !== 'jumpEdge' ? undefined : args[0] === 0 ? 'column' : 'row'
       if (lines) this.last = { ...to, way: { from, lines, ...(end && { end }) } }
-      else if (!isStep && name !== 'jumpEdge') this.choose()
+      else if (!isStep && name !== 'jumpEdge' && name !== 'jumpLast') this.choose()
       else if (!samePlace(from, to)) this.last = this.goOn(to)
     }
   }
   /** How a macro finds what the data decided; null for what they didn't. */
   private linesFor(name: SelectingName, args: readonly unknown[], from: Place, to: Place): string[] | null {
+    if (name === 'jumpLast') return lastLines(from, to, args[0] === true)
     if (samePlace(from, to)) return null
     const { sheet } = this.app
     if (name === 'selectAll') return blockLines(sheet, from, to)
+    // The first cell of a row that the data decided.
+    const isHome = name === 'selectCell' && this.isKey && args[2] !== true && to.active.c === 0
+    if (isHome && !isFixed(from) && to.active.r === from.active.r) return ['Cells(ActiveCell.Row, 1).Select']
+    if (name !== 'jumpEdge') return null
     // Only what `SELECTING` names comes here, each with its own arguments.
-    return name === 'jumpEdge' ? jumpLines(sheet, from, to, args as Parameters<App['jumpEdge']>) : null
+    return jumpLines(sheet, from, to, args as Parameters<App['jumpEdge']>)
   }
   /** Runs what a key on the grid does. */
   duringKey(run: () => void): void {
