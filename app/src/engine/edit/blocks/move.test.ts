@@ -7,7 +7,7 @@ import { pivotOf } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { seriesLines, writeSeries } from '../fill/progression.ts'
 import { fillRange } from '../fill/write.ts'
-import { moveBlock, pasteBlock } from './index.ts'
+import { moveBlock, pasteBlock, shiftCells } from './index.ts'
 
 const rect = (text: string): Rect => {
   const [first, last = first] = text.split(':').map(corner => parseAddr(corner)!)
@@ -64,6 +64,22 @@ test('a moved table stays a table, and a formula that leaves it reads the same r
     assert.deepEqual([wb.getTable('Sales')!.sheet, { r1, c1, r2, c2 }], [to, rect('C8:D10')])
     move(to, 'D9', to, 'H20')
     assert.deepEqual([inputAt(to, 'H20'), valueAt(to, 'H20')], ['=C9*10', 20])
+  }
+})
+
+test('formulas beside a table go on reading the same records when these go to other rows', () => {
+  const moves: [what: string, expected: string, act: (sheet: Sheet, other: Sheet) => void][] = [
+    ['aside', '=Sales[@Qty]*10', sheet => move(sheet, 'A1:B3', sheet, 'D1')],
+    ['down', '=A7*10', sheet => move(sheet, 'A1:B3', sheet, 'A5')],
+    ['to another sheet', '=Other!A3*10', (sheet, other) => move(sheet, 'A1:B3', other, 'A1')],
+    ['below new cells', '=A4*10', sheet => sheet.wb.batch(() => shiftCells(sheet, rect('A1:B1'), 'down', true))],
+  ]
+  for (const [what, expected, act] of moves) {
+    const { wb, sheet, other } = bookWith({ A1: 'Qty', B1: 'Item', A2: '2', A3: '3' })
+    wb.addTable(sheet, rect('A1:B3'), { name: 'Sales' })
+    wb.setInput(sheet, 2, 7, '=Sales[@Qty]*10')
+    act(sheet, other)
+    assert.deepEqual([inputAt(sheet, 'H3'), valueAt(sheet, 'H3')], [expected, 30], what)
   }
 })
 

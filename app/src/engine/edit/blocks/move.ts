@@ -22,7 +22,7 @@ import { drawingsToMove, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import { readBlock } from './paste.ts'
-import { moveColumns, movedOutOfRow, moveTables, tableOfMovedColumns, tablesIn } from './tables.ts'
+import { leaveRows, moveColumns, movedOutOfRow, moveTables, tableOfMovedColumns, tablesIn } from './tables.ts'
 
 /** Empties a cell and takes its format off. */
 export function clearCell({ sheet, r, c }: Cell): void {
@@ -170,6 +170,7 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   const drawings = drawingsToMove(from, rect)
   const { filter } = from
   const hides = [...tablesIn(from, rect), ...(filter && movement.takes(filter) ? [filter] : [])].some(isActive)
+  if (from !== to || movement.dr !== 0) leaveRows(from, rect)
   const tables = moveTables(movement)
   const around = tableOfMovedColumns(movement)
   const named = around ? [...tables, around] : tables

@@ -14,7 +14,7 @@ import { clearBeside } from './beside.ts'
 import { movePictures } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
-import { keepUnnamed } from './tables.ts'
+import { keepUnnamed, leaveRows } from './tables.ts'
 
 /** Takes cells away with all that belongs to them. */
 function removeCells(sheet: Sheet, area: Rect): void {
@@ -71,6 +71,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   const moveTables = sheet.tables.some(table => overlaps(table, moving))
 
   if (!insert) removeCells(sheet, area)
+  if (down) leaveRows(sheet, moving)
   followInFormulas(shift, moving)
   const skipped = insert ? 0 : size
   const block = down ? { ...area, r1: r1 + skipped, r2: used.r2 } : { ...area, c1: c1 + skipped, c2: used.c2 }

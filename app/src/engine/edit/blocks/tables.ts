@@ -1,6 +1,6 @@
 // Tables that go along with moved or copied cells, and formulas that read their own row of a table which doesn't.
 import { isErr } from '../../core/index.ts'
-import { contains, movedBy, overlaps, sameRect, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
+import { contains, holdsCell, movedBy, overlaps, sameRect, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { mapSrefs, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { colIndex, dataR1, dataR2, resolveSref, tableAt } from '../../tables/index.ts'
@@ -138,6 +138,24 @@ export const movedOutOfRow = (tree: Node, r: number, c: number, movement: BlockM
     const now = movement.takes(area) ? movedBy(area, dr, movement.dc) : area
     return to === sheet && isDataRow(table, row) && sameRect(now, there)
   })
+}
+
+/**
+ * Has formulas beside the tables that lie in some cells go on reading the same records when these go to other rows: they
+ * can't call them their own any more. Call it before anything moves.
+ */
+export function leaveRows(sheet: Sheet, moving: Rect): void {
+  const { wb } = sheet
+  const going = tablesIn(sheet, moving)
+  if (going.length === 0) return
+  const isBeside = ({ r, c }: CellPos): boolean => !holdsCell(moving, r, c) && going.some(table => isDataRow(table, r))
+  for (const cell of [...wb.srefCells]) {
+    if (cell.sheet !== sheet || !cell.f || !isBeside(cell)) continue
+    const tree = withPlainRows(cell.f, cell, table => !going.includes(table))
+    if (tree === cell.f) continue
+    wb.overwritten?.note(cell)
+    wb.rewriteFormula(cell, tree)
+  }
 }
 
 const isDataRow = (table: Table, r: number): boolean => r >= dataR1(table) && r <= dataR2(table)
