@@ -89,12 +89,12 @@ export interface SavedMacroProject {
   rawB64?: string
 }
 
-/** Project bytes by number, for as long as the window lives. */
-export const VBA_RAW = new Map<number, Uint8Array>()
+/** Project bytes by number, for as long as a workbook of the window has them. */
+const known = new Map<number, WeakRef<Uint8Array>>()
 
 let lastKey = 0
 function remember(raw: Uint8Array): number {
-  VBA_RAW.set(++lastKey, raw)
+  known.set(++lastKey, new WeakRef(raw))
   return lastKey
 }
 
@@ -113,7 +113,7 @@ export function vbaToData(project: MacroProject, withBytes = false): SavedMacroP
 function savedBytes(saved: { [field: string]: unknown }): Uint8Array | null {
   const { rawKey, rawWindow, rawB64 } = saved
   const isOurs = rawWindow === undefined || rawWindow === WINDOW
-  const held = isOurs && typeof rawKey === 'number' ? VBA_RAW.get(rawKey) : undefined
+  const held = isOurs && typeof rawKey === 'number' ? known.get(rawKey)?.deref() : undefined
   if (held) return held
   if (typeof rawB64 !== 'string') return null
   try {
@@ -166,6 +166,6 @@ export function vbaFromData(saved: unknown): MacroProject | null {
     modules: modules.filter(isRecord).flatMap(moduleOf),
     raw,
   }
-  if (raw) project.rawKey = typeof rawKey === 'number' && VBA_RAW.get(rawKey) === raw ? rawKey : remember(raw)
+  if (raw) project.rawKey = typeof rawKey === 'number' && known.get(rawKey)?.deref() === raw ? rawKey : remember(raw)
   return project
 }

@@ -25,7 +25,7 @@ import { applySpill } from './spill.ts'
 import { EMPTY_STYLE } from './style.ts'
 import { Workbook } from './workbook.ts'
 
-export { type MacroProject, type SavedMacroProject, VBA_RAW, vbaFromData, vbaToData } from './macro-project.ts'
+export { type MacroProject, type SavedMacroProject, vbaFromData, vbaToData } from './macro-project.ts'
 
 /** The version of new records; those of version 1 have no values beside typed numbers and dates. */
 export const RECORD_VERSION = 2

@@ -78,6 +78,8 @@ export const textOn = (theme: GridTheme, fill: string | undefined): string =>
 
 /** Contrast that coloured text has at least on dark cells. */
 const CLEAR = 4
+/** After so many colours all are forgotten: those that still show are soon found again. */
+const MOST_LIGHTENED = 5000
 const lightened = new Map<string, string>()
 
 /** A text colour as dark cells show it: dark ones, which were chosen for white paper, are lighter there. */
@@ -87,6 +89,7 @@ function onDark(color: string, { bg, text }: GridTheme): string {
   const isBlack = hex(color).every(channel => channel < 0x50)
   const shades = [0, 0.2, 0.4, 0.6, 0.8].map(part => mix(color, text, part))
   const shown = isBlack ? text : (shades.find(shade => contrast(shade, bg) >= CLEAR) ?? text)
+  if (lightened.size >= MOST_LIGHTENED) lightened.clear()
   lightened.set(color, shown)
   return shown
 }
