@@ -213,9 +213,7 @@ export class Desktop {
         this.show(opening)
       } else {
         this.opening.delete(opening)
-        opening.reject(
-          new Error('The browser ended without showing a window: Quintabel needs a desktop with a screen.'),
-        )
+        opening.reject(new Error(`The browser ended without showing a window: ${whyNone(this.options.browser)}`))
       }
     }
   }
@@ -257,6 +255,13 @@ export class Desktop {
     opening.resolve(window)
     if (process.platform === 'win32' && !this.options.headless) preventPinning((await this.running()).process.pid)
   }
+}
+
+/** What keeps a browser from showing windows, as far as the program can tell. */
+function whyNone(browser: string): string {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  const hasScreen = process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY
+  return hasScreen ? `start ${browser} by itself to see why.` : 'Quintabel needs a desktop with a screen.'
 }
 
 function withLimit<T>(promise: Promise<T>, limit: number, message: string): Promise<T> {
