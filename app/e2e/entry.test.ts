@@ -227,6 +227,31 @@ test('the list of a cell and what is said about it can both be read', async () =
   })
 })
 
+test('a list offers and enters dates and percentages as its cells show them', async () => {
+  const offered = await page.evaluate(() => {
+    const { wb, sheet } = app
+    wb.setInput(sheet, 40, 2, 'Nov 2027')
+    wb.setInput(sheet, 41, 2, '19%')
+    sheet.validations = [{ range: { r1: 40, c1: 3, r2: 41, c2: 3 }, type: 'list', source: '=$C$41:$C$42' }]
+    app.selectCell(40, 3)
+    app.openValidationList()
+    return [...document.querySelectorAll('.menu [role^=menuitem]')].map(({ textContent }) => textContent)
+  })
+  assert.deepEqual(offered, ['Nov-27', '19%'])
+  await press('ArrowDown', 'Enter')
+  const entered = await page.evaluate(() => {
+    const { sheet } = app
+    sheet.validations = []
+    return [sheet.getValue(40, 3) === sheet.getValue(40, 2), sheet.getStyle(40, 3).numFmt]
+  })
+  assert.deepEqual(entered, [true, 'mmm-yy'])
+  await press('Control+z')
+  assert.deepEqual(await page.evaluate(() => [app.sheet.getValue(40, 3), app.sheet.getStyle(40, 3).numFmt]), [
+    null,
+    undefined,
+  ])
+})
+
 test('notes appear beside the pointer, and links open with Ctrl', async () => {
   await page.evaluate(() => {
     app.sheet.comments.set(0, { text: 'Check\nthis', author: 'Ada' })

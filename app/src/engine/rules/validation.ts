@@ -20,6 +20,7 @@ import type { CellValue, Rect } from '../types.ts'
 import { isFormulaInput, literalValue } from '../workbook/input.ts'
 import { markDependents } from '../workbook/marking.ts'
 import type { Validation } from '../workbook/records.ts'
+import { resultFormat } from '../workbook/result-format.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { evalRel, valueRel } from './relative-formula.ts'
@@ -143,6 +144,15 @@ function resultOf(sheet: Sheet, formula: string, { r, c }: CellPos): CellValue {
   }
 }
 
+/** The number format of what a formula gives; null without one. */
+function formatOf(sheet: Sheet, formula: string, at: CellPos): string | null {
+  try {
+    return resultFormat(sheet, bindTableNames(parse(formula), sheet.wb, sheet), at)
+  } catch {
+    return null
+  }
+}
+
 /**
  * Whether a rule lets a text into a cell; of a formula its result counts. Give `lists` when you
  * ask for many cells of an unchanged sheet: each list is then read only once.
@@ -174,22 +184,44 @@ export function* cellsAgainstRules(sheet: Sheet, area: Rect = WHOLE_SHEET): Gene
   }
 }
 
-/** The values of a list that a formula gives, row by row. */
-function valuesOf(place: RuleAtCell, source: string): CellValue[] {
+/** An entry that a list offers. */
+export interface ListItem {
+  /** As it is typed. */
+  text: string
+  /** The number format under which it stands in the list's cells: dates and percentages aren't known by their numbers. */
+  numFmt?: string | undefined
+}
+
+const itemOf = (value: CellValue, numFmt?: string | null): ListItem => ({
+  text: plainText(value),
+  ...(numFmt && typeof value === 'number' && { numFmt }),
+})
+
+/** The entries of a list that a formula gives, row by row. */
+function itemsFrom(place: RuleAtCell, source: string): ListItem[] {
   const found = valueRel(place.sheet, source, baseOf(place), place.at)
-  if (found instanceof RangeRef) return found.values()
+  if (found instanceof RangeRef) {
+    const { sheet } = found
+    const formatAt = (r: number, c: number): string | undefined => sheet.getStyle(r, c).numFmt
+    return sheet.iterValues(found).map(([r, c, v]) => itemOf(v, typeof v === 'number' ? formatAt(r, c) : null))
+  }
   const single = found instanceof Matrix ? found.flat() : [found]
-  return single.map(value => (isErr(value) || typeof value !== 'object' ? (value ?? null) : null))
+  const numFmt = single.some(value => typeof value === 'number') ? formatOf(place.sheet, source, place.at) : null
+  return single.map(value => itemOf(isErr(value) || typeof value !== 'object' ? (value ?? null) : null, numFmt))
 }
 
 /** What the list of a rule offers at a cell. */
-export function listItems(sheet: Sheet, rule: EntryRule, at: CellPos): string[] {
+export function offeredItems(sheet: Sheet, rule: EntryRule, at: CellPos): ListItem[] {
   const source = (rule.source ?? '').trim()
   const items = source.startsWith('=')
-    ? valuesOf({ sheet, rule, at }, source).map(plainText)
-    : source.split(',').map(item => item.trim())
-  return items.filter(item => item !== '')
+    ? itemsFrom({ sheet, rule, at }, source)
+    : source.split(',').map(item => ({ text: item.trim() }))
+  return items.filter(({ text }) => text !== '')
 }
+
+/** The same as texts alone. */
+export const listItems = (sheet: Sheet, rule: EntryRule, at: CellPos): string[] =>
+  offeredItems(sheet, rule, at).map(({ text }) => text)
 
 /** Where the list of a rule stands for a cell; null when its items must be computed. */
 function placeOfList({ sheet, rule, at }: RuleAtCell): string | null {

@@ -2,8 +2,11 @@
 // row, and the texts that its column holds already. What is picked is stored like a typed entry. The drop-down of a
 // filter's button opens here too, for people without a mouse.
 
+import { toStr } from '../../../engine/core/index.ts'
 import { shownCell } from '../../../engine/core/rects.ts'
 import { showsButton } from '../../../engine/edit/filter/rows.ts'
+import { formatValue } from '../../../engine/format/index.ts'
+import type { ListItem } from '../../../engine/rules/validation.ts'
 import { TOTAL_FNS } from '../../../engine/tables/index.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -32,18 +35,25 @@ const optionsFor = (app: App, startAt: string | undefined, minWidth: number): Me
   onOther: text => void app.editor.begin({ initial: text }),
 })
 
-/** Offers texts below the active cell, and enters the one that is picked. */
-function offerTexts(app: App, texts: readonly string[]): void {
+/** An entry as the cells of its list show it. */
+const labelOf = ({ text, numFmt }: ListItem): string =>
+  (numFmt && formatValue(Number(text), numFmt).text.trim()) || text
+
+/** Offers entries below the active cell, and enters the one that is picked. */
+function offerItems(app: App, items: readonly ListItem[]): void {
   const { x, y, width } = belowCell(app)
   const { r, c } = app.sel.active
-  const now = app.editor.editText(r, c)
+  const now = [app.editor.editText(r, c), String(toStr(app.sheet.getValue(r, c)))]
   const at = (i: number): MenuItem => ({
-    label: texts[i]!,
+    label: labelOf(items[i]!),
     run: () => {
-      if (app.editor.begin({ initial: texts[i]! })) app.editor.commit({ picked: true })
+      const { text, numFmt } = items[i]!
+      if (app.editor.begin({ initial: text })) app.editor.commit({ picked: true, numFmt })
     },
   })
-  showLongMenu({ length: texts.length, at }, texts.indexOf(now), x, y, optionsFor(app, now, width))
+  const current = items.findIndex(({ text }) => now.includes(text))
+  const startAt = current < 0 ? now[0] : labelOf(items[current]!)
+  showLongMenu({ length: items.length, at }, current, x, y, optionsFor(app, startAt, width))
   // What is said about the cell makes room for the list.
   app.grid.invalidate()
 }
@@ -96,13 +106,16 @@ const operations = {
       const { x, y, width } = belowCell(this)
       const items = offered(this, [...functions, { sep: true }, more])
       showMenu(items, x, y, optionsFor(this, label, Math.max(width, TOTALS_WIDTH)))
-    } else offerTexts(this, this.validationItems(rule))
+    } else offerItems(this, this.validationItems(rule))
   },
   /** Offers the texts that stand above and below the active cell. */
   pickFromList(this: App): void {
     const texts = textsInColumn(this)
     if (texts.length > 0) {
-      offerTexts(this, texts)
+      offerItems(
+        this,
+        texts.map(text => ({ text })),
+      )
       return
     }
     const { x, y, width } = belowCell(this)

@@ -12,7 +12,7 @@ import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
 import { TEXT_FORMAT } from '../../../engine/format/index.ts'
 import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
-import { accepts, type EntryRule, listItems } from '../../../engine/rules/validation.ts'
+import { accepts, type EntryRule, type ListItem, offeredItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
@@ -130,8 +130,12 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
   wb.batch(() => {
     if (plan?.kind === 'growRow') continueFormats(sheet, plan.t)
     if (options.fillSelection || options.array) fill(sheet, home, text, targets)
-    // Behind an apostrophe the "=" of a picked text is a sign like any other.
-    else wb.setInput(sheet, r, c, options.picked && isFormulaText(text) ? `'${text}` : text, WITHOUT_RECALC)
+    else {
+      const { numFmt = 'General' } = sheet.getStyle(r, c)
+      if (options.numFmt && numFmt === 'General') wb.setStyle(sheet, r, c, { numFmt: options.numFmt })
+      // Behind an apostrophe the "=" of a picked text is a sign like any other.
+      wb.setInput(sheet, r, c, options.picked && isFormulaText(text) ? `'${text}` : text, WITHOUT_RECALC)
+    }
     keepWords(sheet, r, c, words)
     const link = app.autoCorrectOptions().links === false ? null : linkFor(text)
     if (link) sheet.links.set(KEY(r, c), link)
@@ -248,8 +252,8 @@ const operations = {
     return errorStyle === 'information'
   },
   /** What the list of a rule offers at the active cell. */
-  validationItems(this: App, rule: EntryRule): string[] {
-    return listItems(this.sheet, rule, this.sel.active)
+  validationItems(this: App, rule: EntryRule): ListItem[] {
+    return offeredItems(this.sheet, rule, this.sel.active)
   },
 }
 type EntryOperations = typeof operations

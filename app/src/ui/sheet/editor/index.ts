@@ -50,6 +50,8 @@ export interface CommitOptions {
   fillSelection?: boolean
   /** The text was chosen from a list: it is no formula, whatever it begins with. */
   picked?: boolean
+  /** The number format that it had there, for a cell without one. */
+  numFmt?: string | undefined
   /** The user was warned of the entry, and keeps it. */
   isAgreed?: boolean
 }
