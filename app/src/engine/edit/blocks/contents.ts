@@ -2,11 +2,13 @@
 // trees, so that a text never turns into a number on its way.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { holdsKey } from '../../core/rects.ts'
-import { isKept, shiftAst } from '../../parser/index.ts'
+import { isKept, keptFormula, print, shiftAst } from '../../parser/index.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import type { CellNote } from '../../workbook/records.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { EMPTY_STYLE } from '../../workbook/style.ts'
+import type { Workbook } from '../../workbook/workbook.ts'
 import { hidesFormula } from '../locked.ts'
 
 /** Recalculation waits for the caller, and no input changes a format. */
@@ -74,13 +76,26 @@ export function showNumber(sheet: Sheet, r: number, c: number, { value, style }:
 }
 type Shown = Pick<Contents, 'value' | 'style'>
 
+/** Whether a cell holds a formula already that can't be calculated, and is written the same. */
+function holdsKept(sheet: Sheet, r: number, c: number, formula: Node): boolean {
+  const own = sheet.getCell(r, c)?.f
+  return !!own && isKept(own) && print(keptFormula(own)) === print(keptFormula(formula))
+}
+
+const copiedValues = new WeakMap<Workbook, CellPos>()
+/** The cell whose formula was copied last as its value into a workbook, because it can't be calculated; a new record each time. */
+export const lastCopiedValue = (wb: Workbook): CellPos | undefined => copiedValues.get(wb)
+
 /** Stores the input of a cell in another one, relative references moved by some rows and columns. */
 export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, dr: number, dc: number): void {
   const { wb } = sheet
   const { f, input, value, isFilled } = from
-  // A formula that can't be calculated holds the value of its own cell only.
-  if (isKept(f)) wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
-  else if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), WITHOUT_RECALC)
+  if (f && isKept(f)) {
+    // It holds the value of its own cell only. Filled again over its like, each keeps what it has.
+    if (holdsKept(sheet, r, c, shiftAst(f, dr, dc))) return
+    wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
+    copiedValues.set(wb, { r: from.r, c: from.c })
+  } else if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), WITHOUT_RECALC)
   else if (isFilled) wb.setLiteral(sheet, r, c, null, null, WITHOUT_RECALC)
   // The format of the new place may read a text as something else.
   else if (input === null || typeof value === 'string') wb.setValue(sheet, r, c, value, WITHOUT_RECALC)

@@ -1,7 +1,16 @@
 // Moving and copying blocks of cells within a workbook. None of this knows the window.
 
 export { readColumns, readValues, wipe, writeValues } from './block-values.ts'
-export { type Contents, copiedFrom, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInput } from './contents.ts'
+export {
+  type Contents,
+  copiedFrom,
+  lastCopiedValue,
+  putStyle,
+  readCell,
+  showNumber,
+  WITHOUT_RECALC,
+  writeInput,
+} from './contents.ts'
 export { putLines, readLines } from './lines.ts'
 export { addMerges, blocksToMerge, losesValues, mayMerge, mergeBlocks, unmergeWhere } from './merges.ts'
 export { clearCell, moveBlock, moveContents } from './move.ts'

@@ -2,11 +2,13 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
 import { formatValue } from '../../../engine/format/index.ts'
+import { keep } from '../../../engine/parser/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { SparklineRecord } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { notices } from '../../widgets/index.ts'
 
 /** What a column or row of cells shows. */
 function shown(app: App, area: string): string[] {
@@ -196,6 +198,26 @@ test('Fill Down and its kin copy, and a single row or column takes what its neig
   app.setSelection(rect('A1048576'))
   app.fillDir('up')
   assert.equal(app.undo.undos.length, 0)
+})
+
+test('formulas that read other workbooks keep their own values when they are filled again; new copies are told', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const app = appWithRows('Price|2', 'a', 'b', 'c')
+  const { sheet, wb } = app
+  for (const r of [1, 2]) {
+    const place = { kind: 'cell', r1: r, c1: 0, r2: r, c2: 0, ar1: false, ac1: false, ar2: false, ac2: false } as const
+    wb.setFormulaAst(sheet, r, 1, keep({ t: 'ref', sheet: '[1]Prices', ...place }, r * 10))
+  }
+  const fill = (r2: number): unknown[] => {
+    app.setSelection({ r1: 1, c1: 1, r2, c2: 1 })
+    app.fillDir('down')
+    return [1, 2, 3].map(r => sheet.getValue(r, 1))
+  }
+  assert.deepEqual(fill(2), [10, 20, null])
+  assert.equal(sheet.getCell(2, 1)?.input, '=[1]Prices!A3')
+  assert.equal(told.mock.callCount(), 0)
+  assert.deepEqual(fill(3), [10, 20, 10])
+  assert.match(String((told.mock.calls.at(-1)?.arguments as unknown[])[0]), /^The formula in B2 .* hold the value/)
 })
 
 test('series from the first cells', () => {

@@ -23,6 +23,7 @@ import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellBrokenRules } from '../entry/broken-rules.ts'
+import { noteCopiedValues } from '../entry/copied-values.ts'
 import { tellLeftOut } from '../entry/left-out.ts'
 import { noteOlderRows } from '../entry/older-rows.ts'
 import { tellFilled } from '../entry/reading-notices.ts'
@@ -147,12 +148,14 @@ const operations = {
       if (table) fillRecords(sheet, table, emptied.r1, emptied.r2 - emptied.r1 + 1)
       return result
     }
+    const tellValues = noteCopiedValues(sheet)
     const scope = scopeOf(sheet, area, writing, taking)
     const whole = emptied && scope.type === 'cells' ? { ...scope, rects: [...scope.rects, emptied] } : scope
     const done = this.act(label, whole, change, writing.repeat)
     if (done !== undefined) {
       tellOlder?.()
       tellBrokenRules(sheet, area)
+      tellValues()
     }
     if (done !== undefined && writing.isFill) tellFilled(this, sheet, area)
     if (done !== undefined && !taking) {

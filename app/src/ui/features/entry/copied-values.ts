@@ -1,0 +1,20 @@
+// A formula that can't be calculated here, such as one that reads another workbook, has no value for other cells: its copies
+// hold that of its own cell. A notice says so, because they would have had other ones.
+import { addr } from '../../../engine/core/index.ts'
+import { lastCopiedValue } from '../../../engine/edit/blocks/index.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { toast } from '../../widgets/index.ts'
+
+/** Call what this returns once cells were copied: it tells when such a formula was among them. */
+export function noteCopiedValues({ wb }: Sheet): () => void {
+  const before = lastCopiedValue(wb)
+  return () => {
+    const copied = lastCopiedValue(wb)
+    if (!copied || copied === before) return
+    const { r, c } = copied
+    toast(
+      `The formula in ${addr(r, c)} reads another workbook or calls a function that Quintabel lacks. Its copies hold the value of that cell, not their own.`,
+      12_000,
+    )
+  }
+}
