@@ -10,7 +10,7 @@ import { closeBox } from './buttons.ts'
 import { isNextEntryNear, isTypedOn, keepForLater, keepKey } from './early-keys.ts'
 import { complain, inp, labelOf, offerKey, remark, stack, stepPane, textIn } from './fields.ts'
 import { canFocus, keepTabInside } from './focus.ts'
-import { $$, byId, type Child, closeMenus, el, menuOpen } from './index.ts'
+import { $$, byId, type Child, closeMenus, el, menuOpen, notices } from './index.ts'
 import { absoluteText } from './reference-field.ts'
 
 export * from './fields.ts'
@@ -316,10 +316,11 @@ export class Dialogs {
   }
 
   /**
-   * Has dialogs that stand beside the cells step off a place on the page, which is only asked for when there are any;
-   * false when they find no other room.
+   * Has notices, and dialogs that stand beside the cells, step off a place on the page, which is only asked for when there
+   * are any; false when the dialogs find no other room.
    */
   uncover(placeOf: () => DOMRect): boolean {
+    notices.uncover(placeOf)
     const boxes = this.stack.filter(({ mask }) => !mask.hidden && mask.classList.contains('modeless'))
     if (boxes.length === 0) return true
     const place = placeOf()

@@ -6,7 +6,6 @@ import { clamp } from '../../../engine/core/numbers.ts'
 import type { Axis } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { nextShownRow, previousShownRow } from '../../../engine/workbook/shown.ts'
-import { notices } from '../../widgets/elements.ts'
 import type { Grid } from './grid.ts'
 import { type GridLayout, SPLIT_BAR } from './layout.ts'
 import { intoFirst, linesOf, type ScrollLines, scrollFrozen, scrollTo } from './scrolled.ts'
@@ -320,7 +319,6 @@ const operations = {
     if (layout.hidesFrozen.col) showFrozenLine(this, 'col', c)
     const isFree = (): boolean => this.app.dialogs.uncover(() => this.placeOnPage(r, c))
     while (!this.drag && !isFree() && view.left < c) this.step('col', 1)
-    notices.uncover(() => this.placeOnPage(r, c))
     this.invalidate()
   },
 
