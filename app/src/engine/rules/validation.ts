@@ -190,10 +190,13 @@ export interface ListItem {
   text: string
   /** The number format under which it stands in the list's cells: dates and percentages aren't known by their numbers. */
   numFmt?: string | undefined
+  /** The value of its cell; undefined in a list that is written in the rule. */
+  value?: CellValue
 }
 
 const itemOf = (value: CellValue, numFmt?: string | null): ListItem => ({
   text: plainText(value),
+  value,
   ...(numFmt && typeof value === 'number' && { numFmt }),
 })
 

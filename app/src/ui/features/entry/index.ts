@@ -6,6 +6,7 @@ import { holdsCell } from '../../../engine/core/rects.ts'
 import { continueFormats } from '../../../engine/edit/continuing.ts'
 import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
+import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
@@ -169,7 +170,9 @@ const operations = {
     const rule = ruleAt(sheet, r, c) ?? ruleToCome(sheet, r, c)
     const meant = takenAsText || typed === original ? typed : meantText(typed)
     const isBeside = !takenAsText && typed !== original && !rule && isTextBeside(sheet, r, c, meant)
-    const text = isBeside ? `'${meant}` : meant
+    const isListed =
+      rule !== undefined && typed !== original && !keepsText(sheet, r, c) && isListedName(sheet, rule, meant, home)
+    const text = isBeside || isListed ? `'${meant}` : meant
     const isPlain = !options.fillSelection && !options.array
     // What came from a file may be more than people can type.
     const isAsBefore = editor.isUnchanged(home, text, options)

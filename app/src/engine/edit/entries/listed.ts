@@ -1,0 +1,24 @@
+// Entries of cells that offer a list: they are what the list names, also where the same text would be a number or a day.
+import { parseInput } from '../../core/index.ts'
+import { isDateFormat } from '../../format/index.ts'
+import { type EntryRule, offeredItems } from '../../rules/validation.ts'
+import type { CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { ListedColumns } from './columns.ts'
+
+/**
+ * Whether a text is an entry of a rule's list that names something, though typed elsewhere it would be a number or a day:
+ * the code 0815, or ages 3-5.
+ */
+export function isListedName(sheet: Sheet, rule: EntryRule, text: string, at: CellPos): boolean {
+  const read = parseInput(text)
+  if (rule.type !== 'list' || typeof read.value !== 'number') return false
+  const items = offeredItems(sheet, rule, at)
+  const wanted = text.trim().toLowerCase()
+  const item = items.find(one => one.text.toLowerCase() === wanted)
+  if (!item || typeof item.value === 'number') return false
+  if (item.value !== undefined && isDateFormat(read.fmt)) return true
+  const columns = new ListedColumns()
+  for (const one of items) columns.add(0, one.text)
+  return columns.typed(0, item.text) === null
+}
