@@ -13,6 +13,7 @@ import {
 } from '../core/index.ts'
 import { sharedPart, WHOLE_SHEET } from '../core/rects.ts'
 import { CellContext, evaluate, finalize } from '../evaluate/index.ts'
+import { typedNumber } from '../format/index.ts'
 import { parse } from '../parser/index.ts'
 import { restoreCells, saveCells } from '../snapshot/cells.ts'
 import { bindImplicit, bindTableNames } from '../tables/index.ts'
@@ -225,6 +226,12 @@ export function offeredItems(sheet: Sheet, rule: EntryRule, at: CellPos): ListIt
 /** The same as texts alone. */
 export const listItems = (sheet: Sheet, rule: EntryRule, at: CellPos): string[] =>
   offeredItems(sheet, rule, at).map(({ text }) => text)
+
+/** The same as a person would write them into a rule: days, hours and percentages aren't known by their numbers. */
+export const typedItems = (sheet: Sheet, rule: EntryRule, at: CellPos): string[] =>
+  offeredItems(sheet, rule, at).map(({ text, numFmt, value }) =>
+    typeof value === 'number' && numFmt ? typedNumber(value, numFmt) : text,
+  )
 
 /** Where the list of a rule stands for a cell; null when its items must be computed. */
 function placeOfList({ sheet, rule, at }: RuleAtCell): string | null {

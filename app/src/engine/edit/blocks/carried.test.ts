@@ -125,7 +125,7 @@ for (const [what, { cells, also, copied, at = 'B7', result, valued = 0 }] of Obj
 }
 
 test('another workbook gets rules, and the entries of lists that stay behind', () => {
-  const from = bookWith({ A1: '5', A2: '50', C1: 'Yes', C2: 'No' })
+  const from = bookWith({ A1: '5', A2: '50', C1: 'Yes', C2: '2/1/2027' })
   const green = { fill: '#00ff00' }
   from.condFormats = [
     { type: 'formula', formula: '=A1>A$1', ranges: [area('A1:A9')], style: green },
@@ -143,7 +143,7 @@ test('another workbook gets rules, and the entries of lists that stay behind', (
   )
   assert.deepEqual(
     to.validations.map(({ source, range }) => [source, range]),
-    [['Yes,No', area('D5:D6')]],
+    [['Yes,2/1/2027', area('D5:D6')]],
   )
   assert.equal(leftOut, 2)
 })

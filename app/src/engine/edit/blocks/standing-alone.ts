@@ -15,7 +15,7 @@ import type { Chart, ChartSeries, DrawingObject, OwnValues } from '../../drawing
 import { FUNCS } from '../../evaluate/registry.ts'
 import { isKept, mapAst, mapRefs, moveNameAst } from '../../parser/index.ts'
 import { conditionFor, ruleSeenFrom } from '../../rules/placing.ts'
-import { listItems } from '../../rules/validation.ts'
+import { typedItems } from '../../rules/validation.ts'
 import { tableAt, variablesIn } from '../../tables/index.ts'
 import type { NameNode, Node, Rect, RefNode, SheetRef, Table } from '../../types.ts'
 import { withCellText } from '../../workbook/cell-text.ts'
@@ -148,7 +148,7 @@ export class StandingAlone {
     const beside = { r: range.r1 + 1, c: range.c1 + 1 }
     const isFixed = ruleSeenFrom(rule, at).source === ruleSeenFrom(rule, beside).source
     const isOfOne = range.r1 === range.r2 && range.c1 === range.c2 && !this.isClosedUp
-    const items = rule.type === 'list' && (isFixed || isOfOne) ? listItems(this.sheet, rule, at) : []
+    const items = rule.type === 'list' && (isFixed || isOfOne) ? typedItems(this.sheet, rule, at) : []
     const canBeTyped = items.length > 0 && !items.some(item => /[,\n]/.test(item) || item.startsWith('='))
     return canBeTyped ? { ...alone, source: items.join(',') } : null
   }

@@ -2,11 +2,11 @@
 // texts that the dialogs offer.
 
 import { parseInput } from '../../../engine/core/index.ts'
+import { typedNumber } from '../../../engine/format/index.ts'
 import { iconSetOf } from '../../../engine/rules/icon-sets.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { ConditionalFormat, RuleStyle } from '../../../engine/workbook/records.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { iconSetPreview } from '../../sheet/painting/iconsets.ts'
 import { absoluteText, complain } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'

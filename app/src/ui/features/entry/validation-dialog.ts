@@ -1,12 +1,13 @@
 // The Data Validation dialog: what may be typed into the selected cells, and what is said about it. Formulas are
 // shown and taken as the active cell sees them.
+
 import { decimalNumber, isErr, parseInput } from '../../../engine/core/index.ts'
+import { typedNumber } from '../../../engine/format/index.ts'
 import { ruleSeenFrom } from '../../../engine/rules/placing.ts'
 import { evalRel } from '../../../engine/rules/relative-formula.ts'
 import type { Validation } from '../../../engine/workbook/records.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { chk, chosenIn, complain, Dialogs, field, fields, inp, refPicker, sel, tabs } from '../../widgets/dialogs.ts'
 import { $, el } from '../../widgets/index.ts'
 import { COMPARISONS } from '../../window/messages.ts'

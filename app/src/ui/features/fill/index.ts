@@ -1,5 +1,6 @@
 // The fill commands: dragging and double-clicking the fill handle, Fill Down, Right, Up and Left, series, and typing
 // what stands in the cell above.
+
 import { MAX_ROWS, toStr } from '../../../engine/core/index.ts'
 import { contains, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { WITHOUT_RECALC } from '../../../engine/edit/blocks/index.ts'
@@ -8,6 +9,7 @@ import { fillRange } from '../../../engine/edit/fill/write.ts'
 import { listAt } from '../../../engine/edit/lists.ts'
 import { hidesFormula } from '../../../engine/edit/locked.ts'
 import { showsData } from '../../../engine/edit/room.ts'
+import { typedNumber } from '../../../engine/format/index.ts'
 import { print } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { dataBottom } from '../../../engine/workbook/region.ts'
@@ -15,7 +17,6 @@ import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { typedNumber } from '../../sheet/editor/edit-text.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
