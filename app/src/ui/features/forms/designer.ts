@@ -235,10 +235,7 @@ class Designer {
 
   private controlOf(target: EventTarget | null): Designed | undefined {
     const box = target instanceof Element ? target.closest<HTMLElement>('.designControl') : null
-    const c = this.design?.control(box?.dataset['name'] ?? null)
-    const around = this.design?.control(c?.frame ?? null)
-    // A page only moves with all others.
-    return around?.type === 'multipage' ? around : c
+    return this.design?.control(box?.dataset['name'] ?? null)
   }
 
   private press(event: PointerEvent): void {
