@@ -138,6 +138,21 @@ for (const [what, open] of KINDS) {
   })
 }
 
+test('what was written in a dialog is asked about when the window closes', async () => {
+  const page = await typing(page => page.evaluate(() => void app.enterData()))
+  await page.keyboard.type('Anna\t12\nBert\t7\nCelia\t30')
+  const close = async (answer: string): Promise<void> => {
+    await page.evaluate(() => void app.requestClose())
+    await page.getByRole('button', { name: answer, exact: true }).click()
+  }
+  await close('Go Back')
+  assert.match(await page.locator('.dialog textarea').inputValue(), /Celia/)
+  assert.equal(await page.evaluate(() => isClosed), false)
+  await close('Close Anyway')
+  await page.waitForFunction(() => isClosed)
+  await page.context().close()
+})
+
 test('Escape in a note that took a while to write asks whether to keep it', async () => {
   const page = await openPage({ before: memoryDisk })
   const note = () => page.evaluate(() => app.sheet.comments.get(0)?.text)

@@ -65,11 +65,14 @@ const openIn = (app: App): [HTMLElement, KeepText][] => [...(boxes.get(app) ?? [
 
 /** The field whose text was changed and not stored yet. */
 let changed: HTMLElement | null = null
+/** Longer fields of dialogs in which something was typed. */
+const written = new Set<HTMLTextAreaElement>()
 
 /** Starts to notice what is typed into fields that store their text when they are left. */
 export function watchFields(): void {
   const note = (field: (event: Event) => HTMLElement | null) => (event: Event) => {
     changed = field(event)
+    if (changed instanceof HTMLTextAreaElement && changed.closest('.dialog')) written.add(changed)
   }
   addEventListener(
     'input',
@@ -105,6 +108,12 @@ const operations = {
     if (!isAside && this.editor.active && !this.editor.commit()) return false
     if (!isAside) storeField(this)
     return openIn(this).every(([, keep]) => keep(isAside) || isAside)
+  },
+  /** Whether an open dialog holds a longer text that was typed and that the workbook gets only when it ends. */
+  isDialogWritten(this: App): boolean {
+    for (const field of written) if (!field.isConnected) written.delete(field)
+    const kept = new Set(openIn(this).map(([box]) => box))
+    return [...written].some(field => !kept.has(field) && field.value.trim().length >= LONG)
   },
   /** Keeps and closes what is typed in boxes over the sheet, before the workbook changes below them. */
   leaveTexts(this: App): void {

@@ -24,6 +24,8 @@ const REST = 20
 /** A time that no file has. */
 const NEVER = -1
 
+const DIALOG_WRITTEN = "What you typed in the open dialog isn't in the workbook yet."
+
 const NOT_KEPT =
   "Quintabel can't keep a recovery copy of your unsaved work: its disk may be full. Save your workbook to be safe."
 
@@ -78,6 +80,10 @@ function isOver(ms: number, since: number): boolean {
   return passed < 0 || passed >= ms
 }
 
+/** Whether the window may close with the dialog that is open: a longer text typed there would be lost. */
+const mayLeaveDialog = async (app: App): Promise<boolean> =>
+  !app.isDialogWritten() || (await app.dialogs.choice(DIALOG_WRITTEN, ['Go Back', 'Close Anyway'])) === 'Close Anyway'
+
 /** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
   const { recoverId: id, fileName: name, wb } = app
@@ -108,7 +114,7 @@ const operations = {
     // A file dialog that is open makes room for the question.
     void this.api.endDialog?.()
     try {
-      if (!(await this.readyToLeave())) return
+      if (!(await mayLeaveDialog(this)) || !(await this.readyToLeave())) return
       // Saving takes a while, or ends in a copy: what is still unsaved then is asked about again.
       while (this.dirty) {
         const answer = await askBeforeClosing(this)
