@@ -9,7 +9,15 @@ export {
   type Section,
 } from './format.ts'
 export { generalNumber } from './general.ts'
-export { type FormatKind, hoursFormat, kindOfFormat, showsDays, smallestPart, summaryFormat } from './kinds.ts'
+export {
+  type FormatKind,
+  hoursFormat,
+  kindOfFormat,
+  showsDays,
+  smallestPart,
+  summaryFormat,
+  withDecimals,
+} from './kinds.ts'
 export type { Fill } from './number.ts'
 export { adjustDecimals, BUILTIN_FORMATS, CUSTOM_FORMATS, formatCategory, TEXT_FORMAT } from './offered.ts'
 export { typedNumber } from './typed.ts'

@@ -58,11 +58,15 @@ export function hoursFormat(code: string): string {
   return `[h]:mm:ss${places > 0 ? `.${'0'.repeat(places)}` : ''}`
 }
 
-/** Two decimals for numbers of one unit that have none. */
-const withDecimals = (code: string): string =>
-  kindOfFormat(code) === 'number' && adjustDecimals(code, -1, null) === code
-    ? adjustDecimals(adjustDecimals(code, 1, null), 1, null)
-    : code
+/**
+ * The format with two decimals, where it shows whole numbers or whole amounts of money: what is calculated from such has
+ * decimals.
+ */
+export function withDecimals(code: string): string {
+  const kind = kindOfFormat(code)
+  const isWhole = (kind === 'number' || kind === 'money') && adjustDecimals(code, -1, null) === code
+  return isWhole ? adjustDecimals(adjustDecimals(code, 1, null), 1, null) : code
+}
 
 const same = (code: string): string => code
 const none = (): null => null

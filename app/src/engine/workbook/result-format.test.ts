@@ -85,7 +85,7 @@ test('results look like the cells that they come from', () => {
 test('totals have the format of their numbers, averages a few decimals more', () => {
   for (const [format, sum, average] of [
     ['0.0,,"M"', '2.9M', '1.4M'],
-    ['#,##0 "€"', '2,898,001 €', '1,449,001 €'],
+    ['#,##0 "€"', '2,898,001 €', '1,449,000.50 €'],
     ['0.0 kg', '2898001.0 kg', '1449000.5 kg'],
     ['#,##0', '2,898,001', '1,449,000.50'],
   ]) {
@@ -99,13 +99,18 @@ test('totals have the format of their numbers, averages a few decimals more', ()
   }
 })
 
-test('the decimals that only some of the numbers show are in their total, too', () => {
+test('amounts that are calculated from whole ones show their cents', () => {
   for (const [first, second, formula, text] of [
     ['$5', '$7.50', '=SUM(A2:A3)', '$12.50'],
     ['$5', '$7.50', '=A2+A3', '$12.50'],
     ['$5', '$7.50', '=A2-A3', '-$2.50'],
     ['12%', '0.5%', '=SUM(A2:A3)', '12.50%'],
     ['$5.25', '$7', '=SUM(A2:A3)', '$12.25'],
+    ['$45', '7.5', '=A2*A3', '$337.50'],
+    ['$100', '3', '=A2/A3', '$33.33'],
+    ['$3', '$4', '=AVERAGE(A2:A3)', '$3.50'],
+    ['$3', '$4', '=A2+A3', '$7'],
+    ['$250,000', '12', '=PMT(3%/A3,A3,-A2)', '$21,173.42'],
   ] as const) {
     const sheet = filledWorkbook([['Amount'], [first], [second]]).sheets[0]!
     type(sheet, formula)

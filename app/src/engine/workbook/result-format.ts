@@ -5,7 +5,7 @@ import { lowerBound } from '../core/filled-rows.ts'
 import { isErr, RangeRef, toNum } from '../core/index.ts'
 import { CellContext, deref1, evaluate } from '../evaluate/index.ts'
 import { splitSections } from '../format/code.ts'
-import { type FormatKind, hoursFormat, kindOfFormat, summaryFormat } from '../format/index.ts'
+import { type FormatKind, hoursFormat, kindOfFormat, summaryFormat, withDecimals } from '../format/index.ts'
 import { moveNameAst, someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { NameNode, Node, Rect, RefNode, SheetRect } from '../types.ts'
@@ -156,11 +156,12 @@ const minus: Operation = (a, b) => {
 /** Three prices are money, and so are hours at a price; prices by prices are nothing that people write. */
 const times: Operation = (a, b) => {
   const [kindA, kindB] = [kindOfFormat(a), kindOfFormat(b)]
-  if (kindA === 'money' || kindB === 'money') return kindA === kindB ? null : kindA === 'money' ? a : b
+  if (kindA === 'money' || kindB === 'money') return kindA === kindB ? null : withDecimals(kindA === 'money' ? a! : b!)
   return isAmount(kindA) === isAmount(kindB) ? null : isAmount(kindA) ? a : b
 }
 
-const dividedBy: Operation = (a, b) => (isAmount(kindOfFormat(a)) && !isAmount(kindOfFormat(b)) ? a : null)
+const dividedBy: Operation = (a, b) =>
+  isAmount(kindOfFormat(a)) && !isAmount(kindOfFormat(b)) ? withDecimals(a!) : null
 
 const OPERATIONS: ReadonlyMap<string, Operation> = new Map([
   ['+', plus],
@@ -213,6 +214,11 @@ const made =
 const oneOf =
   (...places: readonly number[]): Rule =>
   (args, place) => [firstOf(places.map(i => [single(args[i], place)]))[0]!]
+/** An amount that is calculated from one of some arguments. */
+const payment =
+  (...places: readonly number[]): Rule =>
+  (args, place) =>
+    oneOf(...places)(args, place).map(format => format && withDecimals(format))
 /** Values of some arguments, given back as they are. */
 const from =
   (...places: readonly number[]): Rule =>
@@ -422,10 +428,10 @@ const RULES: readonly (readonly [names: string, rule: Rule])[] = [
   ['VSTACK', stacked],
   ['MAX MIN MODE MODE.SNGL', extreme],
   ['SEQUENCE', from(2)],
-  ['PMT FV PV', oneOf(2, 3)],
-  ['IPMT PPMT', oneOf(3, 4)],
-  ['NPV', oneOf(1)],
-  ['SLN SYD DB DDB', oneOf(0)],
+  ['PMT FV PV', payment(2, 3)],
+  ['IPMT PPMT', payment(3, 4)],
+  ['NPV', payment(1)],
+  ['SLN SYD DB DDB', payment(0)],
   ['SUM', summary('sum')],
   ['SUMIFS', summary('sum', ofFirst)],
   ['SUMIF', summary('sum', ofLast)],
