@@ -51,6 +51,7 @@ test('what is stored for a typed text', () => {
     ['=== x', '=== x', '@'],
     ['-None-', '-None-', 'General', { picked: true }],
     ['=== x', "'=== x", 'General', { picked: true }],
+    ['3-5', "'3-5", 'General', { picked: true }],
   ]
   for (const [typed, stored, numFmt, options] of cases) {
     const app = headlessApp()

@@ -1,7 +1,7 @@
 // Typed entries: from the text that the cell editor hands over to the changed cell, through everything that
 // may refuse it, as one step that can be undone.
 
-import { addr, KEY } from '../../../engine/core/index.ts'
+import { addr, KEY, parseInput } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { continueFormats } from '../../../engine/edit/continuing.ts'
 import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
@@ -47,6 +47,9 @@ const keepsText = (sheet: Sheet, r: number, c: number): boolean => sheet.getStyl
 /** The rule that the sheet keeps for a cell. */
 const ruleAt = ({ validations }: Sheet, r: number, c: number): EntryRule | undefined =>
   validations.find(({ range }) => holdsCell(range, r, c))
+
+/** Whether a text would become a number, a day or TRUE when it is typed. */
+const readsOtherwise = (text: string): boolean => typeof parseInput(text).value !== 'string'
 
 /** Whether a cell is covered by a merged area, so that its contents would not show. */
 function isCovered(sheet: Sheet, r: number, c: number): boolean {
@@ -170,8 +173,11 @@ const operations = {
     const rule = ruleAt(sheet, r, c) ?? ruleToCome(sheet, r, c)
     const meant = takenAsText || typed === original ? typed : meantText(typed)
     const isBeside = !takenAsText && typed !== original && !rule && isTextBeside(sheet, r, c, meant)
+    // Without a rule, only texts are offered.
     const isListed =
-      rule !== undefined && typed !== original && !keepsText(sheet, r, c) && isListedName(sheet, rule, meant, home)
+      typed !== original &&
+      !keepsText(sheet, r, c) &&
+      (rule ? isListedName(sheet, rule, meant, home) : options.picked === true && readsOtherwise(meant))
     const text = isBeside || isListed ? `'${meant}` : meant
     const isPlain = !options.fillSelection && !options.array
     // What came from a file may be more than people can type.
