@@ -10,6 +10,7 @@ import {
   type PivotResult,
   pivotOf,
   slicerItems,
+  sourceHead,
   timelineDates,
   valCaption,
 } from './index.ts'
@@ -150,4 +151,12 @@ test('dates in groups, slicers, timelines and the records behind a cell', () => 
     [2],
   )
   assert.match((computePivot(wb, { ...pivot, src: { table: 'None' } }) as { error: string }).error, /is gone/)
+})
+
+test('fields below months or years are called by these', () => {
+  const wb = new NewWorkbook()
+  const sheet = wb.sheets[0]!
+  for (const [c, heading] of ['Cost', 'Jan 2028', '2029'].entries()) wb.setInput(sheet, 0, c, heading)
+  const src = { s: sheet.uid, r1: 0, c1: 0, r2: 4, c2: 2 }
+  assert.deepEqual(sourceHead(wb, { src })?.fields, ['Cost', '1/1/2028', '2029'])
 })

@@ -3,6 +3,7 @@
 // user clicks costs no reading.
 import { isBlank, isErr, toStr } from '../../core/index.ts'
 import { totalsAmong } from '../../edit/totals.ts'
+import { isDateFormat, typedNumber } from '../../format/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { PivotLayout, PivotSrc, PivotValue } from '../../workbook/pivot-records.ts'
@@ -91,6 +92,12 @@ function cellsBehind(wb: Workbook, src: PivotSrc): Cells | null {
 
 const firstRecord = ({ range, names }: Cells): number => (names ? range.r1 : range.r1 + 1)
 
+/** The name of a field: its heading, and of a day or a month the date, which stays the same under other formats. */
+function nameOf(heading: CellValue, numFmt: string | undefined): string {
+  if (isErr(heading)) return heading.code
+  return typeof heading === 'number' && isDateFormat(numFmt) ? typedNumber(heading, numFmt) : String(toStr(heading))
+}
+
 function headOf(cells: Cells): PivotHead {
   const { sheet, range, names } = cells
   const fields: string[] = []
@@ -98,7 +105,7 @@ function headOf(cells: Cells): PivotHead {
   for (let c = range.c1; c <= range.c2; c++) {
     const i = c - range.c1
     const header = names ? (names[i] ?? null) : sheet.getValue(range.r1, c)
-    fields.push(isBlank(header) ? `Column${i + 1}` : isErr(header) ? header.code : String(toStr(header)))
+    fields.push(isBlank(header) ? `Column${i + 1}` : nameOf(header, sheet.getStyle(range.r1, c).numFmt))
     fmts.push(sheet.getStyle(firstRecord(cells), c).numFmt ?? 'General')
   }
   return { sheet, fields, fmts, range }

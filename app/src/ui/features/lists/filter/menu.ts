@@ -1,7 +1,8 @@
 // The drop-down of a filter's button: sorting by the column, its filters, and the values to show.
-import { colToName, toStr } from '../../../../engine/core/index.ts'
+import { colToName } from '../../../../engine/core/index.ts'
 import { columnValues } from '../../../../engine/edit/filter/column-values.ts'
 import { type FilterTarget, filterBottom, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
+import { formatValue } from '../../../../engine/format/index.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { showMenu } from '../../../widgets/index.ts'
@@ -24,7 +25,7 @@ export function openFilterMenu(this: App, col: number, x: number, y: number, tar
   const values = columnValues(sheet, filter, col)
   const { isNumeric } = values
   const criterion = filter.criteria[col]
-  const name = String(toStr(sheet.getValue(r1, col))) || colToName(col)
+  const name = formatValue(sheet.getValue(r1, col), sheet.getStyle(r1, col).numFmt).text.trim() || colToName(col)
 
   const set = (wanted: FilterCriterion | null): void => this.setFilterCriteria(col, wanted, filter)
   const list = { g: { r1, c1, r2: bottom, c2 }, header: true, table: isTableFilter(filter) ? filter : undefined }
