@@ -146,8 +146,14 @@ export function followCells(
     return
   }
   const span = shifts.reduce<CellSpan | null>((at, shift) => at && shifted(at, shift), spanOf(before, was))
-  // Over nothing but deleted cells it stays as it is.
-  if (!span) return
+  // Over nothing but deleted cells it stays as it is; one that was hidden with them shows again.
+  if (!span) {
+    const full = fullSizeOf(before, was)
+    if (!full) return
+    cover(drawn, { ...frameOf(now, asAnchored(drawn)).covered, ...(placement === 'twoCell' && full) }, now)
+    delete drawn.over
+    return
+  }
   const { x, y, w, h } = boxOf(now, span)
   if (isSlicer(drawn) && !drawn.placement && !shifts.some(({ axis }) => axis === 'row')) {
     // The next button to click stays under the mouse, and slicers below each other stay apart.

@@ -118,7 +118,8 @@ export class Places {
     return this.before(i) + (at - i) * this.size(i)
   }
   endOf(at: number): number {
-    const i = Math.ceil(at) - 1
+    // A straight line along the edge of the sheet ends where it starts.
+    const i = Math.max(0, Math.ceil(at) - 1)
     return this.before(i) + (at - i) * this.size(i)
   }
 }

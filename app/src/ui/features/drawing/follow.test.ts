@@ -458,6 +458,36 @@ test('a picture that lies within a row belongs to it', async () => {
   }
 })
 
+test('lines along the edges of the sheet stay straight, and drawings whose hidden rows are deleted show again', () => {
+  const frameOf = ({ anchor, w, h }: DrawingObject): unknown[] => [anchor.r, anchor.dx, anchor.dy, w, h]
+  const row = (r1: number, r2: number) => ({ r1, c1: 0, r2, c2: ALL_COLS })
+  const atTop = { r: 0, c: 0, dx: 0, dy: 0 }
+  const cases: [o: Partial<DrawingObject>, run: (app: App) => unknown, expected: number[]][] = [
+    [{ kind: 'shape', shape: 'line', anchor: atTop, w: 100, h: 0 }, app => app.hideRows(), [0, 0, 0, 100, 0]],
+    [{ kind: 'shape', shape: 'line', anchor: atTop, w: 0, h: 50 }, app => app.hideRows(), [0, 0, 0, 0, 50]],
+    [
+      { kind: 'control', control: { type: 'check' }, anchor: { ...atTop, r: 2 }, w: 60, h: 20 },
+      app => {
+        app.setSelection(row(1, 3))
+        app.hideRows()
+        app.deleteRows()
+      },
+      [1, 0, 0, 60, 20],
+    ],
+  ]
+  for (const [o, run, expected] of cases) {
+    const app = headlessApp()
+    app.act(
+      'Insert',
+      besideCells(app.sheet),
+      () => void app.sheet.objects.push({ id: 'o', name: 'o', ...o } as DrawingObject),
+    )
+    app.setSelection(row(8, 8))
+    run(app)
+    assert.deepEqual(frameOf(objectsOf(app.sheet)[0]!), expected)
+  }
+})
+
 test('a control keeps its cell wherever it is pasted', () => {
   const app = headlessApp()
   const control = { type: 'spin', linked: '$I$14' }
