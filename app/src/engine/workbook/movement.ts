@@ -27,8 +27,11 @@ export interface Movement {
   takes(rect: Readonly<Rect>): boolean
   /** Where a cell of `sheet` is now; null when it is gone. */
   cell(r: number, c: number): Place | null
-  /** Where a rectangle of `sheet` is now, without what is gone of it; null when nothing is left. */
-  rect(rect: Readonly<Rect>): Rect | null
+  /**
+   * Where a rectangle of `sheet` is now, without what is gone of it; null when nothing is left. `isList` tells that it
+   * means what stands there one below the other, or side by side, also while that is a single cell.
+   */
+  rect(rect: Readonly<Rect>, isList?: boolean): Rect | null
   /**
    * How a formula on the sheet `host` reads now. One that holds for the cells of some ranges, as those of rules do, is
    * written for the first cell of the first one.
@@ -250,16 +253,16 @@ const most = (numbers: readonly number[]): number => numbers.reduce((a, b) => Ma
 
 /**
  * Has a reference follow that something on the sheet `own` keeps as a rectangle; anything else is left alone. One whose
- * cells are all gone stays as it was: then the answer is false.
+ * cells are all gone stays as it was: then the answer is false. `isList` is what `Movement.rect` wants to know.
  */
-export function followReference(ref: unknown, movement: Movement, own: Sheet): boolean {
+export function followReference(ref: unknown, movement: Movement, own: Sheet, isList = false): boolean {
   const { sheet, to } = movement
   if (!isReference(ref) || (ref.s ?? own.uid) !== sheet.uid) return true
   const cells = ref.cells?.length ? ref.cells : undefined
   // The rectangle of single cells may be that of the first one alone.
   if (!movement.takes(cells ? around(cells) : ref)) return true
   const followed = cells && followedCells(cells, movement)
-  const now = followed ? followed.length > 0 && around(followed) : movement.rect(ref)
+  const now = followed ? followed.length > 0 && around(followed) : movement.rect(ref, isList)
   if (!now) return false
   Object.assign(ref, now, followed && { cells: followed })
   if (mustNameSheet(movement)) ref.s = to.uid

@@ -231,7 +231,7 @@ function loseCells(chart: Chart, lost: ReadonlySet<unknown>): void {
 }
 
 export function sparklines(list: SparklineRecord[], movement: Movement, own: Sheet): SparklineRecord[] {
-  for (const { src, dates } of list) for (const ref of [src, dates]) followReference(ref, movement, own)
+  for (const { src, dates } of list) for (const ref of [src, dates]) followReference(ref, movement, own, true)
   if (own !== movement.sheet || !(movement instanceof Shift && movement.isOfLines)) return list
   return list.filter(sparkline => {
     const now = movement.cell(sparkline.r, sparkline.c)

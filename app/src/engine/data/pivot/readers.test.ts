@@ -122,6 +122,48 @@ test('what is filtered out is blank until it comes back, also when rows came abo
   assert.equal(inputAt(board, 'A1'), '=Report!B7+1')
 })
 
+test('charts and sparklines of a list show all of it again after a filter, titles one figure', () => {
+  const { sheet, board, layOut } = report()
+  const list = () => ({ s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 })
+  const title = { s: sheet.uid, r1: 4, c1: 1, r2: 4, c2: 1 }
+  const place = { anchor: { r: 0, c: 0, dx: 0, dy: 0 }, w: 9, h: 9 }
+  board.charts.push({ id: 'c', type: 'column', ...place, title, series: [{ val: list() }] })
+  board.sparklines.push({ r: 0, c: 0, type: 'line', src: list() } as (typeof board.sparklines)[0])
+  const rows = (): unknown =>
+    [board.charts[0]!.series[0]!.val, board.sparklines[0]!.src, title].map(ref => ref && [ref.r1, ref.r2])
+  const cases: [Partial<Pivot>, unknown][] = [
+    [
+      { hidden: { Region: ['East', 'West'] } },
+      [
+        [3, 3],
+        [3, 3],
+        [3, 3],
+      ],
+    ],
+    [
+      { hidden: {} },
+      [
+        [3, 5],
+        [3, 5],
+        [4, 4],
+      ],
+    ],
+    [{ rows: ['Year', 'Region'], layout: 'tabular' }, null],
+    [
+      { rows: ['Region'], layout: 'compact' },
+      [
+        [3, 5],
+        [3, 5],
+        [4, 4],
+      ],
+    ],
+  ]
+  for (const [change, expected] of cases) {
+    layOut(change)
+    if (expected) assert.deepEqual(rows(), expected, JSON.stringify(change))
+  }
+})
+
 test('names, rules, charts and other pivot tables follow a report, too', () => {
   const { wb, sheet, board, layOut, add } = report()
   wb.defineName('Total', 'Report!$B$7')

@@ -5,7 +5,7 @@ import { mapRefs, moveNameAst } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import { followInBook } from '../../workbook/book-fields.ts'
 import type { Cell } from '../../workbook/cell.ts'
-import { chartReferences } from '../../workbook/chart-references.ts'
+import { chartReferences, shownReferences } from '../../workbook/chart-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { followReference, type Movement, type Place } from '../../workbook/movement.ts'
 import { namesChanged, rewriteNames } from '../../workbook/names.ts'
@@ -97,8 +97,10 @@ function followInRecords(movement: Movement, { id }: Pivot): void {
       isNoted = true
     }
     const charts = own.charts.filter(chart => chart.pivot !== id)
-    const refs = [...charts.flatMap(chartReferences), ...own.pivots.map(({ src }) => src)]
-    for (const ref of refs) followReference(ref, movement, own)
+    const lists = new Set([...shownReferences({ charts, sparklines: [] }), ...own.pivots.map(({ src }) => src)])
+    for (const ref of new Set([...charts.flatMap(chartReferences), ...lists])) {
+      followReference(ref, movement, own, lists.has(ref))
+    }
   }
   movement.onFollow = () => {}
   followInBook(movement)
@@ -154,7 +156,10 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
     if (means) readings.set(`${r1},${c1},${r2},${c2},${isSingle}`, { r1, c1, r2, c2, means: JSON.stringify(means) })
   }
   for (const ref of refs) if (ref.r1 <= ref.r2 && ref.c1 <= ref.c2) note(ref, ref.kind === 'cell')
-  for (const rect of readByRecords(sheet, record)) note(rect)
+  for (const rect of readByRecords(sheet, record)) {
+    note(rect)
+    if (before.isKeptList(rect)) note(rect, false)
+  }
   return [...readings.values()]
 }
 

@@ -83,7 +83,11 @@ export class ReportBefore {
   }
   /** Whether cells stand for something else than they show. */
   isKept(rect: Readonly<Rect>): boolean {
-    return this.kept.has(nameOf(rect, true)) || this.kept.has(nameOf(rect, false))
+    return this.kept.has(nameOf(rect, true)) || this.isKeptList(rect)
+  }
+  /** Whether cells, which can be a single one at the moment, stand for others with them. */
+  isKeptList(rect: Readonly<Rect>): boolean {
+    return this.kept.has(nameOf(rect, false))
   }
   /** What some cells stand for; null for blank ones and those that the report shares with others. */
   meaningOf(rect: Readonly<Rect>, single = isSingle(rect)): Means | null {
@@ -153,8 +157,8 @@ export class Relayout implements Movement {
     const { r1, c1 } = this.whereIs(at({ r, c }))
     return { r: r1, c: c1 }
   }
-  rect(rect: Readonly<Rect>): Rect {
-    return this.whereIs(rect)
+  rect(rect: Readonly<Rect>, isList = false): Rect {
+    return this.whereIs(rect, isSingle(rect) && !(isList && this.before.isKeptList(rect)))
   }
   /** Where an area is now that lies over cells of the report: over all items it stays so, also while only one shows. */
   area(rect: Readonly<Rect>): Rect {
