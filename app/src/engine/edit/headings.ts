@@ -220,6 +220,9 @@ class Top {
     let lone: number | null = null
     for (let r = first; r < Math.min(area.r2, first + MOST_TITLES + 1); r++) {
       const filled = this.countFilled(r)
+      const isFullOfWords = filled === columns.length && this.isOfWords(r)
+      const below = isPart || isFullOfWords ? null : this.namesBelow(r)
+      if (below !== null) return below
       const isTitle = filled <= 1 && columns.length > 1
       const isOfGroups = filled * 2 <= columns.length && filled < this.countFilled(r + 1) && this.isOfWords(r)
       // Several bold rows on top are headings together.
@@ -230,6 +233,36 @@ class Top {
       lone = isTitle && isNamed ? r : null
     }
     return lone
+  }
+
+  /** The names of all columns below a row, if that one says something of the list as a whole; null otherwise. */
+  private namesBelow(r: number): number | null {
+    const { sheet, area } = this
+    for (let names = r + 1; names < Math.min(area.r2, r + MOST_TITLES + 1); names++) {
+      if (!this.isOfWords(names) || !verdict(sheet, this.from(names))) continue
+      if (isTextHeader(sheet, this.from(names))) return this.isOfWhole(r, names) ? names : null
+    }
+    return null
+  }
+
+  /**
+   * Whether a row above the names sums up records, or is a label with a value that leaves other columns blank, or whether
+   * only the names are bold.
+   */
+  private isOfWhole(r: number, names: number): boolean {
+    const { sheet, area, columns } = this
+    const readsRecords = (node: Node): boolean => {
+      const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
+      if (ref?.t !== 'ref' || ref.r1 === ref.r2) return false
+      const isHere = ref.sheet === undefined || sheet.wb.getSheet(ref.sheet) === sheet
+      return isHere && ref.r2 > names && ref.c1 <= area.c2 && ref.c2 >= area.c1
+    }
+    const filled = columns.filter(c => sheet.getValue(r, c) !== null)
+    const [label, ...others] = filled.map(c => sheet.getValue(r, c))
+    const formulas = filled.flatMap(c => sheet.getCell(r, c)?.f ?? [])
+    if (formulas.some(tree => someNode(tree, readsRecords))) return true
+    if (this.isBold(names) && !filled.some(c => sheet.getStyle(r, c).bold)) return true
+    return filled.length === 2 && columns.length > 2 && typeof label === 'string' && typeof others[0] === 'number'
   }
 
   /** Whether a row has words, all of them bold. */

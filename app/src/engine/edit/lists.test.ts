@@ -63,6 +63,14 @@ test('headings above the records and totals below them are no records', () => {
     [['||Oral|Total', 'Points||20|=C2/C$2', 'Last|First||', 'Ann|A|15|=C4/C$2', 'Bob|B|20|=C5/C$2'], 2, 4],
     [['Item|Net|0.19', 'Pen|2|=B2/C$1', 'Ink|3|=B3/C$1'], 0, 2],
     [['Year|Value|Index', '2020|80|=B2/B$2', '2021|90|=B3/B$2'], 0, 2],
+    // Totals and remarks above the names, for lists that grow.
+    [['Total|=SUM(B3:B9)', 'Item|Price', 'Pen|2', 'Ink|3'], 1, 3],
+    [['Budget|9|Left|=B1-SUM(D3:D4)', 'Day|Who|What|Cost', '1|Ann|Pen|2', '2|Bob|Ink|3'], 1, 3],
+    [['Mean||=AVERAGE(C4:C5)', 'Rows||=COUNT(C4:C5)', 'Name|Town|Fee', 'Ann|Rome|2', 'Bob|Oslo|3'], 2, 4],
+    [['Opening balance||100', 'Date|Text|Amount', '1/5/2027|Pen|2', '1/6/2027|Ink|3'], 1, 3],
+    [['Budget|500', '*Item*|*Price*', 'Pen|2', 'Ink|3'], 1, 3],
+    [['Ann|5', 'Bob|none', 'Cy|20', 'Dan|9'], 0, 3],
+    [['Ann|Rome|5', 'Bob|Oslo|none', 'Cy|Gent|20'], 0, 2],
     // Units, and names of groups of columns.
     [['Name|Weight|Size', '|kg|cm', 'Ann|60|170', 'Bob|70|180'], 1, 3],
     [['Name|Fee', 'Ann|free', 'Bob|10', 'Cy|20'], 0, 3],
