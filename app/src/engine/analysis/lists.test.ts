@@ -26,7 +26,7 @@ test('ranges are consolidated by their labels or by place', () => {
   }
   assert.equal(
     result({ topRow: true, leftColumn: true }),
-    '01=1/31/2026 02=2024 03= 10=Gent 11=1 12= 20=Varna 21=2 22=13 23=0 30=Tartu 32=20 33=0',
+    '01=46053 02=2024 03= 10=Gent 11=1 12= 20=Varna 21=2 22=13 23=0 30=Tartu 32=20 33=0',
   )
   assert.equal(result({ fn: 'count' }), '00=0 01=2 02=1 10=2 11=2 12=1 20=2 21=2 22=1')
 })

@@ -21,3 +21,23 @@ test('the labels of a consolidation show whole beside its numbers', async () => 
   app.undo.undo()
   assert.equal(sheet.colWidth(3), before)
 })
+
+test('days and numbers stay what they are as labels, however they are shown', async () => {
+  const app = headlessApp()
+  const { sheet, wb } = app
+  const rows = ['|Jan 2028', '5/3/2027|1', '5/4/2027|2', '|1/1/2028', '3-May-2027|4', '1001|8']
+  for (const [r, row] of rows.entries()) {
+    for (const [c, text] of row.split('|').entries()) if (text) wb.setInput(sheet, r, c, text)
+  }
+  app.selectCell(0, 3)
+  await app.consolidate(['A1:B3', 'A4:B6'], 'sum', true, true)
+  const [day, next] = [sheet.getValue(1, 0), sheet.getValue(2, 0)]
+  const found = [0, 1, 2, 3].map(r => [sheet.getValue(r, 3), sheet.getValue(r, 4)])
+  assert.deepEqual(found, [
+    [null, sheet.getValue(0, 1)],
+    [day, 5],
+    [next, 2],
+    [1001, 8],
+  ])
+  assert.deepEqual([sheet.getStyle(0, 4).numFmt, sheet.getStyle(1, 3).numFmt], ['mmm-yy', 'm/d/yyyy'])
+})
