@@ -5,6 +5,7 @@ import { CellContext, evaluate, finalize } from '../../../engine/evaluate/index.
 import { formatValue } from '../../../engine/format/index.ts'
 import { parse } from '../../../engine/parser/index.ts'
 import { type DefinedName, nameFormulaAt, nameFormulaFrom } from '../../../engine/workbook/names.ts'
+import { resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { button, complain, Dialogs, field, fields, refPicker, remark, rowList, stack } from '../../widgets/dialogs.ts'
@@ -21,10 +22,11 @@ function valueText({ wb, sheet, sel: { active } }: App, defined: DefinedName): s
   const { r, c } = active
   try {
     const tree = parse(nameFormulaAt(defined, r, c))
-    const found = evaluate(tree, new CellContext(wb, defined.sheet ?? sheet, r, c))
+    const home = defined.sheet ?? sheet
+    const found = evaluate(tree, new CellContext(wb, home, r, c))
     if (found instanceof RangeRef && !found.isCell) return '{...}'
     const value = finalize(found)
-    return value instanceof Matrix ? '{...}' : formatValue(value, 'General').text
+    return value instanceof Matrix ? '{...}' : formatValue(value, resultFormat(home, tree, active)).text
   } catch {
     return '#VALUE!'
   }
