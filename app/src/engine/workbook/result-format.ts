@@ -91,6 +91,12 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
   return common((rows.length > 0 ? rows : [r1, r1 + 1]).map(r => formatAt(sheet, r, c)))
 }
 
+/** The number format of a column of records: that of the first one, with cents if others have some. */
+export function recordsFormat(sheet: Sheet, r1: number, r2: number, c: number): string {
+  const first = sheet.getStyle(r1, c).numFmt ?? 'General'
+  return first === 'General' ? first : finer(first, columnFormat(sheet, r1, r2, c) ?? first)
+}
+
 /** Whether some rows of a column may hold numbers, as far as its first cells tell. */
 function holdsNumbers(sheet: Sheet, r1: number, r2: number, c: number): boolean {
   const filled = sheet.filled().column(c)

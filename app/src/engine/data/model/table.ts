@@ -4,6 +4,7 @@ import { isErr, isSameName } from '../../core/index.ts'
 import type { Table } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import { type CalculatedColumn, DaxError } from '../../workbook/model-record.ts'
+import { recordsFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { TableAt } from '../../workbook/table-operations.ts'
 import { Choice, Groups } from './groups.ts'
@@ -78,8 +79,10 @@ function dataRows({ r1, r2, header, totals }: Table): { r1: number; size: number
   const first = header ? r1 + 1 : r1
   return { r1: first, size: Math.max(0, (totals ? r2 - 1 : r2) - first + 1) }
 }
-const formatsOf = (sheet: Sheet, t: Table): string[] =>
-  t.columns.map((_, i) => sheet.getStyle(dataRows(t).r1, t.c1 + i).numFmt ?? 'General')
+function formatsOf(sheet: Sheet, t: Table): string[] {
+  const { r1, size } = dataRows(t)
+  return t.columns.map((_, i) => recordsFormat(sheet, r1, r1 + Math.max(0, size - 1), t.c1 + i))
+}
 
 // ---- columns ----
 

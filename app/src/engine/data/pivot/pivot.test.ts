@@ -160,3 +160,14 @@ test('fields below months or years are called by these', () => {
   const src = { s: sheet.uid, r1: 0, c1: 0, r2: 4, c2: 2 }
   assert.deepEqual(sourceHead(wb, { src })?.fields, ['Cost', '1/1/2028', '2029'])
 })
+
+test('totals of amounts show the cents that only some of the records have', () => {
+  const { wb, pivot } = withSales()
+  const [sheet] = wb.sheets
+  for (const [i, amount] of ['$10', '$20.50', '$5', '$7'].entries()) wb.setInput(sheet!, i + 1, 4, amount)
+  const { cells } = computePivot(wb, pivot) as PivotResult
+  assert.deepEqual(
+    [...new Set(cells.flatMap(({ v, fmt }) => (typeof v === 'number' && fmt ? fmt : [])))],
+    ['$#,##0.00'],
+  )
+})

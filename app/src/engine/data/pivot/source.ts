@@ -7,6 +7,7 @@ import { isDateFormat, typedNumber } from '../../format/index.ts'
 import type { CellValue, Rect } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { PivotLayout, PivotSrc, PivotValue } from '../../workbook/pivot-records.ts'
+import { recordsFormat } from '../../workbook/result-format.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import type { Filtered } from './filter.ts'
@@ -106,7 +107,7 @@ function headOf(cells: Cells): PivotHead {
     const i = c - range.c1
     const header = names ? (names[i] ?? null) : sheet.getValue(range.r1, c)
     fields.push(isBlank(header) ? `Column${i + 1}` : nameOf(header, sheet.getStyle(range.r1, c).numFmt))
-    fmts.push(sheet.getStyle(firstRecord(cells), c).numFmt ?? 'General')
+    fmts.push(recordsFormat(sheet, firstRecord(cells), range.r2, c))
   }
   return { sheet, fields, fmts, range }
 }
