@@ -11,7 +11,7 @@ import { boxNumbers } from './quartiles.ts'
 import { alignedTo, percentScale, scaleFor, timeTicks } from './ticks.ts'
 import { type Branch, treeOf } from './tree.ts'
 import { divided } from './treemap.ts'
-import { stepsOf } from './waterfall.ts'
+import { stepsOf, usualTotals } from './waterfall.ts'
 
 const list = (...values: number[]): Float64Array => Float64Array.from(values)
 
@@ -68,6 +68,11 @@ test('totals of a waterfall are known by their names, or listed', () => {
       categories: { count: 0 },
     } as unknown as ChartData).at(-1)?.kind
   assert.deepEqual([last(119_962, 33_850.5, -3000, 150_812.5), last(5, 5), last(5, 2, 3)], ['total', 'up', 'up'])
+  const customers = ['Start', 'Net new', 'Won back', 'End']
+  assert.deepEqual(
+    usualTotals([100, 20, 10, 130], i => customers[i]!),
+    [3],
+  )
   // After a total the next bar begins where the total ends.
   assert.deepEqual(
     stepsOf(data(null))

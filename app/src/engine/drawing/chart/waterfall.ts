@@ -11,6 +11,10 @@ import { slotsOf } from './slots.ts'
 /** Names that begin like this mean totals: "Total", "Grand total", "Net income", "Ending balance". */
 const TOTAL = /^\s*(?:(?:grand\s+)?(?:sub)?totals?|net|ending|end|closing)(?![\w])/i
 
+/** "Net new customers" is a step: a net amount is a total where it comes close to the sum so far. */
+const NET = /^\s*net/i
+const CLOSE = 0.02
+
 /**
  * The bars that stand on the axis where a chart doesn't list them: those with names of totals, and a last one that is the sum
  * of all before it.
@@ -18,10 +22,13 @@ const TOTAL = /^\s*(?:(?:grand\s+)?(?:sub)?totals?|net|ending|end|closing)(?![\w
 export function usualTotals(values: ArrayLike<number | null>, nameOf: (i: number) => string): number[] {
   const totals: number[] = []
   let sum = 0
-  for (let i = 0; i < values.length; i++) {
+  const last = values.length - 1
+  for (let i = 0; i <= last; i++) {
     const value = values[i] ?? Number.NaN
-    const isSum = i > 1 && i === values.length - 1 && sum !== 0 && Math.abs(value - sum) <= Math.abs(sum) * 1e-9
-    if (isSum || TOTAL.test(nameOf(i))) {
+    const isSum = i > 1 && i === last && sum !== 0 && Math.abs(value - sum) <= Math.abs(sum) * 1e-9
+    const name = nameOf(i)
+    const isStep = i > 0 && i < last && NET.test(name) && Math.abs(value - sum) > Math.abs(sum) * CLOSE
+    if (isSum || (TOTAL.test(name) && !isStep)) {
       totals.push(i)
       sum = Number.isNaN(value) ? sum : value
     } else sum += value || 0
