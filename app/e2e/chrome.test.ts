@@ -26,6 +26,8 @@ before(async () => {
       N2: '5000000',
       P1: '1/2/2027',
       Q1: '$120.50',
+      R1: 'Hours',
+      S1: '38:30',
       L1: '=SUM(J1:K1)',
       L2: '=SUM(J2:K2)',
       L3: '=SUM(L1:L2)',
@@ -68,6 +70,7 @@ test('the status bar shows average, count and sum of what is selected', async ()
     ['N1:N2', 'Average: 4/7/8808|Count: 2|Sum: 5046389'],
     // Days and prices have no format in common.
     ['P1:Q1', 'Average: 23254.75|Count: 2|Sum: 46509.5'],
+    ['R1:S1', 'Average: 38:30|Count: 2|Sum: 38:30'],
   ] as const
   for (const [reference, expected] of cases) {
     await select(reference)

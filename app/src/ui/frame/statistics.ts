@@ -14,17 +14,25 @@ export interface Statistics {
   /** Values of every kind; blank cells do not count. */
   count: number
   numbers: number
-  /** Days or times stand beside other numbers: no date format fits the figures. */
-  isMixed: boolean
+  /** The number format of days or hours, when all numbers are such; null for others. */
+  moments: string | null
   sum: number
   /** How many of the numbers are totals of others among them, and their sum. */
   totals: number
   sumOfTotals: number
 }
 
-const MOMENTS: ReadonlySet<FormatKind> = new Set(['day', 'moment', 'clock', 'time'])
+/** Days, hours and all other numbers: what is of two kinds has no format in common. */
+const KINDS: ReadonlyMap<FormatKind, string> = new Map([
+  ['day', 'day'],
+  ['moment', 'day'],
+  ['clock', 'hours'],
+  ['time', 'hours'],
+])
+const kindOf = (numFmt: string | undefined): string => KINDS.get(kindOfFormat(numFmt)) ?? 'number'
+
 /** Whether numbers of a format are days, times or hours. */
-export const showsMoments = (numFmt: string | null | undefined): boolean => MOMENTS.has(kindOfFormat(numFmt))
+export const showsMoments = (numFmt: string | null | undefined): boolean => KINDS.has(kindOfFormat(numFmt))
 
 /** Cells read between two chances to stop. */
 const PORTION = 20_000
@@ -59,13 +67,13 @@ function* runsOf(ranges: readonly Rect[], columns: readonly number[]): Generator
  * portion. A cell in two ranges counts once.
  */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {
-  const found = { count: 0, numbers: 0, isMixed: false, sum: 0, totals: 0, sumOfTotals: 0 }
+  const found: Statistics = { count: 0, numbers: 0, moments: null, sum: 0, totals: 0, sumOfTotals: 0 }
   const total = { sum: 0, rest: 0, size: 0 }
   let read = 0
   const unseen = unseenRows(sheet)
   const filled = sheet.filled()
   const runs = [...runsOf(ranges, filled.filledColumns())]
-  let isFirstOfMoments: boolean | null = null
+  let kind: string | null = null
   for (const { c, r1, r2 } of runs) {
     let isKnown = false
     const column = filled.column(c)
@@ -80,8 +88,10 @@ export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<u
           include(total, value)
           if (!isKnown) {
             // The first number of a column speaks for it.
-            const isOfMoments = showsMoments(sheet.getStyle(r, c).numFmt)
-            found.isMixed ||= isOfMoments !== (isFirstOfMoments ??= isOfMoments)
+            const { numFmt } = sheet.getStyle(r, c)
+            if (kind === null && showsMoments(numFmt)) found.moments = numFmt!
+            kind ??= kindOf(numFmt)
+            if (kind !== kindOf(numFmt)) found.moments = null
             isKnown = true
           }
         }

@@ -22,7 +22,7 @@ const FIELDS = ['statAverage', 'statCount', 'statSum'] as const
 /** What was counted last, or is being counted. */
 let counted: { key: string; figures: Statistics | null } = { key: '', figures: null }
 
-function showFigures(app: App, { count, numbers, isMixed, sum, totals, sumOfTotals }: Statistics): void {
+function showFigures(app: App, { count, numbers, moments, sum, totals, sumOfTotals }: Statistics): void {
   const { sheet, sel } = app
   const { r, c } = sel.active
   // Selected columns may begin with their headings.
@@ -30,7 +30,8 @@ function showFigures(app: App, { count, numbers, isMixed, sum, totals, sumOfTota
     typeof sheet.getValue(r, c) === 'number'
       ? sheet.getStyle(r, c).numFmt
       : formatOfCells(sheet, { ...sel.ranges.at(-1)!, c1: c, c2: c })
-  const format = isMixed && showsMoments(own) ? null : own
+  // Beside other numbers, days and hours aren't known by their format.
+  const format = (moments !== null) === showsMoments(own) ? own : moments
   const inFormat = (value: number, code: string | null): string =>
     formatValue(round15(value), code, { maxLen: 15 }).text.trim()
   const shown = (value: number, summary: string): string => {
