@@ -9,6 +9,7 @@ import { writeHeader } from '../../workbook/table-operations.ts'
 import { moveContents } from '../blocks/index.ts'
 import { isUnnamed, unname } from '../blocks/tables.ts'
 import { continueFormats, fillRecords } from '../continuing.ts'
+import { makeRoom } from './giving-way.ts'
 import { isTaken } from './making.ts'
 
 const WITHOUT_RECALC = { recalc: false }
@@ -115,7 +116,7 @@ export function switchTotals(sheet: Sheet, table: Table): void {
     return
   }
   const last = { r1: dataR1(table), r2: dataR2(table), c1: table.c2, c2: table.c2 }
-  if (totalNeedsRow(sheet, table)) wb.insertRows(sheet, table.r2 + 1, 1)
+  if (totalNeedsRow(sheet, table)) makeRoom(sheet, table, table.r2 + 1, 1)
   table.r2++
   table.totals = true
   const { columns } = table

@@ -248,6 +248,18 @@ test('every cell of a table that is converted keeps the look it had, whatever it
   }
 })
 
+test('what stands below a table makes room for its totals, and the table beside it gets no blank record', () => {
+  const app = appWithRows('Item|Price||Town|People', 'a|1||Rome|3', 'b|2||Oslo|4', 'c|3||counted in May|', 'd|4|||')
+  tableOf(app, 'A1:B5')
+  tableOf(app, 'D1:E3')
+  app.selectCell(1, 3)
+  const before = inputsOf(app, 'A1:E6')
+  app.toggleTotalRow()
+  assert.deepEqual(inputsOf(app, 'A4:E6'), ['c|3||Total|=SUBTOTAL(109,[People])', 'd|4||counted in May|', '||||'])
+  app.doUndo()
+  assert.deepEqual(inputsOf(app, 'A1:E6'), before)
+})
+
 test('the stripes of a table count the rows that show', () => {
   const app = appWithRows('Item', 'a', 'b', 'c', 'd', 'e', 'f')
   tableOf(app, 'A1:A7')
