@@ -146,7 +146,8 @@ test('what was written in a dialog is asked about when the window closes', async
     await page.getByRole('button', { name: answer, exact: true }).click()
   }
   await close('Go Back')
-  assert.match(await page.locator('.dialog textarea').inputValue(), /Celia/)
+  await page.keyboard.type('0')
+  assert.match(await page.locator('.dialog textarea').inputValue(), /Celia\t300$/)
   assert.equal(await page.evaluate(() => isClosed), false)
   await close('Close Anyway')
   await page.waitForFunction(() => isClosed)

@@ -247,6 +247,8 @@ export class Dialogs {
     options: DialogOptions<T> = {},
   ): ModalHandle<T> {
     closeMenus()
+    const below = this.stack.at(-1)
+    const focused = document.activeElement
     const { promise, resolve: settle } = Promise.withResolvers<T | string | null>()
     const close = (result: T | string | null): void => {
       const at = this.stack.indexOf(open)
@@ -257,7 +259,10 @@ export class Dialogs {
       removeEventListener('keydown', onKey, true)
       options.onClose?.(result)
       settle(result)
-      this.app.grid.canvas.focus()
+      // Whoever was writing in the dialog below goes on there.
+      const isWriting = this.stack.at(-1) === below && below?.box.contains(focused) && focused?.matches(FIELDS)
+      if (isWriting && focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+      else this.app.grid.canvas.focus()
       this.app.refreshUI()
       later?.()
     }
