@@ -70,14 +70,21 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
     const at = (position: number): readonly [r: number, c: number] =>
       down ? [places[position]!, line] : [line, places[position]!]
     const cells = Array.from({ length }, (_, i) => readSource(sheet, source, ...at(i)))
-    const next = mode === 'copy' || cells.some(({ isFilled }) => isFilled) ? null : seriesOf(cells, ctrl)
+    // Of a merged cell only the first one counts: merged months go on like others.
+    let count = 0
+    const order = cells.map((_, i) => (isCovered(...at(i)) ? -1 : count++))
+    const counted = cells.filter((_, i) => order[i]! >= 0)
+    const isRepeated = mode === 'copy' || counted.length === 0 || cells.some(({ isFilled }) => isFilled)
+    const next = isRepeated ? null : seriesOf(counted, ctrl)
     for (let i = length; i < places.length; i++) {
       const [r, c] = at(i)
       if (isCovered(r, c)) continue
       const cell = cells[i % length]!
       if (keepsFormats(sheet)) showNumber(sheet, r, c, cell)
       else putStyle(sheet, r, c, cell.own)
-      if (next) wb.setValue(sheet, r, c, next(i), WITHOUT_RECALC)
+      const place = order[i % length]!
+      if (next && place < 0) continue
+      if (next) wb.setValue(sheet, r, c, next(Math.floor(i / length) * count + place), WITHOUT_RECALC)
       else writeInput(sheet, r, c, cell, r - cell.r, c - cell.c)
     }
   }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { dateToSerial } from '../../../engine/core/index.ts'
 import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import { keep } from '../../../engine/parser/index.ts'
@@ -140,6 +141,19 @@ test('formulas and formats come along; texts stay texts; what a filter hides or 
   app.doUndo()
   assert.deepEqual(inputsOf(app, 'A2:E6'), ['||||', 'kept||||', '||||', '||||', '|x|||'])
   assert.deepEqual(sheet.getStyle(3, 1), { italic: true })
+})
+
+test('merged months go on like others, down and up', () => {
+  const app = appWithRows('', '', '', '', 'Jan 2028')
+  const { sheet } = app
+  sheet.merges.push(rect('A1:A2'), rect('A3:A4'), rect('A5:A6'), rect('A7:A8'), rect('A9:A10'))
+  app.fillDrag(rect('A5:A6'), rect('A5:A10'), false)
+  app.fillDrag(rect('A5:A6'), rect('A1:A6'), false)
+  const months = [0, 2, 4, 6, 8].map(r => sheet.getValue(r, 0))
+  assert.deepEqual(
+    months,
+    [3, 2, 1, 2, 3].map(m => dateToSerial(2028, m, 1)),
+  )
 })
 
 test('arrays spread from their copied formulas', () => {
