@@ -11,6 +11,7 @@ export {
 export { generalNumber } from './general.ts'
 export {
   type FormatKind,
+  finerFormat,
   hoursFormat,
   kindOfFormat,
   showsDays,

@@ -5,7 +5,14 @@ import { lowerBound } from '../core/filled-rows.ts'
 import { isErr, RangeRef, toNum } from '../core/index.ts'
 import { CellContext, deref1, evaluate } from '../evaluate/index.ts'
 import { splitSections } from '../format/code.ts'
-import { type FormatKind, hoursFormat, kindOfFormat, summaryFormat, withDecimals } from '../format/index.ts'
+import {
+  type FormatKind,
+  finerFormat,
+  hoursFormat,
+  kindOfFormat,
+  summaryFormat,
+  withDecimals,
+} from '../format/index.ts'
 import { moveNameAst, someNode } from '../parser/index.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { NameNode, Node, Rect, RefNode, SheetRect } from '../types.ts'
@@ -50,14 +57,6 @@ const WIDER: ReadonlyMap<FormatKind, FormatKind> = new Map([
 ])
 const widerKind = (format: string): FormatKind => WIDER.get(kindOfFormat(format)) ?? kindOfFormat(format)
 
-const DECIMALS = /\.[0#?]+/g
-
-/** Of $#,##0 and $#,##0.00 the one with cents, which the other would hide. Of unlike formats the first. */
-function finer(a: string, b: string): string {
-  const isLonger = b.length > a.length
-  return isLonger && a.replace(DECIMALS, '') === b.replace(DECIMALS, '') ? b : a
-}
-
 /** One format for all of some: null when they are of several kinds. */
 function common(formats: Formats): string | null {
   const known = formats.filter(format => format !== null)
@@ -68,7 +67,7 @@ function common(formats: Formats): string | null {
   // A number without a format may have decimals that another one's format would hide.
   if (kind === 'number' && formats.some(format => format !== first)) return null
   const same = known.filter(format => kindOfFormat(format) === kind)
-  return same.length > 0 ? same.reduce(finer) : first
+  return same.length > 0 ? same.reduce(finerFormat) : first
 }
 
 const formatAt = (sheet: Sheet, r: number, c: number): string | null => {
@@ -94,7 +93,7 @@ function columnFormat(sheet: Sheet, r1: number, r2: number, c: number): string |
 /** The number format of a column of records: that of the first one, with cents if others have some. */
 export function recordsFormat(sheet: Sheet, r1: number, r2: number, c: number): string {
   const first = sheet.getStyle(r1, c).numFmt ?? 'General'
-  return first === 'General' ? first : finer(first, columnFormat(sheet, r1, r2, c) ?? first)
+  return first === 'General' ? first : finerFormat(first, columnFormat(sheet, r1, r2, c) ?? first)
 }
 
 /** Whether some rows of a column may hold numbers, as far as its first cells tell. */
@@ -138,7 +137,7 @@ const plus: Operation = (a, b) => {
   // Later than a time of day is another one; hours and hours are more hours.
   if (isTime(kindA) && isTime(kindB)) return kindA === 'clock' ? a : kindB === 'clock' ? b : hoursFormat(a!)
   if (isTime(kindA) || isTime(kindB)) return isTime(kindA) ? a : b
-  if (isAmount(kindA) && kindA === kindB) return finer(a!, b!)
+  if (isAmount(kindA) && kindA === kindB) return finerFormat(a!, b!)
   if (isAmount(kindA) || isAmount(kindB)) return kindA === 'money' || !isAmount(kindB) ? a : b
   if (kindA === 'share' && kindB === 'share') return a!.length < b!.length ? b : a
   return a === b ? a : null

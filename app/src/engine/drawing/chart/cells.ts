@@ -1,7 +1,7 @@
 // What charts read from sheets: the cells of a reference that show, as numbers or as the texts that people
 // see. Numbers are read once, however many there are, and again only after one of these cells has changed.
 import { MAX_ROWS } from '../../core/index.ts'
-import { formatValue } from '../../format/index.ts'
+import { finerFormat, formatValue } from '../../format/index.ts'
 import type { CellValue, SheetRef } from '../../types.ts'
 import type { ColumnCache, ColumnWatch } from '../../workbook/column-cache.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -123,7 +123,7 @@ export class ReadCells {
     else this.readNumbers(numbers)
     this.values = numbers
     this.firstNumber = this.values.findIndex(value => !Number.isNaN(value))
-    this.firstFormat = this.formatAt(this.firstNumber)
+    this.firstFormat = this.formatFrom(this.firstNumber)
     return this.values
   }
   /** The few rows that have changed since the numbers were read before; null when all must be read. */
@@ -167,12 +167,20 @@ export class ReadCells {
     if (i < 0 || i >= this.count) return undefined
     return this.sheet.getStyle(...this.at(i)).numFmt
   }
-  /** Number format of the first number; undefined for General, and for cells that begin with names. */
+  /** The format of a number, with the cents that some of the next ones show. */
+  private formatFrom(first: number): string | undefined {
+    let format = this.formatAt(first)
+    for (let i = first + 1; format !== undefined && i < Math.min(this.count, first + BEGINNING); i++) {
+      format = finerFormat(format, this.formatAt(i) ?? format)
+    }
+    return format
+  }
+  /** Number format of the first numbers; undefined for General, and for cells that begin with names. */
   get format(): string | undefined {
     if (this.firstNumber < 0) {
       const first = Array.from({ length: Math.min(this.count, BEGINNING) }, (_, i) => this.value(i))
       this.firstNumber = first.findIndex(value => typeof value === 'number')
-      this.firstFormat = this.formatAt(this.firstNumber)
+      this.firstFormat = this.formatFrom(this.firstNumber)
     }
     return this.firstFormat
   }
@@ -208,7 +216,7 @@ export class ReadCells {
       this.cache === sheet.cache &&
       this.watches.every(watch => !watch.stale) &&
       sameList(this.hiding, this.hidingNow()) &&
-      this.formatAt(this.firstNumber) === this.firstFormat &&
+      this.formatFrom(this.firstNumber) === this.firstFormat &&
       [...this.formats].every(([i, format]) => this.formatAt(i) === format)
     if (isSame) this.checkedAt = sheet.stamp
     return isSame

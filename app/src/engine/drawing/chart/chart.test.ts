@@ -468,3 +468,9 @@ test('rounded labels keep what their format writes around the number', () => {
   ]
   for (const [value, format, short] of cases) assert.equal(shortText(value, format), short)
 })
+
+test('labels show the cents that only some of the amounts have', () => {
+  const { sheet, rect } = sheetWith('Item|Price', 'a|$10', 'b|$20.50', 'c|$7.25')
+  const texts = textsOf(sceneOf(sheet, chartOf(sheet, rect, 'column', 'clustered', { dataLabels: true })))
+  for (const text of ['$10.00', '$20.50', '$7.25', '$25']) assert.ok(texts.includes(text), text)
+})
