@@ -6,7 +6,7 @@ import { isListedName } from './listed.ts'
 test('what a list names is no number or day, whatever it reads like', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
-  const cells = ["'0815", "'4711", "'Jan-28", '12']
+  const cells = ["'0815", "'4711", "'Jan-28", "'12", '13']
   for (const [r, text] of cells.entries()) wb.setInput(sheet, r, 1, text)
   const cases: [source: string, text: string, isName: boolean][] = [
     ['3-5,6-8,9-12', '6-8', true],
@@ -17,7 +17,9 @@ test('what a list names is no number or day, whatever it reads like', () => {
     ['3-5,6-8', '7-9', false],
     ['=B1:B2', '4711', true],
     ['=B3', 'Jan-28', true],
-    ['=B1:B4', '12', false],
+    ['=B1:B5', '12', true],
+    ['=B1:B5', '13', false],
+    ['06,14,22', '14', true],
   ]
   for (const [source, text, isName] of cases) {
     assert.equal(isListedName(sheet, { type: 'list', source }, text, { r: 0, c: 0 }), isName, `${text} of ${source}`)

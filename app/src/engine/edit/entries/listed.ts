@@ -1,6 +1,5 @@
 // Entries of cells that offer a list: they are what the list names, also where the same text would be a number or a day.
 import { parseInput } from '../../core/index.ts'
-import { isDateFormat } from '../../format/index.ts'
 import { type EntryRule, offeredItems } from '../../rules/validation.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -16,9 +15,11 @@ export function isListedName(sheet: Sheet, rule: EntryRule, text: string, at: Ce
   const items = offeredItems(sheet, rule, at)
   const wanted = text.trim().toLowerCase()
   const item = items.find(one => one.text.toLowerCase() === wanted)
-  if (!item || typeof item.value === 'number') return false
-  if (item.value !== undefined && isDateFormat(read.fmt)) return true
+  if (!item) return false
+  if (item.value !== undefined) return typeof item.value === 'string'
   const columns = new ListedColumns()
+  // They have no heading, which the first text of a column may be.
+  columns.add(0, 'List')
   for (const one of items) columns.add(0, one.text)
   return columns.typed(0, item.text) === null
 }
