@@ -275,6 +275,21 @@ const numbered =
     return name ? summary(name, all => all.slice(skipped))(args, place) : GENERAL
   }
 
+const COMPARING: ReadonlySet<string> = new Set(['=', '<>', '<', '>', '<=', '>='])
+
+/** Whether a part of a formula is 1 or 0 for what holds or doesn't: a product with it keeps the other's format. */
+function isCondition(node: Node): boolean {
+  if (node.t === 'paren' || node.t === 'neg' || node.t === 'plus') return isCondition(node.a)
+  if (node.t !== 'bin') return false
+  return COMPARING.has(node.op) || (node.op === '*' && isCondition(node.a) && isCondition(node.b))
+}
+
+const sumOfProducts: Rule = (args, place) => {
+  const factors = args.filter(arg => !isCondition(arg))
+  if (factors.length === 1) return summary('sum')(factors, place)
+  return [factors.map(arg => single(arg, place)).reduce(times, null)]
+}
+
 /** A number that stands in the formula itself; null for anything else. */
 const writtenNumber = (node: Node | undefined): number | null =>
   node?.t === 'num' ? node.v : node?.t === 'neg' && node.a.t === 'num' ? -node.a.v : null
@@ -462,7 +477,7 @@ const RULES: readonly (readonly [names: string, rule: Rule])[] = [
   ['INT TRUNC ROUNDDOWN', wholePart],
   ['HSTACK', (args, place) => args.flatMap(arg => formatsOf(arg, place))],
   ['TOCOL TOROW WRAPROWS WRAPCOLS TRANSPOSE', reshaped],
-  ['SUMPRODUCT', (args, place) => [args.map(arg => single(arg, place)).reduce(times, null)]],
+  ['SUMPRODUCT', sumOfProducts],
   ['LET', letNames],
   ['GROUPBY', groups],
   ['PIVOTBY', acrossGroups],
@@ -531,7 +546,13 @@ function formatsOfOperation(node: Extract<Node, { t: 'bin' }>, place: Place): Fo
   let first: Node = node
   for (; first.t === 'bin' && first.op !== ':'; first = first.a) chain.push(first)
   let format = single(first, place)
-  for (const { op, b } of chain.reverse()) format = OPERATIONS.get(op)?.(format, single(b, place)) ?? null
+  let isOfConditions = isCondition(first)
+  for (const { op, b } of chain.reverse()) {
+    const isOther = isCondition(b)
+    if (op === '*' && isOfConditions) format = single(b, place)
+    else if (op !== '*' || !isOther) format = OPERATIONS.get(op)?.(format, single(b, place)) ?? null
+    isOfConditions &&= op === '*' && isOther
+  }
   return [format]
 }
 
