@@ -9,7 +9,7 @@ import { repeats } from './totals.ts'
 
 /** Rows on top of a list that are looked at. */
 const MOST_ROWS = 12
-/** Rows of a title above the headers at most. */
+/** Rows of a title above the headers at most; more where these stand over numbers, as in letters with an address. */
 const MOST_TITLES = 4
 
 // ---- one row ----
@@ -218,16 +218,17 @@ class Top {
     const { sheet, area, columns } = this
     const isPart = goesOnAbove(sheet, area)
     let lone: number | null = null
-    for (let r = first; r < Math.min(area.r2, first + MOST_TITLES + 1); r++) {
+    for (let r = first; r < Math.min(area.r2, first + MOST_ROWS); r++) {
       const filled = this.countFilled(r)
-      const isFullOfWords = filled === columns.length && this.isOfWords(r)
-      const below = isPart || isFullOfWords ? null : this.namesBelow(r)
-      if (below !== null) return below
       const isTitle = filled <= 1 && columns.length > 1
       const isOfGroups = filled * 2 <= columns.length && filled < this.countFilled(r + 1) && this.isOfWords(r)
       // Several bold rows on top are headings together.
       const isBoldAbove = this.isBold(r) && this.isBold(r + 1) && !this.isBold(area.r2)
-      const isNamed = verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r)))
+      const isFar = r > first + MOST_TITLES && !this.isOverNumber(r)
+      const isNamed = !isFar && (verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r))))
+      const isOfTexts = columns.every(c => typeof (sheet.getValue(r, c) ?? '') === 'string')
+      const below = isPart || (isNamed && isOfTexts) ? null : this.namesBelow(r)
+      if (below !== null) return below
       if (isNamed && !isTitle && !(isOfGroups && verdict(sheet, this.from(r + 1)))) return r
       if (!isTitle && !isOfGroups && !isBoldAbove) return lone
       lone = isTitle && isNamed ? r : null
@@ -235,19 +236,28 @@ class Top {
     return lone
   }
 
-  /** The names of all columns below a row, if that one says something of the list as a whole; null otherwise. */
+  /** Whether a text of a row stands over numbers; the first record may leave them out. */
+  private isOverNumber(r: number): boolean {
+    const { sheet, columns } = this
+    const below = (c: number): unknown => sheet.getValue(r + 1, c) ?? sheet.getValue(r + 2, c)
+    return columns.some(c => typeof sheet.getValue(r, c) === 'string' && typeof below(c) === 'number')
+  }
+
+  /** The names of all columns below a row, if all from that one on say something of the list as a whole; null otherwise. */
   private namesBelow(r: number): number | null {
-    const { sheet, area } = this
-    for (let names = r + 1; names < Math.min(area.r2, r + MOST_TITLES + 1); names++) {
-      if (!this.isOfWords(names) || !verdict(sheet, this.from(names))) continue
-      if (isTextHeader(sheet, this.from(names))) return this.isOfWhole(r, names) ? names : null
+    const { sheet, area, columns } = this
+    if (this.countFilled(r) === columns.length && this.isOfWords(r)) return null
+    for (let names = r + 1; names < Math.min(area.r2, r + MOST_ROWS); names++) {
+      if (!this.isOfWords(names) || !this.isOverNumber(names) || !verdict(sheet, this.from(names))) continue
+      if (!isTextHeader(sheet, this.from(names))) continue
+      return [...numbersFrom(r, names - 1)].every(row => this.isOfWhole(row, names)) ? names : null
     }
     return null
   }
 
   /**
-   * Whether a row above the names sums up records, or is a label with a value that leaves other columns blank, or whether
-   * only the names are bold.
+   * Whether a row above the names is none like those below them: it sums these up, leaves all but a label and a value
+   * blank, or isn't bold as the names are.
    */
   private isOfWhole(r: number, names: number): boolean {
     const { sheet, area, columns } = this
@@ -258,11 +268,12 @@ class Top {
       return isHere && ref.r2 > names && ref.c1 <= area.c2 && ref.c2 >= area.c1
     }
     const filled = columns.filter(c => sheet.getValue(r, c) !== null)
-    const [label, ...others] = filled.map(c => sheet.getValue(r, c))
-    const formulas = filled.flatMap(c => sheet.getCell(r, c)?.f ?? [])
-    if (formulas.some(tree => someNode(tree, readsRecords))) return true
+    if (filled.length <= 2 && columns.length > 2) return true
     if (this.isBold(names) && !filled.some(c => sheet.getStyle(r, c).bold)) return true
-    return filled.length === 2 && columns.length > 2 && typeof label === 'string' && typeof others[0] === 'number'
+    return filled.some(c => {
+      const tree = sheet.getCell(r, c)?.f
+      return !!tree && someNode(tree, readsRecords)
+    })
   }
 
   /** Whether a row has words, all of them bold. */
@@ -294,6 +305,8 @@ class Top {
     let first = Math.min(r2, Math.max(r1 - 1, measure, this.lastMerged()) + 1)
     // Records have formulas where a row of texts has none.
     while (measure >= 0 && first < r2 && this.isOfWords(first) && this.hasFormulas(first + 1)) first++
+    // Of several values above the names, records may read the first ones only.
+    if (measure >= 0 && first < r2) first = (this.namesBelow(first) ?? first - 1) + 1
     let hasHeader = first > r1 && (measure >= 0 || this.areNamedAbove(first))
     const header = hasHeader ? null : this.headerFrom(first)
     if (header !== null) {

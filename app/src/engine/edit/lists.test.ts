@@ -69,6 +69,10 @@ test('headings above the records and totals below them are no records', () => {
     [['Mean||=AVERAGE(C4:C5)', 'Rows||=COUNT(C4:C5)', 'Name|Town|Fee', 'Ann|Rome|2', 'Bob|Oslo|3'], 2, 4],
     [['Opening balance||100', 'Date|Text|Amount', '1/5/2027|Pen|2', '1/6/2027|Ink|3'], 1, 3],
     [['Budget|500', '*Item*|*Price*', 'Pen|2', 'Ink|3'], 1, 3],
+    [['Client|Ann|', 'Town|Rome|', 'Due|14|', 'Item|Qty|Price', 'Pen|1|2', 'Ink|2|3'], 3, 5],
+    [['Shop', 'Gate 2', '1234 Rome', 'Phone 5', 'Open', 'at 9', 'Item|Price', 'Pen|2', 'Ink|3'], 6, 8],
+    [['VAT|0.19|', 'Off|0.1|', 'Item|Qty|Sum', 'Pen|1|=B4/$B$1', 'Ink|2|=B5/$B$1', 'Cup|2|=B6/$B$1'], 2, 5],
+    [['Name|Phone||', 'Ann|51||', 'Bob|52||', 'Cy|none|ill|left', 'Dan|54||'], 0, 4],
     [['Ann|5', 'Bob|none', 'Cy|20', 'Dan|9'], 0, 3],
     [['Ann|Rome|5', 'Bob|Oslo|none', 'Cy|Gent|20'], 0, 2],
     // Units, and names of groups of columns.
