@@ -54,6 +54,8 @@ test('a total that counts hidden rows, too, is told once', t => {
     ['||=SUBTOTAL(9,C2:C5)', []],
     ['||=SUM(C2:C3)', []],
     ['||=SUM(C2:C5)\n||=SUBTOTAL(9,C2:C5)', []],
+    // The sum of several lists needs the whole of each.
+    [`||=SUM(C2:C5)${'\n'.repeat(9)}||=C6+C12`, []],
   ]
   for (const [total, expected] of cases) {
     const app = appWithRows(...LIST, ...total.split('\n'))

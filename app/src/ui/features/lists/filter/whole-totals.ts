@@ -5,16 +5,19 @@ import { holdsCell } from '../../../../engine/core/rects.ts'
 import { SUBTOTAL_NUMBERS } from '../../../../engine/edit/subtotals.ts'
 import { print } from '../../../../engine/parser/index.ts'
 import type { Rect } from '../../../../engine/types.ts'
-import { readersOfRow, rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
+import { rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
+import { readersOf } from '../../../../engine/workbook/readers.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { TypingHint } from '../../entry/typed-text.ts'
 
 /** Rows below a list in which its totals may stand. */
 const BELOW = 2
+/** Rows below it in which people go on calculating with them: a tax, and the sum with it. */
+const FOOTER = 6
 
 /**
  * Whether a total is meant to count all records of a list: another one beside it counts those that show, or the records'
- * shares of it or another sheet need the whole.
+ * shares of it, a sum of several lists or another sheet need the whole.
  */
 function isMeantWhole(sheet: Sheet, { r1, c1, r2, c2 }: Rect, r: number, c: number): boolean {
   const reads = (own: number): boolean => {
@@ -23,7 +26,8 @@ function isMeantWhole(sheet: Sheet, { r1, c1, r2, c2 }: Rect, r: number, c: numb
   }
   for (let own = c1; own <= c2; own++) if (reads(own)) return true
   const around = { r1: r2 + 1, c1: c, r2: r2 + BELOW, c2: c }
-  return subtotalCellsIn(sheet, around).length > 0 || readersOfRow(sheet, r, { c1: c, c2: c }).size > 0
+  if (subtotalCellsIn(sheet, around).length > 0) return true
+  return readersOf(sheet, r, c).some(cell => cell.sheet !== sheet || cell.r < r1 || cell.r > r2 + FOOTER)
 }
 
 /** Says that a total below a filtered list counts its hidden rows, too; null when none does. */
