@@ -53,6 +53,12 @@ test('headings above the records and totals below them are no records', () => {
     [['Item|Price', 'Pen|2', 'Ink|3', '|=B2+B3', '|=AVERAGE(B2:B3)'], 0, 2],
     [['Item|Price', 'Pen|2', 'Ink|3', 'Total|5'], 0, 2],
     [['Item|Price', 'Pen|2', 'Ink|3', 'Total paid|5'], 0, 2],
+    // What goes on from the total of a bill, and chapters, where records follow.
+    [['Item|Price', 'Pen|2', 'Ink|3', 'Net|=SUM(B2:B3)', 'Tax|=B4/5', 'Gross|=B4+B5'], 0, 2],
+    [['Item|Price', 'Pen|2', 'Ink|3', 'Sum|=SUM(B2:B3)', 'Discount|-1', 'To pay|=SUM(B4:B5)'], 0, 2],
+    [['Item|Price', 'Pen|2', 'Ink|3', 'A|=SUM(B2:B3)', 'Cup|4', 'Pot|5', 'B|=SUM(B5:B6)', 'Pan|1'], 0, 7],
+    [['Item|Price', 'Pen|2', 'Ink|3', 'A|=SUM(B2:B3)', 'Cup|4', 'B|=SUM(B5:B5)', 'All|=B4+B6'], 0, 4],
+    [['Item|Price', 'Pen|2', 'A|=SUBTOTAL(9,B2:B2)', 'Cup|4', 'B|=SUBTOTAL(9,B4:B4)', 'All|=SUBTOTAL(9,B2:B5)'], 0, 3],
     [['Firm|Paid', 'Pen & Co|2', 'Ink Ltd|3', 'Total Gas|1'], 0, 3],
     [['Sales', 'in May', 'Item|Price', 'Pen|2', 'Ink|3'], 2, 4],
     [['Sales', 'Name|Town', 'Ann|Rome', 'Bob|Oslo'], 1, 3],

@@ -5,7 +5,7 @@ import type { Rect } from '../types.ts'
 import { currentRegion, dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { headingsIn, verdict } from './headings.ts'
-import { isTotalRow } from './totals.ts'
+import { isTotalRow, totalGoingOn } from './totals.ts'
 
 export { detectHeader, hasLabels } from './headings.ts'
 export { isSubtotalRow, isTotalRow, lastTotal, readsOwnColumn, totalsAmong } from './totals.ts'
@@ -24,7 +24,8 @@ const filledRows = (sheet: Sheet, area: Rect): Rect => ({ ...cellsOf(area), ...s
 
 /** The last row of a rectangle that is a record; rows up to `least` are never looked at. */
 function lastRecord(sheet: Sheet, { r1, r2, ...columns }: Rect, least: number): number {
-  let last = r2
+  const total = totalGoingOn(sheet, { ...columns, r1: least, r2 })
+  let last = total ?? r2
   while (last > least && isTotalRow(sheet, last, columns)) {
     // Many leave blank rows above a total.
     last = filledRows(sheet, { ...columns, r1, r2: last - 1 }).r2

@@ -114,6 +114,35 @@ export function isTotalRow(sheet: Sheet, r: number, { c1, c2 }: Columns): boolea
   )
 }
 
+/** Rows that go on from a total at most: tax, a discount, what is left to pay. */
+const MOST_FURTHER = 8
+
+/**
+ * The total below some records from which all further rows go on, as tax and the amount to pay do on a bill; null without
+ * one. Below the total of a chapter there are records.
+ */
+export function totalGoingOn(sheet: Sheet, { r1, r2, c1, c2 }: Rect): number | null {
+  const formulas = (r: number): Cell[] =>
+    cellsIn(sheet, { r1: r, c1, r2: r, c2 }).filter(cell => cell.f && !repeats(cell, -1) && !repeats(cell, 1))
+  const readIn = (cell: Cell): Rect[] => rectsRead(cell).filter(area => area.sheet === sheet)
+  const sumsUpAll = (cell: Cell): boolean =>
+    readIn(cell).some(area => area.c1 === cell.c && area.c2 === cell.c && area.r1 <= r1 && area.r2 === cell.r - 1)
+  for (let total = r2 - 1; total > r1 && total >= r2 - MOST_FURTHER; total--) {
+    if (!formulas(total).some(cell => isSum(cell.f!) && sumsUpAll(cell))) continue
+    const going = new Set([total])
+    const read = new Set<number>()
+    for (let r = total + 1; r <= r2; r++) {
+      const rows = formulas(r).flatMap(cell => readIn(cell).filter(area => area.r1 >= total && area.r2 < r))
+      if (!rows.some(area => [...going].some(own => own >= area.r1 && own <= area.r2))) continue
+      going.add(r)
+      for (const area of rows) for (let row = area.r1; row <= area.r2; row++) read.add(row)
+    }
+    for (let r = total + 1; r <= r2; r++) if (!going.has(r) && !read.has(r)) return null
+    return total
+  }
+  return null
+}
+
 /** The last of the totals right below a rectangle; its own last row without any. */
 export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
   let last = r2
