@@ -239,6 +239,14 @@ test('the decimal key of the number pad types a point on every keyboard', async 
   await press()
   assert.equal(await text(), '.5.')
   await page.keyboard.press('Escape')
+  await page.evaluate(() => void app.dialogs.colWidth())
+  await page.waitForSelector('.dialog input')
+  await page.keyboard.type('12')
+  await press()
+  await page.keyboard.type('5')
+  await page.keyboard.press('Enter')
+  assert.equal(await page.evaluate(() => app.sheet.colWidth(1)), 93)
+  await page.keyboard.press('Control+z')
 })
 
 test('an input method composes in a cell and on the grid, and keeps its Enter to itself', async () => {

@@ -1,6 +1,7 @@
 // The fields that dialogs are made of, and how they stand: labels beside them in one column, complaints below
 // the field that causes them. Keys never reach handlers on a dialog's elements, so whatever can be chosen by
 // keyboard is one of the browser's own controls underneath.
+import { parseInput } from '../../engine/core/index.ts'
 import { $, $$, type Attributes, type Child, el, paletteNode, showMenuBelow } from './index.ts'
 
 const OFFER = 'dialogkey'
@@ -290,6 +291,19 @@ export function complain(control: HTMLElement, text: string): false {
   for (const change of ['input', 'change']) control.addEventListener(change, clear, { once: true })
   return false
 }
+
+/** Complains about a field whose text is no number. */
+export const complainOfNumber = (box: HTMLInputElement): false =>
+  complain(box, `"${box.value.trim()}" is not a number. Type it like 1,234.5.`)
+
+/** Whether a field holds a number or a date as cells take them, or nothing; else it complains. */
+export function holdsNumber(box: HTMLInputElement): boolean {
+  const { value } = parseInput(box.value)
+  return value === null || typeof value === 'number' || complainOfNumber(box)
+}
+
+/** A size in points or characters as it was typed, with a point or a comma; NaN when it begins with no number. */
+export const sizeIn = (text: string): number => Number.parseFloat(text.replace(',', '.'))
 
 // ---- panes ----
 

@@ -3,7 +3,7 @@ import { addr, numToText, parseInput } from '../../../engine/core/index.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { SheetRect } from '../../../engine/types.ts'
 import { extend } from '../../compose.ts'
-import { complain, Dialogs, field, fields, inp, refPicker } from '../../widgets/dialogs.ts'
+import { complain, complainOfNumber, Dialogs, field, fields, inp, refPicker } from '../../widgets/dialogs.ts'
 
 const INCOMPLETE = 'Enter a cell, a number to reach, and the cell to change.'
 
@@ -38,7 +38,7 @@ const operations = {
       const wanted = numberIn(goal.value)
       if (!target) return complain(targetBox, INCOMPLETE)
       if (goal.value.trim() === '') return complain(goal, INCOMPLETE)
-      if (Number.isNaN(wanted)) return complain(goal, `"${goal.value.trim()}" is not a number. Type it like 1,234.5.`)
+      if (Number.isNaN(wanted)) return complainOfNumber(goal)
       if (!changing) return complain(changingBox, INCOMPLETE)
       if (!isComputed(target)) return complain(targetBox, 'Cell must contain a formula.')
       if (isComputed(changing)) return complain(changingBox, 'Cell must contain a value.')

@@ -2,7 +2,7 @@
 import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
 import { kindOfFormat, smallestPart } from '../../../engine/format/index.ts'
 import { extend } from '../../compose.ts'
-import { Dialogs, field, fields, group, inp, radios, side } from '../../widgets/dialogs.ts'
+import { Dialogs, field, fields, group, holdsNumber, inp, radios, side } from '../../widgets/dialogs.ts'
 
 const TYPES = [
   ['linear', 'Linear'],
@@ -45,7 +45,8 @@ const operations = {
       group('Date unit', unit.element),
     )
     const body = fields(choices, field('Step value:', step), field('Stop value:', stop))
-    if (!(await this.form('Series', body, { width: 380 }))) return
+    const check = (): boolean => holdsNumber(step) && holdsNumber(stop)
+    if (!(await this.form('Series', body, { width: 380, check }))) return
     app.fillSeries({
       rows: directions.value === 'rows',
       type: type.value,

@@ -2,7 +2,7 @@
 // points.
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
-import { Dialogs, radio, stack } from '../../widgets/dialogs.ts'
+import { Dialogs, radio, sizeIn, stack } from '../../widgets/dialogs.ts'
 import { runNamed } from '../../window/lasting.ts'
 import { settingOf } from '../../window/undo/index.ts'
 
@@ -23,10 +23,10 @@ async function askSize(
   options: { width?: number; most?: number; complaint?: string } = {},
 ): Promise<number | null> {
   const { width = 280, most = Number.POSITIVE_INFINITY, complaint } = options
-  const isFitting = (answer: string): boolean => Number.parseFloat(answer) >= 0 && Number.parseFloat(answer) <= most
+  const isFitting = (answer: string): boolean => sizeIn(answer) >= 0 && sizeIn(answer) <= most
   const check = (answer: string): string | null => (complaint && !isFitting(answer) ? complaint : null)
   const answer = await dialogs.prompt(title, label, shortly(now), { width, check })
-  return answer === null ? null : Number.parseFloat(answer)
+  return answer === null ? null : sizeIn(answer)
 }
 
 /** One thing to do with the selected cells, and how the dialog calls it. */

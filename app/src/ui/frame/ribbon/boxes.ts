@@ -4,6 +4,7 @@ import { isSameName } from '../../../engine/core/index.ts'
 import { BUILTIN_FORMATS, formatCategory, formatValue } from '../../../engine/format/index.ts'
 import type { App } from '../../app.ts'
 import { DEFAULT_SIZE, FONTS, SIZES } from '../../sheet/grid/fonts.ts'
+import { sizeIn } from '../../widgets/fields.ts'
 import { icon } from '../../widgets/icons/index.ts'
 import { closeMenus, el, esc, type MenuItem, showMenuBelow } from '../../widgets/index.ts'
 import { mark } from '../../widgets/marks.ts'
@@ -49,7 +50,7 @@ const BOXES: { readonly [kind in NonNullable<RibbonItem['kind']>]: Box } = {
     label: 'Font Size',
     show: app => String(app.activeStyle().size ?? DEFAULT_SIZE),
     apply: (app, text) => {
-      const size = Number.parseFloat(text)
+      const size = sizeIn(text)
       if (size >= 1 && size <= 409) app.applyStyle({ size: size === DEFAULT_SIZE ? null : size }, 'Font Size')
     },
     list: (_, apply) => SIZES.map(size => ({ label: String(size), run: () => apply(String(size)) })),

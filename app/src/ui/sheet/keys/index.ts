@@ -9,7 +9,7 @@ import { call } from '../../window/calls.ts'
 import { takeBack } from '../editor/input-method.ts'
 import { gridShortcut } from './grid.ts'
 import { onObjectKey } from './objects.ts'
-import { isTaken, type KeyCommand, type Press, pressOf, run, typedCharacter } from './press.ts'
+import { isDecimalKey, isTaken, type KeyCommand, type Press, pressOf, run, typedCharacter } from './press.ts'
 import { isBrowserKey, leave, startsDictation, windowShortcut } from './window.ts'
 
 const TEXTS = 'textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=range], [type=color])'
@@ -17,6 +17,15 @@ const TEXTS = 'textarea, [contenteditable], input:not([type=checkbox], [type=rad
 const take = (event: Event): void => {
   event.preventDefault()
   event.stopPropagation()
+}
+
+/** Fields of dialogs, panes and the ribbon take numbers with a point, as cells do. */
+function typePoint(event: KeyboardEvent): void {
+  const { target } = event
+  const isField = target instanceof HTMLInputElement && target.type !== 'password'
+  if (!isField || !isDecimalKey(event) || event.ctrlKey || event.altKey || event.metaKey) return
+  take(event)
+  document.execCommand('insertText', false, '.')
 }
 
 /** A press beside everything that takes the keyboard, such as a click on the title, leaves it to the cells. */
@@ -41,6 +50,7 @@ const operations = {
     const { canvas } = this.grid
     catchEarlyKeys()
     addEventListener('keydown', event => this.onGlobalKey(event), true)
+    addEventListener('keydown', typePoint, true)
     canvas.addEventListener('keydown', event => this.onGridKey(event))
     canvas.addEventListener('keypress', event => {
       const character = this.editor.active || this.keysTaken() ? null : typedCharacter(event)

@@ -1,6 +1,7 @@
 // The Solver Parameters dialog. It works on a copy of the sheet's model and stores that as one step.
 import { METHODS, modelOf, newModel, relText, type SolverModel } from '../../../../engine/analysis/solver/model.ts'
 import { cellName, solverCheck, solverRefs } from '../../../../engine/analysis/solver/problem.ts'
+import { parseInput } from '../../../../engine/core/index.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
 import {
@@ -11,6 +12,7 @@ import {
   field,
   fields,
   group,
+  holdsNumber,
   inp,
   radio,
   remark,
@@ -86,8 +88,8 @@ function parameterFields(app: App, sheet: Sheet, model: SolverModel) {
     model.obj = objective.value.trim()
     model.vars = variables.value.trim()
     model.goal = GOALS.find((_, i) => goals[i]![1].checked)?.[0] ?? 'max'
-    const number = Number(value.value.trim())
-    model.value = Number.isFinite(number) ? number : 0
+    const wanted = parseInput(value.value).value
+    model.value = typeof wanted === 'number' ? wanted : 0
     model.nonNeg = nonNeg.checked
     model.method = chosenIn(method, METHODS)
   }
@@ -97,7 +99,8 @@ function parameterFields(app: App, sheet: Sheet, model: SolverModel) {
     goals.map(([label]) => label),
     value,
   )
-  return { boxes, objective, variables, goal, nonNegative, method, show, read }
+  const check = (): boolean => model.goal !== 'value' || holdsNumber(value)
+  return { boxes, objective, variables, goal, nonNegative, method, show, read, check }
 }
 
 /** The list of constraints with the buttons that change it. */
@@ -168,7 +171,8 @@ export async function showParameters(app: App): Promise<void> {
   if (app.editor.active && !app.editor.commit()) return
   const { sheet } = app
   const model = startingModel(app)
-  const { boxes, objective, variables, goal, nonNegative, method, show, read } = parameterFields(app, sheet, model)
+  const parameters = parameterFields(app, sheet, model)
+  const { boxes, objective, variables, goal, nonNegative, method, show, read, check } = parameters
   const constraints = constraintList(app, sheet, model, read, show)
   const options = async (): Promise<void> => {
     read()
@@ -191,6 +195,7 @@ export async function showParameters(app: App): Promise<void> {
   body.classList.add('sv-dlg')
   const solve = async (): Promise<false | 'solve'> => {
     read()
+    if (!check()) return false
     if (await keepFocus(() => isRefused(app, sheet, model))) return false
     store(app, sheet, model)
     return 'solve'
