@@ -335,6 +335,7 @@ test('importing text is one undoable step at the active cell, told only when it 
   await app.importTextFile()
   await app.importTextFile()
   assert.deepEqual(notices, ['Imported a.txt'])
+  assert.equal(messagesOf(app).at(-1), 'The file or its folder could not be found.')
 })
 
 test('restart forms open the kept copy as unsaved work, or the file when there is none', async () => {

@@ -89,6 +89,8 @@ function readRestart(spec: string): { id: string; path: string; name: string } {
   return { id, path, name: spec.slice(id.length + path.length + 2) }
 }
 
+const NO_WORKBOOKS = 'Pick a text file, such as .csv or .txt. To open a workbook, press Ctrl+O.'
+
 const operations = {
   ...state,
 
@@ -244,7 +246,11 @@ const operations = {
       { name: 'All Files', extensions: ['*'] },
     ]
     const file = await this.api.openDialog({ title: 'Import Data', filters })
-    if (!file || 'error' in file || !('text' in file) || file.kind === 'quinta') return
+    if (!file) return
+    if ('error' in file || !('text' in file) || file.kind === 'quinta') {
+      void this.dialogs.alert('error' in file ? file.error : NO_WORKBOOKS)
+      return
+    }
     const { path, text } = file
     if (looksBinary(text)) {
       void this.dialogs.alert(NO_TEXT)

@@ -143,6 +143,7 @@ class LinkList {
     const { app, picked: link } = this
     if (!link || app.refusesChange(WORKBOOK)) return
     const file = await app.api.openDialog({})
+    if (file && 'error' in file) void app.dialogs.alert(file.error)
     if (!file || 'error' in file || !linksOf(app.wb).includes(link)) return
     Object.assign(link, { target: file.path, status: 'Source changed' })
     app.markDirty()
