@@ -123,6 +123,21 @@ test('amounts that are calculated from whole ones show their cents', () => {
   }
 })
 
+test('the formula of a record is ready for the cents of the others', () => {
+  const rows = ['Item|Jan|Feb', 'Rent|$800|$800', 'Coffee|$12.50|$8'].map(row => row.split('|'))
+  for (const [formula, text] of [
+    ['=SUM(B2:C2)', '$1,600.00'],
+    ['=B2+C2', '$1,600.00'],
+    ['=C2', '$800'],
+    ['=SUM(C2:C3)', '$808'],
+  ] as const) {
+    const sheet = filledWorkbook(rows).sheets[0]!
+    sheet.wb.setInput(sheet, 1, 10, formula)
+    adoptFormat(sheet, 1, 10)
+    assert.equal(shown(sheet, 'K2'), text, formula)
+  }
+})
+
 test('formulas in tables, and the total row', () => {
   const wb = filledWorkbook(ROWS)
   const sheet = wb.sheets[0]!

@@ -115,6 +115,25 @@ function formatsOfCells({ sheet, r1, c1, r2, c2 }: SheetRect, marksPlain = false
   })
 }
 
+/**
+ * Formats of cells beside a formula. It is filled into other records: where amounts above or below have cents, its results
+ * need them.
+ */
+function besideFormula(formats: Formats, { sheet, r1, c1, r2 }: SheetRect, { r }: Place): Formats {
+  if (r1 !== r || r2 !== r) return formats
+  const near = [
+    [Math.max(0, r - SAMPLE), r - 1],
+    [r + 1, r + SAMPLE],
+  ] as const
+  return formats.map((format, i) => {
+    if (!format || withDecimals(format) === format) return format
+    const others = near.flatMap(([first, last]) =>
+      first <= last ? (columnFormat(sheet, first, last, c1 + i) ?? []) : [],
+    )
+    return others.reduce(finerFormat, format)
+  })
+}
+
 /** The one number format of the numbers in some cells; null for General, or when they differ in kind. */
 export const formatOfCells = (sheet: Sheet, area: Rect): string | null => common(formatsOfCells({ sheet, ...area }))
 
@@ -492,11 +511,13 @@ function formatsOf(node: Node, place: Place): Formats {
   switch (node.t) {
     case 'ref': {
       const source = node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)
-      return source && !node.deleted ? formatsOfCells({ ...corners(node), sheet: source }, place.marksPlain) : GENERAL
+      if (!source || node.deleted) return GENERAL
+      const cells = { ...corners(node), sheet: source }
+      return besideFormula(formatsOfCells(cells, place.marksPlain), cells, place)
     }
     case 'sref': {
       const cells = resolveSref(sheet.wb, node, sheet, r, c)
-      return isErr(cells) ? GENERAL : formatsOfCells(cells, place.marksPlain)
+      return isErr(cells) ? GENERAL : besideFormula(formatsOfCells(cells, place.marksPlain), cells, place)
     }
     case 'spill': {
       const owner = node.a.t === 'ref' ? node.a : null
