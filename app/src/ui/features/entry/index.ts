@@ -109,7 +109,7 @@ function scopeOf(sheet: Sheet, plan: TableEditPlan | null, { r, c }: CellPos, ta
 }
 
 /** Whether a formula has a mistake; the user is told. */
-function hasMistake(app: App, text: string): boolean {
+function refusesMistake(app: App, text: string): boolean {
   const mistake = isFormulaText(text) ? mistakeIn(text) : null
   if (mistake === null) return false
   void app.dialogs.alert(`There's a problem with this formula.\n\n${mistake}\n\n${NO_FORMULA}`)
@@ -182,7 +182,7 @@ const operations = {
     const isPlain = !options.fillSelection && !options.array
     // What came from a file may be more than people can type.
     const isAsBefore = editor.isUnchanged(home, text, options)
-    if (!takenAsText && !isAsBefore && hasMistake(this, text)) return false
+    if (!takenAsText && !isAsBefore && refusesMistake(this, text)) return false
     const cell = { r1: r, c1: c, r2: r, c2: c }
     const targets = options.fillSelection ? this.sel.ranges.map(range => this.clipRange(range)) : [cell]
     if (!isAsBefore && this.refusesChange(cellsOf(sheet, targets))) return false
@@ -218,6 +218,10 @@ const operations = {
     // The editor brings the window up to date when it closes.
     if (!editor.active) this.refreshUI()
     return true
+  },
+  /** Whether a text is a formula that can't be stored as it is written. */
+  hasMistake(text: string): boolean {
+    return isFormulaText(text) && mistakeIn(text) !== null
   },
   /** Says that a formula depends on itself. */
   tellCircular(cell: { sheet: Sheet; r: number; c: number }): void {

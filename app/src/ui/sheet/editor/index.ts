@@ -313,7 +313,8 @@ export class Editor {
   leaveRefused(): void {
     const { active, refused, home, app } = this
     if (!active || !refused) return
-    if (this.other === null && this.isFormula() && !app.validationFor(home.r, home.c)) {
+    const mayStay = this.other === null && !refused.options.picked && !app.validationFor(home.r, home.c)
+    if (mayStay && app.hasMistake(this.text)) {
       this.commit({ picked: true }, refused.then)
       return
     }
