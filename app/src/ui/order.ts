@@ -14,6 +14,7 @@ export const ORDER = {
   autofitCols: ['recorder', 'sheetGroup'],
   autofitRows: ['recorder', 'sheetGroup'],
   fillDir: ['recorder', 'sheetGroup'],
+  fillDownDoubleClick: ['recorder', 'sheetGroup'],
   fillDrag: ['recorder', 'sheetGroup'],
   insertTableRows: ['recorder', 'sheetGroup'],
   shiftCells: ['recorder', 'sheetGroup'],

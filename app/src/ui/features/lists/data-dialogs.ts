@@ -157,7 +157,9 @@ const operations = {
     )
     const chosen = (): number[] => columns.filter(({ box }) => box.checked).map(({ column }) => column)
     const isSure = await this.form('Remove Duplicates', body, { check: () => chosen().length > 0 })
-    if (!isSure) return app.restoreSel(selected)
+    // The list was only shown: nobody has selected it.
+    app.restoreSel(selected)
+    if (!isSure) return
     await whileCovered(app, 'Removing duplicates…', app.sheet.cells.size, () =>
       app.removeDuplicates(g, chosen(), hasHeaders.checked),
     )

@@ -56,7 +56,10 @@ const operations = {
     const tools = el('div', { class: 'control' }, levels.buttons, el('span', { class: 'spring' }), headers)
     const body = stack(tools, levels.element, sentence('Options:', orientation, caseLabel))
     const check = (): boolean => levels.check()
-    if (!(await this.form('Sort', body, { width: 680, check }))) return app.restoreSel(selected)
+    const isSure = await this.form('Sort', body, { width: 680, check })
+    // The list was only shown: nobody has selected it.
+    app.restoreSel(selected)
+    if (!isSure) return
     const keys = levels.keys()
     if (keys.length === 0) return
     const { checked } = isCaseSensitive

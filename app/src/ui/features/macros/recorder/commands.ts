@@ -5,6 +5,7 @@ import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
 import { numbersFrom } from '../../../../engine/core/index.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
 import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
+import { currentRegion } from '../../../../engine/workbook/region.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
 import { contentLines } from './contents.ts'
 import { formatLines } from './formats.ts'
@@ -12,6 +13,7 @@ import {
   clearFilterLines,
   duplicateLines,
   filterLines,
+  lessThan,
   newTableLines,
   sortLines,
   tableLines,
@@ -123,8 +125,18 @@ function dragLines(step: RecordedStep): string[] | null {
   const [source, , ctrl] = step.asked.get('fillDrag') ?? []
   const [target] = step.rects
   if (!source || !target) return null
+  const cells = step.cells(source)
+  if (step.asked.get('fillDownDoubleClick')) {
+    // As far as the data beside it goes, the next time, too.
+    const around = currentRegion(step.sheet, source.r1, source.c1)
+    if (around && around.r2 >= target.r2) {
+      const others = lessThan(`${cells}.CurrentRegion`, 'Rows', target.r1 - around.r1, around.r2 - target.r2)
+      const filled = `${cells}.Resize(${others || `${cells}.CurrentRegion.Rows.Count`})`
+      return [`${cells}.AutoFill Destination:=${filled}`, `${filled}.Select`]
+    }
+  }
   const type = ctrl ? ', Type:=xlFillSeries' : ''
-  return [`${step.cells(source)}.AutoFill Destination:=${step.cells(target)}${type}`]
+  return [`${cells}.AutoFill Destination:=${step.cells(target)}${type}`]
 }
 
 function moveLines(step: RecordedStep): string[] | null {

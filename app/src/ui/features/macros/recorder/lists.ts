@@ -12,7 +12,7 @@ import { addressOf, textLiteral, trueOrFalse } from './writing.ts'
 // ---- lists ----
 
 /** Rows or columns that a list has less than the block of cells around it, such as a title and totals. */
-const lessThan = (block: string, lines: 'Rows' | 'Columns', before: number, behind: number): string =>
+export const lessThan = (block: string, lines: 'Rows' | 'Columns', before: number, behind: number): string =>
   before + behind === 0 ? '' : `${block}.${lines}.Count - ${before + behind}`
 
 /**
@@ -153,9 +153,9 @@ export function filterLines(step: RecordedStep): string[] {
   if (!before) return []
   const lines: string[] = []
   if (!before.filter !== !sheet.filter) lines.push('Selection.AutoFilter')
-  else if (before.filter && sheet.filter) {
+  if (sheet.filter) {
     const cells = step.relative ? step.fixed(sheet.filter) : `ActiveSheet.${step.fixed(sheet.filter)}`
-    lines.push(...columnLines(cells, before.filter.criteria, sheet.filter))
+    lines.push(...columnLines(cells, before.filter?.criteria ?? {}, sheet.filter))
   }
   for (const table of sheet.tables) {
     const earlier = before.tables.find(({ name }) => name === table.name)

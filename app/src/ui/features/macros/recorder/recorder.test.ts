@@ -347,6 +347,38 @@ const NEXT_WEEK: readonly (readonly [
     { A2: 'Pen', A3: 'Ink', A7: 'Oil' },
   ],
   [
+    'a formula that is filled as far as the data beside it, and its results',
+    [
+      app => app.selectCell(1, 3),
+      app => enter(app, '=C2*2'),
+      app => app.fillDownDoubleClick(),
+      app => app.copy(),
+      app => app.paste('values'),
+    ],
+    ['Selection.Copy'],
+    { D6: 10, D7: 2, D8: null },
+  ],
+  [
+    'the list that a dialog has shown as selected',
+    [
+      app => select(app, 'C3'),
+      app => {
+        const selected = app.selSnapshot()
+        app.setSelection(parseRange('A1:C5')!, { r: 2, c: 2 })
+        app.restoreSel(selected)
+        app.sortRange(parseRange('A1:C5')!, [{ col: 2, dir: 1 }], true)
+      },
+    ],
+    ['Range("C3").Select', 'Range("A1").CurrentRegion.Sort Key1:=Range("C1"), Order1:=xlAscending, Header:=xlYes'],
+    { A2: 'Pen', A3: 'Ink', A7: 'Oil' },
+  ],
+  [
+    'a filter that begins with the value of a cell',
+    [app => select(app, 'B2'), app => app.filterBySelected()],
+    ['Selection.AutoFilter', 'ActiveSheet.Range("$A$1:$C$5").AutoFilter Field:=2, Criteria1:="East"'],
+    { A1: 'Item' },
+  ],
+  [
     'a cell that was selected before and clicked again is the one that is meant',
     [app => app.selectCell(0, 0), app => app.clearContents()],
     ['Range("A1").Select', 'Selection.ClearContents'],

@@ -134,7 +134,7 @@ export class Recorder {
     const recorded = new RecordedStep(app, scope, named, at, relative, asked)
     const lines = [...commandLines(recorded)]
     const isPaste = lines[0]?.includes('Paste') === true
-    this.trail.afterCommand(isPaste)
+    this.trail.afterCommand(isPaste || lines.at(-1)?.endsWith('.Select') === true)
     const first = isPaste ? this.copyingFirst() : INSERTS.has(step.label) ? this.lettingGo() : []
     const entry: Entry = { step, at, lines: [...first, ...lines], relative, others }
     if (step.label === 'Insert Sheet' || step.label === 'Copy Sheet') this.arriveOnNew(step, entry)

@@ -76,6 +76,8 @@ export class Trail {
   private isMoving = false
   /** Keys of the grid are being handled: they go on from the active cell. */
   private isKey = false
+  /** What was selected before cells were selected as a whole: a dialog shows its list so, and then gives that back. */
+  private before: Place | null = null
   /** The last line of the macro selects what its command selects, such as the cells that were pasted. */
   private selectsItself = false
 
@@ -93,7 +95,9 @@ export class Trail {
     const now = this.selected(sheet)
     if (sheet !== this.app.sheet) return now
     // A command has selected something else, such as the cells that it filled.
-    if (!samePlace(now, this.last)) this.last = this.goOn(now)
+    if (!samePlace(now, this.last)) {
+      this.last = this.before && samePlace(now, this.before) ? this.before : this.goOn(now)
+    }
     return this.last
   }
   /** A place that was reached from the last one; it is a fixed one only where that was. */
@@ -125,6 +129,7 @@ export class Trail {
     } finally {
       this.isMoving = false
       const to = this.selected(this.app.sheet)
+      this.before = name === 'setSelection' ? from : null
       const isStep = name === 'moveActive' || (this.isKey && name === 'selectCell' && to.active.r === from.active.r)
       const lines = this.linesFor(name, args, from, to)
       const end = name === 'jumpLast' ? 'row' : name !== 'jumpEdge' ? undefined : args[0] === 0 ? 'column' : 'row'
