@@ -134,6 +134,18 @@ test('a total that stands apart leads to its list', () => {
   for (const r of [1, 4, 5]) assert.deepEqual(listAt(sheet, r, 1), { r1: 0, c1: 0, r2: 2, c2: 1, hasHeader: true })
 })
 
+test('what sums up a list beside it is no part of it', () => {
+  const cases: [rows: string[], last: number][] = [
+    [['Item|Price|Total|=SUM(B2:B4)', 'Pen|2', 'Ink|3', 'Cup|4'], 1],
+    [['Item|Price|=SUM(B2:B4)', 'Pen|2', 'Ink|3', 'Cup|4'], 1],
+    [['Item|Price', 'Pen|2|Sum|=SUM(B2:B4)', 'Ink|3|Mean|=AVERAGE(B2:B4)', 'Cup|4'], 1],
+    [['Item|Price|Note', 'Pen|2', 'Ink|3', 'Cup|4'], 2],
+    [['Item|Price|Sum', 'Pen|2|=SUM(B$2:B2)', 'Ink|3|=SUM(B$2:B3)', 'Cup|4|=SUM(B$2:B4)'], 2],
+    [['Item|Price|Share', 'Pen|2|=B2/SUM(B2:B4)', 'Ink|3|', 'Cup|4|'], 2],
+  ]
+  for (const [rows, last] of cases) assert.equal(listAt(sheetOf(rows), 2, 0)?.c2, last, rows.join(' / '))
+})
+
 test('cells that are merged in each record belong to the list', () => {
   const sheet = sheetOf(['Item|Description||Price', 'Pen|Blue||2', 'Ink|Black||3', 'Cup|||4'])
   sheet.merges = [0, 1, 2, 3].map(r => ({ r1: r, c1: 1, r2: r, c2: 2 }))

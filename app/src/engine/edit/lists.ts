@@ -5,7 +5,7 @@ import type { Rect } from '../types.ts'
 import { currentRegion, dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { headingsIn, verdict } from './headings.ts'
-import { isTotalRow, totalGoingOn } from './totals.ts'
+import { isTotalRow, totalGoingOn, withoutSummaries } from './totals.ts'
 
 export { detectHeader, hasLabels } from './headings.ts'
 export { isSubtotalRow, isTotalRow, lastTotal, readsOwnColumn, totalsAmong } from './totals.ts'
@@ -61,7 +61,8 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
   const region = regionOf(sheet, r, c)
   if (!region) return null
   const columns = sheet.filled().columnsIn(region)
-  return listIn(sheet, { ...region, c1: columns[0] ?? region.c1, c2: columns.at(-1) ?? region.c2 })
+  const filled = { ...region, c1: columns[0] ?? region.c1, c2: columns.at(-1) ?? region.c2 }
+  return listIn(sheet, { ...filled, c2: withoutSummaries(sheet, filled) })
 }
 
 /** The last row of a list with the records that were added below it since. */

@@ -1,4 +1,5 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
+import { lowerBound } from '../core/filled-rows.ts'
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { WHOLE_SHEET } from '../core/rects.ts'
 import { print, shiftAst, someNode } from '../parser/index.ts'
@@ -147,6 +148,39 @@ export function totalGoingOn(sheet: Sheet, { r1, r2, c1, c2 }: Rect): number | n
 export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
   let last = r2
   while (last < MAX_ROWS - 1 && isTotal(sheet, last + 1, columns)) last++
+  return last
+}
+
+// ---- beside records ----
+
+/** Cells of a column that are looked at: there are only a few where people sum up what stands beside it. */
+const MOST_BESIDE = 8
+
+/**
+ * The last column of some cells without those at their end that only sum up others of them, in a row or two, and without
+ * the labels of these.
+ */
+export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number {
+  const filledIn = (c: number): Cell[] | null => {
+    const rows = sheet.filled().column(c)
+    const from = lowerBound(rows, r1)
+    const to = lowerBound(rows, r2 + 1)
+    return to - from > MOST_BESIDE ? null : cellsIn(sheet, { r1, c1: c, r2, c2: c }).filter(cell => cell.hasInput)
+  }
+  const sumsUpLeft = (cell: Cell): boolean =>
+    !!cell.f &&
+    !repeats(cell, 1) &&
+    !repeats(cell, -1) &&
+    rectsRead(cell).some(area => area.sheet === sheet && area.c1 >= c1 && area.c2 < cell.c && area.r2 > area.r1)
+  let last = c2
+  while (last > c1) {
+    const sums = filledIn(last)
+    if (!sums || sums.length === 0 || !sums.every(sumsUpLeft)) break
+    last--
+    const rows = new Set(sums.map(({ r }) => r))
+    const labels = last > c1 ? filledIn(last) : null
+    if (labels?.every(cell => typeof cell.value === 'string' && !cell.isFormula && rows.has(cell.r))) last--
+  }
   return last
 }
 

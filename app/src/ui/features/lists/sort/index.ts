@@ -69,7 +69,8 @@ function listAround({ sheet, sel }: App, { g, table }: SortTarget): SortTarget |
   if (table || !isPartOfList(sheet, g)) return null
   const { r, c } = holdsCell(g, sel.active.r, sel.active.c) ? sel.active : { r: g.r1, c: g.c1 }
   const list = listAt(sheet, r, c)
-  return list && targetOf(list)
+  // What sums up the list beside it stays.
+  return list && (list.c1 < g.c1 || list.c2 > g.c2) ? targetOf(list) : null
 }
 
 /** Asks which of some blocks a command is for, by their names; null for none. */
