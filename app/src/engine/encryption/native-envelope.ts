@@ -104,7 +104,22 @@ function bytesOf(record: { [field: string]: unknown }, field: string): Uint8Arra
   throw damaged()
 }
 
-/** The text inside an envelope's `encrypted` member; throws a `PasswordError` when the password is wrong. */
+/** The encrypted bytes. In a damaged file other signs stand for as many bytes: only the blocks around them are lost. */
+function secretOf(record: { [field: string]: unknown }): Uint8Array {
+  const text = record['data']
+  if (typeof text !== 'string') throw damaged()
+  try {
+    return fromB64(text)
+  } catch {
+    const signs = text.replace(/=+$/, '').replace(/[^A-Za-z\d+/]/g, 'A')
+    return fromB64(signs.slice(0, signs.length - (signs.length % 4)))
+  }
+}
+
+/**
+ * The text inside an envelope's `encrypted` member, of a damaged one as far as it can be read; throws a `PasswordError`
+ * when the password is wrong.
+ */
 export async function decryptQuinta(encrypted: unknown, password: string): Promise<string> {
   if (!isRecord(encrypted)) throw damaged()
   const rounds = Number(encrypted['spin']) || 0
@@ -115,8 +130,9 @@ export async function decryptQuinta(encrypted: unknown, password: string): Promi
   const iv = bytesOf(encrypted, 'iv')
   const key = await keyOf(password, salt, rounds)
   if (toB64(sha512(concat(key, salt))) !== encrypted['check']) throw wrongPassword()
-  const plain = await decryptLong(expandKey(key), iv, bytesOf(encrypted, 'data'))
+  const plain = await decryptLong(expandKey(key), iv, secretOf(encrypted))
   if (iv.length < 16 || plain.length < 4) throw damaged()
+  const text = plain.subarray(4)
   const length = new DataView(plain.buffer).getUint32(0, true)
-  return utf8Text(plain.subarray(4, 4 + length))
+  return utf8Text(text.length - length < 16 ? text.subarray(0, length) : text)
 }

@@ -40,14 +40,17 @@ class DamagedJson {
   private literal(): Found | undefined {
     const { text, at } = this
     let end = at + 1
+    /** What a text lacks in which the file ends. */
+    let missing = ''
     if (text[at] === '"') {
       while (end < text.length && text[end] !== '"') end += text[end] === '\\' ? 2 : 1
-      end++
+      if (end < text.length) end++
+      else missing = '"'
     } else while (end < text.length && !',]}'.includes(text[end]!)) end++
     try {
-      const value: unknown = JSON.parse(text.slice(at, end))
+      const value: unknown = JSON.parse(text.slice(at, end) + missing)
       this.at = end
-      return { value, isWhole: true }
+      return { value, isWhole: missing === '' }
     } catch {
       return undefined
     }

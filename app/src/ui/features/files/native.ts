@@ -86,7 +86,10 @@ export async function readNative(app: App, text: string, name: string, box: Open
   let password: string | undefined
   if (!isRecord(data) || data['app'] !== 'Quintabel') throw new Error(FOREIGN)
   const opened = await app.openEncryptedQuinta(data, name)
-  if (opened) ({ data, password } = opened)
+  if (opened) {
+    data = parse(opened.text)
+    password = opened.password
+  }
   if (!isWorkbookData(data)) throw new Error(DAMAGED)
   const isDamaged = leaveOutDamaged(data)
   if (data.model) await loadModel()

@@ -65,6 +65,28 @@ for (const path of ['/d/Plan.quinta', '/d/Plan.xlsx']) {
   })
 }
 
+test('what is left of a damaged file with a password opens with it', async () => {
+  const first = asking()
+  first.app.filePassword = 'Grüße'
+  for (let r = 0; r < 900; r++) first.app.wb.setInput(first.app.sheet, r, 0, `Customer ${(r * 7919) % 1009}`)
+  first.picks.push('/d/List.quinta')
+  await first.app.saveAs()
+  const { text } = first.disk.get('/d/List.quinta') as { text: string }
+  const middle = text.length >> 1
+  const cases: [what: string, text: string, rows: number][] = [
+    ['a cut text', text.slice(0, middle), 300],
+    ['another sign', `${text.slice(0, middle)}%${text.slice(middle + 1)}`, 890],
+  ]
+  for (const [what, text, rows] of cases) {
+    const { app, disk, typed } = asking()
+    disk.set('/d/List.quinta', { kind: 'quinta', text })
+    typed.push('Grüße')
+    await app.openPath('/d/List.quinta')
+    assert.deepEqual([app.filePath, app.filePassword, app.sheet.getValue(5, 0)], [null, 'Grüße', 'Customer 244'], what)
+    assert.ok(app.sheet.cells.size >= rows, `${what}: ${app.sheet.cells.size}`)
+  }
+})
+
 test('a workbook that opened with an empty password can be saved', async () => {
   const { app, picks, disk } = fakeHost()
   const wb = new Workbook()

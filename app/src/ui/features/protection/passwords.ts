@@ -8,7 +8,6 @@ import { codeOf, FileError, fileMessageOf } from '../files/file-error.ts'
 import { hearOfWorkbooks } from '../files/listeners.ts'
 import { notesOf } from '../files/load-notes.ts'
 import { fileNameOf } from '../files/paths.ts'
-import { refuseHuge } from '../files/record-size.ts'
 
 const state: {
   /** The password of the document's file; null without one. It is never empty. */
@@ -92,18 +91,17 @@ const operations = {
     const { pw, out } = await this.askOpenPassword(nameOf(path), password => decryptPackage(bytes, password))
     return { bytes: out, password: pw }
   },
-  /** Opens the record of a native file that has a password, which the user is asked for; null when it has none. */
+  /** The text inside a native file that has a password, which the user is asked for; null when it has none. */
   async openEncryptedQuinta(
     this: App,
     record: { readonly [member: string]: unknown },
     path: string | null,
-  ): Promise<{ data: unknown; password: string } | null> {
+  ): Promise<{ text: string; password: string } | null> {
     const { encrypted } = record
     if (encrypted === undefined) return null
     const { decryptQuinta } = await import('../../../engine/encryption/native-envelope.ts')
     const { pw, out } = await this.askOpenPassword(nameOf(path), password => decryptQuinta(encrypted, password))
-    refuseHuge(out)
-    return { data: JSON.parse(out), password: pw }
+    return { text: out, password: pw }
   },
   /** The bytes of a package, encrypted when the document has a password. */
   async encryptXlsxBytes(this: App, bytes: Uint8Array): Promise<Uint8Array> {
