@@ -589,6 +589,13 @@ test('pivot tables of other programs go back as they came, until they or their c
   renamed.renameTableColumn(renamed.sheets[0]!.tables[0]!, 0, "Bob's area")
   const [again] = (await reopened(renamed)).sheets[1]!.pivots
   assert.deepEqual([again!.kept !== undefined, again!.rows], [true, ["Bob's area"]])
+  // A new column stands where the renamed one was.
+  const grown = await file()
+  grown.insertCols(grown.sheets[0]!, 1, 1)
+  grown.renameTableColumn(grown.sheets[0]!.tables[0]!, 2, 'Article')
+  grown.setInput(grown.sheets[0]!, 0, 2, 'Article')
+  const reports = (await reopened(grown)).sheets[1]!.pivots
+  assert.deepEqual(reports.find(({ name }) => name === 'By region')!.filters, ['Article'])
 
   const lacking = await file([[table, parts.get(table)!.replace('subtotal="max"', 'subtotal="var"')]])
   assert.deepEqual(lacking.importRemarks, [

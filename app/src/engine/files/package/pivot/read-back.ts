@@ -46,15 +46,26 @@ export interface ReadBackTable {
 /** Whether what the file says of a slicer or timeline still holds. */
 const isUnchanged = (control: Slicer | Timeline): boolean => control.keptCache?.said === saidBy(control)
 
+/** Names of a cache's fields that its source has, not those that were calculated or grouped from them. */
+const columnsOf = (cache: XmlNode): string[] =>
+  kids(kid(cache, 'cacheFields'), 'cacheField').flatMap(({ attrs }) =>
+    attrs.get('databaseField') === '0' ? [] : [unx(attrs.get('name') ?? '')],
+  )
+
 /**
- * Whether the cells that a pivot table reads have as many columns as its cache has fields of them. Where columns have come
- * or gone, other programs take the two for damage.
+ * Whether a pivot table's cache can go back with it. Over cells it needs a field for each column: where columns have come
+ * or gone, other programs take the two for damage. Over a table it needs the fields that are shown, by their names of now.
  */
-function hasItsColumns({ pivotCaches }: Workbook, { src }: Pivot, { cache }: KeptTable): boolean {
-  const text = src.s === undefined ? undefined : pivotCaches.find(({ part }) => part.path === cache)?.part.text
-  if (text === undefined || src.c1 === undefined || src.c2 === undefined) return true
-  const fields = kids(kid(parse(text), 'cacheFields'), 'cacheField')
-  return fields.filter(({ attrs }) => attrs.get('databaseField') !== '0').length === src.c2 - src.c1 + 1
+function hasItsColumns(wb: Workbook, { src, rows, cols, filters, vals }: Pivot, { cache }: KeptTable): boolean {
+  const isOfCells = src.c1 !== undefined && src.c2 !== undefined && src.s !== undefined
+  const text = wb.pivotCaches.find(({ part }) => part.path === cache)?.part.text
+  if (text === undefined || !(isOfCells || src.table !== undefined)) return true
+  const root = parse(text)
+  const columns = columnsOf(root)
+  if (isOfCells) return columns.length === src.c2! - src.c1! + 1
+  const renamed = renamedFields({ wb }, root, src)
+  const known = new Set(columns.map(name => foldCase(renamed.get(name) ?? name)))
+  return [...rows, ...cols, ...filters, ...vals.map(({ f }) => f)].every(name => known.has(foldCase(name)))
 }
 
 /**
@@ -148,17 +159,38 @@ function tableText(out: PackageWriting, { name, area, table }: ReadBackTable, ca
 const isSameSource = (a: PivotSrc, b: PivotSrc): boolean =>
   a.table === b.table && a.s === b.s && a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
 
+/** Names that aren't among the known ones, in groups by the known ones around them. */
+function unknownBetween(names: readonly string[], known: ReadonlySet<string>): Map<string, string[]> {
+  const groups = new Map<string, string[]>()
+  let before = ''
+  let group: string[] = []
+  for (const name of [...names, '']) {
+    const folded = foldCase(name)
+    if (folded && !known.has(folded)) {
+      group.push(name)
+      continue
+    }
+    groups.set(`${before}\n${folded}`, group)
+    before = folded
+    group = []
+  }
+  return groups
+}
+
 /**
- * The fields of a kept cache whose columns have another name now, with that name. Columns that moved are no renamed
- * ones: the old name has to be gone, and the new one has to be new.
+ * The fields of a kept cache whose columns have another name now, with that name. Where columns came, went or moved
+ * beside a renamed one, nobody can tell which it is, and it keeps the old name.
  */
 function renamedFields({ wb }: Pick<PackageWriting, 'wb'>, cache: XmlNode, { table }: PivotSrc): Map<string, string> {
   const columns = uniqueColumnNames(wb.getTable(table ?? '')?.t.columns.map(({ name }) => name) ?? [])
-  const fields = kids(kid(cache, 'cacheFields'), 'cacheField').map(({ attrs }) => unx(attrs.get('name') ?? ''))
-  const [now, before] = [columns, fields].map(names => new Set(names.map(foldCase))) as [Set<string>, Set<string>]
-  const isRenamed = (name: string, i: number): boolean => !now.has(foldCase(name)) && !before.has(foldCase(columns[i]!))
+  const fields = columnsOf(cache)
+  const fresh = unknownBetween(columns, new Set(fields.map(foldCase)))
+  const gone = unknownBetween(fields, new Set(columns.map(foldCase)))
   return new Map(
-    fields.slice(0, columns.length).flatMap((name, i) => (isRenamed(name, i) ? [[name, columns[i]!]] : [])),
+    [...gone].flatMap(([place, names]) => {
+      const others = fresh.get(place)
+      return others?.length === names.length ? names.map((name, i) => [name, others[i]!] as const) : []
+    }),
   )
 }
 
