@@ -326,14 +326,14 @@ export function solver(model: ForeignRecord | null, movement: Movement, own: She
 /** The cells of a data table that it fills. */
 export const resultsOf = ({ r1, c1, r2, c2 }: Rect): Rect => ({ r1: r1 + 1, c1: c1 + 1, r2, c2 })
 
-/** Data tables with their input cells, without those that lost one of these or their edge, or have too little left. */
+/** Data tables with their input cells, without those that lost their edge or have too little left. */
 export const dataTables = (list: DataTable[], movement: Movement): DataTable[] =>
   list.flatMap(table => {
     const now = movement.rect(table)
-    if (!now || now.r1 === now.r2 || now.c1 === now.c2) return []
+    if (!now || now.r1 === now.r2 || now.c1 === now.c2 || !movement.cell(table.r1, table.c1)) return []
     const [row, col] = [table.row, table.col].map(input => input && movement.cell(input.r, input.c))
-    const isWhole = movement.cell(table.r1, table.c1) && (!table.row || row) && (!table.col || col)
-    return isWhole ? [{ ...table, ...now, row: row ?? null, col: col ?? null }] : []
+    const isLost = (table.row && !row) || (table.col && !col)
+    return [{ ...table, ...now, row: (!isLost && row) || null, col: (!isLost && col) || null }]
   })
 
 export const scenarios = (list: Scenario[], movement: Movement): Scenario[] =>

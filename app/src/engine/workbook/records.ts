@@ -26,7 +26,10 @@ export interface Scenario {
  * are the first row and column of the rectangle, the results are all others.
  */
 export interface DataTable extends Rect {
-  /** The cell that takes the values of the first row, and the one for those of the first column. */
+  /**
+   * The cell that takes the values of the first row, and the one for those of the first column. Both are null once one of
+   * them was deleted: all results are `#REF!` then.
+   */
   row: { r: number; c: number } | null
   col: { r: number; c: number } | null
   /** Tells the data tables of a sheet apart; one that was never filled here has none. */

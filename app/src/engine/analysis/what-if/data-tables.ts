@@ -1,7 +1,7 @@
 // Data tables: what formulas give when other values stand in a cell or two. The results are plain values. They are
 // found again when something changes that the formulas at the table's edge read, also where it tells only for the values
 // that are tried; a table whose results are typed over ends.
-import { isErr } from '../../core/index.ts'
+import { ERR, isErr } from '../../core/index.ts'
 import { readValues, writeValues } from '../../edit/blocks/block-values.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { CellValue, Rect } from '../../types.ts'
@@ -27,11 +27,15 @@ const formulasAt = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): Cell[] =>
     .flatMap(side => cellsIn(sheet, side))
     .filter(({ isFormula }) => isFormula)
 
+/** Whether an input cell of a table was deleted. */
+const isLost = ({ row, col }: Pick<DataTable, 'row' | 'col'>): boolean => !row && !col
+
 /** What the formulas of a table give for its values, row after row. */
 function compute(sheet: Sheet, { r1, c1, r2, c2, row, col }: DataTable): CellValue[] {
   const { top, left } = edgeOf(sheet, { r1, c1, r2, c2 })
   const width = c2 - c1
-  const results = new Array<CellValue>(width * (r2 - r1))
+  const results = new Array<CellValue>(width * (r2 - r1)).fill(ERR.REF)
+  if (isLost({ row, col })) return results
   const inputs: TrialCell[] = [row, col].filter(input => input !== null).map(input => ({ sheet, ...input }))
   const { wb } = sheet
   wb.finishResults(true)
@@ -192,7 +196,8 @@ export function refreshDataTables(wb: Workbook): boolean {
 
 /**
  * Fills the tables again whose formulas read something that changed. Those that last took longer than some milliseconds
- * are left as they are, and the workbook needs calculation then. True when any was filled.
+ * are left as they are, and the workbook needs calculation then; those that lost an input cell never keep their results.
+ * True when any was filled.
  */
 export function followDataTables(wb: Workbook, longest = Number.POSITIVE_INFINITY): boolean {
   let isFilled = false
@@ -201,7 +206,7 @@ export function followDataTables(wb: Workbook, longest = Number.POSITIVE_INFINIT
     // A file has the results of its last calculation.
     if (!filled) remember(sheet, table, readValues(sheet, resultsOf(table)), 0)
     else if (holds(sheet, table, filled)) continue
-    else if (filled.ms > longest) wb.needsCalc = true
+    else if (filled.ms > longest && !isLost(table)) wb.needsCalc = true
     else {
       fillDataTable(sheet, table)
       isFilled = true

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { parseAddr } from '../../core/index.ts'
+import { ERR, parseAddr } from '../../core/index.ts'
 import { obstacleTo } from '../../edit/obstacles.ts'
 import { Workbook } from '../../index.ts'
 import type { DataTable } from '../../workbook/records.ts'
@@ -92,6 +92,19 @@ test('rows and columns that are inserted in a data table belong to it', () => {
   wb.deleteCols(sheet, 2, 1)
   followDataTables(wb, 1000)
   assert.deepEqual([sheet.dataTables.length, ...valuesOf(sheet, 'C2', 'D3')], [0, 60, 240])
+})
+
+test('a data table whose input cell was deleted says so in all of its results', () => {
+  for (const lose of ['deleteRows', 'deleteCols'] as const) {
+    const sheet = sheetWith({ A5: '3', A6: '4', C1: '=A5*A6', D1: '1', E1: '2', C2: '3', C3: '4' })
+    sheet.dataTables = [{ r1: 0, c1: 2, r2: 2, c2: 4, row: { r: 4, c: 0 }, col: { r: 5, c: 0 } }]
+    refreshDataTables(sheet.wb)
+    sheet.wb[lose](sheet, lose === 'deleteRows' ? 4 : 0, 1)
+    assert.equal(followDataTables(sheet.wb), true)
+    const results = lose === 'deleteRows' ? RESULTS : ['C2', 'D2', 'C3', 'D3']
+    assert.deepEqual(valuesOf(sheet, ...results), [ERR.REF, ERR.REF, ERR.REF, ERR.REF])
+    assert.equal(followDataTables(sheet.wb), false)
+  }
 })
 
 test('parts of its results can only be changed together', () => {

@@ -12,6 +12,8 @@ import { Printer } from '../printing/index.ts'
 const IDLE_AFTER = 60
 /** Milliseconds; a table that last took longer waits for Calculate Now, and the status bar says so. */
 const LONGEST = 300
+/** In place of that number where all tables wait for Calculate Now. */
+const NONE = -1
 
 /** Workbooks whose tables follow soon, or are being filled. */
 const busy = new WeakSet<Workbook>()
@@ -28,11 +30,11 @@ const operations = {
   /** Fills the data tables that no longer show what their formulas give, but for those that take longer than allowed. */
   followDataTables(this: App, longest?: number): void {
     const { wb } = this
-    if (wb.calcMode !== 'auto' || wb.calcModeDetail === 'semi' || wb.batchDepth > 0) return
-    if (wb.sheets.every(({ dataTables }) => dataTables.length === 0)) return
+    if (wb.batchDepth > 0 || wb.sheets.every(({ dataTables }) => dataTables.length === 0)) return
+    const isAutomatic = wb.calcMode === 'auto' && wb.calcModeDetail !== 'semi'
     busy.add(wb)
     try {
-      followDataTables(wb, longest)
+      followDataTables(wb, isAutomatic ? longest : NONE)
     } finally {
       busy.delete(wb)
     }

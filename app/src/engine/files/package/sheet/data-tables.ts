@@ -9,6 +9,7 @@ import { decodeRange, decodeRef, encodeRange } from '../references.ts'
 
 /** The record of a table by the attributes of its formula; null when its input cells are gone. */
 export function dataTableFrom(attrs: ReadonlyMap<string, string>): DataTable | null {
+  if (isOn(attrs.get('del1')) || isOn(attrs.get('del2'))) return null
   const results = decodeRange(attrs.get('ref') ?? '')
   const [first, second] = ['r1', 'r2'].map(name => decodeRef(attrs.get(name) ?? ''))
   if (!results || !first || results.r1 === 0 || results.c1 === 0) return null
