@@ -552,6 +552,7 @@ test('formulas that calculate another thing than they seem to say are told', t =
     ['=(A1>1)=(A6>1)', null],
     ['=AND(10<A1,A1<20)', null],
     ['=IF(A1>"50","more","less")', /^"50" in quotes is a text, .* Write 50\.$/],
+    ['=IF(A1>"7:30","more","less")', / Write TIME\(7,30,0\)\.$/],
     ['=IF(A3>"3/14/2026",1,0)', /Write DATE\(2026,3,14\)\.$/],
     ['=IF(A2>100,"more","less")', /^"12" in A2 is a text, which is more than any number\./],
     ['=IF(A3>"2026",1,0)', /Write YEAR\(A3\)>2026\.$/],

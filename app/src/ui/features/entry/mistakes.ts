@@ -1,5 +1,14 @@
 // Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%.
-import { addr, isSameText, numberOfText, numToText, parseDate, serialToDate } from '../../../engine/core/index.ts'
+import {
+  addr,
+  isSameText,
+  numberOfText,
+  numToText,
+  parseDate,
+  parseTime,
+  SECONDS_A_DAY,
+  serialToDate,
+} from '../../../engine/core/index.ts'
 import { CellContext, deref1, evaluate } from '../../../engine/evaluate/index.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { print, someNode } from '../../../engine/parser/index.ts'
@@ -46,6 +55,14 @@ function knownValue(node: Node, cell: Cell): CellValue | undefined {
 
 const dateCall = (y: number, m: number, d: number): string => `DATE(${y},${m},${d})`
 
+/** A time of day as a formula writes it; null for other texts. */
+function timeCall(text: string): string | null {
+  const time = parseTime(text)
+  const seconds = Math.round((time?.v ?? 1) * SECONDS_A_DAY)
+  if (seconds >= SECONDS_A_DAY) return null
+  return `TIME(${Math.floor(seconds / 3600)},${Math.floor(seconds / 60) % 60},${seconds % 60})`
+}
+
 /** 10<A1<20 */
 const chained: Check = node => {
   if (!isComparison(node) || !isComparison(node.a) || node.b.t === 'bool') return null
@@ -80,7 +97,9 @@ const comparedText: Check = (node, cell) => {
     }
     const day = parseDate(value)
     const { y, m, d } = serialToDate(day?.v ?? 1)
-    const meant = day ? dateCall(y, m, d) : (yearCompared(node, one, other, cell) ?? numToText(numberOfText(value)!))
+    const meant = day
+      ? dateCall(y, m, d)
+      : (timeCall(value) ?? yearCompared(node, one, other, cell) ?? numToText(numberOfText(value)!))
     const text = `"${value}" in quotes is a text, which is more than any number or date. Write ${meant}.`
     return { kind: 'quotedNumber', text }
   }
