@@ -59,6 +59,8 @@ test('results look like the cells that they come from', () => {
     // Totals.
     ['=SUM(D2:D4)', '55:30'],
     ['=SUM(C2:C4)', '25:00'],
+    ['=SUM(D2:D4)/3', '18:30'],
+    ['=D2/D2', '1'],
     ['=SUMIFS(D2:D4,A2:A4,"<>Bert")', '35:30'],
     ['=SUMPRODUCT((A2:A4<>"Bert")*D2:D4)', '35:30'],
     ['=SUMPRODUCT(--(A2:A4<>"Bert"),D2:D4)', '35:30'],

@@ -184,8 +184,12 @@ const times: Operation = (a, b) => {
   return isAmount(kindA) === isAmount(kindB) ? null : isAmount(kindA) ? a : b
 }
 
-const dividedBy: Operation = (a, b) =>
-  isAmount(kindOfFormat(a)) && !isAmount(kindOfFormat(b)) ? withDecimals(a!) : null
+/** Money for each piece is money, and hours for each day or kilometre are hours. */
+const dividedBy: Operation = (a, b) => {
+  const [kindA, kindB] = [kindOfFormat(a), kindOfFormat(b)]
+  if (isTime(kindA)) return kindB === 'any' || kindB === 'number' ? hoursFormat(a!) : null
+  return isAmount(kindA) && !isAmount(kindB) ? withDecimals(a!) : null
+}
 
 const OPERATIONS: ReadonlyMap<string, Operation> = new Map([
   ['+', plus],
