@@ -359,6 +359,18 @@ const NEXT_WEEK: readonly (readonly [
     { D6: 10, D7: 2, D8: null },
   ],
   [
+    'all of the list around a column that was filled',
+    [
+      app => app.selectCell(1, 3),
+      app => enter(app, '=C2*2'),
+      app => app.fillDownDoubleClick(),
+      app => app.selectAll(),
+      app => app.clearContents(),
+    ],
+    ['ActiveCell.CurrentRegion.Select', 'Range("D2").Activate'],
+    { A1: null, A6: null, D7: null },
+  ],
+  [
     'the list that a dialog has shown as selected',
     [
       app => select(app, 'C3'),

@@ -60,13 +60,21 @@ function lastLines(from: Place, to: Place, isExtending: boolean): string[] | nul
   return from.ranges.length === 1 && isCorner(from) && isCorner(to) ? [`Range(Selection, ${LAST}).Select`] : null
 }
 
+/** Whether the active cell of a place is the same every time, also where the data decide how much is selected with it. */
+function hasFixedCell(place: Place): boolean {
+  const { way, active } = place
+  if (!way) return isFixed(place)
+  const { from, lines } = way
+  return lines?.length === 0 && from.active.r === active.r && from.active.c === active.c && hasFixedCell(from)
+}
+
 /** The lines for the block of data around a cell; null for other cells, and where the active one can't be found again. */
 function blockLines(sheet: Sheet, from: Place, { ranges: [selected], active }: Place): string[] | null {
   const block = currentRegion(sheet, active.r, active.c)
   if (!selected || !block || !sameRect(block, selected)) return null
   const select = 'ActiveCell.CurrentRegion.Select'
   if (block.r1 === active.r && block.c1 === active.c) return [select]
-  return isFixed(from) ? [select, `Range("${addr(active.r, active.c)}").Activate`] : null
+  return hasFixedCell(from) ? [select, `Range("${addr(active.r, active.c)}").Activate`] : null
 }
 
 export class Trail {
@@ -147,6 +155,11 @@ export class Trail {
     // The first cell of a row that the data decided.
     const isHome = name === 'selectCell' && this.isKey && args[2] !== true && to.active.c === 0
     if (isHome && !isFixed(from) && to.active.r === from.active.r) return ['Cells(ActiveCell.Row, 1).Select']
+    // The row of such a cell, with Shift and the space bar.
+    if (name === 'selectRows' && this.isKey && !isFixed(from) && to.active.r === from.active.r) {
+      const select = 'ActiveCell.EntireRow.Select'
+      return isCorner(to) ? [select] : [select, `Selection.Cells(1, ${to.active.c + 1}).Activate`]
+    }
     if (name !== 'jumpEdge') return null
     // Only what `SELECTING` names comes here, each with its own arguments.
     return jumpLines(sheet, from, to, args as Parameters<App['jumpEdge']>)
