@@ -1,5 +1,6 @@
 // What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all; between others,
 // formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
+import { numbersFrom } from '../core/index.ts'
 import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { Node, Rect, Table } from '../types.ts'
@@ -14,6 +15,8 @@ export interface NewRows {
   /** First and last row of the list, the new ones among them. */
   first: number
   last: number
+  /** They were inserted: what stood there has moved down. */
+  isInserted?: boolean
 }
 
 /** A formula as it stands in a row. */
@@ -76,13 +79,46 @@ function pushedApart(known: Known, r: number, { at, count }: NewRows): Node {
   )
 }
 
+/** Whether a formula reads rows above one by their distance. */
+const readsAbove = (tree: Node, r: number): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && node.r1 < r)
+
+/** A formula of one row as it reads the cells of another. */
+function inRow(tree: Node, from: number, to: number): Node {
+  const moved = (r: number, isFixed: boolean): number => (!isFixed && r === from ? to : r)
+  return mapRefs(tree, ref =>
+    ref.deleted || ref.kind === 'cols' ? ref : { ...ref, r1: moved(ref.r1, ref.ar1), r2: moved(ref.r2, ref.ar2) },
+  )
+}
+
+/**
+ * Above the first record there is nothing that a formula could go on from, as a balance does. So the first inserted row
+ * begins as that record did, which goes on from the new ones now. True when the column is done, also where it began with
+ * a typed amount.
+ */
+function beginAbove(sheet: Sheet, known: Known, rows: NewRows, c: number): boolean {
+  const { at, count, first, last, isInserted } = rows
+  const next = at + count
+  if (!isInserted || at !== first || next > last || !readsAbove(shiftAst(known.tree, at - known.r, 0), at)) return false
+  const write = (r: number, tree: Node): void =>
+    void sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
+  const opening = sheet.getCell(next, c)
+  if (opening?.f) {
+    const isAlike = isSameDown(known.tree, opening.f, next - known.r)
+    if (isAlike || isSameDown(pushedApart(known, next, rows), opening.f, 0)) return false
+    write(at, inRow(opening.f, next, at))
+  } else if (opening?.hasInput) return true
+  for (const r of numbersFrom(at + 1, next)) write(r, shiftAst(known.tree, r - known.r, 0))
+  return true
+}
+
 /**
  * Gives the blank cells of new rows in one column the formula that the rows around them share. With `isCalculated` the
  * column is known to have one, though some rows may have been typed over. The caller recalculates.
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
   const known = isCalculated ? commonIn(sheet, rows, c) : sharedAround(sheet, rows, c)
-  if (!known) return
+  if (!known || beginAbove(sheet, known, rows, c)) return
   const { at, count, headings = 0, first, last } = rows
   const write = (r: number): void =>
     void sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), { recalc: false, keepFormat: true })
@@ -171,8 +207,7 @@ export function openingFormulas(sheet: Sheet, table: Table): (Node | null)[] {
     const own = treeIn(sheet, first, c)
     if (own) return isSameDown(own, known.tree, known.r - first) ? own : null
     const tree = shiftAst(known.tree, first - known.r, 0)
-    const readsAbove = someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.ar1 && node.r1 < first)
-    return readsAbove ? null : tree
+    return readsAbove(tree, first) ? null : tree
   })
 }
 
@@ -198,12 +233,12 @@ export function beginAnew(sheet: Sheet, table: Table, r: number, formulas: reado
   }
 }
 
-/** Gives the blank cells of new records the formulas of the table's calculated columns. */
-export function fillRecords(sheet: Sheet, table: Table, r: number, count: number): void {
+/** Gives the blank cells of new records, which may have been inserted, the formulas of the table's calculated columns. */
+export function fillRecords(sheet: Sheet, table: Table, r: number, count: number, isInserted = false): void {
   const [first, last] = [dataR1(table), dataR2(table)]
   const isSecond = last - first + 1 - count === 1
   for (const [i, { calc }] of table.columns.entries()) {
-    continueFormula(sheet, { at: r, count, first, last }, table.c1 + i, calc === true || isSecond)
+    continueFormula(sheet, { at: r, count, first, last, isInserted }, table.c1 + i, calc === true || isSecond)
   }
 }
 

@@ -102,18 +102,27 @@ function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth |
  * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do the
  * totals: they can't be written or changed there.
  */
-function continueList(sheet: Sheet, { r1, c1, r2, c2 }: Rect, at: number, count: number, growth: Growth | null): void {
+function continueList(
+  sheet: Sheet,
+  { r1, c1, r2, c2, hasHeader }: List,
+  at: number,
+  count: number,
+  growth: Growth | null,
+): void {
   if (!sheet.protection) {
     if (growth) growAreas(growth)
     return
   }
-  for (let c = c1; c <= c2; c++) continueFormula(sheet, { at, count, first: r1, last: r2 + count }, c)
+  const rows = { at, count, first: r1 + Number(hasHeader), last: r2 + count, isInserted: true }
+  for (let c = c1; c <= c2; c++) continueFormula(sheet, rows, c)
   if (growth) growReaders(growth)
 }
 
 /** Gives rows that were inserted in tables the formulas of their calculated columns. */
 export function continueTables(sheet: Sheet, at: number, count: number): void {
-  for (const table of sheet.tables) if (at >= dataR1(table) && at <= dataR2(table)) fillRecords(sheet, table, at, count)
+  for (const table of sheet.tables) {
+    if (at >= dataR1(table) && at <= dataR2(table)) fillRecords(sheet, table, at, count, true)
+  }
 }
 
 /** Inserts rows that look like those around them and take over what lists share. The caller makes it a step. */

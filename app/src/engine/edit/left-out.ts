@@ -17,7 +17,7 @@ import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
 import { continueFormula, lacksFormula, type NewRows, sharedAround } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
-import { detectHeader, isSubtotalRow, isTotalRow } from './lists.ts'
+import { detectHeader, isSubtotalRow, isTotalRow, listAt } from './lists.ts'
 import { isFilled } from './room.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
@@ -439,6 +439,14 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
   if (growth) growReaders(growth)
   const [like, next] = !growth || growth.before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
   const isSingle = growth !== null && growth.before.r1 === growth.before.r2
+  const list = headings === 0 ? listAt(sheet, r1, c1) : null
+  const isAbove = list !== null && list.r1 + Number(list.hasHeader) === r1
+  const rows: NewRows = {
+    ...newRows(records),
+    ...(growth && { first: growth.now.r1, last: growth.now.r2 }),
+    ...(isAbove && { first: r1, isInserted: true }),
+    headings,
+  }
   for (let c = c1; c <= c2; c++) {
     const style = sheet.getCell(like, c)?.style
     const isShared = isSingle || sheet.getCell(next, c)?.style === style
@@ -450,9 +458,8 @@ export function takeInRecords({ sheet, records, growth, by, opensGroup: isGroup 
         sheet.wb.setStyle(sheet, r, c, { numFmt: null })
       }
     }
-    const { r1: first, r2: last } = growth?.now ?? { r1: newRows(records).first, r2: newRows(records).last }
     // The only record of a chapter may hold a sum of its own, such as 2.4*3.5: only what it calculates goes on.
     const isCalculated = isSingle && readsOwnRow(sheet.getCell(like, c))
-    continueFormula(sheet, { at: r1, count: r2 - r1 + 1, headings, first, last }, c, isCalculated)
+    continueFormula(sheet, rows, c, isCalculated)
   }
 }

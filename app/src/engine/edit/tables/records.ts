@@ -51,7 +51,7 @@ export function insertRecords(sheet: Sheet, table: Table, r: number, count = 1):
   else if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 + count })
   else wb.tablesChanged()
   formatRecords(sheet, table, r, count)
-  fillRecords(sheet, table, r, count)
+  fillRecords(sheet, table, r, count, true)
 
   const moving = way === 'sheet' ? { ...WHOLE_SHEET, r1: r } : below(table, r)
   return rect => {

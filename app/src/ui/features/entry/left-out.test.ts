@@ -445,6 +445,13 @@ test('a record between others lacks their formulas until it is taken in; a runni
   type(upward, 'A2', '10')
   heard().act()
   assert.deepEqual(inputsOf(upward, 'B2:B5'), ['=B3+A2', '=B4+A3', '=B5+A4', '=A5'])
+
+  const above = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4')
+  above.selectCell(1, 0)
+  above.insertRows()
+  type(above, 'A2', '10')
+  heard().act()
+  assert.deepEqual(inputsOf(above, 'B2:B5'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'])
 })
 
 test('who types the formulas of new records hears nothing of them; who leaves them out does', t => {

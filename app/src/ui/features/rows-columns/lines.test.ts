@@ -148,6 +148,20 @@ test('rows that are inserted in a protected form are counted', () => {
   assert.equal(sheet.getCell(7, 2)?.input, '=SUM(C2:C7)')
 })
 
+test('in a protected form a balance begins with the row that is inserted above its first one', () => {
+  const app = appWithRows('What|Amt|Left', 'a|10|=B2', 'b|20|=C2+B3', 'c|30|=C3+B4')
+  const { sheet, wb } = app
+  wb.setStyle(sheet, 1, 1, { locked: false })
+  sheet.protection = { insertRows: true }
+  app.setSelection(range(1, 0, 2, 0))
+  app.insertRows()
+  for (const r of [1, 2]) assert.ok(app.commitEdit({ uid: sheet.uid, r, c: 1 }, '5'))
+  assert.deepEqual(
+    [1, 2, 3, 4, 5].map(r => sheet.getValue(r, 2)),
+    [5, 10, 20, 40, 70],
+  )
+})
+
 test('nothing is pushed off the sheet', () => {
   const cases: [what: string, selected: Rect, run: (app: App) => void][] = [
     ['rows beside whole columns', range(0, 1, LAST_ROW, 1), app => app.insertRows()],

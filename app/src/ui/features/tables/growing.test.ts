@@ -342,6 +342,43 @@ test('a running balance goes on over an inserted and after a deleted record', ()
   }
 })
 
+test('a running balance begins with a record that is inserted before the first one', () => {
+  const cases: [formulas: string[], expected: string[]][] = [
+    [
+      ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'],
+      ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6'],
+    ],
+    [
+      ['=D1+A2', '=B2+A3', '=B3+A4', '=B4+A5'],
+      ['=D1+A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6'],
+    ],
+    [
+      ['=SUM(B1,A2)', '=SUM(B2,A3)', '=SUM(B3,A4)', ''],
+      ['=SUM(B1,A2)', '=SUM(B2,A3)', '=SUM(B3,A4)', '=SUM(B4,A5)', ''],
+    ],
+    [
+      ['100', '=B2+A3', '=B3+A4', '=B4+A5'],
+      ['', '100', '=B3+A4', '=B4+A5', '=B5+A6'],
+    ],
+    // What was used since the last reading.
+    [
+      ['', '=A3-A2', '=A4-A3', '=A5-A4'],
+      ['', '=A3-A2', '=A4-A3', '=A5-A4', '=A6-A5'],
+    ],
+  ]
+  for (const [formulas, expected] of cases) {
+    const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
+    app.doCreateTable(rect('A1:B5'), true, null)
+    for (const insert of [() => app.insertTableRows(), () => app.insertRows()]) {
+      app.selectCell(1, 0)
+      insert()
+      assert.deepEqual(inputsOf(app, 'B2:B6'), expected, formulas[0])
+      app.doUndo()
+      assert.deepEqual(inputsOf(app, 'B2:B6'), [...formulas, ''], formulas[0])
+    }
+  }
+})
+
 test('a new record gets the formula of its column, also where the one above was typed over', () => {
   const app = appWithRows('Qty|Twice', '1|', '2|', '3|')
   app.doCreateTable(rect('A1:B4'), true, null)
