@@ -244,6 +244,23 @@ test('tables of a workbook come with types, sheets with rows from A1 on', () => 
   assert.throws(() => workbookItem(wb, { table: 'Gone' }), /The table 'Gone' wasn't found\./)
 })
 
+test('texts in a column of a table become what the column holds; codes and words stay', () => {
+  const cases: [column: CellValue[], type: string, read: CellValue[]][] = [
+    [[1200.5, '300.25', 'n/a', '€ 12'], 'number', [1200.5, 300.25, 'n/a', 12]],
+    [['80', '12.5'], 'number', [80, 12.5]],
+    [[12, '007'], 'text', [12, '007']],
+    [['yes', 'no', '7'], 'text', ['yes', 'no', '7']],
+  ]
+  for (const [column, type, read] of cases) {
+    const wb = new Workbook()
+    const sheet = wb.sheets[0]!
+    for (const [r, value] of ['Amount', ...column].entries()) wb.setValue(sheet, r, 0, value)
+    const { name } = wb.addTable(sheet, { r1: 0, c1: 0, r2: column.length, c2: 0 })
+    const { cols, rows } = workbookItem(wb, { table: name })
+    assert.deepEqual([cols[0]!.type, ...rows.flat()], [type, ...read])
+  }
+})
+
 test('a title, a header of dates or one "n/a" on a sheet makes no texts of its numbers and dates', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

@@ -6,7 +6,7 @@ import type { CellValue, Rect } from '../../../types.ts'
 import { type BookPart, type ColumnType, QueryError, type QueryTable } from '../../../workbook/query-records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
-import { TypeFinder } from '../found-types.ts'
+import { type FoundType, TypeFinder } from '../found-types.ts'
 import { TYPES } from '../labels.ts'
 import { isBlank, isMoment, shown } from '../query-values.ts'
 import { rowsTable } from './text.ts'
@@ -44,14 +44,14 @@ const isAmongTimes = (value: CellValue, own: ColumnType | null, type: ColumnType
   typeof value === 'number' && own === 'any' && (type === 'time' || type === 'duration') && (value < 0 || value >= 1)
 
 /** The type of a column from its values and their number formats: most of them decide. */
-function typeOfColumn(values: readonly CellValue[], types: readonly (ColumnType | null)[]): ColumnType {
+function typeOfColumn(values: readonly CellValue[], types: readonly (ColumnType | null)[]): FoundType {
   const shown = types.filter(type => type !== null)
   const moments = shown.filter(isMoment)
   const most = moments.length * 2 >= shown.length ? moments : shown.filter(type => type === 'percent')
   const [first = 'any'] = most.length * 2 >= shown.length ? most : []
   const finder = new TypeFinder(first)
   for (const [i, value] of values.entries()) if (!isAmongTimes(value, types[i]!, first)) finder.add(value)
-  return finder.find().type
+  return finder.find()
 }
 
 /**
@@ -59,17 +59,26 @@ function typeOfColumn(values: readonly CellValue[], types: readonly (ColumnType 
  * it shows, and so does 7.5 among times: the number would say nothing there, or something else. Headers often are such
  * dates; `head` is how many cells may be headers.
  */
-function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head: number): ColumnType {
+function columnOf(sheet: Sheet, r1: number, c: number, values: CellValue[], head: number): FoundType {
   const types = values.map((value, r) =>
     typeof value === 'number' ? typeOfCell(value, sheet.getStyle(r1 + r, c).numFmt) : null,
   )
-  const type = typeOfColumn(values.slice(head), types.slice(head))
+  const found = typeOfColumn(values.slice(head), types.slice(head))
+  const { type } = found
   for (const [r, value] of values.entries()) {
     if (typeof value !== 'number') continue
     const own = types[r]!
     const isOther = isMoment(own) !== isMoment(type) && (isMoment(own) || r < head)
     if (isOther || isAmongTimes(value, own, type)) values[r] = shown(value, own)
   }
+  return found
+}
+
+/** A column of a table, whose type nobody looks at again: amounts that are texts become the numbers that it says it has. */
+function typedColumn(sheet: Sheet, r1: number, c: number, values: CellValue[]): ColumnType {
+  const texts = [...values.entries().filter(([, value]) => typeof value === 'string')]
+  const { type, read } = columnOf(sheet, r1, c, values, 0)
+  if (type !== 'text') for (const [r, text] of texts) values[r] = read(text)
   return type
 }
 
@@ -85,7 +94,7 @@ function tableNamed(wb: Workbook, name: string, most: number): QueryTable {
   const r2 = Math.min(dataR2(table), r1 + most - 1)
   const length = Math.max(r2 - r1 + 1, 0)
   const columns = length > 0 ? readColumns(sheet, { r1, r2, c1: table.c1, c2: table.c2 }) : table.columns.map(() => [])
-  const types = columns.map((values, i) => columnOf(sheet, r1, table.c1 + i, values, 0))
+  const types = columns.map((values, i) => typedColumn(sheet, r1, table.c1 + i, values))
   return {
     cols: table.columns.map(({ name: column }, i) => ({ name: String(column), type: types[i]! })),
     rows: rowsOf(columns, length),
@@ -102,7 +111,7 @@ function sheetNamed(wb: Workbook, name: string, range: Rect | undefined, most: n
   const rect = { ...whole, r2: Math.min(whole.r2, whole.r1 + most - 1) }
   const columns = readColumns(sheet, rect)
   const head = Number(rect.r2 > rect.r1)
-  const types = columns.map((values, c) => columnOf(sheet, rect.r1, rect.c1 + c, values, head))
+  const types = columns.map((values, c) => columnOf(sheet, rect.r1, rect.c1 + c, values, head).type)
   const { cols, rows } = rowsTable(rowsOf(columns, rect.r2 - rect.r1 + 1))
   // Other types are found once it is known where the headers are.
   return { cols: cols.map(({ name }, c) => ({ name, type: TYPES[types[c]!].fmt ? types[c]! : 'any' })), rows }
