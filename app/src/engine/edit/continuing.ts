@@ -1,7 +1,7 @@
 // What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all; between others,
 // formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
 import { numbersFrom } from '../core/index.ts'
-import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
+import { canGoOn, isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { Node, Rect, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -25,7 +25,11 @@ export interface Known {
   tree: Node
 }
 
-const treeIn = (sheet: Sheet, r: number, c: number): Node | null => sheet.getCell(r, c)?.f ?? null
+/** The formula of a cell, if other rows can have it. */
+function treeIn(sheet: Sheet, r: number, c: number): Node | null {
+  const tree = sheet.getCell(r, c)?.f
+  return tree && canGoOn(tree) ? tree : null
+}
 
 /** The formulas nearest to the new rows: those above them first. */
 function around(sheet: Sheet, { at, count, first, last }: NewRows, c: number): (Known | null)[] {

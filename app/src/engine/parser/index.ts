@@ -1,6 +1,17 @@
 // The formula language: text to tree, tree to text, and trees rewritten when cells move.
 export { gapBefore, withGapBefore } from './gaps.ts'
-export { isElsewhere, isKept, KEPT, keep, keptFormula } from './kept.ts'
+export {
+  canGoOn,
+  following,
+  follows,
+  isElsewhere,
+  isKept,
+  KEPT,
+  keep,
+  keptFormula,
+  keptValue,
+  readingOf,
+} from './kept.ts'
 export { type Axis, type EditedPlace, LineEdit } from './line-edit.ts'
 export { ParseError } from './parse-error.ts'
 export { parse, parseSaved } from './parser.ts'
@@ -25,6 +36,7 @@ export {
   renameSheetInAst,
   renameSheetsInAst,
   shiftAst,
+  shiftHere,
   type Transposed,
   transposeAst,
 } from './rewrite.ts'

@@ -3,6 +3,7 @@
 // and files see the formula alone; saved records have the whole call.
 import { isErr } from '../core/index.ts'
 import type { CellValue, Node } from '../types.ts'
+import { someNode } from './walk.ts'
 
 export const KEPT = '_KEPT'
 
@@ -28,5 +29,37 @@ export const keep = (formula: Node | string, value: CellValue | CellValue[][]): 
   ],
 })
 
+/**
+ * A kept formula that is worked out with what is known of other workbooks when cells change that it reads. It needs no value
+ * of its own, so cells can share it; arrays keep their shape. `reading` counts how often the others were read: after each
+ * time it is another formula, because it may have another result.
+ */
+export const following = (call: Node, reading: number): Node => {
+  if (call.t !== 'fn') return call
+  const [formula, value] = call.args
+  return { ...call, args: [formula!, value?.t === 'arr' ? value : { t: 'err', v: '#N/A' }, { t: 'num', v: reading }] }
+}
+
+/** That count; undefined for a formula that only keeps its value. */
+export function readingOf(call: Node): number | undefined {
+  const count = call.t === 'fn' ? call.args[2] : undefined
+  return count?.t === 'num' ? count.v : undefined
+}
+
+/** Whether a formula is kept in that way. */
+export const follows = (call: Node): boolean => readingOf(call) !== undefined
+
+/** The value that a formula is kept with. */
+export const keptValue = (call: Node): Node | undefined => (call.t === 'fn' ? call.args[1] : undefined)
+
 /** Names of sheets in other workbooks begin with the number of the workbook: [1]Prices. */
 export const isElsewhere = (sheet: string | undefined): boolean => sheet !== undefined && /^\[\d+\]/.test(sheet)
+
+/** Whether a formula can go on in other rows of a list: a kept one must follow cells, and read the same rows elsewhere. */
+export const canGoOn = (tree: Node): boolean =>
+  !isKept(tree) ||
+  (follows(tree) &&
+    !someNode(
+      tree,
+      node => node.t === 'ref' && isElsewhere(node.sheet) && node.kind !== 'cols' && !(node.ar1 && node.ar2),
+    ))

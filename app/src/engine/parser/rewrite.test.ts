@@ -8,9 +8,11 @@ import {
   keptFormula,
   mapSrefs,
   parse,
+  parseSaved,
   print,
   renameSheetInAst,
   shiftAst,
+  shiftHere,
 } from './index.ts'
 
 test('a copied formula moves its relative references', () => {
@@ -31,6 +33,8 @@ test('a copied formula moves its relative references', () => {
     assert.equal(print(shiftAst(tree, dr, dc)), expected)
     assert.equal(print(tree), formula, 'the tree that was given stays as it is')
   }
+  // A record that is sorted goes on reading the same cells of other workbooks.
+  assert.equal(print(shiftHere(parseSaved('=[1]Prices!B2*C2'), 3, 0)), '[1]Prices!B2*C5')
 })
 
 test('references follow inserted and deleted rows and columns', () => {

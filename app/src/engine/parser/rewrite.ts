@@ -2,6 +2,7 @@
 // sheets are renamed or deleted. Structured references follow their table and need none of this.
 import { isSameName, MAX_COLS, MAX_ROWS, remembering } from '../core/index.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
+import { isElsewhere } from './kept.ts'
 import { withSheets } from './kept-sheets.ts'
 import { type Axis, LineEdit } from './line-edit.ts'
 import { deletedRef } from './references.ts'
@@ -29,6 +30,10 @@ export function shiftAst(tree: Node, dr: number, dc: number): Node {
     return onSheet(r1, c1) && onSheet(r2, c2) ? shifted : deleted(shifted)
   })
 }
+
+/** The same for a record that takes another place in its list: what it reads in other workbooks stays where it is. */
+export const shiftHere = (tree: Node, dr: number, dc: number): Node =>
+  mapAst(tree, node => (node.t !== 'ref' ? null : isElsewhere(node.sheet) ? node : shiftAst(node, dr, dc)))
 
 /** A block of cells that is copied with rows for columns, and where its first cell comes to. */
 export interface Transposed {

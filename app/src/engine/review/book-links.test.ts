@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { updateKeptLink } from '../files/package/kept/links.ts'
 import { openParts, relationships, savedParts } from '../files/package/package-fixture.ts'
 import { Workbook } from '../workbook/workbook.ts'
 import { breakLink, linksOf, updateLinkedCells } from './book-links.ts'
@@ -66,7 +65,7 @@ test('the file remembers what the other workbook holds now', async () => {
   const source = new Workbook()
   source.renameSheet(source.sheets[0]!, 'Prices')
   source.setInput(source.sheets[0]!, 2, 1, '7 < 8')
-  await updateKeptLink(wb, linksOf(wb)[0]!, source)
+  updateLinkedCells(wb, linksOf(wb)[0]!, source)
   const parts = await savedParts(wb)
   assert.match(
     parts.get('xl/externalLinks/externalLink1.xml')!,
@@ -105,4 +104,89 @@ test('another place of a workbook goes into the file', async () => {
     linksOf(again).map(({ target }) => target),
     ['C:\\New\\prices 2.xlsx', 'rates.xlsx'],
   )
+})
+
+/** A workbook with an order in A and B, and in C formulas over the list of prices in another one, whose cells these are. */
+const order = (formulas: readonly (readonly [formula: string, saved: number])[], known: string): Promise<Workbook> =>
+  openParts({
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="S" sheetId="1" r:id="r1"/></sheets><externalReferences><externalReference r:id="x"/></externalReferences></workbook>',
+    'xl/_rels/workbook.xml.rels': relationships(
+      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+      ['x', 'externalLink', 'externalLinks/externalLink1.xml'],
+    ),
+    'xl/externalLinks/externalLink1.xml': `<externalLink><externalBook r:id="r1"><sheetNames><sheetName val="Prices"/></sheetNames><sheetDataSet><sheetData sheetId="0">${known}</sheetData></sheetDataSet></externalBook></externalLink>`,
+    'xl/externalLinks/_rels/externalLink1.xml.rels': relationships([
+      'r1',
+      'externalLinkPath',
+      'prices.xlsx',
+      'external',
+    ]),
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1"><c r="A1" t="inlineStr"><is><t>Tea</t></is></c><c r="B1"><v>2</v></c></row>${formulas.map(([f, v], i) => `<row r="${i + 2}"><c r="C${i + 2}"><f>${f}</f><v>${v}</v></c></row>`).join('')}</sheetData></worksheet>`,
+  })
+const PRICES = ['Tea 3', 'Jam 5'].map((line, i) => {
+  const [name, price] = line.split(' ')
+  return `<row r="${i + 1}"><cell r="A${i + 1}" t="str"><v>${name}</v></cell><cell r="B${i + 1}"><v>${price}</v></cell></row>`
+})
+const AMOUNT = ['VLOOKUP(A1,[1]Prices!A:B,2,0)*B1', 6] as const
+
+test('formulas over another workbook follow the cells here, with the values that are known of it', async () => {
+  const wb = await order([AMOUNT, ['C2+1', 7], ['[1]Prices!B2+B1', 7], ['[1]Prices!B2*B1', 99]], PRICES.join(''))
+  const column = (book: Workbook, r = 1, sheet = book.sheets[0]!) => [0, 1, 2, 3].map(i => sheet.getValue(r + i, 2))
+  const type = (book: Workbook, r: number, c: number, text: string) => book.setInput(book.sheets[0]!, r, c, text)
+  assert.deepEqual(column(wb), [6, 7, 7, 99])
+  type(wb, 0, 1, '10')
+  // The last one never was what the known values give: nobody knows where its result came from.
+  assert.deepEqual(column(wb), [30, 31, 15, 99])
+  assert.deepEqual(
+    [...wb.outdated!].map(({ r }) => r),
+    [4],
+  )
+  wb.insertRows(wb.sheets[0]!, 0, 1)
+  const copy = wb.copySheet(wb.sheets[0]!)
+  wb.setInput(copy, 1, 0, 'Jam')
+  assert.deepEqual(
+    [column(wb, 2), column(wb, 2, copy)],
+    [
+      [30, 31, 15, 99],
+      [50, 51, 15, 99],
+    ],
+  )
+  for (const again of [
+    await openParts(Object.fromEntries(await savedParts(wb))),
+    Workbook.deserialize(wb.serialize()),
+  ]) {
+    type(again, 1, 1, '1')
+    assert.deepEqual(column(again, 2), [3, 4, 6, 99])
+    assert.equal(again.sheets[0]!.getCell(2, 2)?.input, '=VLOOKUP(A2,[1]Prices!A:B,2,0)*B2')
+  }
+})
+
+test('a formula keeps its result when it needs more of the other workbook than is known, until that is read', async () => {
+  const wb = await order([AMOUNT], PRICES[0]!)
+  const [sheet] = wb.sheets
+  const amount = (book = wb) => book.sheets[0]!.getValue(1, 2)
+  wb.setInput(sheet!, 0, 1, '4')
+  wb.setInput(sheet!, 0, 0, 'Jam')
+  assert.deepEqual([amount(), wb.outdated!.size], [12, 1])
+  // Neither a copy nor a saved record may have an error instead.
+  const copy = wb.copySheet(sheet!)
+  assert.deepEqual([amount(), copy.getValue(1, 2), amount(Workbook.deserialize(wb.serialize()))], [12, 12, 12])
+  wb.deleteSheet(copy)
+  const unknown = await order([AMOUNT], '')
+  unknown.setInput(unknown.sheets[0]!, 0, 1, '4')
+  assert.deepEqual([amount(unknown), unknown.outdated!.size], [6, 1])
+
+  const source = new Workbook()
+  source.renameSheet(source.sheets[0]!, 'Prices')
+  for (const [r, name] of ['Tea', 'Jam', 'Oil'].entries()) {
+    source.setInput(source.sheets[0]!, r, 0, name)
+    source.setInput(source.sheets[0]!, r, 1, String(r + 7))
+  }
+  updateLinkedCells(wb, linksOf(wb)[0]!, source)
+  assert.equal(amount(), 32)
+  for (const book of [wb, await openParts(Object.fromEntries(await savedParts(wb)))]) {
+    book.setInput(book.sheets[0]!, 0, 0, 'Oil')
+    assert.equal(amount(book), 36)
+  }
 })

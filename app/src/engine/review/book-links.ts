@@ -1,14 +1,21 @@
-// Links to other workbooks: their cells show what they showed when the file was saved. They can be read again from the
-// other workbook, or become plain values.
-import { Matrix } from '../core/index.ts'
-import { CellContext, evaluate, finalize } from '../evaluate/index.ts'
-import { isElsewhere, isKept, keep, keptFormula, someNode } from '../parser/index.ts'
-import type { CellValue, NameNode, Node, RefNode } from '../types.ts'
+// Links to other workbooks: their cells show what comes out of the values that the other workbook had when it was last
+// read. They can be read again from there, or become plain values.
+import { following, isElsewhere, isKept, keep, keptFormula, readingOf, someNode } from '../parser/index.ts'
+import type { Node, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import type { DefinedName } from '../workbook/names.ts'
 import type { LinkRecord } from '../workbook/records.ts'
-import type { Sheet } from '../workbook/sheet.ts'
 import type { Workbook } from '../workbook/workbook.ts'
+import {
+  isReadable,
+  knownSource,
+  partsElsewhere,
+  readsFixedCells,
+  rememberSource,
+  rowsOf,
+  type Sources,
+  workOut,
+} from './known-sources.ts'
 
 export const linksOf = ({ props }: Workbook): readonly LinkRecord[] => props.links ?? []
 
@@ -51,30 +58,6 @@ export function linkedCells(wb: Workbook, { n, cells }: LinkRecord): Cell[] {
   return found
 }
 
-/** A workbook in whose formulas [1]Prices!A1 is a cell of the other one, if that is called by the number 1. */
-function joinedTo(wb: Workbook, n: number, source: Workbook): Workbook {
-  const start = `[${n}]`
-  const getSheet = (name: string | Sheet): Sheet | null =>
-    typeof name === 'string' && name.startsWith(start) ? source.getSheet(name.slice(start.length)) : wb.getSheet(name)
-  return Object.create(wb, { getSheet: { value: getSheet } }) as Workbook
-}
-
-/** Nodes of a formula, and of the formulas of names that it goes by, that name a part of another workbook. */
-function partsElsewhere(wb: Workbook, formula: Node, sheet: Sheet, seen = new Set<string>()): (RefNode | NameNode)[] {
-  const found: (RefNode | NameNode)[] = []
-  someNode(formula, node => {
-    if (node.t !== 'ref' && node.t !== 'name') return false
-    if (isElsewhere(node.sheet)) found.push(node)
-    else if (node.t === 'name' && !seen.has(node.name)) {
-      seen.add(node.name)
-      const defined = wb.getName(node.name, sheet)
-      if (defined) found.push(...partsElsewhere(wb, defined.ast, sheet, seen))
-    }
-    return false
-  })
-  return found
-}
-
 /** How many of the cells that read another workbook were worked out again, and its sheets that are missing there. */
 export interface LinkUpdate {
   updated: number
@@ -82,18 +65,8 @@ export interface LinkUpdate {
   missing: readonly string[]
 }
 
-/** The new value of a formula, in the shape that it was kept in: an array where it filled several cells. */
-function resultOf(formula: Node, cell: Cell, wb: Workbook, isArray: boolean): CellValue | CellValue[][] {
-  const result = finalize(evaluate(formula, new CellContext(wb, cell.sheet, cell.r, cell.c)))
-  if (!(result instanceof Matrix)) return result
-  const rows = Array.from({ length: result.rows }, (_, r) =>
-    Array.from({ length: result.cols }, (_, c) => result.get(r, c) as CellValue),
-  )
-  return isArray ? rows : rows[0]![0]!
-}
-
-const keptValue = (tree: Node): Node | undefined => (tree.t === 'fn' ? tree.args[1] : undefined)
-const valueText = (tree: Node): string => JSON.stringify(keptValue(tree))
+/** What a formula is kept with. */
+const textOf = (tree: Node): string => JSON.stringify(tree.t === 'fn' ? tree.args.slice(1) : null)
 
 /** Formulas that read each other are worked out again until nothing changes, at most this many times. */
 const MOST_ROUNDS = 20
@@ -102,25 +75,31 @@ const MOST_ROUNDS = 20
 export function updateLinkedCells(wb: Workbook, link: LinkRecord, source: Workbook): LinkUpdate {
   const cells = linkedCells(wb, link)
   const { n = 1 } = link
-  const joint = joinedTo(wb, n, source)
+  const sourceOf: Sources = number => (number === n ? source : knownSource(wb, number))
   const missing = new Set<string>()
+  const refs: RefNode[] = []
   const readable = cells.filter(({ f, sheet }) => {
     const formula = keptFormula(f!)
     const parts = partsElsewhere(wb, formula, sheet)
-    const lacking = parts.filter(
-      part => part.t === 'ref' && part.sheet!.startsWith(`[${n}]`) && !joint.getSheet(part.sheet!),
-    )
-    for (const { sheet: name } of lacking) missing.add(name!.slice(name!.indexOf(']') + 1))
-    return formula.t !== 'str' && parts.every(part => part.t === 'ref' && joint.getSheet(part.sheet!))
+    for (const part of parts) {
+      if (part.t !== 'ref' || !part.sheet!.startsWith(`[${n}]`)) continue
+      refs.push(part)
+      const name = part.sheet!.slice(part.sheet!.indexOf(']') + 1)
+      if (!source.getSheet(name)) missing.add(name)
+    }
+    return isReadable(wb, formula, parts, sourceOf)
   })
+  rememberSource(wb, link, source, refs)
+  const reading = 1 + cells.reduce((most, { f }) => Math.max(most, readingOf(f!) ?? 0), 0)
   for (let round = 0, isChanged = true; isChanged && round < MOST_ROUNDS; round++) {
     isChanged = false
     wb.batch(() => {
       for (const cell of readable) {
         const tree = cell.f!
         const formula = keptFormula(tree)
-        const now = keep(formula, resultOf(formula, cell, joint, keptValue(tree)?.t === 'arr'))
-        if (valueText(now) === valueText(tree)) continue
+        const kept = keep(formula, rowsOf(workOut(tree, wb.ctxFor(cell), sourceOf)))
+        const now = readsFixedCells(formula) ? following(kept, reading) : kept
+        if (textOf(now) === textOf(tree)) continue
         wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, WITHOUT_RECALC)
         isChanged = true
       }

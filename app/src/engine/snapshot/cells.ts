@@ -3,6 +3,7 @@
 import { KEY, type Matrix } from '../core/index.ts'
 import { areaOf, contains, holdsCell } from '../core/rects.ts'
 import type { Workbook } from '../index.ts'
+import { isKept } from '../parser/index.ts'
 import type { CellValue, Rect, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { BLOCK, type CellMap } from '../workbook/cell-map.ts'
@@ -125,6 +126,10 @@ const isSame = (list: ArrayLike<unknown>, earlier: ArrayLike<unknown>): boolean 
   return true
 }
 
+/** Whether the next calculation of a cell may go on from the result that it has. */
+const goesOn = ({ formula, sheet }: Cell): boolean =>
+  formula !== null && (sheet.wb.iterative.enabled || isKept(formula.tree))
+
 /** Puts cells into groups, and shares those that are as they were earlier. */
 class Saver {
   private readonly earlier: SavedCells
@@ -134,8 +139,10 @@ class Saver {
     -readonly [list in keyof CellLists]: CellLists[list][number][]
   }
   private count = 0
+  private readonly withResults: boolean
 
-  constructor(earlier: SavedCells) {
+  constructor(wb: Workbook, earlier: SavedCells) {
+    this.withResults = wb.goesOnFromResults
     this.earlier = earlier
   }
 
@@ -147,7 +154,7 @@ class Saver {
     now.contents[count] = cell.formula ?? cell.value
     now.typed[count] = cell.typed
     now.styles[count] = cell.style
-    if (cell.sheet.wb.iterative.enabled) now.results[count] = cell.formula ? cell.result : undefined
+    if (this.withResults) now.results[count] = goesOn(cell) ? cell.result : undefined
     this.count++
   }
   get isFull(): boolean {
@@ -179,7 +186,7 @@ export function saveCells(sheet: Sheet, rects: readonly Rect[], earlier: SavedCe
   const [rect] = rects
   const mayBeAll = rects.length === 1 && areaOf(rect!) >= sheet.cells.size && sheet.cells.size > GROUP
   if (mayBeAll && contains(rect!, sheet.usedBounds())) return saveAllCells(sheet, earlier)
-  const saver = new Saver(earlier)
+  const saver = new Saver(sheet.wb, earlier)
   for (const cell of walkCells(sheet, rects)) {
     saver.add(cell)
     if (saver.isFull) saver.close()
@@ -195,17 +202,17 @@ const latest = new WeakMap<CellMap, { saved: SavedCells; at: number }>()
  * results are saved, too.
  */
 export function saveAllCells({ cells, wb }: Sheet, earlier: SavedCells = []): SavedCells {
-  if (wb.iterative.enabled) latest.delete(cells)
+  if (wb.goesOnFromResults) latest.delete(cells)
   const last = latest.get(cells)
   const at = cells.passTime()
-  const saver = new Saver(last?.saved ?? earlier)
+  const saver = new Saver(wb, last?.saved ?? earlier)
   for (let block = 0; block < cells.blocks; block++) {
     if (last && !cells.hasChanged(block, last.at) && saver.keep()) continue
     cells.eachIn(block, saver.add)
     saver.close()
   }
   const saved = saver.end()
-  if (!wb.iterative.enabled) latest.set(cells, { saved, at })
+  if (!wb.goesOnFromResults) latest.set(cells, { saved, at })
   return saved
 }
 

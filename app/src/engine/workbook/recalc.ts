@@ -366,6 +366,7 @@ export function recalc(wb: Workbook, force: boolean): void {
   wb.pendingRectsManual = []
   wb.needsCalc = false
   wb.circular = null
+  wb.outdated ??= new Set()
 
   const changed: Cell[] = []
   const count = (cell: Cell): void => {
@@ -419,6 +420,7 @@ export function recalcSheets(wb: Workbook, sheets: readonly Sheet[]): void {
   for (const cell of formulas) cell.dirty = true
   for (const sheet of sheets) sheet.dropAllCache()
   wb.circular = null
+  wb.outdated = null
   forgetCircles(wb)
   computeAll(wb, formulas)
   wb.circular ??= [...wb.circles].at(-1) ?? null
@@ -428,6 +430,7 @@ export function recalcSheets(wb: Workbook, sheets: readonly Sheet[]): void {
 /** Computes some formulas again, and all that depends on them. */
 export function computeAgain(wb: Workbook, formulas: readonly Cell[]): void {
   finishResults(wb, false)
+  wb.outdated = null
   for (const cell of formulas) {
     cell.dirty = true
     cell.sheet.dropValueCache(cell)
@@ -469,6 +472,7 @@ function forgetAll(wb: Workbook): void {
 /** Indexes and marks every formula; null where they wait until the person asks for their results. */
 function startAgain(wb: Workbook, hasResults: boolean): readonly Cell[] | null {
   wb.calcDay = localDay()
+  wb.outdated = null
   const formulas = indexAll(wb)
   if (!hasResults) for (const cell of formulas) cell.dirty = true
   for (const sheet of wb.sheets) sheet.dropAllCache()

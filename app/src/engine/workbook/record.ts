@@ -3,7 +3,7 @@
 // comes from outside may be damaged anywhere: whatever is unusable is left out, and the rest loads.
 import { isErr, MAX_COLS, Matrix } from '../core/index.ts'
 import { TEXT_FORMAT } from '../format/index.ts'
-import { parseSaved, printSaved, shiftAst } from '../parser/index.ts'
+import { follows, isKept, parseSaved, printSaved, shiftAst } from '../parser/index.ts'
 import { bindImplicit } from '../tables/index.ts'
 import type { CellValue, Style, Value } from '../types.ts'
 import { loadBookFields, propsOf, type SavedBookFields, saveBookFields } from './book-fields.ts'
@@ -11,6 +11,7 @@ import { Cell } from './cell.ts'
 import type { CellBlock, CellContent } from './cell-block.ts'
 import { earlierValue } from './earlier-entries.ts'
 import { StyleTable } from './field.ts'
+import type { Formula } from './formula.ts'
 import { guardedText, isFormulaInput, literalValue, valueText } from './input.ts'
 import { isShortest } from './input-text.ts'
 import { nameKey } from './names.ts'
@@ -94,6 +95,9 @@ function savedResult({ result }: Cell): CellEntry[4] {
   return rows.some(row => row.some(value => typeof value === 'object' && value !== null)) ? null : rows
 }
 
+/** Whether a formula keeps its result when it can't be worked out any more. */
+const mayKeepResult = ({ isSavedAsShown, tree }: Formula): boolean => !isSavedAsShown && isKept(tree) && follows(tree)
+
 /** The entry of a stored cell; null when there is nothing to save of it. */
 export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
   const { formula, style } = cell
@@ -101,7 +105,9 @@ export function cellEntry(cell: Cell, styles: StyleTable): CellEntry | null {
   if (input === null && !style) return null
   const { r, c, value } = cell
   const place = styles.place(style)
-  if (formula && cell.sheet.wb.iterative.enabled) return [r, c, input, place, savedResult(cell)]
+  if (formula && (cell.sheet.wb.iterative.enabled || mayKeepResult(formula))) {
+    return [r, c, input, place, savedResult(cell)]
+  }
   return typeof value === 'number' && !isShortest(input!) ? [r, c, input, place, value] : [r, c, input, place]
 }
 
@@ -283,7 +289,12 @@ function* loadCells(
     if (isBlank) continue
     if (isFormulaInput(input, numFmt)) {
       loadFormula(cell, input)
-      if (!hasResults || !cell.formula) continue
+      if (!cell.formula) continue
+      if (!hasResults) {
+        if (mayKeepResult(cell.formula)) takeResult(cell, entry[4])
+        cell.dirty = true
+        continue
+      }
       const result = arrayOf(entry[4])
       if (result) arrays.push({ cell, result })
       else takeResult(cell, entry[4])

@@ -193,6 +193,8 @@ export interface LinkRecord {
   /** By which formulas in files call it: [1]Prices!A1. */
   n?: number
   sheets: string[]
+  /** What its cells held when it was last read, as files have it; before that the part of the file knows. */
+  values?: string
   cells: LinkedCell[]
   status?: string
 }

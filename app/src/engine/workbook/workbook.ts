@@ -146,6 +146,11 @@ export class Workbook {
   computed: Cell[] | null = null
   /** Formulas that somebody watches: each leaves when it is computed again, also when its result stays the same. */
   settled: WeakSet<Cell> | null = null
+  /**
+   * Formulas that can't be worked out and kept their results although cells changed that they read; null while everything
+   * is computed, whatever changed.
+   */
+  outdated: Set<Cell> | null = null
   batchDepth = 0
   calcDay = 0
   indexOrder = 0
@@ -160,6 +165,14 @@ export class Workbook {
 
   constructor() {
     this.sheets.push(new Sheet(this, 'Sheet1'))
+  }
+
+  /**
+   * Whether formulas may go on from the results that they have: circles, and those that need more of another workbook than
+   * is known.
+   */
+  get goesOnFromResults(): boolean {
+    return this.iterative.enabled || (this.props.links?.length ?? 0) > 0
   }
 
   // ---- events ----

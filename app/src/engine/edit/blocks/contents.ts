@@ -2,7 +2,8 @@
 // trees, so that a text never turns into a number on its way.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { holdsKey } from '../../core/rects.ts'
-import { isKept, keptFormula, print, shiftAst } from '../../parser/index.ts'
+import { follows, isKept, keptFormula, print, shiftAst } from '../../parser/index.ts'
+import { canFollow } from '../../review/known-sources.ts'
 import type { CellValue, Node, Rect, Style } from '../../types.ts'
 import type { CellNote } from '../../workbook/records.ts'
 import type { CellPos } from '../../workbook/selection.ts'
@@ -92,7 +93,12 @@ export function writeInput(sheet: Sheet, r: number, c: number, from: Contents, d
   const { f, input, value, isFilled } = from
   if (f && isKept(f)) {
     // It holds the value of its own cell only. Filled again over its like, each keeps what it has.
-    if (holdsKept(sheet, r, c, shiftAst(f, dr, dc))) return
+    const copy = shiftAst(f, dr, dc)
+    if (holdsKept(sheet, r, c, copy)) return
+    if (follows(f) && canFollow(copy, sheet)) {
+      wb.setFormulaAst(sheet, r, c, copy, WITHOUT_RECALC)
+      return
+    }
     wb.setValue(sheet, r, c, value, WITHOUT_RECALC)
     copiedValues.set(wb, { r: from.r, c: from.c })
   } else if (f) wb.setFormulaAst(sheet, r, c, shiftAst(f, dr, dc), WITHOUT_RECALC)

@@ -36,8 +36,8 @@ function putContents(sheet: Sheet, r: number, c: number, cell: Contents, from: S
   if (cell.style) putStyle(sheet, r, c, cell.style)
   if (cell.f) {
     const moved = sheet.wb.setFormulaAst(sheet, r, c, seenFrom(cell.f, from, sheet), WITHOUT_RECALC)
-    // A circle goes on from what it gave.
-    if (sheet.wb.iterative.enabled) moved.result = cell.value
+    // A circle goes on from what it gave, and so does what may not be worked out here.
+    if (sheet.wb.goesOnFromResults) moved.result = cell.value
   } else if (cell.input !== null) writeInput(sheet, r, c, cell, 0, 0)
 }
 

@@ -2,7 +2,7 @@
 // Formulas take their relative references along. None of this knows the window.
 import { KC, KEY, KR } from '../../core/index.ts'
 import { movedBy } from '../../core/rects.ts'
-import { shiftAst } from '../../parser/index.ts'
+import { isKept, shiftAst, shiftHere } from '../../parser/index.ts'
 import { countSaved, eachSaved, saveCells } from '../../snapshot/cells.ts'
 import { bindImplicit } from '../../tables/index.ts'
 import type { CellValue, Rect, Style } from '../../types.ts'
@@ -113,8 +113,10 @@ function moveHeights({ rowHeights, autoRows }: Sheet, moves: Moves): void {
 /** The formula of a cell in row `from` as it reads in another cell. */
 function movedFormula(formula: Formula, from: number, r: number, c: number): Formula {
   const { sheet } = formula
-  if (c === formula.c && formula.fitsAt(r)) return formula
-  const tree = shiftAst(formula.treeAt(from), r - from, c - formula.c)
+  const isLinked = isKept(formula.tree)
+  if (!isLinked && c === formula.c && formula.fitsAt(r)) return formula
+  const own = formula.treeAt(from)
+  const tree = (isLinked ? shiftHere : shiftAst)(own, r - from, c - formula.c)
   return new Formula(sheet, r, c, bindImplicit(tree, sheet, r, c))
 }
 
@@ -166,14 +168,14 @@ function moveColumn(sheet: Sheet, c: number, moves: Moves): void {
   const contents = new Array<Formula | CellValue>(size).fill(null)
   const typed = new Array<string | null>(size).fill(null)
   const styles = new Array<Style | undefined>(size).fill(undefined)
-  /** Where circles go on from. */
-  const results = sheet.wb.iterative.enabled ? new Array<Cell['result'] | undefined>(size) : []
+  /** Where some formulas go on from. */
+  const results = sheet.wb.goesOnFromResults ? new Array<Cell['result'] | undefined>(size) : []
   sheet.cells.eachDown(c, first, last, cell => {
     const i = cell.r - first
     contents[i] = cell.formula ?? cell.value
     typed[i] = cell.typed
     styles[i] = cell.style
-    if (sheet.wb.iterative.enabled && cell.formula) results[i] = cell.result
+    if (sheet.wb.goesOnFromResults && cell.formula) results[i] = cell.result
   })
   for (let r = first; r <= last; r++) {
     const from = moves.from(r)

@@ -2,6 +2,7 @@
 // after the other, then what needs calculated cells.
 import { XLError } from '../../core/index.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
+import { allFollow, followKnown, KNOWN_VALUES } from '../../review/known-sources.ts'
 import { defaultTheme } from '../../styles/themes.ts'
 import { RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
@@ -12,6 +13,7 @@ import { tieDrawings } from '../package/drawing/tying.ts'
 import { bindObject } from '../package/kept/object.ts'
 import { built, hideOthers, renameUnusable } from '../package/read.ts'
 import type { ReadingOptions } from '../package/reading.ts'
+import { KEPT_VALUES } from '../package/sheet/cells.ts'
 import { type ReadTheme, readTheme, themeOf } from '../package/theme.ts'
 import { BookNames } from './defined-names.ts'
 import { EXCEL_95, UNKNOWN_FILE, XlsError } from './errors.ts'
@@ -86,6 +88,11 @@ export async function readStream(
   if (styles.length > 0) wb.props.customStyles = styles
   const links = linksOf(globals, sheets)
   if (links.length > 0) wb.props.links = links
+  followKnown(wb)
+  if (globals.warnings.has(KEPT_VALUES) && allFollow(wb)) {
+    globals.warnings.delete(KEPT_VALUES)
+    globals.remarks.add(KNOWN_VALUES)
+  }
   wb.isDamaged = globals.warnings.has(DAMAGED)
   wb.importRemarks = [...globals.remarks.difference(globals.warnings)]
   wb.importWarnings = [...globals.warnings]

@@ -10,6 +10,7 @@ import { beginAnew } from '../../edit/continuing.ts'
 import { isFilled } from '../../edit/room.ts'
 import { waitOnlyForMacros } from '../../macros/calls/kept.ts'
 import { takeMacros } from '../../macros/project/read.ts'
+import { allFollow, followKnown, KNOWN_VALUES } from '../../review/known-sources.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Table } from '../../types.ts'
 import { labelFromProps } from '../../workbook/labels.ts'
@@ -217,6 +218,11 @@ async function readParts(parts: PackageParts, progress: ReadingOptions['progress
   await readFeatures({ ...book, wb, record: data, part, rels, extras, viewNames: names.viewNames })
   tieToPivots(wb)
   tieAllToArrays(wb)
+  followKnown(wb)
+  if (book.remarks.has(KEPT_VALUES) && allFollow(wb)) {
+    book.remarks.delete(KEPT_VALUES)
+    book.remarks.add(KNOWN_VALUES)
+  }
   wb.isDamaged = damage.size > 0
   wb.importWarnings = [...(wb.isDamaged ? [damageSentence(damage)] : []), ...book.warnings]
   wb.importRemarks = [...book.remarks]

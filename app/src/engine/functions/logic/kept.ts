@@ -1,9 +1,11 @@
 // Formulas of files that the program can't calculate show the value that they had there, until it can.
-import { ERR, remembering } from '../../core/index.ts'
+import { ERR, Matrix, remembering } from '../../core/index.ts'
 import { evaluate, FUNCS } from '../../evaluate/index.ts'
 import { def } from '../../evaluate/services.ts'
-import { isElsewhere, KEPT, mapAst, someNode } from '../../parser/index.ts'
+import { follows, isElsewhere, isKept, KEPT, mapAst, someNode } from '../../parser/index.ts'
+import { followed } from '../../review/known-sources.ts'
 import type { EvalContext, Node } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 
 /** Names that lead to each other are followed this far. */
 const DEEPEST_NAME = 5
@@ -29,14 +31,37 @@ const learned = remembering((formula: Node) =>
 
 const callsUnknown = (formula: Node): boolean => someNode(formula, node => node.t === 'fn' && !FUNCS.has(node.name))
 
+/** The cell whose formula is computed, if it is a kept one. */
+function ownCell({ sheet, row = -1, col = -1 }: EvalContext): Cell | undefined {
+  const cell = sheet.getCell(row, col)
+  return cell?.computing && isKept(cell.f) ? cell : undefined
+}
+
+/** Notes that a formula keeps its old result, unless it has none yet, or somebody only tries values. */
+function noteOutdated(cell: Cell): void {
+  const { wb } = cell.sheet
+  if (cell.result !== null && !wb.computed) wb.outdated?.add(cell)
+}
+
 def(
   KEPT,
-  ([formula, value], ctx) => {
+  (args, ctx) => {
+    const [formula, value] = args
     if (formula && !isLost(formula, ctx) && (ctx.wb.udf || !callsUnknown(learned(formula)))) {
       const now = evaluate(learned(formula), ctx)
       if (now !== ERR.NAME) return now
     }
-    return value ? evaluate(value, ctx) : ERR.NAME
+    const cell = ownCell(ctx)
+    let before = value ? evaluate(value, ctx) : ERR.NAME
+    const call: Node = { t: 'fn', name: KEPT, args: [...args] }
+    if (follows(call)) {
+      const result = cell?.result ?? null
+      if (result !== null && !(result instanceof Matrix)) before = result
+      const now = followed(call, ctx, before)
+      if (now !== undefined) return now
+    }
+    if (cell) noteOutdated(cell)
+    return before
   },
   { lazy: true },
 )

@@ -20,7 +20,7 @@ import { fileNameOf } from '../files/paths.ts'
 const TITLE = 'Edit Links'
 const NOT_READ = 'Values kept from when the file was saved'
 const ABOUT =
-  'Quintabel keeps the values these cells had when the workbook was last saved in Excel. Update Values works them out again from the source workbook.'
+  'These cells calculate with the values that the source workbook had when it was last read. Update Values reads it again.'
 const BREAKING =
   "Breaking links keeps the values the cells show now and forgets where they came from. This can't be undone with Edit Links.\n\nBreak the link?"
 
@@ -119,12 +119,10 @@ class LinkList {
       this.say(link, "Can't read the source")
       return
     }
-    if (!this.take(link, source)) return
-    const { updateKeptLink } = await import('../../../engine/files/package/kept/links.ts')
-    await updateKeptLink(wb, link, source)
+    this.take(link, source)
   }
-  /** Takes the values over from the other workbook; false when that was refused. */
-  private take({ target }: LinkRecord, source: Workbook): boolean {
+  /** Takes the values over from the other workbook. */
+  private take({ target }: LinkRecord, source: Workbook): void {
     const { app } = this
     let outcome = { status: '', notice: '' }
     const isDone = app.act('Update Values', WORKBOOK, () => {
@@ -133,10 +131,9 @@ class LinkList {
       outcome = outcomeOf(updateLinkedCells(app.wb, now, source), now.target)
       now.status = outcome.status
     })
-    if (!isDone) return false
+    if (!isDone) return
     this.redraw()
     toast(outcome.notice, 8000)
-    return true
   }
 
   private async changeSource(): Promise<void> {

@@ -4,6 +4,7 @@ import type { App } from '../../app.ts'
 import { extendLater } from '../../compose.ts'
 import { installAccessibilityStatus } from './accessibility-status.ts'
 import { installAutoCorrect } from './autocorrect.ts'
+import { installOldResults } from './outdated.ts'
 import { installTracking } from './tracking.ts'
 import { installWords } from './words.ts'
 
@@ -11,6 +12,7 @@ export function installProofing(app: typeof App): void {
   installWords(app)
   installAutoCorrect(app)
   installTracking(app)
+  installOldResults()
   installAccessibilityStatus(app)
   extendLater(
     app,

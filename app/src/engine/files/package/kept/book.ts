@@ -129,7 +129,7 @@ function read(book: BookReading): void {
   const { part, rels } = book
   const references = kids(kid(part, 'externalReferences'), 'externalReference')
   const kept: KeptBook = {
-    links: references.map(({ attrs }) => keepPart(book, rels.get(attrs.get('id') ?? '')?.target ?? '')),
+    links: references.map(({ attrs }) => keepPart(book, rels.get(attrs.get('id') ?? '')?.target ?? '', true)),
     rels: keptOf(book, rels, OF_WORKBOOK).filter(rel => !isOfModel(book, rel)),
     packageRels: keptOf(book, book.relsOf(''), OF_PACKAGE),
   }
@@ -184,8 +184,16 @@ function linkedPart(part: KeptPart, link: LinkRecord | undefined): KeptPart {
       ? rel
       : { ...rel, address: addressOf(link.target) },
   )
-  return { ...part, rels: moved }
+  return { ...part, rels: moved, ...(part.text !== undefined && { text: withValues(part.text, link.values) }) }
 }
+
+/** The part of another workbook with the values that it had when it was last read. */
+const withValues = (text: string, values: string | undefined): string =>
+  values === undefined
+    ? text
+    : text
+        .replace(/<sheetDataSet(?:\s[^>]*)?(?:\/>|>.*?<\/sheetDataSet>)/s, '')
+        .replace('</externalBook>', () => `${values}</externalBook>`)
 
 /** Whether something besides cells still calls another workbook by its number. */
 const isCalledElsewhere = ({ names, sheets }: Workbook): boolean =>

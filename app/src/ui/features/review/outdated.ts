@@ -1,0 +1,80 @@
+// Formulas that can't be worked out here keep the results that they had. When a cell changes that one of them reads, a
+// notice says so at once: the old result would pass for the new one.
+import { addr, quoteSheet } from '../../../engine/core/index.ts'
+import { isKept, keptFormula } from '../../../engine/parser/index.ts'
+import { partsElsewhere } from '../../../engine/review/known-sources.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
+import type { Workbook } from '../../../engine/workbook/workbook.ts'
+import type { App } from '../../app.ts'
+import { notices } from '../../widgets/index.ts'
+import { type ChangeFollower, changeFollowers } from '../../window/undo/index.ts'
+
+const SHOWN = 15_000
+
+/** Formulas that were named, or counted, by a notice. */
+const told = new WeakSet<Cell>()
+
+/** Whether some cells change with every edit, so that it can't be told whether their readers had a reason to. */
+const changesByItself = (wb: Workbook): boolean => wb.volatileCells.values().some(cell => cell.volatile === true)
+
+const isLinked = ({ sheet, f }: Cell): boolean =>
+  isKept(f) && partsElsewhere(sheet.wb, keptFormula(f!), sheet).length > 0
+
+/** Names the first of some cells, if there are any, and says how many more there are. */
+function beginning(app: App, cells: readonly Cell[]): string | null {
+  const first = cells.find(({ sheet }) => sheet === app.sheet) ?? cells[0]
+  if (!first) return null
+  const name = (first.sheet === app.sheet ? '' : `${quoteSheet(first.sheet.name)}!`) + addr(first.r, first.c)
+  const others = cells.length - 1
+  return others === 0
+    ? `${name} still shows its old result`
+    : `${name} and ${others} more cell${others === 1 ? '' : 's'} still show their old results`
+}
+
+function tell(app: App, cells: readonly Cell[]): void {
+  const linked = beginning(app, cells.filter(isLinked))
+  if (linked) {
+    const text = `${linked}: not all that is needed from another workbook is known here. Update Values in Edit Links reads it again.`
+    notices.show(text, SHOWN, { label: 'Edit Links', run: () => app.editLinks() })
+  }
+  const unknown = beginning(
+    app,
+    cells.filter(cell => !isLinked(cell)),
+  )
+  if (unknown) notices.show(`${unknown}: Quintabel can't calculate what stands there.`, SHOWN)
+}
+
+/** Calls something as soon as no formula waits for its result. */
+function onceComputed(wb: Workbook, then: () => void): void {
+  if (!wb.left) {
+    then()
+    return
+  }
+  const stop = wb.onChange(() => {
+    if (wb.left) return
+    stop()
+    then()
+  })
+}
+
+const tellWhenComputed: ChangeFollower = {
+  begin() {},
+  end(app, _step, how) {
+    const { wb } = app
+    if (!wb.left && !wb.outdated?.size) return
+    onceComputed(wb, () => {
+      const cells = [...(wb.outdated ?? [])]
+      wb.outdated?.clear()
+      // What is undone brings back what the results were made of.
+      if (how !== 'made' || cells.length === 0 || wb !== app.wb) return
+      if (cells.every(cell => told.has(cell)) && changesByItself(wb)) return
+      for (const cell of cells) told.add(cell)
+      tell(app, cells)
+    })
+  },
+}
+
+/** Has people told when a change leaves old results. */
+export function installOldResults(): void {
+  changeFollowers.push(tellWhenComputed)
+}
