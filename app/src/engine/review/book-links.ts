@@ -3,9 +3,6 @@
 import { following, isElsewhere, isKept, keep, keptFormula, readingOf, someNode } from '../parser/index.ts'
 import type { Node, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
-import type { DefinedName } from '../workbook/names.ts'
-import type { LinkRecord } from '../workbook/records.ts'
-import type { Workbook } from '../workbook/workbook.ts'
 import {
   isReadable,
   knownSource,
@@ -15,7 +12,10 @@ import {
   rowsOf,
   type Sources,
   workOut,
-} from './known-sources.ts'
+} from '../workbook/known-sources.ts'
+import type { DefinedName } from '../workbook/names.ts'
+import type { LinkRecord } from '../workbook/records.ts'
+import type { Workbook } from '../workbook/workbook.ts'
 
 export const linksOf = ({ props }: Workbook): readonly LinkRecord[] => props.links ?? []
 

@@ -2,8 +2,8 @@
 // after the other, then what needs calculated cells.
 import { XLError } from '../../core/index.ts'
 import { objectsOf } from '../../drawing/shape/order.ts'
-import { allFollow, followKnown, KNOWN_VALUES } from '../../review/known-sources.ts'
 import { defaultTheme } from '../../styles/themes.ts'
+import { allFollow, followKnown, KNOWN_VALUES } from '../../workbook/known-sources.ts'
 import { RECORD_VERSION, type SheetData, type WorkbookData } from '../../workbook/record.ts'
 import type { LinkRecord, NamedStyle } from '../../workbook/records.ts'
 import { internStyle } from '../../workbook/style.ts'

@@ -3,9 +3,9 @@ import { ERR, Matrix, remembering } from '../../core/index.ts'
 import { evaluate, FUNCS } from '../../evaluate/index.ts'
 import { def } from '../../evaluate/services.ts'
 import { follows, isElsewhere, isKept, KEPT, mapAst, someNode } from '../../parser/index.ts'
-import { followed } from '../../review/known-sources.ts'
 import type { EvalContext, Node } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { followed } from '../../workbook/known-sources.ts'
 
 /** Names that lead to each other are followed this far. */
 const DEEPEST_NAME = 5

@@ -2,8 +2,8 @@
 // notice says so at once: the old result would pass for the new one.
 import { addr, quoteSheet } from '../../../engine/core/index.ts'
 import { isKept, keptFormula } from '../../../engine/parser/index.ts'
-import { partsElsewhere } from '../../../engine/review/known-sources.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
+import { partsElsewhere } from '../../../engine/workbook/known-sources.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { notices } from '../../widgets/index.ts'

@@ -16,11 +16,11 @@ import {
   someNode,
 } from '../parser/index.ts'
 import type { CellValue, EvalContext, NameNode, Node, Rect, RefNode, Value } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
-import { rectsRead } from '../workbook/indexing.ts'
-import type { LinkRecord } from '../workbook/records.ts'
-import type { Sheet } from '../workbook/sheet.ts'
-import { Workbook } from '../workbook/workbook.ts'
+import type { Cell } from './cell.ts'
+import { rectsRead } from './indexing.ts'
+import type { LinkRecord } from './records.ts'
+import type { Sheet } from './sheet.ts'
+import { Workbook } from './workbook.ts'
 
 // ---- what is known ----
 
