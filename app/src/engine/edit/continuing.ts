@@ -1,5 +1,6 @@
 // What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all; between others,
 // formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
+import { lowerBound } from '../core/filled-rows.ts'
 import { numbersFrom } from '../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
@@ -135,40 +136,75 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
 }
 
 /** Whether a formula reads something in some rows alone, as one does that goes on from the row above. */
-const readsRows = (tree: Node, { r1, r2 }: Rect): boolean =>
-  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && node.r1 >= r1 && node.r2 <= r2)
+const readsWithin = (tree: Node, areMeant: (r1: number, r2: number) => boolean): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && areMeant(node.r1, node.r2))
+
+/** Whether a formula reads nothing but cells at some distance from its own. */
+const isRelative = (tree: Node): boolean =>
+  !someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && (node.ar1 || node.ar2))
+
+/** Rows that follow one another in a list of rows, as first and last. */
+function runsOf(rows: readonly number[]): [first: number, last: number][] {
+  const runs: [number, number][] = []
+  for (const r of rows) {
+    const run = runs.at(-1)
+    if (run?.[1] === r - 1) run[1] = r
+    else runs.push([r, r])
+  }
+  return runs
+}
 
 /**
- * Call it before rows of a list go, and what it returns when they are gone: a formula below them that read one of them, as
- * its neighbours read theirs, reads the row above it again. Without a row above it begins as the first one did.
+ * Call it before rows go, and what it returns when they are gone: formulas of a list that read one of them, as their
+ * neighbours read theirs, read the row behind it now. At the end of the list they begin as the one did that was there.
+ * All the rows are given in order, also those outside the list that go with its records.
  */
-export function keepFormulas(sheet: Sheet, gone: Rect, { first, last }: Pick<NewRows, 'first' | 'last'>): () => void {
-  const { r1, r2 } = gone
-  const next = r2 + 1
-  if (next > last) return () => {}
-  const kept: { c: number; donor: number }[] = []
-  const begun: { c: number; tree: Node }[] = []
-  for (let c = gone.c1; c <= gone.c2; c++) {
-    const tree = treeIn(sheet, next, c)
+export function keepFormulas(
+  sheet: Sheet,
+  rows: readonly number[],
+  { first, last, c1, c2 }: Pick<NewRows, 'first' | 'last'> & Pick<Rect, 'c1' | 'c2'>,
+): () => void {
+  const rowAfter = (r: number): number => r - lowerBound(rows, r)
+  const areGone = (r1: number, r2: number): boolean =>
+    rows[lowerBound(rows, r1)] === r1 && lowerBound(rows, r2 + 1) - lowerBound(rows, r1) === r2 - r1 + 1
+  const within = (r: number, c: number): Node | null => (r >= first && r <= last ? treeIn(sheet, r, c) : null)
+  const kept: { r: number; c: number; donor: number }[] = []
+  const begun: { r: number; c: number; tree: Node | null }[] = []
+  /** Looks at the row beside some that go; `by` says on which side it stands. */
+  const look = ([r1, r2]: readonly [number, number], c: number, by: 1 | -1): void => {
+    const [at, near, far] = by > 0 ? [r2 + 1, r2, r1] : [r1 - 1, r1, r2]
+    const tree = within(at, c)
+    if (!tree) return
     const isAlike = (r: number): boolean => {
-      const other = r >= first && r <= last ? treeIn(sheet, r, c) : null
-      return other !== null && isSameDown(tree!, other, r - next)
+      const own = within(r, c)
+      return own !== null && isSameDown(tree, own, r - at)
     }
-    const opening = r1 === first ? treeIn(sheet, r1, c) : null
-    if (tree && opening && readsRows(tree, gone) && !isSameDown(tree, opening, r1 - next)) {
-      begun.push({ c, tree: opening })
-      continue
+    const r = rowAfter(at)
+    const reads = readsWithin(tree, (from, to) => from >= r1 && to <= r2)
+    const isEnd = far === (by > 0 ? first : last)
+    if (reads && isEnd && !isAlike(far)) {
+      const opening = within(far, c)
+      if (opening) begun.push({ r, c, tree: inRow(opening, far, r) })
+      else if (!sheet.getCell(far, c)?.hasInput) begun.push({ r, c, tree: null })
+      return
     }
-    const donor = tree ? [next + 1, r1 - 1].find(isAlike) : undefined
-    if (donor !== undefined) kept.push({ c, donor: donor < r1 ? donor : donor - (r2 - r1 + 1) })
+    const donor = [at + by, far - by].find(row => isAlike(row) && !readsWithin(within(row, c)!, areGone))
+    if (donor !== undefined) kept.push({ r, c, donor: rowAfter(donor) })
+    else if (reads && !isEnd && isAlike(near) && isRelative(tree)) begun.push({ r, c, tree: shiftAst(tree, r - at, 0) })
+  }
+  for (const run of runsOf(rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1)))) {
+    for (let c = c1; c <= c2; c++) for (const by of [1, -1] as const) look(run, c, by)
   }
   return () => {
-    for (const { c, tree } of begun) sheet.wb.setFormulaAst(sheet, r1, c, tree, { recalc: false, keepFormat: true })
-    for (const { c, donor } of kept) {
+    for (const { r, c, tree } of begun) {
+      if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
+      else sheet.wb.setInput(sheet, r, c, null, { recalc: false })
+    }
+    for (const { r, c, donor } of kept) {
       const tree = treeIn(sheet, donor, c)
-      const now = treeIn(sheet, r1, c)
-      if (!tree || !now || isSameDown(tree, now, r1 - donor)) continue
-      sheet.wb.setFormulaAst(sheet, r1, c, shiftAst(tree, r1 - donor, 0), { recalc: false, keepFormat: true })
+      const now = treeIn(sheet, r, c)
+      if (!tree || !now || isSameDown(tree, now, r - donor)) continue
+      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - donor, 0), { recalc: false, keepFormat: true })
     }
   }
 }
@@ -176,14 +212,16 @@ export function keepFormulas(sheet: Sheet, gone: Rect, { first, last }: Pick<New
 // ---- tables ----
 
 /**
- * The same for whole rows of the sheet: tables that lose records there keep their formulas. Other lists break, as
- * formulas do whose cells go.
+ * The same for whole rows of the sheet, given in order: tables that lose some records there keep their formulas. Other
+ * lists break, as formulas do whose cells go.
  */
-export function keepTableFormulas(sheet: Sheet, r1: number, r2: number): () => void {
+export function keepTableFormulas(sheet: Sheet, rows: readonly number[]): () => void {
   const kept = sheet.tables.flatMap(table => {
     const [first, last] = [dataR1(table), dataR2(table)]
-    const { c1, c2 } = table
-    return r1 >= first && r2 < last ? [keepFormulas(sheet, { r1, c1, r2, c2 }, { first, last })] : []
+    const gone = lowerBound(rows, last + 1) - lowerBound(rows, first)
+    const losesHeadings = table.header && rows[lowerBound(rows, table.r1)] === table.r1
+    const isSome = gone > 0 && gone <= last - first && !losesHeadings
+    return isSome ? [keepFormulas(sheet, rows, { first, last, c1: table.c1, c2: table.c2 })] : []
   })
   return () => {
     for (const close of kept) close()

@@ -1,6 +1,6 @@
 // Single records and columns of tables: what stands below or beside a table makes room for new ones, and closes up when
 // some go. Nothing is torn apart: what is wider than the table moves whole, or a sentence says what is in the way.
-import { KEY, MAX_COLS, MAX_ROWS } from '../../core/index.ts'
+import { KEY, MAX_COLS, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { contains, movedBy, overlaps, WHOLE_SHEET } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
@@ -84,7 +84,8 @@ export function removeRecords(sheet: Sheet, table: Table, first: number, last = 
   if (isAll) forgetRecord(sheet, { r1: first, c1, r2: first, c2 })
   if (isAll && first === last) return
   const gone = { r1: isAll ? first + 1 : first, c1, r2: last, c2 }
-  const closeFormulas = keepFormulas(sheet, gone, { first: dataR1(table), last: dataR2(table) })
+  const rows = [...numbersFrom(gone.r1, gone.r2)]
+  const closeFormulas = keepFormulas(sheet, rows, { first: dataR1(table), last: dataR2(table), c1, c2 })
   if (tornBelow(sheet, table)) closeRows(sheet, gone, r2)
   else shiftCells(sheet, gone, 'down', false)
   if (table.r2 === r2) wb.resizeTable(sheet, table, { ...table, r2: r2 - (gone.r2 - gone.r1 + 1) })

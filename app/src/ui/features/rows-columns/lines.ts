@@ -154,12 +154,10 @@ const operations = {
       const rows = shownRows(sheet, range)
       const unseen = unseenRows(sheet)
       const beginTables = renewTables(sheet, r => r >= r1 && r <= r2 && !unseen.has(r))
+      const closeFormulas = keepTableFormulas(sheet, rows)
       if (rows.length <= r2 - r1) this.wb.deleteEachRow(sheet, rows)
-      else {
-        const closeFormulas = keepTableFormulas(sheet, r1, r2)
-        this.wb.deleteRows(sheet, r1, rows.length)
-        closeFormulas()
-      }
+      else this.wb.deleteRows(sheet, r1, rows.length)
+      closeFormulas()
       beginTables()
       return true
     }

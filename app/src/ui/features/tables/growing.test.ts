@@ -342,6 +342,55 @@ test('a running balance goes on over an inserted and after a deleted record', ()
   }
 })
 
+test('whichever record goes, the others go on from those that are left', () => {
+  const cases: [formulas: string[], gone: number, expected: string[]][] = [
+    // With the newest on top.
+    [['=B3+A2', '=B4+A3', '=B5+A4', '=A5'], 2, ['=B3+A2', '=B4+A3', '=A4']],
+    [['=B3+A2', '=B4+A3', '=B5+A4', '=A5'], 4, ['=B3+A2', '=B4+A3', '=A4']],
+    [['=B3+A2', '=B4+A3', '=A4'], 2, ['=B3+A2', '=A3']],
+    [['=A2', '=B2+A3', '=B3+A4'], 2, ['=A2', '=B2+A3']],
+    // What was used since the last reading, and until the next one.
+    [['', '=A3-A2', '=A4-A3', '=A5-A4'], 1, ['', '=A3-A2', '=A4-A3']],
+    [['=A3-A2', '=A4-A3', '=A5-A4', ''], 4, ['=A3-A2', '=A4-A3', '']],
+  ]
+  for (const [formulas, gone, expected] of cases) {
+    const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
+    const area = `B2:B${formulas.length + 1}`
+    app.doCreateTable({ r1: 0, c1: 0, r2: formulas.length, c2: 1 }, true, null)
+    for (const remove of [() => app.deleteTableRows(), () => app.deleteRows()]) {
+      app.selectCell(gone, 0)
+      remove()
+      assert.deepEqual(inputsOf(app, area), [...expected, ''], `${formulas} without ${gone}`)
+      app.doUndo()
+      assert.deepEqual(inputsOf(app, area), formulas)
+    }
+  }
+})
+
+test('a running balance goes on when records go that a filter leaves', () => {
+  const cases = [
+    ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6', '=B6+A7'],
+    ['=B3+A2', '=B4+A3', '=B5+A4', '=B6+A5', '=B7+A6', '=A7'],
+  ]
+  for (const formulas of cases) {
+    const app = appWithRows('In|Balance|Kind', ...formulas.map((formula, i) => `${10 ** i}|${formula}|${i % 2}`))
+    app.doCreateTable(rect('A1:C7'), true, null)
+    app.selectCell(2, 2)
+    app.filterBySelected()
+    for (const remove of [() => app.deleteTableRows(), () => app.deleteRows()]) {
+      app.setSelection(rect('A3:A6'))
+      remove()
+      const balances = [1, 2, 3, 4].map(r => app.sheet.getValue(r, 1))
+      assert.deepEqual(
+        balances,
+        formulas[0] === '=A2' ? [1, 101, 10_101, 110_101] : [110_101, 110_100, 110_000, 100_000],
+      )
+      app.doUndo()
+      assert.deepEqual(inputsOf(app, 'B2:B7'), formulas)
+    }
+  }
+})
+
 test('a running balance begins with a record that is inserted before the first one', () => {
   const cases: [formulas: string[], expected: string[]][] = [
     [
