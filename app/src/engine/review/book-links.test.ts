@@ -98,12 +98,14 @@ test('a broken link leaves values, and nothing of the other workbook in the file
 
 test('another place of a workbook goes into the file', async () => {
   const wb = await open()
-  wb.props.links![0]!.target = 'C:\\New\\prices 2.xlsx'
-  const again = await openParts(Object.fromEntries(await savedParts(wb)))
-  assert.deepEqual(
-    linksOf(again).map(({ target }) => target),
-    ['C:\\New\\prices 2.xlsx', 'rates.xlsx'],
-  )
+  for (const place of ['C:\\New\\prices 2.xlsx', '\\\\office\\lists\\prices.xlsx', '\\home\\ann\\prices.xlsx']) {
+    wb.props.links![0]!.target = place
+    const again = await openParts(Object.fromEntries(await savedParts(wb)))
+    assert.deepEqual(
+      linksOf(again).map(({ target }) => target),
+      [place, 'rates.xlsx'],
+    )
+  }
 })
 
 /** A workbook with an order in A and B, and in C formulas over the list of prices in another one, whose cells these are. */

@@ -63,7 +63,7 @@ export function addressOf(path: string): string {
 
 /** The path of another workbook, as people write it. */
 export const pathOfAddress = (address: string): string =>
-  unescapedAddress(address.replace(/^file:\/\/\/?/i, '')).replaceAll('/', '\\')
+  unescapedAddress(address.replace(/^file:(?:\/\/\/(?=[a-z]:|[\\/])|\/\/(?=\/)|(?=\/\/))/i, '')).replaceAll('/', '\\')
 
 // ---- written relationships ----
 

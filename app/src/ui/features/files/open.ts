@@ -18,7 +18,7 @@ import { watchTyping } from './load.ts'
 import { notesOf } from './load-notes.ts'
 import { coveredWhile, openingBox } from './opening-box.ts'
 import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
-import { KEEPS_ALL } from './save.ts'
+import { KEEPS_ALL, keepLinks } from './save.ts'
 
 /** Notices are shown after the workbook has been painted. */
 const NOTICE_AFTER = 300
@@ -69,6 +69,7 @@ async function takeFile(app: App, file: OpenedFile, typedSince: () => boolean): 
     return
   }
   const { path, name } = identityOf(file, wb)
+  if (path === null) keepLinks(wb, file.path, null)
   await app.loadWorkbook(wb, path, name)
   if (path) app.fileTime = file.mtime ?? null
   if (path === null) app.saveAsExt = packageFor(file.path)

@@ -12,3 +12,13 @@ export function extensionOf(path: string): string {
 
 /** A name without its last extension. */
 export const withoutExtension = (name: string): string => name.replace(/\.[^.]*$/, '')
+
+/** Whether a path says where its file is from any folder; links may lead to other systems and the web. */
+const isWhole = (path: string): boolean => /^(?:[a-z]:|[\\/]|[a-z]+:)/i.test(path)
+
+/** Where a file is that a document names from its own folder, or with the signs of another system. */
+export function placeFrom(document: string | null, target: string): string {
+  const folder = isWhole(target) || !document ? '' : document.slice(0, document.length - fileNameOf(document).length)
+  const path = folder + target
+  return /^[a-z]:|^\\\\/i.test(path) ? path : path.replaceAll('\\', '/')
+}

@@ -271,6 +271,17 @@ test('a far-off format or value does not fill the file with commas', async () =>
   assert.deepEqual([written[0]?.text, written[1]?.text?.length], [',x', 2 + 500_000 * 2 + 16_384])
 })
 
+test('a document that is saved in another folder goes on reading the same workbooks', async () => {
+  const { app, picks } = await savedBook()
+  app.wb.props.links = ['prices.xlsx', '..\\rates.xlsx'].map(target => ({ target, n: 1, sheets: [], cells: [] }))
+  picks.push('/d/Copy.quinta', '/e/Copy.quinta')
+  const places = () => app.wb.props.links!.map(({ target }) => target)
+  await app.saveAs()
+  assert.deepEqual(places(), ['prices.xlsx', '..\\rates.xlsx'])
+  await app.saveAs()
+  assert.deepEqual(places(), ['/d/prices.xlsx', '/d/../rates.xlsx'])
+})
+
 test('Save As suggests the format that the workbook is kept in', async () => {
   const { app, picks } = fakeHost()
   const suggested: unknown[] = []

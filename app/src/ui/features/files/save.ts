@@ -15,7 +15,7 @@ import { type FilePart, listed, type Notice, saveFilters, writerFor } from './fo
 import { notesOf } from './load-notes.ts'
 import { askAboutLongTexts, longTextsIn } from './long-texts.ts'
 import { type NativeRecord, nativeRecord } from './native.ts'
-import { extensionOf, fileNameOf, withoutExtension } from './paths.ts'
+import { extensionOf, fileNameOf, placeFrom, withoutExtension } from './paths.ts'
 
 interface SaveRequest {
   /** Asks and tells nothing: AutoSave. */
@@ -87,6 +87,19 @@ function tell(wb: Workbook, notices: readonly Notice[]): void {
   }
 }
 
+/**
+ * Has a document that leaves its folder name the workbooks that it reads by their whole paths: beside its new place may be
+ * another one with the same name.
+ */
+export function keepLinks({ props }: Workbook, from: string | null, to: string | null): void {
+  const folderOf = (path: string): string => path.slice(0, path.length - fileNameOf(path).length)
+  if (!props.links || from === null || (to !== null && folderOf(from) === folderOf(to))) return
+  props.links = props.links.map(link =>
+    // Without an extension it is no file, but what stands for one that the document doesn't name.
+    extensionOf(link.target) ? { ...link, target: placeFrom(from, link.target) } : link,
+  )
+}
+
 /** Writes a file; returns a sentence when that failed, and null when the writer has told the failure itself. */
 async function write(
   app: App,
@@ -95,6 +108,7 @@ async function write(
 ): Promise<true | string | null | typeof CHANGED> {
   const { wb } = app
   wb.finishResults()
+  if (KEEPS_ALL.test(path)) keepLinks(wb, app.filePath, path)
   let { edits } = app
   const isWhole = KEEPS_ALL.test(path) || leftOutOf(app, path).length === 0
   const content = await writerFor(path)(app, path, part)

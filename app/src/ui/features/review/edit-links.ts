@@ -15,7 +15,7 @@ import { extend } from '../../compose.ts'
 import { button, type RowList, remark, rowList, stack, withButtons } from '../../widgets/dialogs.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { WORKBOOK } from '../../window/undo/index.ts'
-import { fileNameOf } from '../files/paths.ts'
+import { fileNameOf, placeFrom } from '../files/paths.ts'
 
 const TITLE = 'Edit Links'
 const NOT_READ = 'Values kept from when the file was saved'
@@ -23,14 +23,6 @@ const ABOUT =
   'These cells calculate with the values that the source workbook had when it was last read. Update Values reads it again.'
 const BREAKING =
   "Breaking links keeps the values the cells show now and forgets where they came from. This can't be undone with Edit Links.\n\nBreak the link?"
-
-/** Where a linked workbook is: files name it from their own folder if it is near, and with the signs of another system. */
-function placeOf({ filePath }: App, target: string): string {
-  const isHere = /^(?:[a-z]:|[\\/]|[a-z]+:)/i.test(target)
-  const folder = isHere || !filePath ? '' : filePath.slice(0, filePath.length - fileNameOf(filePath).length)
-  const path = folder + target
-  return /^[a-z]:|^\\\\/i.test(path) ? path : path.replaceAll('\\', '/')
-}
 
 const cellsOf = (count: number): string => `${count} cell${count === 1 ? '' : 's'}`
 
@@ -106,7 +98,7 @@ class LinkList {
   private async update(): Promise<void> {
     const { app, picked: link } = this
     const { wb, api } = app
-    const path = link && placeOf(app, link.target)
+    const path = link && placeFrom(app.filePath, link.target)
     if (!path || !(await mayReach(app, path))) return
     const file = await api.readFile(path).catch(() => null)
     if (!file || 'error' in file) {
@@ -149,7 +141,7 @@ class LinkList {
 
   private async openSource(): Promise<void> {
     const { app, picked: link } = this
-    const path = link && placeOf(app, link.target)
+    const path = link && placeFrom(app.filePath, link.target)
     if (!path || !(await mayReach(app, path))) return
     if (await app.api.exists(path)) void app.api.newWindow(path)
     else void app.dialogs.alert(cantFind(link.target))

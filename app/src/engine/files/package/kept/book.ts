@@ -179,10 +179,10 @@ function linkedPart(part: KeptPart, link: LinkRecord | undefined): KeptPart {
     const type = `${R}/externalLinkPath`
     return { path: part.path, type: part.type, text, rels: [{ id, type, address: NO_ADDRESS }] }
   }
+  // Some parts name other ways to the same workbook beside it.
+  const isThere = rels.some(({ address }) => address !== undefined && pathOfAddress(address) === link.target)
   const moved = rels.map(rel =>
-    rel.address === undefined || pathOfAddress(rel.address) === link.target
-      ? rel
-      : { ...rel, address: addressOf(link.target) },
+    isThere || rel.address === undefined ? rel : { ...rel, address: addressOf(link.target) },
   )
   return { ...part, rels: moved, ...(part.text !== undefined && { text: withValues(part.text, link.values) }) }
 }
