@@ -84,9 +84,9 @@ function pushedApart(known: Known, r: number, { at, count }: NewRows): Node {
   )
 }
 
-/** Whether a formula reads rows above one by their distance. */
-const readsAbove = (tree: Node, r: number): boolean =>
-  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && node.r1 < r)
+/** Whether a formula reads some rows by their distance. */
+const readsWhere = (tree: Node, isMeant: (r: number) => boolean): boolean =>
+  someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && isMeant(node.r1))
 
 /** A formula of one row as it reads the cells of another. */
 function inRow(tree: Node, from: number, to: number): Node {
@@ -97,23 +97,29 @@ function inRow(tree: Node, from: number, to: number): Node {
 }
 
 /**
- * Above the first record there is nothing that a formula could go on from, as a balance does. So the first inserted row
- * begins as that record did, which goes on from the new ones now. True when the column is done, also where it began with
- * a typed amount.
+ * Where a list ends there is nothing that a formula could go on from, as a balance does. So the outermost row that was
+ * inserted above the first record begins as that record did, which goes on from the new ones now. The same below the last
+ * record, where the newest is on top. True when the column is done, also where it began with a typed amount.
  */
-function beginAbove(sheet: Sheet, known: Known, rows: NewRows, c: number): boolean {
-  const { at, count, first, last, isInserted } = rows
-  const next = at + count
-  if (!isInserted || at !== first || next > last || !readsAbove(shiftAst(known.tree, at - known.r, 0), at)) return false
+function beginBeyond(sheet: Sheet, known: Known, rows: NewRows, c: number): boolean {
+  const { at, count, headings = 0, first, last, isInserted } = rows
+  const behind = at + count
+  const isAbove = at === first && behind <= last
+  if (headings > 0 || (isAbove ? !isInserted : behind <= last || at <= first)) return false
+  const [edge, next, inner] = isAbove ? [at, behind, [at + 1, behind]] : [last, at - 1, [at - 1, last - 1]]
+  const isOutside = (r: number): boolean => (isAbove ? r < edge : r > edge)
+  if (!readsWhere(shiftAst(known.tree, edge - known.r, 0), isOutside)) return false
   const write = (r: number, tree: Node): void =>
     void sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
   const opening = sheet.getCell(next, c)
   if (opening?.f) {
     const isAlike = isSameDown(known.tree, opening.f, next - known.r)
     if (isAlike || isSameDown(pushedApart(known, next, rows), opening.f, 0)) return false
-    write(at, inRow(opening.f, next, at))
+    if (!sheet.getCell(edge, c)?.hasInput) write(edge, inRow(opening.f, next, edge))
   } else if (opening?.hasInput) return true
-  for (const r of numbersFrom(at + 1, next)) write(r, shiftAst(known.tree, r - known.r, 0))
+  for (const r of numbersFrom(inner[0]!, inner[1]!)) {
+    if (r === next || !sheet.getCell(r, c)?.hasInput) write(r, shiftAst(known.tree, r - known.r, 0))
+  }
   return true
 }
 
@@ -123,7 +129,7 @@ function beginAbove(sheet: Sheet, known: Known, rows: NewRows, c: number): boole
  */
 export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalculated = false): void {
   const known = isCalculated ? commonIn(sheet, rows, c) : sharedAround(sheet, rows, c)
-  if (!known || beginAbove(sheet, known, rows, c)) return
+  if (!known || beginBeyond(sheet, known, rows, c)) return
   const { at, count, headings = 0, first, last } = rows
   const write = (r: number): void =>
     void sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), { recalc: false, keepFormat: true })
@@ -249,7 +255,7 @@ export function openingFormulas(sheet: Sheet, table: Table): (Node | null)[] {
     const own = treeIn(sheet, first, c)
     if (own) return isSameDown(own, known.tree, known.r - first) ? own : null
     const tree = shiftAst(known.tree, first - known.r, 0)
-    return readsAbove(tree, first) ? null : tree
+    return readsWhere(tree, r => r < first) ? null : tree
   })
 }
 

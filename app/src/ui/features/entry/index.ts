@@ -101,10 +101,12 @@ function planFor(app: App, sheet: Sheet, home: CellAt, text: string): TableEditP
 function scopeOf(sheet: Sheet, plan: TableEditPlan | null, { r, c }: CellPos, targets: readonly Rect[]): Scope {
   if (plan?.scope === 'workbook') return WORKBOOK
   if (!plan) return { type: 'cells', sheet, rects: targets }
-  // A row or column of the table, or the column that a formula fills.
+  // A row of the table with those beside it, which may go on from it, or a column.
   const { r1, c1, r2, c2 } = plan.t
   const isRow = plan.kind === 'growRow' || plan.kind === 'record'
-  const rect = isRow ? { r1: r, c1, r2: r, c2 } : { r1, c1: c, r2, c2: c }
+  const rect = isRow
+    ? { r1: Math.max(r1, r - 1), c1, r2: Math.max(r, Math.min(r2, r + 1)), c2 }
+    : { r1, c1: c, r2, c2: c }
   return { type: 'cells', sheet, rects: [rect] }
 }
 

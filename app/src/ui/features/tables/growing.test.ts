@@ -428,6 +428,32 @@ test('a running balance begins with a record that is inserted before the first o
   }
 })
 
+test('with the newest on top, a running balance begins with a record that is added below the last one', async () => {
+  const formulas = ['=B3+A2', '=B4+A3', '=B5+A4', '=A5']
+  const ways: ((app: App) => unknown)[] = [
+    app => type(app, 'A6', '9'),
+    app => pasteText(app, 'A6', '9'),
+    app => app.fillDrag(rect('A5'), rect('A5:A6'), false),
+    app => copyTo(app, 'A5', 'A6'),
+    app => app.resizeTable(app.sheet.tables[0]!, rect('A1:B6')),
+    app => runMacro(app, 'Range("A6") = 10'),
+    app => runMacro(app, 'ActiveSheet.ListObjects(1).ListRows.Add'),
+    app => {
+      app.toggleTotalRow()
+      app.selectCell(5, 0)
+      app.insertRows()
+    },
+  ]
+  for (const [i, add] of ways.entries()) {
+    const app = appWithRows('In|Balance', ...formulas.map((formula, i) => `${i + 1}|${formula}`))
+    app.doCreateTable(rect('A1:B5'), true, null)
+    await add(app)
+    assert.deepEqual(inputsOf(app, 'B2:B6'), ['=B3+A2', '=B4+A3', '=B5+A4', '=B6+A5', '=A6'], `way ${i}`)
+    app.doUndo()
+    assert.deepEqual(inputsOf(app, 'B2:B5'), formulas, `way ${i}`)
+  }
+})
+
 test('a new record gets the formula of its column, also where the one above was typed over', () => {
   const app = appWithRows('Qty|Twice', '1|', '2|', '3|')
   app.doCreateTable(rect('A1:B4'), true, null)

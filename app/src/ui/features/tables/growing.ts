@@ -50,8 +50,9 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
   if (!isHere || (taking && (taking.moves || taking.cols > 0))) return { ...WORKBOOK, changes }
   const { rects } = changes[0] as { rects: readonly Rect[] }
   if (!taking) return { type: 'cells', sheet, rects, changes }
+  // The last record may go on from new ones.
   const { r2, c1, c2 } = taking.table
-  return { type: 'cells', sheet, rects: [...rects, { r1: r2 + 1, c1, r2: r2 + taking.rows, c2 }], changes }
+  return { type: 'cells', sheet, rects: [...rects, { r1: r2, c1, r2: r2 + taking.rows, c2 }], changes }
 }
 
 /**
