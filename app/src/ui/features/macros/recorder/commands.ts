@@ -208,10 +208,10 @@ const protectLines: Lines = ({ sheet: { protection } }) => {
 }
 
 /** A named look; null for one that macros can't find by its name. */
-const cellStyleLines: Lines = ({ app, asked }) => {
+const cellStyleLines: Lines = ({ app, asked, formatted }) => {
   const [style, name = ''] = asked.get('applyCellStyle') ?? []
   const isFound = name === 'Normal' || (style && internStyle(styleNamed(app.wb, name)) === internStyle(style))
-  return isFound ? [`Selection.Style = ${textLiteral(name)}`] : null
+  return isFound ? [`${formatted}.Style = ${textLiteral(name)}`] : null
 }
 
 /** Commands whose results depend on the day's data, and that macros have no words for. */

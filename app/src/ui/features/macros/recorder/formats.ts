@@ -109,12 +109,14 @@ function borderLines(cells: string, edge: string, look: BorderEdge | null | fals
 
 const NO_BORDERS = ['xlDiagonalDown', 'xlDiagonalUp', 'xlEdgeLeft', 'xlEdgeTop', 'xlEdgeBottom', 'xlEdgeRight']
 
-/** The edges of a range, and where a change of borders says how each will look. */
-function bordersOf(change: StyleChange, range: Rect, cells: string): string[] {
+/** The edges of a range, and where a change of borders says how each will look. `shown` is what a filter leaves of it. */
+function bordersOf(change: StyleChange, range: Rect, whole: string, shown = whole): string[] {
   const at = (r: number, c: number): NonNullable<StylePatch['borders']> =>
     (typeof change === 'function' ? change(EMPTY_STYLE, r, c, range)?.borders : change.borders) ?? {}
   const { r1, c1, r2, c2 } = range
   const [first, last] = [at(r1, c1), at(r2, c2)]
+  // Lines around all of it aren't for each record that shows.
+  const cells = JSON.stringify(first) === JSON.stringify(last) ? shown : whole
   const edges: [name: string, look: BorderEdge | null | false | undefined][] = [
     ['xlDiagonalDown', first.dd],
     ['xlDiagonalUp', first.du],
@@ -134,9 +136,9 @@ function borderChange(step: RecordedStep, change: StyleChange): string[] {
   if (isAll) {
     const isLarger = ranges.some(({ r1, c1, r2, c2 }) => r1 < r2 || c1 < c2)
     const edges = isLarger ? [...NO_BORDERS, 'xlInsideVertical', 'xlInsideHorizontal'] : NO_BORDERS
-    return edges.flatMap(edge => borderLines('Selection', edge, null))
+    return edges.flatMap(edge => borderLines(step.formatted, edge, null))
   }
-  if (ranges.length === 1) return bordersOf(change, { ...ranges[0]! }, 'Selection')
+  if (ranges.length === 1) return bordersOf(change, { ...ranges[0]! }, 'Selection', step.formatted)
   return ranges.flatMap(range => bordersOf(change, { ...range }, step.cells(range)))
 }
 
@@ -158,6 +160,7 @@ function grouped(
   for (const [i, { r1, c1, r2, c2 }] of areas.entries()) {
     for (let c = c1; c <= c2; c++) {
       for (let r = r1; r <= r2; r++) {
+        if (sheet.filteredRows.has(r)) continue
         if (++count > MOST_CELLS) return []
         const style = sheet.getStyle(r, c)
         for (const key of Object.keys(change(style, r, c, { ...at.ranges[i]! }) ?? {}) as Key[]) keys.add(key)
@@ -178,7 +181,7 @@ function grouped(
   return KEYS.flatMap(key => {
     const groups = [...(found.get(key) ?? [])]
     return groups.flatMap(([value, cells]) =>
-      partLines(groups.length === 1 ? 'Selection' : step.cells(...joinedAcross(cells)), key, value),
+      partLines(groups.length === 1 ? step.formatted : step.cells(...joinedAcross(cells)), key, value),
     )
   })
 }
@@ -202,7 +205,7 @@ export function formatLines(step: RecordedStep): string[] | null {
     const borders = borderChange(step, change)
     return borders.length > 0 ? borders : grouped(step, change)
   }
-  const lines = KEYS.flatMap(key => (change[key] === undefined ? [] : partLines('Selection', key, change[key])))
+  const lines = KEYS.flatMap(key => (change[key] === undefined ? [] : partLines(step.formatted, key, change[key])))
   if (change.borders !== undefined) lines.push(...borderChange(step, change))
   if (UNSAID.some(key => change[key]))
     lines.push(`' ${step.label} (the pattern of the cells can't be repeated by a macro)`)

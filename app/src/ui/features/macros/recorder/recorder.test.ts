@@ -73,6 +73,18 @@ const CASES: readonly (readonly [
   lines?: readonly string[],
 ])[] = [
   [
+    'formats of the records that a filter leaves',
+    [
+      app => select(app, 'B2'),
+      app => app.filterBySelected(),
+      app => select(app, 'A2:C5'),
+      app => app.applyStyle({ fill: '#ffc7ce', bold: true }),
+      app => app.applyBorder('all'),
+      app => app.fontSizeStep(1),
+      app => app.fillDir('down'),
+    ],
+  ],
+  [
     'a text with a line break, and a formula as it was understood',
     [app => type(app, 'E1', 'a "b"\nc'), app => type(app, 'E2', '=sum(c2:c5')],
     ['ActiveCell.FormulaR1C1 = "a ""b""" & vbLf & "c"', 'ActiveCell.FormulaR1C1 = "=SUM(RC[-2]:R[3]C[-2])"'],
@@ -339,6 +351,30 @@ const NEXT_WEEK: readonly (readonly [
     ],
     ['Range(Selection, Selection.End(xlDown)).Select', 'Range(Selection, Selection.End(xlToRight)).Select'],
     { G6: 5, E7: null },
+  ],
+  [
+    'the records that a filter leaves, and none that it hides',
+    [
+      app => select(app, 'B3'),
+      app => app.filterBySelected(),
+      app => app.selectCell(0, 0),
+      app => app.jumpEdge(1, 0, true),
+      app => app.clearContents(),
+    ],
+    ['Range(Selection, Selection.End(xlDown)).Select'],
+    { A2: 'Tea', A3: null, A5: 'Oil', A6: null, A7: null },
+  ],
+  [
+    'the records that a filter leaves, also when they stood together',
+    [
+      app => select(app, 'B2'),
+      app => app.sortQuick(1),
+      app => app.filterBySelected(),
+      app => select(app, 'A2:A3'),
+      app => app.deleteRows(),
+    ],
+    ['Selection.SpecialCells(xlCellTypeVisible).EntireRow.Delete'],
+    { A2: 'Oil', A5: 'Pen' },
   ],
   [
     'the list that a sort found by itself',

@@ -1,5 +1,6 @@
 // One undo step of a window that records: what its command was asked to do, and what the sheet was like before.
 
+import { isWholeCol } from '../../../../engine/core/rects.ts'
 import { fieldsOf } from '../../../../engine/snapshot/side-data.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
@@ -79,14 +80,17 @@ export class RecordedStep {
     const { ranges } = this.at
     return ranges.some(range => hidesRows(this, range)) ? 'Selection.SpecialCells(xlCellTypeVisible)' : 'Selection'
   }
+  /** The selected cells that formats go to: hidden rows get none, but for those of whole columns. */
+  get formatted(): string {
+    return this.at.ranges.some(isWholeCol) ? 'Selection' : this.shown
+  }
 }
 
-/** Whether a filter hid rows of a range before the step. */
+/**
+ * Whether a filter hides rows of a range, this time or the next: it hid some before the step, and the records that it
+ * leaves, which may stand together now, are others then.
+ */
 function hidesRows(step: RecordedStep, { r1, r2 }: Readonly<Rect>): boolean {
-  const hidden = step.before(['filteredRows'])?.filteredRows
-  return (
-    hidden !== undefined &&
-    r2 > r1 &&
-    hidden.runs.some((first, i) => i % 2 === 0 && first <= r2 && hidden.runs[i + 1]! > r1)
-  )
+  const { filteredRows = step.sheet.filteredRows } = step.before(['filteredRows']) ?? {}
+  return r2 > r1 && filteredRows.size > 0
 }

@@ -6,6 +6,7 @@ import { sameRect } from '../../../../engine/core/rects.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { currentRegion, filledEdge } from '../../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import { nextShownRow } from '../../../../engine/workbook/shown.ts'
 import type { App } from '../../../app.ts'
 import { isCorner, isFixed, type Place, placeOf, samePlace } from './script.ts'
 
@@ -44,7 +45,11 @@ function jumpLines(sheet: Sheet, from: Place, to: Place, args: Parameters<App['j
     if (r !== to.active.r || c !== to.active.c) return null
     return [`${isCorner(from) ? 'Selection' : 'ActiveCell'}.End(${direction}).Select`]
   }
-  if (!sameRect(around(first, filledEdge(sheet, first.r1, first.c1, dr, dc)), reached)) return null
+  const asked = around(first, filledEdge(sheet, first.r1, first.c1, dr, dc))
+  // Records that a filter hides below the last one that shows: commands leave them alone.
+  const areHidden = sheet.filteredRows.has(reached.r2 + 1) && nextShownRow(sheet, reached.r2 + 1) > asked.r2
+  const r2 = areHidden ? Math.min(asked.r2, reached.r2) : asked.r2
+  if (!sameRect({ ...asked, r2 }, reached)) return null
   const lines = [`Range(Selection, Selection.End(${direction})).Select`]
   if (isCorner(to)) return lines
   const row = to.active.r === reached.r1 ? '1' : 'Selection.Rows.Count'
