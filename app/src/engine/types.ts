@@ -123,6 +123,8 @@ export interface EvalContext {
   /** Calls a registered function by name with evaluated arguments, in this context. */
   callByName(name: string, args: Value[]): Value
   nameDepth?: number | undefined
+  /** Notes whether a function was called that nobody knows: the formula may have hidden the error. */
+  calls?: { isUnknown: boolean } | undefined
 }
 
 export type WorksheetFunction = (args: Value[], ctx: EvalContext) => Value

@@ -28,6 +28,7 @@ export class CellContext implements EvalContext {
   readonly scope: Scope | undefined = undefined
   readonly down: number
   readonly nameDepth: number | undefined = undefined
+  readonly calls: EvalContext['calls'] = undefined
   // An own property, so that copies made with `{ ...ctx }` have it, too.
   readonly callByName: EvalContext['callByName'] = callInContext
 

@@ -200,7 +200,9 @@ function callUnregistered(name: string, args: readonly Node[], ctx: EvalContext)
     if (fn instanceof Lambda) return invokeLambda(fn, evaluateAll(args, ctx), ctx)
   }
   const answer = ctx.wb.udf?.(name, evaluateAll(args, ctx), { ...ctx, down: 0 })
-  return answer === undefined ? ERR.NAME : answer
+  if (answer !== undefined) return answer
+  if (ctx.calls) ctx.calls.isUnknown = true
+  return ERR.NAME
 }
 
 type EagerEntry = Exclude<FunctionEntry, { lazy: true }>

@@ -139,16 +139,26 @@ test('formulas keep their values when a name leads to a function that is missing
     ['more', 'double+1'],
     ['grow', '_xlfn.LAMBDA(_xlpm.x,FVSCHEDULE(_xlpm.x,{0.1}))'],
     ['growTwice', '_xlfn.LAMBDA(_xlpm.x,grow(grow(_xlpm.x)))'],
+    ['far_0', '[1]Prices!$A$1'],
+    ...[1, 2, 3, 4, 5, 6, 7].map(i => [`far_${i}`, `far_${i - 1}*2`]),
   ]
   const defined = names.map(([name, formula]) => `<definedName name="${name}">${formula}</definedName>`).join('')
   const wb = await openRows(
-    '<row r="1"><c r="A1"><f>more</f><v>7</v></c><c r="B1"><f>growTwice(5)</f><v>8</v></c></row>',
+    '<row r="1"><c r="A1"><f>more</f><v>7</v></c><c r="B1"><f>growTwice(5)</f><v>8</v></c>' +
+      '<c r="C1"><f>IFERROR(more,0)</f><v>9</v></c><c r="D1"><f>IFERROR(FVSCHEDULE(1,{0.1}),0)</f><v>10</v></c><c r="E1"><f>IFERROR(far_7,0)</f><v>11</v></c></row>',
     {
       'xl/workbook.xml': `<workbook><sheets><sheet name="A" sheetId="1" r:id="r1"/></sheets><definedNames>${defined}</definedNames></workbook>`,
     },
   )
-  wb.fullRecalc()
-  assert.deepEqual([cell(wb, 'A1')[1], cell(wb, 'B1')[1]], [7, 8])
+  // Macros might know the functions, and these don't.
+  for (const udf of [null, () => undefined]) {
+    wb.udf = udf as unknown as typeof wb.udf
+    wb.fullRecalc()
+    assert.deepEqual(
+      ['A1', 'B1', 'C1', 'D1', 'E1'].map(address => cell(wb, address)[1]),
+      [7, 8, 9, 10, 11],
+    )
+  }
 })
 
 test('dates that count from 1904 become the same days', async () => {

@@ -6,19 +6,23 @@ import { follows, isElsewhere, isKept, KEPT, mapAst, someNode } from '../../pars
 import type { EvalContext, Node } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { followed } from '../../workbook/known-sources.ts'
+import type { DefinedName } from '../../workbook/names.ts'
 
-/** Names that lead to each other are followed this far. */
-const DEEPEST_NAME = 5
-
-/** Whether a formula reads other workbooks, directly or by a name, or is a text that can't be parsed. */
-const isLost = (formula: Node, { wb, sheet }: Pick<EvalContext, 'wb' | 'sheet'>, depth = 0): boolean =>
+/** Whether a formula reads other workbooks, directly or by any number of names, or is a text that can't be parsed. */
+const isLost = (
+  formula: Node,
+  { wb, sheet }: Pick<EvalContext, 'wb' | 'sheet'>,
+  seen = new Set<DefinedName>(),
+): boolean =>
   formula.t === 'str' ||
   someNode(formula, node => {
     if (node.t === 'fn' && node.name === KEPT) return true
     if (node.t !== 'ref' && node.t !== 'name') return false
     if (isElsewhere(node.sheet)) return true
-    const defined = node.t === 'name' && depth < DEEPEST_NAME ? wb.getName(node.name, sheet) : null
-    return defined !== null && isLost(defined.ast, { wb, sheet }, depth + 1)
+    const defined = node.t === 'name' ? wb.getName(node.name, sheet) : null
+    if (!defined || seen.has(defined)) return false
+    seen.add(defined)
+    return isLost(defined.ast, { wb, sheet }, seen)
   })
 
 /** The formula with the names that functions have once the program knows them. */
@@ -48,8 +52,10 @@ def(
   (args, ctx) => {
     const [formula, value] = args
     if (formula && !isLost(formula, ctx) && (ctx.wb.udf || !callsUnknown(learned(formula)))) {
-      const now = evaluate(learned(formula), ctx)
-      if (now !== ERR.NAME) return now
+      const calls = { isUnknown: false }
+      const now = evaluate(learned(formula), { ...ctx, calls })
+      // =IFERROR(…,0) around a function that nobody knows isn't 0.
+      if (now !== ERR.NAME && !calls.isUnknown) return now
     }
     const cell = ownCell(ctx)
     let before = value ? evaluate(value, ctx) : ERR.NAME
