@@ -19,10 +19,10 @@ const take = (event: Event): void => {
   event.stopPropagation()
 }
 
-/** Fields of dialogs, panes and the ribbon take numbers with a point, as cells do. */
+/** Fields of dialogs, panes and the ribbon take numbers with a point, as cells do. One for a single sign takes any. */
 function typePoint(event: KeyboardEvent): void {
   const { target } = event
-  const isField = target instanceof HTMLInputElement && target.type !== 'password'
+  const isField = target instanceof HTMLInputElement && target.type !== 'password' && target.maxLength !== 1
   if (!isField || !isDecimalKey(event) || event.ctrlKey || event.altKey || event.metaKey) return
   take(event)
   document.execCommand('insertText', false, '.')
