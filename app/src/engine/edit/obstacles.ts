@@ -17,9 +17,10 @@ export type LineChange = 'insertRows' | 'insertCols' | 'deleteRows' | 'deleteCol
 
 /**
  * What a sheet keeps beside its cells and protection keeps as it is: heights of rows and widths of columns with what is
- * hidden of them, what filters show, and what may be typed. The first three permissions have the same names.
+ * hidden of them, what filters show, what may be typed, and where cells have their places, which formulas and formats
+ * follow. The first three permissions have the same names.
  */
-export type SettingChange = 'formatRows' | 'formatCols' | 'filter' | 'validations'
+export type SettingChange = 'formatRows' | 'formatCols' | 'filter' | 'validations' | 'places'
 
 /** A chart or drawing object; one of a protected sheet may be changed when its `locked` is false. */
 export interface Drawn {

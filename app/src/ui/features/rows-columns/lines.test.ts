@@ -148,6 +148,28 @@ test('rows that are inserted in a protected form are counted', () => {
   assert.equal(sheet.getCell(7, 2)?.input, '=SUM(C2:C7)')
 })
 
+test('the fields of a protected form keep their places', () => {
+  const app = appWithRows('Hours|Pay', '1|=A2*9', '2|=A3*9', '3|=A4*9')
+  const { sheet, wb } = app
+  for (const r of [1, 2, 3, 4]) wb.setStyle(sheet, r, 0, { locked: false })
+  sheet.protection = { insertRows: true, deleteRows: true }
+  const before = JSON.stringify(wb.serialize())
+  for (const insert of [true, false])
+    for (const direction of ['down', 'right'] as const)
+      assert.equal(app.shiftCells(range(2, 0, 2, 0), direction, insert), false)
+  assert.equal(JSON.stringify(wb.serialize()), before)
+
+  // In a table the permissions for rows count.
+  const { protection } = sheet
+  sheet.protection = null
+  app.doCreateTable(range(0, 0, 3, 0), true, null)
+  sheet.protection = protection
+  app.selectCell(2, 0)
+  assert.deepEqual([app.insertTableRows(), app.deleteTableRows()], [true, true])
+  sheet.protection = {}
+  assert.deepEqual([app.insertTableRows(), app.deleteTableRows()], [false, false])
+})
+
 test('in a protected form a balance begins with the row that is inserted above its first one', () => {
   const app = appWithRows('What|Amt|Left', 'a|10|=B2', 'b|20|=C2+B3', 'c|30|=C3+B4')
   const { sheet, wb } = app

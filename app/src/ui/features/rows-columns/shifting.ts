@@ -16,6 +16,7 @@ import {
   tablesWouldMeet,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
+import type { Change } from '../../../engine/edit/obstacles.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -71,7 +72,7 @@ const operations = {
       followBlock(this, block, down ? by : 0, down ? 0 : by)
     }
     const again = (): unknown => this.shiftCells(this.clipRange(this.range), direction, insert)
-    const { changes } = cellsOf(sheet, [area, block])
+    const changes: Change[] = [...(cellsOf(sheet, [area, block]).changes ?? []), { type: 'places', sheet }]
     const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', { ...WORKBOOK, changes }, shift, again)
     if (done) this.tellOthersLeft()
     return done === true

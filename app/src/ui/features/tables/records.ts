@@ -2,6 +2,7 @@
 import { areaOf, contains, sharedPart } from '../../../engine/core/rects.ts'
 import { withColumnsBeside } from '../../../engine/edit/beside.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
+import type { LineChange } from '../../../engine/edit/obstacles.ts'
 import { insertColumn, insertRecords, removeColumn, removeRecords } from '../../../engine/edit/tables/records.ts'
 import { besideRecord } from '../../../engine/edit/tables/typing.ts'
 import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
@@ -20,11 +21,12 @@ import { holdsRecords, tellOfNumbers } from '../rows-columns/lines.ts'
 const tableAround = ({ sheet, sel, range }: App): Table | undefined =>
   sel.ranges.length === 1 ? sheet.tables.find(table => contains(table, range)) : undefined
 
-/** Everything from a row or column of a table on moves. */
-const movingFrom = ({ sheet }: App, rect: Rect): Scope => ({
-  ...WORKBOOK,
-  changes: cellsOf(sheet, [rect]).changes ?? [],
-})
+/** Everything from a row or column of a table on moves, which a protected sheet must permit. */
+const movingFrom = ({ sheet }: App, rect: Rect, permission: LineChange): Scope => {
+  const { changes = [] } = cellsOf(sheet, [rect])
+  const isAllowed = sheet.protection?.[permission] === true
+  return { ...WORKBOOK, changes: isAllowed ? changes : [...changes, { type: 'places', sheet }] }
+}
 
 /** Runs of rows in a rectangle without those that nobody sees, the last one first. */
 function shownRuns({ sheet }: App, { r1, r2 }: Rect): [first: number, last: number][] {
@@ -75,7 +77,8 @@ const operations = {
     }
     const repeat = (): unknown => this.insertTableRows()
     const tellBeside = watchBeside(sheet, table, r - 1)
-    if (!this.act('Insert Table Rows', movingFrom(this, { ...table, r1: r }), insert, repeat)) return false
+    if (!this.act('Insert Table Rows', movingFrom(this, { ...table, r1: r }, 'insertRows'), insert, repeat))
+      return false
     tellBeside()
     this.setSelection({ ...range, r1: r, r2: r + count - 1 }, { r, c: sel.active.c })
     return true
@@ -93,7 +96,8 @@ const operations = {
     }
     const repeat = (): unknown => this.deleteTableRows()
     const tellBeside = watchBeside(sheet, table, records.r1)
-    if (!this.act('Delete Table Rows', movingFrom(this, { ...table, r1: records.r1 }), remove, repeat)) return false
+    if (!this.act('Delete Table Rows', movingFrom(this, { ...table, r1: records.r1 }, 'deleteRows'), remove, repeat))
+      return false
     tellBeside()
     this.selectCell(Math.min(records.r1, table.r2), sel.active.c)
     return true
@@ -108,7 +112,8 @@ const operations = {
       return true
     }
     const repeat = (): unknown => this.insertTableCols()
-    if (!this.act('Insert Table Columns', movingFrom(this, { ...table, c1: range.c1 }), insert, repeat)) return false
+    if (!this.act('Insert Table Columns', movingFrom(this, { ...table, c1: range.c1 }, 'insertCols'), insert, repeat))
+      return false
     tellOfNumbers(sheet, range.c1)
     this.setSelection(range)
     return true
@@ -124,7 +129,8 @@ const operations = {
     }
     const repeat = (): unknown => this.deleteTableCols()
     const areMissed = holdsRecords(sheet, { ...table, c1: range.c1, c2: range.c2 })
-    if (!this.act('Delete Table Columns', movingFrom(this, { ...table, c1: range.c1 }), remove, repeat)) return false
+    if (!this.act('Delete Table Columns', movingFrom(this, { ...table, c1: range.c1 }, 'deleteCols'), remove, repeat))
+      return false
     if (areMissed) tellOfNumbers(sheet, range.c1)
     this.selectCell(range.r1, Math.min(range.c1, table.c2))
     return true
