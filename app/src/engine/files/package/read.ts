@@ -204,7 +204,8 @@ async function readParts(parts: PackageParts, progress: ReadingOptions['progress
   finishSheets(wb, sheets, book)
   if (isOwn(book)) {
     wb.sheets.forEach(inheritFormats)
-    const { font, size } = book.st.xfs[0] ?? {}
+    const size = book.st.xfs[0]?.size
+    const font = commonFont(wb)
     if (font || size) wb.ownFont = { ...(font && { font }), ...(size && { size }) }
   }
   renameUnusable(wb, book.remarks)
@@ -239,6 +240,12 @@ export async function built(data: WorkbookData, progress: ReadingOptions['progre
     step = steps.next()
   }
   return step.value
+}
+
+/** The font of every sheet's own format: files name it there, not as that of the workbook. */
+function commonFont({ sheets }: Workbook): string | undefined {
+  const [font, ...others] = new Set(sheets.map(({ allStyle }) => allStyle?.font))
+  return others.length === 0 ? font : undefined
 }
 
 /** Whether this program was the last one that saved the file. */

@@ -250,9 +250,9 @@ test('the line between two cells goes, or changes, with the edge of either', () 
   }
 })
 
-test('a workbook in a size of its own keeps it in new sheets and cleared cells, also after saving', async () => {
+test('a workbook in a font of its own keeps it in new sheets and cleared cells, also after saving', async () => {
   const app = headlessApp()
-  Object.assign(app.options, { fontSize: 14 })
+  Object.assign(app.options, { fontName: 'Arial', fontSize: 14 })
   await app.startBlank()
   const sizeIn = (sheet = app.sheet): number | undefined => sheet.getStyle(0, 0).size
   app.applyStyle({ size: null, bold: true }, 'Font Size')
@@ -266,6 +266,8 @@ test('a workbook in a size of its own keeps it in new sheets and cleared cells, 
   const added = app.wb.addSheet()
   assert.deepEqual([sizeIn(added), added.defaultRowH], [14, app.sheet.defaultRowH])
   for (const wb of [Workbook.deserialize(JSON.parse(JSON.stringify(app.wb.serialize()))), await reopened(app.wb)]) {
-    assert.deepEqual([sizeIn(wb.sheets[1]), sizeIn(wb.addSheet())], [14, 14])
+    for (const sheet of [wb.sheets[1]!, wb.addSheet()]) {
+      assert.deepEqual(sheet.getStyle(0, 0), { font: 'Arial', size: 14 })
+    }
   }
 })
