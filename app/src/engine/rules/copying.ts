@@ -10,7 +10,7 @@ import { mapConditionFormulas, mapValidationFormulas } from '../workbook/rule-fo
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import {
-  clearRules,
+  clearConditions,
   clearValidations,
   conditionFor,
   giveRanges,
@@ -102,13 +102,15 @@ function placesIn(
 
 /**
  * Gives an area the conditional formats of copied cells, in the place of those that it has. A rule that the sheet has
- * stays one and gets more cells. `left` is where the cells were when they are moved and not copied.
+ * stays one and gets more cells. `left` is where the cells were when they are moved and not copied; rules that are
+ * `staying` keep the cells that they have.
  */
 export function pasteConditions(
   copied: CopiedRules,
   sheet: Sheet,
   place: PastePlace,
   left: readonly Rect[] = [],
+  staying: ReadonlySet<ConditionalFormat> = new Set(),
 ): void {
   const cleared = [...(place.parts ?? [place.area]), ...left]
   const more = new Map<ConditionalFormat, Rect[]>()
@@ -126,24 +128,20 @@ export function pasteConditions(
   const kept = sheet.condFormats.flatMap(rule => {
     const coming = more.get(rule) ?? []
     const others = added.get(rule) ?? []
-    if (coming.length === 0 && !rule.ranges.some(range => cleared.some(area => overlaps(range, area)))) {
+    const gone = staying.has(rule) ? [] : cleared
+    if (coming.length === 0 && !rule.ranges.some(range => gone.some(area => overlaps(range, area)))) {
       return [...others, rule]
     }
     // Where the rule is and comes to again, nothing changes.
-    const stays = withoutAll(rule.ranges, withoutAll(cleared, coming))
+    const stays = withoutAll(rule.ranges, withoutAll(gone, coming))
     return giveRanges(rule, [...stays, ...withoutAll(coming, stays)]) ? [...others, rule] : others
   })
   sheet.condFormats = [...(added.get(null) ?? []), ...kept]
 }
 
 /** Gives an area the rules for what may be typed into copied cells, in the place of those that it has. */
-export function pasteValidations(
-  copied: CopiedRules,
-  sheet: Sheet,
-  place: PastePlace,
-  left: readonly Rect[] = [],
-): void {
-  for (const part of [...(place.parts ?? [place.area]), ...left]) clearValidations(sheet, part)
+export function pasteValidations(copied: CopiedRules, sheet: Sheet, place: PastePlace): void {
+  for (const part of place.parts ?? [place.area]) clearValidations(sheet, part)
   // The first of a sheet's rules counts: each is put before the others.
   for (const { rule, parts, from } of copied.validations.toReversed()) {
     const { range: _, ...rest } = rule
@@ -197,22 +195,58 @@ function followed<R>(
   return { ...more, rule: moved, parts: parts.map(part => movedBy(part, dr, dc)), from: { r: r + dr, c: c + dc } }
 }
 
-/** Gives the cells of a moved block the rules that they had, as `readRules` read them before. */
+/** Whether a rule with some ranges holds for just those cells of the new place whose moved ones have it. */
+function isThereToo(ranges: readonly Rect[], parts: readonly Rect[], { target, dr, dc }: BlockMove): boolean {
+  const places = parts.map(part => movedBy(part, dr, dc))
+  const there = ranges.flatMap(range => sharedPart(range, target))
+  return withoutAll(places, there).length === 0 && withoutAll(there, places).length === 0
+}
+
+/**
+ * Gives the cells of a moved block the rules that they had, as `readRules` read them before. A rule that the cells of the
+ * new place have, too, is one of these places, such as the colours of a plan: an entry that changes its place leaves it
+ * behind for the next one.
+ */
 export function moveRules({ conditions, validations }: CopiedRules, movement: BlockMove): void {
   const { sheet, to, block, target } = movement
+  const staying = new Set<ConditionalFormat>()
+  for (const { rule, parts, from, original } of conditions) {
+    const there = to.condFormats.find(
+      other => isThereToo(other.ranges, parts, movement) && isSameCondition(other, rule, from),
+    )
+    if (there) staying.add(original).add(there)
+  }
   const typed = validations.map(({ rule }) => rule)
-  const same = rangesOfSame(typed.length > 0 ? [...typed, ...sheet.validations] : [])
+  const copies = new Set(typed.map(({ range }) => range))
+  const sameIn = (own: Sheet): ReadonlyMap<Validation, readonly Rect[]> =>
+    rangesOfSame(typed.length > 0 ? [...typed, ...own.validations] : [])
+  const same = sameIn(sheet)
+  const sameThere = sheet === to ? same : sameIn(to)
+  const isOfPlaces = ({ rule, parts }: Copied<Validation>): boolean => {
+    const ranges = sameThere.get(rule)!.filter(range => !copies.has(range))
+    return isThereToo(ranges, parts, movement)
+  }
+  const kept = validations.filter(isOfPlaces).flatMap(({ parts }) => parts)
   const moved: CopiedRules = {
     rect: target,
-    conditions: conditions.map(entry => ({
-      ...followed(entry, entry.rule.ranges, movement, mapConditionFormulas),
-      original: entry.original,
-    })),
-    validations: validations.map(entry => followed(entry, same.get(entry.rule) ?? [], movement, mapValidationFormulas)),
+    conditions: conditions
+      .filter(({ original }) => !staying.has(original))
+      .map(entry => ({
+        ...followed(entry, entry.rule.ranges, movement, mapConditionFormulas),
+        original: entry.original,
+      })),
+    validations: validations
+      .filter(entry => !isOfPlaces(entry))
+      .map(entry => followed(entry, same.get(entry.rule) ?? [], movement, mapValidationFormulas)),
   }
-  const place = { area: target, parts: sharedPart(target, WHOLE_SHEET) }
-  if (sheet !== to) clearRules(sheet, block)
+  const parts = sharedPart(target, WHOLE_SHEET)
   const left = sheet === to ? [block] : []
-  pasteConditions(moved, to, place, left)
-  pasteValidations(moved, to, place, left)
+  if (sheet !== to) clearConditions(sheet, block, staying)
+  pasteConditions(moved, to, { area: target, parts }, left, staying)
+  for (const part of withoutAll([block], kept)) clearValidations(sheet, part)
+  const others = withoutAll(
+    parts,
+    kept.map(part => movedBy(part, movement.dr, movement.dc)),
+  )
+  pasteValidations(moved, to, { area: target, parts: others })
 }

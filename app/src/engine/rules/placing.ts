@@ -3,7 +3,7 @@
 import { contains, joined, overlaps, without } from '../core/rects.ts'
 import { moveNameAst } from '../parser/index.ts'
 import type { Rect } from '../types.ts'
-import { copyOf } from '../workbook/plain-data.ts'
+import { copyOf, isRecord } from '../workbook/plain-data.ts'
 import type { ConditionalFormat, Validation } from '../workbook/records.ts'
 import { mapConditionFormulas, mapValidationFormulas } from '../workbook/rule-formulas.ts'
 import type { CellPos } from '../workbook/selection.ts'
@@ -25,9 +25,13 @@ function movedRule<R extends Partial<Validation>>(rule: R, from: CellPos, to: Ce
 export const ruleSeenFrom = <R extends Partial<Validation>>(rule: R, cell: CellPos): R =>
   rule.range ? movedRule(rule, firstCell(rule.range), cell) : rule
 
+/** Files and copied sheets have the fields of a record in another order. */
+const inOrder = (_: string, value: unknown): unknown =>
+  isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value
+
 /** What a rule says, apart from its cells. */
 const saying = ({ id, ranges, range, kept, element, ...rule }: Partial<ConditionalFormat & Validation>): string =>
-  JSON.stringify(rule)
+  JSON.stringify(rule, inOrder)
 
 /** Whether two ranges make a larger one together. */
 const areBeside = (a: Rect, b: Rect): boolean => joined([a, b]).length === 1
@@ -118,10 +122,11 @@ export function giveRanges(rule: ConditionalFormat, ranges: readonly Rect[]): bo
   return first !== undefined
 }
 
-/** Takes the conditional formats from the cells of a rectangle. */
-export function clearConditions(sheet: Sheet, area: Rect): void {
+/** Takes the conditional formats from the cells of a rectangle, but for those that are `staying`. */
+export function clearConditions(sheet: Sheet, area: Rect, staying: ReadonlySet<ConditionalFormat> = new Set()): void {
   sheet.condFormats = sheet.condFormats.filter(
     rule =>
+      staying.has(rule) ||
       !rule.ranges.some(range => overlaps(range, area)) ||
       giveRanges(
         rule,

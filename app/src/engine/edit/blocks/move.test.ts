@@ -179,6 +179,37 @@ test('a pivot table goes on reading its list, also without the blank rows below 
   assert.deepEqual(source(), { s: sheet.uid, ...rect('D5:E7') })
 })
 
+test('rules of a plan stay with its places when an entry changes its place, also to the plan on another sheet', () => {
+  const { sheet, other } = bookWith({ B2: 'Huber', C2: 'Huber', A1: 'E' })
+  for (const [one, style] of [
+    [sheet, { fill: '#ffc7ce', color: '#9c0006' }],
+    [other, { color: '#9c0006', fill: '#ffc7ce' }],
+  ] as const) {
+    one.condFormats = [
+      { id: `${one.name}1`, type: 'text', op: 'contains', text: 'u', ranges: [rect('B2:F6')], style },
+      { id: `${one.name}2`, type: 'formula', formula: '=AND(B2<>"",B2=$A$1)', ranges: [rect('B2:F6')], style: {} },
+    ]
+    one.validations = [{ type: 'list', formula: '=$H$1:$H$9', range: rect('B2:F6') }]
+  }
+  const rules = (one: Sheet) => [
+    one.condFormats.map(({ text, formula, ranges }) => [text ?? formula, ranges]),
+    one.validations.map(({ formula, range }) => [formula, range]),
+  ]
+  const before = rules(sheet)
+  for (const [from, area, to, place] of [
+    [sheet, 'B2:C2', sheet, 'B5'],
+    [sheet, 'B5:C5', sheet, 'C5'],
+    [sheet, 'C5:D5', other, 'B2'],
+    [other, 'B2:C2', sheet, 'E6'],
+  ] as const) {
+    move(from, area, to, place)
+    assert.deepEqual([rules(sheet), rules(other)], [before, before], `${area} to ${place}`)
+  }
+  // What leaves the plan takes its rules along.
+  move(sheet, 'E6:F6', sheet, 'B9')
+  assert.deepEqual(sheet.validations.map(({ range }) => range).length, 3)
+})
+
 test('a rule for each cell says the same of cells that change places, and one for a few cells follows what it reads', () => {
   const { sheet } = bookWith({ B2: 'E', B5: 'L' })
   sheet.condFormats = [
