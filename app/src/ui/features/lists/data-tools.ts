@@ -16,7 +16,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { OCCUPIED } from '../../window/messages.ts'
-import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
+import { placesOf } from '../../window/undo/index.ts'
 import { ENTRIES_STAYED } from './data-area.ts'
 import { MERGED } from './sort/index.ts'
 
@@ -57,7 +57,7 @@ const operations = {
     }
     const isTable = sheet.tables.some(table => contains(table, g))
     const leavesEntries = isTable && withColumnsBeside(sheet, g) !== null
-    const result = this.act('Remove Duplicates', { ...WORKBOOK, changes: cellsOf(sheet, [g]).changes }, () => {
+    const result = this.act('Remove Duplicates', placesOf(sheet, [g]), () => {
       const found = removeRepeatedRows(sheet, block, cols, unseenRows(sheet))
       // Rows may have moved to where a filter hides them.
       if (found.removed > 0 && sheet.filteredRows.size > 0) this.computeFilteredRows(sheet)

@@ -157,6 +157,8 @@ test('the fields of a protected form keep their places', () => {
   for (const insert of [true, false])
     for (const direction of ['down', 'right'] as const)
       assert.equal(app.shiftCells(range(2, 0, 2, 0), direction, insert), false)
+  app.removeDuplicates(range(1, 0, 4, 0), [0], false)
+  app.doCreateTable(range(1, 0, 3, 0), false, null)
   assert.equal(JSON.stringify(wb.serialize()), before)
 
   // In a table the permissions for rows count.

@@ -16,7 +16,6 @@ import {
   tablesWouldMeet,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
-import type { Change } from '../../../engine/edit/obstacles.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -27,7 +26,7 @@ import { extend } from '../../compose.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { losesHidden } from '../../window/hidden-cells.ts'
 import { HIDDEN_OVERLAP, OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
-import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsOf, placesOf, type Scope } from '../../window/undo/index.ts'
 import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
 
@@ -72,8 +71,7 @@ const operations = {
       followBlock(this, block, down ? by : 0, down ? 0 : by)
     }
     const again = (): unknown => this.shiftCells(this.clipRange(this.range), direction, insert)
-    const changes: Change[] = [...(cellsOf(sheet, [area, block]).changes ?? []), { type: 'places', sheet }]
-    const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', { ...WORKBOOK, changes }, shift, again)
+    const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', placesOf(sheet, [area, block]), shift, again)
     if (done) this.tellOthersLeft()
     return done === true
   },

@@ -26,7 +26,7 @@ import { widenForTexts } from '../../sheet/fitting/columns.ts'
 import { chk, complain, field, fields, refPicker, remark, stack } from '../../widgets/dialogs.ts'
 import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
-import { cellsOf, WORKBOOK } from '../../window/undo/index.ts'
+import { placesOf, WORKBOOK } from '../../window/undo/index.ts'
 import { isOneCell } from '../lists/data-area.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 import { installTableGallery } from './gallery.ts'
@@ -69,7 +69,7 @@ function refusesRow(app: App, table: Table, r: number, isInserted: boolean): boo
   const { r1, c1, r2, c2 } = table
   const own = { r1: Math.min(r1, r), c1, r2: Math.max(r2, r), c2 }
   const rects = isInserted ? [own, { ...WHOLE_SHEET, r1: r }] : [own]
-  return app.refusesChange({ type: 'cells', sheet: app.sheet, rects })
+  return app.refusesChange(placesOf(app.sheet, rects))
 }
 
 const operations = {
@@ -191,7 +191,7 @@ const operations = {
     const table = again(this, name)
     if (!table) return
     const needsRow = resizeNeedsRow(sheet, table, area)
-    if (refusesRow(this, table, area.r2, needsRow) || this.refusesChange(cellsOf(sheet, [area]))) return
+    if (refusesRow(this, table, area.r2, needsRow) || this.refusesChange(placesOf(sheet, [area]))) return
     if (needsRow && !hasRoomForRows(sheet)) {
       tellNoRoom(this)
       return

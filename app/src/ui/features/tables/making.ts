@@ -7,7 +7,7 @@ import type { Rect, Table } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { widenForTexts } from '../../sheet/fitting/columns.ts'
-import { type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { placesOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellNoRoom } from '../rows-columns/lines.ts'
 
 /** The rectangle of a typed reference on the active sheet, such as =$A$1:$D$20; null when it is none. */
@@ -43,7 +43,7 @@ export function createTable(
     tellNoRoom(app)
     return false
   }
-  if (app.refusesChange({ type: 'cells', sheet, rects: [area] })) return undefined
+  if (app.refusesChange(placesOf(sheet, [area]))) return undefined
   const table = app.act('Create Table', scopeFor(sheet, insertsRow), () => {
     const made = makeTable(sheet, area, hasHeaders, style)
     app.computeFilteredRows(sheet)

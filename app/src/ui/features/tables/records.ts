@@ -13,7 +13,7 @@ import { recordsOf } from '../../../engine/workbook/table-size.ts'
 import type { App } from '../../app.ts'
 import { extend, wrap } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
-import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { cellsOf, placesOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { ENTRIES_STAYED } from '../lists/data-area.ts'
 import { holdsRecords, tellOfNumbers } from '../rows-columns/lines.ts'
 
@@ -23,9 +23,8 @@ const tableAround = ({ sheet, sel, range }: App): Table | undefined =>
 
 /** Everything from a row or column of a table on moves, which a protected sheet must permit. */
 const movingFrom = ({ sheet }: App, rect: Rect, permission: LineChange): Scope => {
-  const { changes = [] } = cellsOf(sheet, [rect])
   const isAllowed = sheet.protection?.[permission] === true
-  return { ...WORKBOOK, changes: isAllowed ? changes : [...changes, { type: 'places', sheet }] }
+  return isAllowed ? { ...WORKBOOK, changes: cellsOf(sheet, [rect]).changes ?? [] } : placesOf(sheet, [rect])
 }
 
 /** Runs of rows in a rectangle without those that nobody sees, the last one first. */

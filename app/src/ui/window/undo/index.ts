@@ -27,7 +27,7 @@ import { extend } from '../../compose.ts'
 import { type Scope, WORKBOOK } from './scope.ts'
 
 export { cellsIn } from '../../../engine/snapshot/cells.ts'
-export { besideCells, cellsOf, drawingsOf, type Scope, SHEETS, settingOf, WORKBOOK } from './scope.ts'
+export { besideCells, cellsOf, drawingsOf, placesOf, type Scope, SHEETS, settingOf, WORKBOOK } from './scope.ts'
 
 /** A part of the workbook at one moment. Never written to; sheets are named by number. */
 export type Snapshot =

@@ -52,3 +52,12 @@ export const cellsOf = (sheet: Sheet, rects: readonly Rect[], type: CellChange =
   rects,
   changes: [{ type, sheet, rects }],
 })
+
+/** The same where cells get other places, or become a table: protection keeps the form of a sheet. */
+export const placesOf = (sheet: Sheet, rects: readonly Rect[]): Scope & { changes: readonly Change[] } => ({
+  ...WORKBOOK,
+  changes: [
+    { type: 'contents', sheet, rects },
+    { type: 'places', sheet },
+  ],
+})
