@@ -70,6 +70,15 @@ test('scrolling steps over hidden rows and stays on the sheet', () => {
   }
 })
 
+test('a page through a filtered list is as long as the window shows', () => {
+  const grid = gridOf({ filteredRows: new RowSet(Array.from({ length: 900 }, (_, i) => i + 5)) })
+  grid.computeLayout()
+  grid.ext = grid.scrollExtent()
+  // Rows 1 to 5 and 906 to 924 show: one of them stays in sight.
+  assert.equal(grid.scrollPage('row', 1), 23)
+  assert.equal(grid.view.top, 923)
+})
+
 test('a row that is higher than the window is scrolled through, and read from its end when one comes back', () => {
   const grid = gridOf({ rowHeights: new Map([[1, 1000]]), view: { top: 0, left: 0 } })
   const seen = (scroll: () => unknown): unknown[] => {

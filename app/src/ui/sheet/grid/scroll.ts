@@ -214,8 +214,8 @@ const operations = {
     const { view, sheet } = this
     const { active } = this.app.sel
     const used = sheet.usedBounds()
-    const visR = Math.max(1, rows.filter(row => !row.frozen).length - 1)
-    const visC = Math.max(1, cols.filter(col => !col.frozen).length - 1)
+    const visR = Math.max(1, rows.filter(row => !row.frozen && row.h > 0).length - 1)
+    const visC = Math.max(1, cols.filter(col => !col.frozen && col.w > 0).length - 1)
     return {
       maxR: Math.min(MAX_ROWS, Math.max(used.r2 + 1, view.top + visR, active.r + 1) + Math.max(20, visR)),
       maxC: Math.min(MAX_COLS, Math.max(used.c2 + 1, view.left + visC, active.c + 1) + Math.max(8, visC)),

@@ -21,12 +21,22 @@ interface Setup {
   data?: string[]
   merges?: string[]
   hiddenRows?: number[]
+  /** Runs of rows that a filter hides. */
+  filtered?: [first: number, last: number][]
   scrollArea?: string
   /** Cells of a form: the sheet is protected, and only these can be selected, or all. */
   fields?: string[]
   selectLocked?: boolean
 }
-function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea, fields, selectLocked = false }: Setup): App {
+function sheetWith({
+  data = [],
+  merges = [],
+  hiddenRows = [],
+  filtered = [],
+  scrollArea,
+  fields,
+  selectLocked = false,
+}: Setup): App {
   const app = headlessApp()
   const { wb, sheet } = app
   wb.batch(() => {
@@ -36,6 +46,7 @@ function sheetWith({ data = [], merges = [], hiddenRows = [], scrollArea, fields
   })
   sheet.merges = merges.map(rect)
   for (const row of hiddenRows) sheet.hiddenRows.add(row - 1)
+  for (const [first, last] of filtered) sheet.filteredRows.add(first - 1, last - 1)
   sheet.scrollArea = scrollArea
   for (const { r1, c1 } of (fields ?? []).map(rect)) wb.setStyle(sheet, r1, c1, { locked: false })
   if (fields) sheet.protection = { selectLocked }
@@ -74,6 +85,13 @@ const OPEN_FORM = { ...FORM, selectLocked: true }
 const LONG_FORM = { fields: ['B2', 'C70000'], data: ['A1:D1'] }
 const TITLE = { merges: ['A1:AF1', 'A2:AF2'] }
 
+const FILTERED: Setup = {
+  filtered: [
+    [4, 499],
+    [501, 900],
+  ],
+}
+
 const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expected: string][] = [
   ['a click in a merged area selects it', MERGED, [click('C3')], 'B2:C3 B2'],
   ['Shift+click then widens over what it cuts', MERGED, [click('C3'), click('E5', true)], 'B2:E5 B2'],
@@ -97,6 +115,8 @@ const cases: [what: string, setup: Setup, doing: ((app: App) => void)[], expecte
   ['without fields Tab goes to the next cell', { fields: [], selectLocked: true }, [tab()], 'B1 B1'],
   ['a step skips hidden rows', { hiddenRows: [3, 4, 5] }, [click('B2'), step(1, 0)], 'B6 B6'],
   ['a page is repeated whole', { hiddenRows: [21] }, [step(20, 0)], 'A41 A41'],
+  ['in a filtered list it counts the records that show', FILTERED, [click('A3'), step(3, 0)], 'A902 A902'],
+  ['also on its way back', FILTERED, [click('A902'), step(-3, 0)], 'A3 A3'],
   ['a step ends at the edge', {}, [click('B2'), step(-9, 0)], 'B1 B1'],
   ['with only hidden rows above it stays', { hiddenRows: [1, 2] }, [click('B3'), step(-1, 0)], 'B3 B3'],
   ['a step leaves a merged area at its far edge', MERGED, [click('B2'), step(1, 0)], 'B4 B4'],
