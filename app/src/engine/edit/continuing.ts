@@ -45,8 +45,11 @@ function around(sheet: Sheet, { at, count, first, last }: NewRows, c: number): (
 /** The formula of a column that rows beside new ones share, as one of them has it; null when there is none. */
 export function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | null {
   const known = around(sheet, rows, c).filter(one => one !== null)
-  const isShared = (one: Known): boolean =>
-    known.some(other => other !== one && isSameDown(one.tree, other.tree, other.r - one.r))
+  // Beside inserted rows a formula that reads the next row still reads the one that was next.
+  const isAlike = (one: Known, { r, tree }: Known): boolean =>
+    isSameDown(one.tree, tree, r - one.r) ||
+    (rows.isInserted === true && isSameDown(pushedApart(one, r, rows), tree, 0))
+  const isShared = (one: Known): boolean => known.some(other => other !== one && isAlike(one, other))
   return known.find(isShared) ?? null
 }
 

@@ -342,6 +342,22 @@ test('a running balance goes on over an inserted and after a deleted record', ()
   }
 })
 
+test('a short balance goes on over a record that is inserted', () => {
+  for (const formulas of [
+    ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'],
+    ['=B3+A2', '=B4+A3', '=B5+A4', '=A5'],
+  ]) {
+    const short = formulas[0] === '=A2' ? formulas.slice(0, 3) : ['=B3+A2', '=B4+A3', '=A4']
+    for (const at of [1, 2, 3]) {
+      const app = appWithRows('In|Balance', ...short.map((formula, i) => `${i + 1}|${formula}`))
+      app.doCreateTable(rect('A1:B4'), true, null)
+      app.selectCell(at, 0)
+      app.insertTableRows()
+      assert.deepEqual(inputsOf(app, 'B2:B5'), formulas, `${formulas[0]} at ${at}`)
+    }
+  }
+})
+
 test('whichever record goes, the others go on from those that are left', () => {
   const cases: [formulas: string[], gone: number, expected: string[]][] = [
     // With the newest on top.
