@@ -37,6 +37,8 @@ export function tickList(
   let found = items
   let isTicked = false
   const isOn = (item: Item): boolean => ticked.has(item)
+  /** Blank cells may be ticked where there are none yet: what is ticked holds for those to come. */
+  const everything = ticked.has(null) && !items.includes(null) ? [...items, null] : items
   const tick = (item: Item, on: boolean): void => {
     isTicked = true
     if (on) ticked.add(item)
@@ -48,7 +50,7 @@ export function tickList(
     found = sought === '' ? items : find(sought)
     const [allLabel, all] = chk(sought === '' ? '(Select All)' : '(Select All Search Results)', found.every(isOn))
     all.addEventListener('change', () => {
-      for (const item of found) tick(item, all.checked)
+      for (const item of sought === '' ? everything : found) tick(item, all.checked)
       for (const box of boxes.values()) box.checked = all.checked
     })
     boxes.clear()
