@@ -433,6 +433,26 @@ const NEXT_WEEK: readonly (readonly [
     { A1: null, B2: 'East' },
   ],
   [
+    'a record that is entered below a list goes on in its row after a look at another sheet',
+    [
+      app => app.selectCell(0, 0),
+      app => app.jumpEdge(1, 0),
+      app => app.moveActive(1, 0),
+      app => app.commitEdit({ r: 5, c: 0, uid: app.sheet.uid }, 'Pea'),
+      app => app.activateSheet(app.wb.sheets[1]!),
+      app => type(app, 'B2', 'seen'),
+      app => app.activateSheet(app.wb.sheets[0]!),
+      app => app.moveActive(0, 1),
+      app => app.commitEdit({ r: 5, c: 1, uid: app.sheet.uid }, 'South'),
+    ],
+    [
+      'Selection.End(xlDown).Select',
+      'ActiveCell.Offset(1, 0).Range("A1").Select',
+      'ActiveCell.Offset(0, 1).Range("A1").Select',
+    ],
+    { A8: 'Pea', B8: 'South', B6: 'West' },
+  ],
+  [
     'a macro of one sheet is for any sheet, unless its tab was clicked',
     [app => app.activateSheet(app.sheet), app => app.selectCell(0, 0), app => app.clearContents()],
     ['Sheets("Sheet1").Select', 'Range("A1").Select', 'Selection.ClearContents'],

@@ -171,6 +171,8 @@ class Writer {
   private readonly added = new Map<number, Added>()
   private uid: number
   private place: Place | null
+  /** What the macro left selected on the sheets that it went away from. */
+  private readonly left = new Map<number, Place | null>()
   /** The macro has said which sheet it means, or need not: it can be another one each time. */
   private hasSheet: boolean
 
@@ -206,11 +208,13 @@ class Writer {
     const start = startOf(to)
     const namesSheet = !this.hasSheet && !relative && isFixed(start)
     if (this.uid !== to.uid || namesSheet) {
+      if (this.uid !== to.uid) this.left.set(this.uid, this.place)
       this.write([`${sheetNamed(to.sheet)}.Select`])
+      const left = this.left.get(to.uid)
       this.uid = to.uid
       this.hasSheet = true
-      // Cells counted from the active one need no more: wherever it is.
-      this.place = relative ? start : null
+      // It goes on from cells that the data decided. Those counted from the active one need no more: wherever it is.
+      this.place = left && !isFixed(left) ? left : relative ? start : null
     }
     if (!isArrival) this.leadTo(to, relative)
   }

@@ -84,8 +84,9 @@ function blockLines(sheet: Sheet, from: Place, { ranges: [selected], active }: P
 
 export class Trail {
   private readonly app: App
-  /** What is selected on the sheet that shows. */
-  private last: Place
+  /** What was selected last on each sheet, with the way that led there. */
+  private readonly places = new Map<number, Place>()
+  private place!: Place
   private isMoving = false
   /** Keys of the grid are being handled: they go on from the active cell. */
   private isKey = false
@@ -99,6 +100,14 @@ export class Trail {
     this.last = { ...this.selected(app.sheet), isGiven: true }
   }
 
+  /** What is selected on the sheet that shows. */
+  private get last(): Place {
+    return this.place
+  }
+  private set last(place: Place) {
+    this.place = place
+    this.places.set(place.uid, place)
+  }
   private selected(sheet: Sheet): Place {
     const { app } = this
     return placeOf(sheet, app.selections.get(sheet.uid) ?? app.sel)
@@ -117,7 +126,10 @@ export class Trail {
   private goOn(now: Place): Place {
     const { last, selectsItself } = this
     this.selectsItself = false
-    if (now.uid !== last.uid) return now
+    if (now.uid !== last.uid) {
+      const left = this.places.get(now.uid)
+      return left && samePlace(left, now) ? left : now
+    }
     if (selectsItself) return { ...now, way: { from: last, lines: [] } }
     return isFixed(last) ? now : { ...now, way: { from: last, lines: null } }
   }
