@@ -195,6 +195,16 @@ test('columns get wider for longer texts, and otherwise keep the width that they
   assert.ok(width() > widened)
 })
 
+test('numbers that come below a longer heading get the width that they need', () => {
+  const { wb, data, sheet, pivot, layOut } = report({ rows: ['Region'], cols: ['Year'], vals: [] })
+  layOut()
+  wb.setValue(data, 1, 3, 1_234_567)
+  Object.assign(pivot, { vals: [{ f: 'Sales', fmt: '#,##0.00' }] })
+  layOut()
+  assert.equal(sheet.getValue(5, 2), 1_234_567)
+  assert.ok(sheet.colWidth(2) > '1,234,567.00'.length * 7, 'it would show as ####')
+})
+
 test('a style colours the whole table as it does any other, unless a file has only its headings so', () => {
   const { sheet, pivot, layOut } = report({ rows: ['Region'], cols: ['Year'], style: 'TableStyleMedium10' })
   const fills = (): unknown[] => [1, 2, 3, 4, 5].map(r => sheet.getStyle(r, 3).fill)

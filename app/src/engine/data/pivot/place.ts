@@ -69,7 +69,7 @@ export function planPivot(sheet: Sheet, pivot: Pivot, stored: Pivot = pivot): Pi
 export function writePivot({ sheet, pivot, result, before, was, out, top }: PivotPlan): void {
   const readers = readersOf(sheet, was)
   noteChartLooks(sheet, pivot)
-  const letters = takeNoticeWidths(sheet, before) ? new Map<number, number>() : lettersIn(sheet, before)
+  const letters = takeNoticeWidths(sheet, before) ? new Map<number, Letters>() : lettersIn(sheet, before)
   for (const rect of before) wipe(sheet, rect)
   if ('error' in result) writeNotice(sheet, pivot, result.error)
   else if (result.empty) writeNotice(sheet, pivot, NO_FIELDS)
@@ -152,7 +152,7 @@ function writeCells(
   sheet: Sheet,
   pivot: Pivot,
   { cells, h, w, top, labelCols }: PivotResult,
-  before: ReadonlyMap<number, number>,
+  before: ReadonlyMap<number, Letters>,
 ): void {
   const { r: r0, c: c0 } = pivot.anchor
   widenColumns(sheet, c0, cells, before)
@@ -211,14 +211,25 @@ function widthOf(cell: PivotCell): number {
 /** Longer texts fit no column, so they say nothing about how wide one is. */
 const MOST_LETTERS = MOST_WIDTH / 7
 
-/** The length of the longest text that each column of some rectangles shows. */
-function lettersIn(sheet: Sheet, rects: readonly Rect[]): Map<number, number> {
-  const letters = new Map<number, number>()
+/** The lengths of the longest text and of the longest number in a column. */
+interface Letters {
+  text: number
+  number: number
+}
+
+/** What each column of some rectangles shows. */
+function lettersIn(sheet: Sheet, rects: readonly Rect[]): Map<number, Letters> {
+  const letters = new Map<number, Letters>()
   let count = 0
   for (const rect of rects) {
     sheet.eachValue(rect, (v, r, c) => {
+      const kind = typeof v === 'number' ? 'number' : 'text'
       const { length } = typeof v === 'number' ? formatValue(v, sheet.getStyle(r, c).numFmt).text : String(v ?? '')
-      if (length < MOST_LETTERS) letters.set(c, Math.max(letters.get(c) ?? 0, length))
+      if (length < MOST_LETTERS) {
+        const longest = letters.get(c) ?? { text: 0, number: 0 }
+        longest[kind] = Math.max(longest[kind], length)
+        letters.set(c, longest)
+      }
       return ++count > MOST_MEASURED
     })
   }
@@ -227,23 +238,30 @@ function lettersIn(sheet: Sheet, rects: readonly Rect[]): Map<number, number> {
 
 /**
  * Has columns show what is in them; none gets narrower. Where nothing is longer than before, a width that the user or
- * another program chose stays.
+ * another program chose stays. Long headings say nothing about numbers: they go on over the next cells, numbers don't.
  */
 function widenColumns(
   sheet: Sheet,
   c0: number,
   cells: readonly PivotCell[],
-  before: ReadonlyMap<number, number>,
+  before: ReadonlyMap<number, Letters>,
 ): void {
-  const widths = new Map<number, number>()
-  const longer = new Set<number>()
+  const widths = new Map<number, Record<keyof Letters, number>>()
+  const longer = { text: new Set<number>(), number: new Set<number>() }
   for (const cell of cells.slice(0, MOST_MEASURED)) {
     const { c, v, kind } = cell
     if (v === null || v === '' || kind === 'colCaption') continue
-    widths.set(c, Math.max(widths.get(c) ?? 0, widthOf(cell)))
-    if (textOf(cell).length > (before.get(c0 + c) ?? 0)) longer.add(c)
+    const { text = 0, number = 0 } = before.get(c0 + c) ?? {}
+    const is = typeof v === 'number' ? 'number' : 'text'
+    const width = widths.get(c) ?? { text: 0, number: 0 }
+    width[is] = Math.max(width[is], widthOf(cell))
+    widths.set(c, width)
+    if (textOf(cell).length > (is === 'number' ? number : Math.max(text, number))) longer[is].add(c)
   }
-  for (const [c, width] of widths) if (longer.has(c)) widen(sheet, c0 + c, width)
+  for (const [c, { text, number }] of widths) {
+    if (longer.text.has(c)) widen(sheet, c0 + c, Math.max(text, number))
+    else if (longer.number.has(c)) widen(sheet, c0 + c, number)
+  }
 }
 function widen(sheet: Sheet, c: number, width: number): void {
   const now = sheet.colWidths.get(c) ?? sheet.defaultColW
