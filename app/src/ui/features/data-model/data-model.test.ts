@@ -4,6 +4,8 @@ import { addMeasure, addRelationship } from '../../../engine/data/model/index.ts
 import type { App } from '../../app.ts'
 import { loadRest } from '../../compose.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
+import { cellsOf } from '../../window/undo/index.ts'
 import { FORMATS, fmtKind, show } from './formats.ts'
 import { daxColors, daxNames } from './formula-box.ts'
 
@@ -62,6 +64,26 @@ test('pivot tables follow each change of the model, and one step takes it back',
   await app.deleteMeasure('total')
   assert.match(asked[0]!, /It is used in 1 PivotTable, which.*\n\nShare, Twice use it and will show an error\.$/)
   assert.deepEqual([app.wb.model?.measures.length, app.sheet.pivots[0]?.vals.length], [3, 0])
+})
+
+test('who comes to a pivot table is told that the tables of its model have changed since', async t => {
+  await loadRest()
+  const app = withModel()
+  const data = app.sheet
+  app.createPivot({ model: true }, null, {
+    fields: { rows: ['Customers[Town]'], vals: [{ f: 'Total', measure: true }] },
+  })
+  const report = app.sheet
+  const show = t.mock.method(notices, 'show', () => null)
+  const change = (c: number, text: string): void => {
+    app.activateSheet(data)
+    app.act('Typing', cellsOf(data, [{ r1: 1, c1: c, r2: 1, c2: c }]), () => app.wb.setInput(data, 1, c, text))
+    app.activateSheet(report)
+  }
+  change(6, 'a remark')
+  assert.equal(show.mock.callCount(), 0)
+  change(1, '11')
+  assert.match(String(show.mock.calls[0]?.arguments[0]), /^PivotTable2 shows older figures/)
 })
 
 test('what the model refuses changes nothing, and the user hears why', () => {

@@ -11,11 +11,12 @@ import { changeFollowers } from '../../window/undo/index.ts'
 /** Milliseconds: long enough to go to the button. */
 const SHOWN = 15_000
 
-/** The sheet that a pivot table reads; null for one over the data model. */
-const sourceOf = (wb: Workbook, { src }: Pivot): Sheet | null =>
-  src.table === undefined
-    ? (src.s !== undefined && wb.sheetByUid(src.s)) || null
-    : (wb.getTable(src.table)?.sheet ?? null)
+/** The sheets that a pivot table reads: for one over the data model, those of all its tables. */
+function sourcesOf(wb: Workbook, { src }: Pivot): Sheet[] {
+  const tables = src.model ? (wb.model?.tables ?? []) : src.table === undefined ? [] : [src.table]
+  const own = src.s === undefined || tables.length > 0 ? null : wb.sheetByUid(src.s)
+  return own ? [own] : tables.flatMap(name => wb.getTable(name)?.sheet ?? [])
+}
 
 /** The stamps of all sheets before the first change in this window: what has them still is as it was opened. */
 const opened = new WeakMap<Workbook, ReadonlyMap<number, number>>()
@@ -26,8 +27,8 @@ changeFollowers.push({
   end() {},
 })
 
-/** The stamp of its data at which a pivot table was looked at last. */
-const looked = new WeakMap<Pivot, number>()
+/** The stamps of its data at which a pivot table was looked at last. */
+const looked = new WeakMap<Pivot, string>()
 
 const FIGURES: ReadonlySet<string> = new Set(['value', 'subtotal', 'grand'])
 
@@ -61,12 +62,13 @@ function isOutOfDate({ sheet, pv }: PivotOnSheet): boolean {
 function tellOutOfDate(app: App): void {
   const { wb, sheet } = app
   const changed = sheet.pivots.filter(pv => {
-    const source = sourceOf(wb, pv)
-    if (!source || pv.stale) return false
-    const { uid, stamp } = source
-    const last = looked.get(pv) ?? opened.get(wb)?.get(uid)
-    looked.set(pv, stamp)
-    return last !== undefined && last !== stamp
+    const sources = sourcesOf(wb, pv)
+    if (sources.length === 0 || pv.stale) return false
+    const now = sources.map(({ stamp }) => stamp).join()
+    const before = opened.get(wb)
+    const last = looked.get(pv) ?? (before && sources.map(({ uid }) => before.get(uid)).join())
+    looked.set(pv, now)
+    return last !== undefined && last !== now
   })
   const old = changed.find(pv => isOutOfDate({ sheet, pv }))
   if (!old) return
