@@ -8,7 +8,7 @@ import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import { atOnce } from '../../workbook/record.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { bringTo, type Carried, carriedText, carryDrawings, Departure, unpack } from './carried.ts'
+import { bringTo, type Carried, carriedText, carryDrawings, Departure, takeUpFormulas, unpack } from './carried.ts'
 import { pasteInto, readBlock, sizeOf } from './paste.ts'
 
 const area = (text: string): Rect => parseArea(text)!
@@ -123,6 +123,32 @@ for (const [what, { cells, also, copied, at = 'B7', result, valued = 0 }] of Obj
     assert.equal(carried.valued, valued)
   })
 }
+
+test('records from a copy of the workbook calculate as the list does that they come into', () => {
+  /** Fees with the rank among siblings and the price of a lesson. */
+  const school = (names: string): Sheet => {
+    const sheet = bookWith({ A1: 'Family', B1: 'Child', C1: 'Fee', D1: 'Owed' }, 'Pupils')
+    const { wb } = sheet
+    wb.setInput(wb.addSheet('Prices'), 0, 0, '400')
+    const last = names.length + 1
+    for (const [i, name] of [...names].entries()) {
+      const row = i + 2
+      const inputs = [name, `=COUNTIF($A$2:$A$${last},A${row})`, `=Prices!$A$1/B${row}`, '=Prices!A1']
+      for (const [c, input] of inputs.entries()) wb.setInput(sheet, i + 1, c, input)
+    }
+    return sheet
+  }
+  for (const isTable of [false, true]) {
+    const [from, to] = [school('abcab'), school('abc')]
+    if (isTable) to.wb.addTable(to, area('A1:D5'))
+    to.wb.setInput(to.wb.getSheet('Prices')!, 0, 0, '500')
+    const carried = paste(from, 'A5:D5', to, 'A5')
+    assert.equal(inputs(to, 'A5:D5'), 'a 2 200 400')
+    // The last column reads another cell in each row: those are not the prices of here.
+    assert.equal(takeUpFormulas(carried, to, area('A5:D5')), 2)
+    assert.equal(inputs(to, 'A5:D5'), 'a =COUNTIF($A$2:$A$4,A5) =Prices!$A$1/B5 400')
+  }
+})
 
 test('another workbook gets rules, and the entries of lists that stay behind', () => {
   const from = bookWith({ A1: '5', A2: '50', C1: 'Yes', C2: '2/1/2027' })

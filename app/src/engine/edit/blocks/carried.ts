@@ -1,11 +1,14 @@
 // Copied cells and drawings on their way to another workbook. They travel as a small workbook of one sheet, in the form of
 // all saved ones, on which everything has the place that it had. Any program can write one to the clipboard, so it is read
 // like a file from anywhere.
-import { KEY } from '../../core/index.ts'
+import { KEY, MAX_ROWS } from '../../core/index.ts'
 import { movedBy } from '../../core/rects.ts'
 import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject } from '../../drawing/records.ts'
-import type { Rect } from '../../types.ts'
+import { canGoOn, mapRefs, shiftAst } from '../../parser/index.ts'
+import { printR1C1 } from '../../parser/r1c1.ts'
+import { dataR1, tableAt } from '../../tables/index.ts'
+import type { Node, Rect } from '../../types.ts'
 import { CellBlock, ReadFormula } from '../../workbook/cell-block.ts'
 import { StyleTable } from '../../workbook/field.ts'
 import { isShortest } from '../../workbook/input-text.ts'
@@ -15,8 +18,10 @@ import { RecordText } from '../../workbook/record-text.ts'
 import type { ObjectRecord } from '../../workbook/records.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { ShownRows, unseenRows } from '../../workbook/shown.ts'
 import { Workbook } from '../../workbook/workbook.ts'
-import type { Contents } from './contents.ts'
+import { calculatedFormula, type Known, type NewRows, sharedAround } from '../continuing.ts'
+import { type Contents, WITHOUT_RECALC } from './contents.ts'
 import { type CopiedLines, putLines, readLines } from './lines.ts'
 import { moveBlock } from './move.ts'
 import type { Block } from './paste.ts'
@@ -35,6 +40,12 @@ export interface Carried {
   /** Formulas that became values, as they read cells that stayed behind, and rules and sparklines that were left out for it. */
   readonly valued: number
   readonly leftOut: number
+  /** The texts of these formulas as every row of a list has them, with the cells that had them. */
+  readonly lost?: readonly LostFormula[]
+}
+interface LostFormula {
+  readonly text: string
+  readonly cells: readonly number[]
 }
 
 /** How cells were copied. */
@@ -100,11 +111,16 @@ export class Departure {
     const isOpen = ({ r, c, f }: Contents): boolean => f !== null && alone.formula(f, r, c) === null
     const openArrays = new Set(cells.filter(cell => arrays.has(KEY(cell.r, cell.c)) && isOpen(cell)).map(keyOf))
     let valued = 0
+    const lost = new Map<string, number[]>()
     for (const [i, cell] of cells.entries()) {
       if (i % CELLS_A_STEP === CELLS_A_STEP - 1) yield i / cells.length / 2
       const { r, c, f, value, input, style, isFilled } = cell
       const tree = f && alone.formula(f, r, c)
-      if (f && !tree) valued++
+      if (f && !tree) {
+        valued++
+        const text = arrays.has(keyOf(cell)) ? null : textInRow(f, r, c)
+        if (text !== null) lost.getOrInsertComputed(text, () => []).push(keyOf(cell))
+      }
       const isSpilled = isFilled && !openArrays.has(this.arrays.get(keyOf(cell))!)
       // Without a result, the formula of an array fills its cells again.
       const result = tree && arrays.has(keyOf(cell)) ? undefined : value
@@ -128,7 +144,8 @@ export class Departure {
     for (const { r, c, input } of typed) sheet.getCell(r, c)!.input = input
     for (const [c, width] of this.widths) sheet.colWidths.set(c, width)
     putLines(lines, sheet, this.reach)
-    return { sheet, range: block.rect, ...copying, valued, leftOut: this.leftOut }
+    const texts = [...lost].map(([text, cells]) => ({ text, cells }))
+    return { sheet, range: block.rect, ...copying, valued, leftOut: this.leftOut, lost: texts }
   }
 }
 
@@ -140,6 +157,52 @@ export function bringTo(sheet: Sheet, range: Rect, at: CellPos): Rect {
   if (range.r1 === at.r && range.c1 === at.c) return range
   moveBlock(sheet, range, sheet, at)
   return movedBy(range, at.r - range.r1, at.c - range.c1)
+}
+
+/**
+ * What a formula says in any row and any copy of its list: cells by their distance, and lists to whatever row they go.
+ * Null for one that can't go on in other rows.
+ */
+function textInRow(tree: Node, r: number, c: number): string | null {
+  if (!canGoOn(tree)) return null
+  return printR1C1(
+    mapRefs(tree, ref => (ref.ar2 && ref.r2 > ref.r1 ? { ...ref, r2: MAX_ROWS - 1 } : ref)),
+    r,
+    c,
+  )
+}
+
+/** The formula that a list has in a column, as one of its rows has it. */
+function formulaOfList(sheet: Sheet, rows: NewRows, c: number): Known | null {
+  const table = tableAt(sheet, rows.at, c)
+  if (!table) return sharedAround(sheet, rows, c)
+  const tree = calculatedFormula(sheet, table, c - table.c1)
+  return tree && { r: dataR1(table), tree }
+}
+
+/**
+ * Gives cells that came as values the formulas of the list where they are pasted now, if they had the same ones: people
+ * exchange records between two copies of a workbook. Returns how many got theirs. The caller recalculates.
+ */
+export function takeUpFormulas({ range, lost = [] }: Carried, sheet: Sheet, place: Rect): number {
+  if (!range || lost.length === 0) return 0
+  const textOf = new Map(lost.flatMap(({ text, cells }) => cells.map(key => [key, text] as const)))
+  const shown = new ShownRows(unseenRows(sheet), place.r1)
+  const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1]
+  const count = shown.count(place.r1, place.r2)
+  const rows = { at: place.r1, count: place.r2 - place.r1 + 1, first: 0, last: MAX_ROWS - 1 }
+  let taken = 0
+  for (let c = place.c1; c <= place.c2; c++) {
+    const known = formulaOfList(sheet, rows, c)
+    const text = known && textInRow(known.tree, known.r, c)
+    for (let i = 0; known && i < count; i++) {
+      if (textOf.get(KEY(range.r1 + (i % height), range.c1 + ((c - place.c1) % width))) !== text) continue
+      const r = shown.at(i)
+      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), WITHOUT_RECALC)
+      taken++
+    }
+  }
+  return taken
 }
 
 const keyOf = ({ r, c }: { r: number; c: number }): number => KEY(r, c)
@@ -194,6 +257,13 @@ function withoutFile(data: unknown): unknown {
   return Object.fromEntries(own.map(([name, value]) => [name, name === 'xml' ? '' : withoutFile(value)]))
 }
 
+/** Texts are only compared with formulas, never read. */
+function lostIn(data: unknown): LostFormula[] {
+  const isLost = (one: unknown): one is LostFormula =>
+    isRecord(one) && typeof one.text === 'string' && Array.isArray(one.cells)
+  return Array.isArray(data) ? data.filter(isLost) : []
+}
+
 const count = (data: unknown): number => (isIndex(data, Number.MAX_SAFE_INTEGER) ? data : 0)
 
 /** Reads such a text, whoever wrote it, with pauses that tell the share that is done. Null when it is none. */
@@ -217,7 +287,7 @@ export function* unpack(text: string): Generator<number, Carried | null> {
   const data = { version, pictures, sheets: [{ ...brought, name: 'Sheet1' }] } as unknown as WorkbookData
   const { sheets } = yield* deserializing(data)
   const [sheet] = sheets as [Sheet]
-  const { range, areRows, areCols, isCut, valued, leftOut } = carried
+  const { range, areRows, areCols, isCut, valued, leftOut, lost } = carried
   return {
     sheet,
     range: isRect(range) ? { r1: range.r1, c1: range.c1, r2: range.r2, c2: range.c2 } : null,
@@ -226,5 +296,6 @@ export function* unpack(text: string): Generator<number, Carried | null> {
     isCut: isCut === true,
     valued: count(valued),
     leftOut: count(leftOut),
+    lost: lostIn(lost),
   }
 }

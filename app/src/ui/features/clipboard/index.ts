@@ -3,7 +3,7 @@
 // another program has copied something since, and that is pasted.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { bringTo, type Carried } from '../../../engine/edit/blocks/carried.ts'
+import { bringTo, type Carried, takeUpFormulas } from '../../../engine/edit/blocks/carried.ts'
 import {
   type Block,
   closeUp,
@@ -131,6 +131,9 @@ const MOST_CELLS = 2_000_000
 /** Pastes after which cells still hold what they held. */
 const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'validation', 'colWidths'])
 
+/** Pastes that bring formulas. */
+const WITH_FORMULAS: ReadonlySet<PasteMode> = new Set(['all', 'formulas', 'noBorders', 'formulasNumFmt'])
+
 /** How often a block fits into the selected rows or columns, when they are a multiple of it. */
 const timesIn = (selected: number, own: number): number =>
   // A filter may have hidden all that is selected.
@@ -146,7 +149,14 @@ function linesFor(clip: ClipRecord, source: Sheet, { r1, c1 }: Rect): CopiedLine
  * Pastes what was copied at the current range into the rows that show, again and again where it is larger. The source may
  * be the sheet of a copy from another window.
  */
-function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, options: PasteOptions): unknown {
+function pasteCopy(
+  app: App,
+  clip: ClipRecord,
+  source: Sheet,
+  mode: PasteMode,
+  options: PasteOptions,
+  finish?: (place: Rect) => void,
+): unknown {
   const { sheet, range } = app
   const isForeign = source.wb !== app.wb
   const read = readBlock(source, clip.range)
@@ -171,6 +181,7 @@ function pasteCopy(app: App, clip: ClipRecord, source: Sheet, mode: PasteMode, o
     if (isForeign) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
     const coming = isForeign ? readBlock(source, clip.range) : block
     pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
+    finish?.(place)
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
     return place
   }
@@ -233,7 +244,7 @@ const CUT_STAYS = 'The cut cells were copied: they also stay in the window that 
 
 /** Pastes what was copied in another window of the program. */
 async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options: PasteOptions): Promise<void> {
-  const { sheet, range, areRows, areCols, isCut, valued, leftOut } = carried
+  const { sheet, range, areRows, areCols, isCut, leftOut } = carried
   if (!range) {
     if (mode === 'all') app.pasteCarriedDrawings(sheet)
     return
@@ -243,8 +254,13 @@ async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options
     return
   }
   const clip = { uid: sheet.uid, range, areRows, areCols, picked: null, cut: false, active: true }
+  let { valued } = carried
+  const bringsFormulas = WITH_FORMULAS.has(mode) && !options.transpose && !options.op
+  const takeUp = (place: Rect): void => {
+    valued = Math.max(0, carried.valued - takeUpFormulas(carried, app.sheet, place))
+  }
   await whileCovered(app, PASTING, Math.min(areaOf(range), sheet.cells.size), () =>
-    pasteCopy(app, clip, sheet, mode, options),
+    pasteCopy(app, clip, sheet, mode, options, bringsFormulas ? takeUp : undefined),
   )
   const values =
     valued === 1
