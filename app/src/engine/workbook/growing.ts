@@ -74,6 +74,16 @@ export class Growth implements Movement {
     return area.r1 === r1 && area.r2 === r2 ? null : area
   }
   /**
+   * What a range reads now that begins at some distance from its cell and ends with the last record, as what is left to
+   * pay does in each row; null for others, and when it goes on reading the same.
+   */
+  private readOn({ r1, c1, r2, c2 }: Readonly<Rect>): Rect | null {
+    const { before, now, frame } = this
+    const isInside = c1 >= before.c1 && c2 <= before.c2 && r1 >= frame.top && r1 <= now.r2
+    const last = isInside && r2 >= before.r2 ? this.lastNow(r2) : r2
+    return last === r2 ? null : { r1, c1, r2: last, c2 }
+  }
+  /**
    * What an area covers now that lay over the last records or the first ones, as those of rules do; null for others. One
    * that is wider than the list goes on, too.
    */
@@ -106,21 +116,22 @@ export class Growth implements Movement {
     return mapRefs(tree, ref => (isFixed(ref) ? this.reference(ref, home ?? this.sheet) : ref))
   }
   /**
-   * How a cell's formula reads now. A reference that reads other rows in the cells above and below, as running totals do,
-   * means the rows up to its own cell.
+   * How a cell's formula reads now. A reference that reads other rows in the cells above and below means the rows up to its
+   * own cell, as running totals do, or from there to the last record.
    */
   formulaIn({ sheet, r, c, f }: Cell): Node {
     const tree = f!
     const isRepeated = [r - 1, r + 1].some(row => sheet.getCell(row, c)?.formula?.isAt(r, tree))
     return mapRefs(tree, ref => {
+      if (isRepeated && !ref.ar1 && ref.ar2) return this.reference(ref, sheet, range => this.readOn(range))
       const endsHere = ref.ar1 && !ref.ar2 && ref.r2 === r
       return !isFixed(ref) && (isRepeated || endsHere) ? ref : this.reference(ref, sheet)
     })
   }
-  private reference(ref: RefNode, host: Sheet): RefNode {
+  private reference(ref: RefNode, host: Sheet, read = (range: Rect): Rect | null => this.read(range)): RefNode {
     if (ref.deleted || ref.kind !== 'range') return ref
     const on = ref.sheet === undefined ? host : this.wb.getSheet(ref.sheet)
-    const now = on === this.sheet ? this.read(ref) : null
+    const now = on === this.sheet ? read(ref) : null
     if (now) this.onFollow()
     return now ? { ...ref, ...now } : ref
   }

@@ -1,12 +1,12 @@
 // The one rule for what a table takes in. Whatever is typed, pasted, filled or moved right below its records, over their
 // end or right beside them belongs to it from then on; totals and what stands below move down. Every command asks here
 // before it writes.
-import { MAX_ROWS } from '../../core/index.ts'
+import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { holdsCell, overlaps } from '../../core/rects.ts'
-import { isSameDown } from '../../parser/index.ts'
+import { isSameDown, mapRefs, shiftAst } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
-import type { Rect, Table } from '../../types.ts'
+import type { Node, Rect, Table } from '../../types.ts'
 import { Growth } from '../../workbook/growing.ts'
 import type { Validation } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -130,6 +130,36 @@ export function ruleToCome(sheet: Sheet, r: number, c: number): Validation | und
   })
 }
 
+/** A formula without the rows that are the same in all records. */
+const withoutFixedRows = (tree: Node): Node =>
+  mapRefs(tree, ref => ({ ...ref, r1: ref.ar1 ? 0 : ref.r1, r2: ref.ar2 ? 0 : ref.r2 }))
+
+/**
+ * Copies of records are read before the table grows, what they calculate over all of them with it. Call it then, and what
+ * it returns when the others have followed; the result of that makes what was written into an area read what they do.
+ */
+function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
+  const r = dataR2(table)
+  const formulas = numbersFrom(table.c1, table.c2).map(c => sheet.getCell(r, c)?.f ?? null)
+  return () => {
+    const changed = formulas.flatMap((was, i) => {
+      const c = table.c1 + i
+      const now = sheet.getCell(r, c)?.f
+      // One that reads the row below its own may read the one behind the new records for now.
+      const isGrown = was && now && was !== now && isSameDown(withoutFixedRows(was), withoutFixedRows(now), 0)
+      return isGrown ? [{ c, was, now }] : []
+    })
+    return ({ r1, r2 }) => {
+      for (const { c, was, now } of changed) {
+        for (const cell of cellsIn(sheet, { r1, c1: c, r2, c2: c })) {
+          if (!cell.f || !isSameDown(was, cell.f, cell.r - r)) continue
+          sheet.wb.setFormulaAst(sheet, cell.r, c, shiftAst(now, cell.r - r, 0), WITHOUT_RECALC)
+        }
+      }
+    }
+  }
+}
+
 /** Writes into an area; the second argument tells where other cells are once there is room for it. */
 export type WriteRecords<T> = (area: Rect, moved: AfterInsert) => T
 
@@ -141,13 +171,16 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
   const { wb } = sheet
   const first = dataR2(table) + 1
   const before = recordsOf(table)
+  const follow = followOthers(sheet, table)
   const moved = moves ? insertRecords(sheet, table, first, rows) : (rect: Rect) => rect
   if (!moves && rows > 0) {
     continueFormats(sheet, table, rows)
     // Formulas that refer to the table without its name must find it around them.
     wb.resizeTable(sheet, table, { ...table, r2: table.r2 + rows })
   }
+  const writeLikeOthers = follow()
   const result = write(area, moved)
+  writeLikeOthers(area)
   // New headings name their columns once they are there. What was written there blank needs none.
   const wide = cols > 0 ? cellsIn(sheet, { ...area, c1: table.c2 + 1, c2: table.c2 + cols }) : []
   const c2 = wide.reduce((last, { c, hasInput }) => (hasInput ? Math.max(last, c) : last), table.c2)

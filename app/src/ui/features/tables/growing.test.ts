@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { absRange, KEY, rangeToString } from '../../../engine/core/index.ts'
+import { absRange, KEY, numbersFrom, rangeToString } from '../../../engine/core/index.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -339,6 +339,23 @@ test('a running balance goes on over an inserted and after a deleted record', ()
     remove()
     assert.deepEqual(inputsOf(app, 'B2:B4'), left.slice(0, 3))
     app.doUndo()
+  }
+})
+
+test('what each record calculates with all of them, or with those from it on, takes in new ones', async () => {
+  const columns: ((r: number, last: number) => string)[] = [
+    (r, last) => `=SUM(B${r}:B$${last})`,
+    (r, last) => `=B${r}/SUM(B$2:B$${last})`,
+    r => `=B${r}-B${r + 1}`,
+  ]
+  for (const formula of columns) {
+    for (const [name, totals, last, grow] of WAYS) {
+      const app = readTable(totals)
+      type(app, 'D2', formula(2, 4))
+      await grow(app)
+      const expected = numbersFrom(2, last).map(r => formula(r, last))
+      assert.deepEqual(inputsOf(app, `D2:D${last}`), expected, name)
+    }
   }
 })
 
