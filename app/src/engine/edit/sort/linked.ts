@@ -1,6 +1,6 @@
 // What sorting a list does to formulas between sheets: other sheets may show its records by their place, with entries of
 // their own beside them, and its own formulas may read other sheets by theirs.
-import { print, someNode } from '../../parser/index.ts'
+import { isElsewhere, print, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
@@ -33,7 +33,9 @@ export interface Reading {
   readonly fixed: string
 }
 
-const goesAlong = ({ kind, ar1, ar2 }: RefNode): boolean => kind !== 'cols' && !(ar1 && ar2)
+/** Whether it is another one in each row. References to other workbooks stay what they are. */
+const goesAlong = ({ kind, ar1, ar2, sheet }: RefNode): boolean =>
+  kind !== 'cols' && !(ar1 && ar2) && !isElsewhere(sheet)
 
 /**
  * The first reference among some records to rows of another sheet that aren't fixed with "$". Tells of it only if the

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ERR, KEY } from '../../../../engine/core/index.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
+import { keep, parseSaved } from '../../../../engine/parser/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'
@@ -236,6 +237,16 @@ test('sorting tells which references to other sheets did not stay with their rec
     if (text) assert.match(texts.join(), text)
     else assert.deepEqual(texts, [], rows.join())
   }
+})
+
+test('records that read another workbook go on reading the same cells there', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const app = appWithRows('Name|Price', 'Zoe', 'Ann')
+  for (const r of [1, 2]) app.wb.setFormulaAst(app.sheet, r, 1, keep(parseSaved(`=[1]May!B${r + 1}`), r))
+  app.setSelection(rect('A2'))
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A2:B3'), ['Ann|=[1]May!B3', 'Zoe|=[1]May!B2'])
+  assert.deepEqual([app.sheet.getValue(1, 1), told.mock.callCount()], [2, 0])
 })
 
 test('sorting tells which sheets have entries beside formulas that read the records by their place', t => {
