@@ -142,6 +142,11 @@ test('what sums up a list beside it is no part of it', () => {
     [['Item|Price|Note', 'Pen|2', 'Ink|3', 'Cup|4'], 2],
     [['Item|Price|Sum', 'Pen|2|=SUM(B$2:B2)', 'Ink|3|=SUM(B$2:B3)', 'Cup|4|=SUM(B$2:B4)'], 2],
     [['Item|Price|Share', 'Pen|2|=B2/SUM(B2:B4)', 'Ink|3|', 'Cup|4|'], 2],
+    [['Item|Price', 'Pen|2|Ink|=SUMIF(A:A,C2,B:B)', 'Ink|3', 'Cup|4'], 1],
+    // Checks of a single record go with it, and so do remarks beside them.
+    [['Item|Price', 'Pen|2|=SUMIF(A:A,A2,B:B)', 'Ink|3', 'Cup|4'], 2],
+    [['Item|Price', 'Pen|2|ask|=SUMIF(A$2:A$4,A2,B$2:B$4)', 'Ink|3', 'Cup|4'], 3],
+    [['Item|Price', 'Pen|2|ask|=SUMIF(A2:A4,A2,B2:B4)', 'Ink|3', 'Cup|4'], 2],
   ]
   for (const [rows, last] of cases) assert.equal(listAt(sheetOf(rows), 2, 0)?.c2, last, rows.join(' / '))
 })

@@ -151,6 +151,15 @@ export function lastTotal(sheet: Sheet, { r2, ...columns }: Rect): number {
   return last
 }
 
+/** Whether a formula reads its own row, and gives the same wherever that goes: the total of a voucher in whole columns. */
+function goesWithRecord({ r, f }: Cell): boolean {
+  if (f === null) return false
+  const readsOwn = (node: Node): boolean => node.t === 'ref' && node.r1 === r && node.r2 === r && !node.ar1
+  const staysBehind = (node: Node): boolean =>
+    node.t === 'ref' && !node.deleted && node.kind !== 'cols' && !readsOwn(node) && !(node.ar1 && node.ar2)
+  return someNode(f, readsOwn) && !someNode(f, staysBehind)
+}
+
 // ---- beside records ----
 
 /** Cells of a column that are looked at: there are only a few where people sum up what stands beside it. */
@@ -158,15 +167,26 @@ const MOST_BESIDE = 8
 
 /**
  * The last column of some cells without those at their end that only sum up others of them, in a row or two, and without
- * the labels of these.
+ * the labels of these. What checks a single record goes with it if it can, and a remark beside that always does.
  */
 export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number {
-  const filledIn = (c: number): Cell[] | null => {
+  const countIn = (c: number): number => {
     const rows = sheet.filled().column(c)
-    const from = lowerBound(rows, r1)
-    const to = lowerBound(rows, r2 + 1)
-    return to - from > MOST_BESIDE ? null : cellsIn(sheet, { r1, c1: c, r2, c2: c }).filter(cell => cell.hasInput)
+    return lowerBound(rows, r2 + 1) - lowerBound(rows, r1)
   }
+  const filledIn = (c: number): Cell[] | null =>
+    countIn(c) > MOST_BESIDE ? null : cellsIn(sheet, { r1, c1: c, r2, c2: c }).filter(cell => cell.hasInput)
+  // A label beside the sum, which may name what it sums up, stands in a column without records.
+  const isOfRecord = (cell: Cell): boolean =>
+    rectsRead(cell).some(
+      area =>
+        area.sheet === sheet &&
+        area.r1 === cell.r &&
+        area.r2 === cell.r &&
+        area.c1 >= c1 &&
+        area.c2 < cell.c &&
+        countIn(area.c1) > countIn(cell.c),
+    )
   const sumsUpLeft = (cell: Cell): boolean =>
     !!cell.f &&
     !repeats(cell, 1) &&
@@ -176,7 +196,10 @@ export function withoutSummaries(sheet: Sheet, { r1, c1, r2, c2 }: Rect): number
   while (last > c1) {
     const sums = filledIn(last)
     if (!sums || sums.length === 0 || !sums.every(sumsUpLeft)) break
+    const checks = sums.filter(isOfRecord)
+    if (checks.some(goesWithRecord)) break
     last--
+    if (checks.length > 0) continue
     const rows = new Set(sums.map(({ r }) => r))
     const labels = last > c1 ? filledIn(last) : null
     if (labels?.every(cell => typeof cell.value === 'string' && !cell.isFormula && rows.has(cell.r))) last--
@@ -311,6 +334,6 @@ export function summaryRows(sheet: Sheet, records: Rect): number[] {
       const isHere = node.c1 <= c2 && node.c2 >= c1 && node.r1 <= r2 && node.r2 >= r1
       return isHere && node.r2 > node.r1 && (node.r1 !== r || node.r2 !== r)
     })
-  const summaries = sumsIn(sheet, records).filter(readsOthers)
+  const summaries = sumsIn(sheet, records).filter(cell => readsOthers(cell) && !goesWithRecord(cell))
   return [...new Set([...totalsAmong(sheet, records), ...summaries.map(({ r }) => r)])].sort((a, b) => a - b)
 }
