@@ -10,6 +10,7 @@ import type { ForeignRecord, SheetProtection } from '../../../engine/workbook/re
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { chk, complain, Dialogs, inp, labelOf, remark, stack } from '../../widgets/dialogs.ts'
+import { keysWaitFor } from '../../widgets/early-keys.ts'
 import { el, toast } from '../../widgets/index.ts'
 import { besideCells, WORKBOOK } from '../../window/undo/index.ts'
 
@@ -41,11 +42,14 @@ const STRUCTURE_NOTE =
 
 const passwordBox = (): HTMLInputElement => inp('', { type: 'password', autocomplete: 'off', autofocus: true })
 
-/** Asks for the password that a protection has; whether it may be taken off. */
+/**
+ * Asks for the password that a protection has; whether it may be taken off. Testing it takes a moment, in which people type
+ * on for the cells.
+ */
 export async function unlock(dialogs: Dialogs, title: string, record: ForeignRecord, wrong: string): Promise<boolean> {
   if (!hasProtectionPassword(record)) return true
   const check = async (password: string): Promise<string | null> =>
-    (await isProtectionPassword(record, password)) ? null : wrong
+    (await keysWaitFor(isProtectionPassword(record, password))) ? null : wrong
   return (await dialogs.password(title, 'Password:', { check })) !== null
 }
 

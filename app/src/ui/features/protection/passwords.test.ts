@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { openPage, type Page } from '../../../../e2e/page.ts'
+import { newProtectionPassword } from '../../../engine/encryption/protection.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { type FakeHost, fakeHost } from '../../testing/fake-files.ts'
 import { messagesOf } from '../../testing/headless.ts'
@@ -155,4 +156,16 @@ test('a password is set, changed and removed in its dialog', async () => {
   assert.equal(await page.locator('#docTitle .lock').count(), 1)
   assert.equal(await ask(''), null)
   assert.equal(await page.locator('#docTitle .lock').count(), 0)
+})
+
+test('what is typed while the password of a sheet is tested goes into its cells', async () => {
+  const page: Page = await openPage()
+  const protection = { ...newProtectionPassword('pw'), selectLocked: true, selectUnlocked: true }
+  await page.evaluate(protection => {
+    app.sheet.protection = protection
+    void app.dialogs.unprotectSheet()
+  }, protection)
+  await page.clock.runFor(50)
+  for (const key of ['p', 'w', 'Enter', 'T', 'e', 'a', 'Enter']) await page.keyboard.press(key)
+  await page.waitForFunction(() => app.sheet.getValue(0, 0) === 'Tea' && !app.dialogs.anyOpen)
 })
