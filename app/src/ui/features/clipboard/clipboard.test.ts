@@ -510,6 +510,24 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
   }
 })
 
+test('the total of a filtered table stays with the records that stay', async () => {
+  const { app } = listWith('filtered', [])
+  const table = app.wb.addTable(app.sheet, rect('A1:C6'))
+  app.selectCell(1, 0)
+  app.toggleTotalRow()
+  const total = inputs(app, 'A7:C7')
+  app.filterBySelected()
+  for (const to of ['A12', 'E1']) {
+    app.setSelection(rect('A1:C7'))
+    await app.copy(true)
+    app.setSelection(rect(to))
+    await app.paste()
+    assert.equal(inputs(app, 'A1:A7'), 'Item//b/c/d/e/Total', to)
+    assert.deepEqual([inputs(app, 'A7:C7'), table.r2], [total, 6], to)
+    app.doUndo()
+  }
+})
+
 test('what is pasted while the chosen cell is hidden goes over the next record only if the user agrees', async () => {
   for (const agrees of [false, true]) {
     const { app } = listWith('filtered', [2, 4])
