@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { openParts, relationships, savedParts } from '../files/package/package-fixture.ts'
+import { openParts, openRows, relationships, savedParts } from '../files/package/package-fixture.ts'
 import { Workbook } from '../workbook/workbook.ts'
 import { breakLink, linksOf, updateLinkedCells } from './book-links.ts'
 
@@ -108,24 +108,23 @@ test('another place of a workbook goes into the file', async () => {
   }
 })
 
-/** A workbook with an order in A and B, and in C formulas over the list of prices in another one, whose cells these are. */
+/** The parts of a workbook that reads a list of prices in another one, whose cells these are. */
+const linkParts = (known: string) => ({
+  'xl/workbook.xml':
+    '<workbook><sheets><sheet name="S" sheetId="1" r:id="r1"/></sheets><externalReferences><externalReference r:id="x"/></externalReferences></workbook>',
+  'xl/_rels/workbook.xml.rels': relationships(
+    ['r1', 'worksheet', 'worksheets/sheet1.xml'],
+    ['x', 'externalLink', 'externalLinks/externalLink1.xml'],
+  ),
+  'xl/externalLinks/externalLink1.xml': `<externalLink><externalBook r:id="r1"><sheetNames><sheetName val="Prices"/></sheetNames><sheetDataSet><sheetData sheetId="0">${known}</sheetData></sheetDataSet></externalBook></externalLink>`,
+  'xl/externalLinks/_rels/externalLink1.xml.rels': relationships(['r1', 'externalLinkPath', 'prices.xlsx', 'external']),
+})
+/** Such a workbook with an order in A and B, and formulas in C. */
 const order = (formulas: readonly (readonly [formula: string, saved: number])[], known: string): Promise<Workbook> =>
-  openParts({
-    'xl/workbook.xml':
-      '<workbook><sheets><sheet name="S" sheetId="1" r:id="r1"/></sheets><externalReferences><externalReference r:id="x"/></externalReferences></workbook>',
-    'xl/_rels/workbook.xml.rels': relationships(
-      ['r1', 'worksheet', 'worksheets/sheet1.xml'],
-      ['x', 'externalLink', 'externalLinks/externalLink1.xml'],
-    ),
-    'xl/externalLinks/externalLink1.xml': `<externalLink><externalBook r:id="r1"><sheetNames><sheetName val="Prices"/></sheetNames><sheetDataSet><sheetData sheetId="0">${known}</sheetData></sheetDataSet></externalBook></externalLink>`,
-    'xl/externalLinks/_rels/externalLink1.xml.rels': relationships([
-      'r1',
-      'externalLinkPath',
-      'prices.xlsx',
-      'external',
-    ]),
-    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1"><c r="A1" t="inlineStr"><is><t>Tea</t></is></c><c r="B1"><v>2</v></c></row>${formulas.map(([f, v], i) => `<row r="${i + 2}"><c r="C${i + 2}"><f>${f}</f><v>${v}</v></c></row>`).join('')}</sheetData></worksheet>`,
-  })
+  openRows(
+    `<row r="1"><c r="A1" t="inlineStr"><is><t>Tea</t></is></c><c r="B1"><v>2</v></c></row>${formulas.map(([f, v], i) => `<row r="${i + 2}"><c r="C${i + 2}"><f>${f}</f><v>${v}</v></c></row>`).join('')}`,
+    linkParts(known),
+  )
 const PRICES = ['Tea 3', 'Jam 5'].map((line, i) => {
   const [name, price] = line.split(' ')
   return `<row r="${i + 1}"><cell r="A${i + 1}" t="str"><v>${name}</v></cell><cell r="B${i + 1}"><v>${price}</v></cell></row>`
@@ -191,4 +190,24 @@ test('a formula keeps its result when it needs more of the other workbook than i
     book.setInput(book.sheets[0]!, 0, 0, 'Oil')
     assert.equal(amount(book), 36)
   }
+})
+
+test('a form that nobody has filled in looks as its file has it, and takes what is typed', async () => {
+  const wb = await openRows(
+    `<row r="1">${['IFERROR(VLOOKUP(A1,[1]Prices!A:B,2,0),"")', 'VLOOKUP(A1,[1]Prices!A:B,2,0)*$F$1']
+      .map((f, i) => `<c r="${'CD'[i]}1" t="${i ? 'e' : 'str'}"><f>${f}</f><v>${i ? '#N/A' : ''}</v></c>`)
+      .join('')}<c r="F1"><v>2</v></c></row>`,
+    linkParts(PRICES.join('')),
+  )
+  const [sheet] = wb.sheets
+  const shown = () => [2, 3].map(c => sheet!.getValue(0, c))
+  wb.insertRows(sheet!, 4, 1)
+  assert.equal(shown()[0], '')
+  const source = new Workbook()
+  source.renameSheet(source.sheets[0]!, 'Prices')
+  for (const [c, text] of ['Jam', '5'].entries()) source.setInput(source.sheets[0]!, 0, c, text)
+  updateLinkedCells(wb, linksOf(wb)[0]!, source)
+  assert.equal(shown()[0], '')
+  wb.setInput(sheet!, 0, 0, 'Jam')
+  assert.deepEqual(shown(), [5, 10])
 })

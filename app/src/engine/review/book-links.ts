@@ -1,6 +1,7 @@
 // Links to other workbooks: their cells show what comes out of the values that the other workbook had when it was last
 // read. They can be read again from there, or become plain values.
-import { following, isElsewhere, isKept, keep, keptFormula, readingOf, someNode } from '../parser/index.ts'
+import { Matrix } from '../core/index.ts'
+import { following, follows, isElsewhere, isKept, keep, keptFormula, readingOf, someNode } from '../parser/index.ts'
 import type { Node, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import {
@@ -100,7 +101,10 @@ export function updateLinkedCells(wb: Workbook, link: LinkRecord, source: Workbo
         const kept = keep(formula, rowsOf(workOut(tree, wb.ctxFor(cell), sourceOf)))
         const now = readsFixedCells(formula) ? following(kept, reading) : kept
         if (textOf(now) === textOf(tree)) continue
-        wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, WITHOUT_RECALC)
+        const { result } = cell
+        const updated = wb.setFormulaAst(cell.sheet, cell.r, cell.c, now, WITHOUT_RECALC)
+        // Rows of a form that nobody has filled in stay as they look.
+        if (follows(now) && !(result instanceof Matrix)) updated.result = result
         isChanged = true
       }
     })

@@ -154,14 +154,28 @@ export const readsFixedCells = (formula: Node): boolean =>
 const isSame = (a: CellValue, b: CellValue): boolean =>
   typeof a === 'number' && typeof b === 'number' ? isSameNumber(a, b) : (a ?? '') === (b ?? '')
 
-/** Whether what is known of the other workbooks gives the result that a formula shows. */
-function isProven({ sheet, r, c, f }: Cell, sourceOf: Sources): boolean {
+/** The values of single cells here that a formula reads. */
+const valuesHere = (cell: Cell): CellValue[] =>
+  rectsRead(cell).flatMap(rect => (areaOf(rect) === 1 ? [rect.sheet.getValue(rect.r1, rect.c1)] : []))
+const isBlank = (value: CellValue): boolean => value === null
+/** Whether a result is none, as in the rows of a form that nobody has filled in. */
+const isNone = (result: Value): boolean => result === null || result === '' || isErr(result)
+
+/**
+ * Whether what is known of the other workbooks gives the result that a formula shows. Where blank cells leave it without
+ * one, programs may differ in what they show instead.
+ */
+function isProven(cell: Cell, sourceOf: Sources): boolean {
+  const { sheet, r, c, f } = cell
   const { wb } = sheet
   const formula = keptFormula(f!)
   const parts = partsElsewhere(wb, formula, sheet)
   if (parts.length === 0 || !readsFixedCells(formula) || !isReadable(wb, formula, parts, sourceOf)) return false
-  const result = workOut(f!, wb.ctxFor(sheet.getCell(r, c)!), sourceOf)
-  if (!(result instanceof Matrix)) return isSame(result, sheet.getValue(r, c))
+  const result = workOut(f!, wb.ctxFor(cell), sourceOf)
+  if (!(result instanceof Matrix)) {
+    const shown = sheet.getValue(r, c)
+    return isSame(result, shown) || (isNone(shown) && valuesHere(cell).some(isBlank))
+  }
   return result.data.every((row, i) => row.every((v, j) => isSame(v as CellValue, sheet.getValue(r + i, c + j))))
 }
 
@@ -204,9 +218,14 @@ export function followed(call: Node, ctx: EvalContext, before: Value): Value {
   const formula = keptFormula(call)
   const sourceOf: Sources = n => knownSource(ctx.sheet.wb, n)
   if (!isReadable(ctx.wb, formula, partsElsewhere(ctx.wb, formula, ctx.sheet), sourceOf)) return undefined
+  const cell = ctx.sheet.getCell(ctx.row ?? -1, ctx.col ?? -1)
+  const here = cell && cell.result !== null && isNone(before) ? valuesHere(cell) : []
+  // Nothing was filled in yet.
+  if (here.length > 0 && here.every(isBlank)) return before
   const result = workOut(call, ctx, sourceOf)
-  const mayBeThere = readingOf(call) === 0 && !isErr(before) && !isExplainedHere(ctx)
-  return result === ERR.NA && mayBeThere ? undefined : result
+  if (result !== ERR.NA || readingOf(call) !== 0 || isErr(before)) return result
+  // A blank cell, or an error in one, explains it.
+  return cell && valuesHere(cell).some(value => isBlank(value) || isErr(value)) ? result : undefined
 }
 
 /**
@@ -230,18 +249,6 @@ export function canFollow(call: Node, sheet: Sheet): boolean {
     return hasRows && Array.from({ length: c2 - c1 + 1 }, (_, i) => c1 + i).every(hasValues)
   }
   return partsElsewhere(wb, keptFormula(call), sheet).every(isKnown)
-}
-
-/** Whether a cell that the formula reads here is blank or has an error itself. */
-function isExplainedHere({ sheet, row = -1, col = -1 }: EvalContext): boolean {
-  const cell = sheet.getCell(row, col)
-  return (
-    cell !== undefined &&
-    rectsRead(cell).some(rect => {
-      const value = areaOf(rect) === 1 ? rect.sheet.getValue(rect.r1, rect.c1) : ''
-      return value === null || isErr(value)
-    })
-  )
 }
 
 // ---- after an update ----
