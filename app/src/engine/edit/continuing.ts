@@ -218,6 +218,24 @@ export function keepFormulas(
   }
 }
 
+/**
+ * Call it before blank rows right below the last record of a list go, and what it returns when they are gone: a formula
+ * there that reads the row below its own, as those above it do, reads the one that is below it then.
+ */
+export function keepLast(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): () => void {
+  const alike = numbersFrom(c1, c2).filter(c => {
+    const [above, own] = [r2 - 1, r2].map(r => (r >= r1 ? treeIn(sheet, r, c) : null))
+    return above && own && isSameDown(above, own, 1)
+  })
+  return () => {
+    for (const c of alike) {
+      const [above, own] = [treeIn(sheet, r2 - 1, c), treeIn(sheet, r2, c)]
+      if (!above || (own && isSameDown(above, own, 1))) continue
+      sheet.wb.setFormulaAst(sheet, r2, c, shiftAst(above, 1, 0), { recalc: false, keepFormat: true })
+    }
+  }
+}
+
 // ---- tables ----
 
 /**

@@ -41,6 +41,34 @@ test('a table ends at its last record, and a total moves up to it', () => {
   assert.deepEqual([other.sheet.tables[0]!.r2, inputsOf(other, 'A1:A5')], [2, ['Item', 'a', 'b', '', 'below']])
 })
 
+test('what compares with the next record, or goes on from the one before, does so without repeated ones', () => {
+  const list = [
+    'Time|Reading|Used',
+    ...[1, 2, 2, 3, 3].map((v, i) => `${v}|${v * 10}|=IF(B${i + 3}="",0,B${i + 3}-B${i + 2})`),
+  ]
+  const left = [2, 3, 4].map(r => `=IF(B${r + 1}="",0,B${r + 1}-B${r})`)
+  for (const [total, isTable] of [
+    ['', true],
+    ['Total|=SUM(B2:B6)', false],
+    ['Total|=SUBTOTAL(9,B2:B6)', false],
+  ] as const) {
+    const app = appWithRows(...list, total)
+    if (isTable) app.doCreateTable(rect('A1:C6'), true, null)
+    app.removeDuplicates(rect(total.includes('SUBTOTAL') ? 'A1:C7' : 'A1:C6'), [0], true)
+    assert.deepEqual(inputsOf(app, 'C2:C4'), left, total)
+  }
+  const balances = appWithRows(
+    'Id|In|Balance',
+    '1|5|=B2',
+    '2|3|=C2+B3',
+    '2|3|=C3+B4',
+    '3|1|=C4+B5',
+    'Total|=SUBTOTAL(9,B2:B5)',
+  )
+  balances.removeDuplicates(rect('A1:C6'), [0], true)
+  assert.deepEqual(inputsOf(balances, 'C2:C4'), ['=B2', '=C2+B3', '=C3+B4'])
+})
+
 test('entries beside a table that loses repeated records are told', () => {
   for (const [column, isTold] of [
     ['1 2 3', true],
