@@ -2,6 +2,7 @@
 // them or referring to them, on any sheet, follows.
 import { Matrix } from '../core/index.ts'
 import type { EditedPlace } from '../parser/index.ts'
+import type { Rect } from '../types.ts'
 import { followInBook } from './book-fields.ts'
 import { clearFormula } from './input.ts'
 import { moveFormulas } from './move-formulas.ts'
@@ -16,6 +17,12 @@ import type { Workbook } from './workbook.ts'
 
 /** Called after cells have moved: for features that keep positions outside the workbook. */
 export const followers: ((shift: Shift) => void)[] = []
+
+/**
+ * Called after cells have moved without the whole rows or columns that they are in. `now` tells where a rectangle is then;
+ * null when it was taken apart.
+ */
+export const cellFollowers: ((sheet: Sheet, now: (rect: Rect) => Rect | null) => void)[] = []
 
 /** How many criteria the filters of a sheet have. */
 export const countCriteria = ({ filter, tables }: Sheet): number =>

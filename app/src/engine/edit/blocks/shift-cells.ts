@@ -1,13 +1,13 @@
 // Inserting and deleting cells: those below or to the right in the same columns or rows make room or close the gap.
 // Whatever refers to these columns or rows alone follows as it does when whole ones come and go; what is wider stays.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
-import { overlaps } from '../../core/rects.ts'
+import { areaOf, contains, overlaps } from '../../core/rects.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import type { Rect, Table } from '../../types.ts'
 import { followInFormulas, followInRecords } from '../../workbook/following.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { Shift } from '../../workbook/shift.ts'
-import { countCriteria } from '../../workbook/structure.ts'
+import { cellFollowers, countCriteria } from '../../workbook/structure.ts'
 import { followNewRecords } from '../../workbook/table-size.ts'
 import { refilter } from '../filter/refilter.ts'
 import { clearBeside } from './beside.ts'
@@ -29,6 +29,16 @@ function followWithPictures(shift: Shift, moving: Rect): void {
     const now = shift.cell(r1, c1)
     return now && { dr: now.r - r1, dc: now.c - c1 }
   })
+}
+
+/** Tells those who keep places of cells outside the workbook where these are now; `moving` is all that could move. */
+function tellMoved(shift: Shift, moving: Rect): void {
+  const now = (rect: Rect): Rect | null => {
+    if (!overlaps(moving, rect)) return rect
+    const moved = contains(moving, rect) ? shift.rect(rect) : null
+    return moved && areaOf(moved) === areaOf(rect) ? moved : null
+  }
+  for (const follow of cellFollowers) follow(shift.sheet, now)
 }
 
 function shiftOf(sheet: Sheet, { r1, c1, r2, c2 }: Rect, direction: 'down' | 'right', insert: boolean): Shift {
@@ -90,6 +100,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   nameless()
   if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
+  tellMoved(shift, moving)
   if (countCriteria(sheet) < criteria) refilter(sheet)
 }
 
@@ -111,4 +122,5 @@ export function closeRows(sheet: Sheet, gap: Rect, last: number): void {
   if (last > r2) carryCells(sheet, { r1: r2 + 1, c1, r2: last, c2 }, -count, 0)
   followInRecords(shift)
   sheet.invalidateBounds()
+  tellMoved(shift, { ...gap, r2: last })
 }

@@ -952,3 +952,49 @@ test('what is pasted from a page brings its links, and none stays behind under a
   assert.deepEqual([linkAt(0, 0), linkAt(0, 1), linkAt(1, 1)], [undefined, 'https://m.example/?q=1&z=2', undefined])
   assert.equal(app.sheet.getValue(0, 1), 'Map')
 })
+
+test('what was copied is pasted, also after its cells went elsewhere', async () => {
+  const list = {
+    A1: 'Item',
+    B1: 'Sum',
+    A2: 'Tea',
+    B2: '3',
+    A3: 'Salt',
+    B3: '1',
+    A4: 'Rice',
+    B4: '=1+1',
+    A5: 'Oil',
+    B5: '9',
+  }
+  const sortBySum = (app: App): void => {
+    app.setSelection(rect('B2'))
+    app.sortQuick(1)
+  }
+  const at = (app: App, insert: () => void): void => {
+    app.setSelection(rect('A2'))
+    insert()
+  }
+  const above = (app: App): void => at(app, () => app.insertTableRows())
+  const before = (app: App): void => at(app, () => app.insertTableCols())
+  const undone = (app: App): void => {
+    sortBySum(app)
+    app.doUndo()
+  }
+  const cases: [what: string, copied: string, change: (app: App) => unknown, pasted: string][] = [
+    ['a record above it', 'A4:B4', above, 'Rice =1+1'],
+    ['a column before it', 'A4:B4', before, 'Rice =1+1'],
+    ['sorted, one record', 'A4:B4', sortBySum, 'Rice =1+1'],
+    ['sorted, several records', 'A2:B3', sortBySum, 'Tea 3/Salt 1'],
+    ['sorted and undone', 'A4:B4', undone, 'Rice =1+1'],
+  ]
+  for (const [what, from, change, pasted] of cases) {
+    const { app } = windowWith(list)
+    app.wb.addTable(app.sheet, rect('A1:B5'))
+    app.setSelection(rect(from))
+    await app.copy()
+    await change(app)
+    app.setSelection(rect('H1'))
+    await app.paste()
+    assert.equal(inputs(app, from === 'A2:B3' ? 'H1:I2' : 'H1:I1'), pasted, what)
+  }
+})

@@ -2,7 +2,7 @@
 // as they are still there, pasting brings formulas, formats and notes along, in other windows of the program, too; otherwise
 // another program has copied something since, and that is pasted.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { areaOf, contains, movedBy, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { areaOf, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { bringTo, type Carried, takeUpFormulas } from '../../../engine/edit/blocks/carried.ts'
 import {
   type Block,
@@ -32,9 +32,8 @@ import type { Rect } from '../../../engine/types.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import type { Shift } from '../../../engine/workbook/shift.ts'
 import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/shown.ts'
-import { followers } from '../../../engine/workbook/structure.ts'
+import { cellFollowers, followers } from '../../../engine/workbook/structure.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -59,6 +58,10 @@ interface ClipRecord {
   cut: boolean
   /** The moving border is drawn around the range. */
   active: boolean
+  /** The cells went elsewhere since, and it with them: undoing that brings them back. */
+  hasMoved?: boolean
+  /** The copied cells were taken apart since: they are pasted as they were when they were copied. */
+  isApart?: boolean
 }
 
 const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
@@ -229,13 +232,6 @@ function tellHiddenColumns(sheet: Sheet, range: Rect, picked: Picked | null): vo
   toast(`${what} copied, too. To leave out what is hidden, choose Go To Special > Visible cells only first.`, 8000)
 }
 
-/** Finds copied cells again after a block of the active sheet has moved; those that it took apart are pasted as text. */
-export function followBlock({ clip, sheet }: App, block: Rect, dr: number, dc: number): void {
-  if (clip?.uid !== sheet.uid) return
-  if (contains(block, clip.range)) clip.range = movedBy(clip.range, dr, dc)
-  else if (overlaps(block, clip.range) || overlaps(movedBy(block, dr, dc), clip.range)) clip.active = false
-}
-
 const PASTING = 'Pasting…'
 
 const NO_LINKS = 'Cells can only be linked within one workbook. Paste them instead.'
@@ -277,13 +273,15 @@ async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options
 /** What was copied last from each workbook. */
 const copied = new WeakMap<Workbook, ClipRecord>()
 
-/** Finds copied cells again after rows or columns came or went; what is no longer whole is pasted as text. */
-function followCopied(move: Shift): void {
-  const clip = copied.get(move.wb)
-  if (clip?.uid !== move.sheet.uid) return
-  const range = move.rect(clip.range)
-  if (range && areaOf(range) === areaOf(clip.range)) clip.range = range
-  else clip.active = false
+/** Finds copied cells again after they moved, and gives them up where they are no longer whole. */
+function followCopied(sheet: Sheet, now: (range: Rect) => Rect | null): void {
+  const clip = copied.get(sheet.wb)
+  if (clip?.uid !== sheet.uid || !clip.active) return
+  const range = now(clip.range)
+  if (range && areaOf(range) === areaOf(clip.range)) {
+    clip.hasMoved ||= !sameRect(range, clip.range)
+    clip.range = range
+  } else Object.assign(clip, { active: false, isApart: !clip.cut })
 }
 
 const state: {
@@ -370,7 +368,7 @@ const operations = {
     }
     const { text = '', html = '', own = '' } = now.isOwn ? await this.clipboardContent() : now
     // What was copied in this window and given up since is pasted as others see it.
-    const carried = clip && this.isOwnCopy(own) ? null : await unpacked(own)
+    const carried = clip && !clip.isApart && this.isOwnCopy(own) ? null : await unpacked(own)
     if (this.editor.active || this.wb !== wb) return
     if (carried) await pasteCarried(this, carried, mode, options)
     else if (mode === 'all' && !now.isOwn && (await this.pasteImageIfAny(now))) return
@@ -388,5 +386,6 @@ declare module '../../app.ts' {
 
 export function installClipboard(app: typeof App): void {
   extend(app, operations)
-  followers.push(followCopied)
+  followers.push(shift => followCopied(shift.sheet, range => shift.rect(range)))
+  cellFollowers.push(followCopied)
 }

@@ -27,7 +27,6 @@ import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { losesHidden } from '../../window/hidden-cells.ts'
 import { HIDDEN_OVERLAP, OCCUPIED, TABLES_MEET } from '../../window/messages.ts'
 import { cellsOf, placesOf, type Scope } from '../../window/undo/index.ts'
-import { followBlock } from '../clipboard/index.ts'
 import { tellNoRoom } from './lines.ts'
 
 const NOTHING = new RowSet()
@@ -65,11 +64,7 @@ const operations = {
       return false
     }
     if (!insert && down && losesHidden(this, area)) return false
-    const by = insert ? size : -size
-    const shift = (): void => {
-      shiftCells(sheet, area, direction, insert)
-      followBlock(this, block, down ? by : 0, down ? 0 : by)
-    }
+    const shift = (): void => shiftCells(sheet, area, direction, insert)
     const again = (): unknown => this.shiftCells(this.clipRange(this.range), direction, insert)
     const done = this.act(insert ? 'Insert Cells' : 'Delete Cells', placesOf(sheet, [area, block]), shift, again)
     if (done) this.tellOthersLeft()

@@ -85,6 +85,11 @@ export interface ChangeFollower {
 }
 export const changeFollowers: ChangeFollower[] = []
 
+/** The copied cells stand elsewhere: they are pasted as they were when they were copied. */
+function leaveCopied({ clip }: App): void {
+  if (clip?.active) Object.assign(clip, { active: false, isApart: !clip.cut })
+}
+
 export class UndoStack {
   readonly app: App
   /** Steps that can be undone, the oldest first. */
@@ -152,14 +157,15 @@ export class UndoStack {
     if (snapshot.type === 'workbook') {
       const before = from?.type === 'workbook' ? from.book : undefined
       wb.batch(() => restoreBook(wb, snapshot.book, withLook, before))
-      // Rows and columns may have come and gone: what was copied stands elsewhere.
-      if (app.clip) app.clip.active = false
+      // Rows and columns may have come and gone.
+      leaveCopied(app)
       for (const sheet of wb.sheets) fitLook(sheet, frozen.get(sheet))
       app.selections.clear()
       app.sheet = wb.sheetByUid(snapshot.active) ?? wb.sheets[0]!
       wb.activeIndex = wb.sheets.indexOf(app.sheet)
       return
     }
+    if (app.clip?.hasMoved) leaveCopied(app)
     const sheet = wb.sheetByUid(snapshot.uid)
     if (!sheet) return
     wb.batch(() => {
