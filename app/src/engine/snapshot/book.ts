@@ -139,7 +139,10 @@ export function restoreBook(wb: Workbook, saved: SavedBook, withLook: boolean, f
   const before = new Map(from?.sheets.map(sheet => [sheet.uid, sheet]))
   const pairs = saved.sheets.map((state): Restored => {
     const sheet = wb.sheetByUid(state.uid)
-    return sheet ? [sheet, state, before.get(state.uid)] : [new Sheet(wb, state.name, state.uid), state]
+    if (sheet) return [sheet, state, before.get(state.uid)]
+    const again = new Sheet(wb, state.name, state.uid)
+    restoreFields(again, state.view, 'view')
+    return [again, state]
   })
   const sheets = pairs.map(([sheet]) => sheet)
   const sameSheets = sheets.length === wb.sheets.length && sheets.every((sheet, i) => sheet === wb.sheets[i])

@@ -249,6 +249,16 @@ test('undo leaves scrolling and zoom alone, except for a shown view', () => {
   }
 })
 
+test('a deleted sheet comes back as it was looked at', () => {
+  const app = filledApp()
+  const look = { zoom: 70, view: { top: 40, left: 2 } }
+  Object.assign(app.wb.sheets[1]!, look)
+  app.undo.run('Delete Sheet', WORKBOOK, () => app.wb.deleteSheet(app.wb.sheets[1]!))
+  app.doUndo()
+  const { zoom, view } = app.wb.sheets[1]!
+  assert.deepEqual({ zoom, view }, look)
+})
+
 test('the selection after the change comes back, on its sheet', () => {
   const app = filledApp()
   app.setSelection(rect('A1'))
