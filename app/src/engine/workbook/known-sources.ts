@@ -1,7 +1,7 @@
 // What a workbook knows of the others whose cells it reads: the values that came with its file, or those of the last
 // update. Formulas that read them are worked out with these when cells change here.
 import { addr, areaOf, ERR, ERROR_CODES, isErr, KC, KEY, KR, Matrix, parseAddr } from '../core/index.ts'
-import { WHOLE_SHEET } from '../core/rects.ts'
+import { joined, WHOLE_SHEET } from '../core/rects.ts'
 import { isSameNumber } from '../core/same-numbers.ts'
 import { escText, kid, kids, parse, tag, textOf, unx, type XmlNode } from '../core/xml.ts'
 import { evaluate, FUNCS, finalize } from '../evaluate/index.ts'
@@ -287,7 +287,7 @@ export function rememberSource(wb: Workbook, link: LinkRecord, source: Workbook,
     if (!sheet && known) add(known, WHOLE_SHEET)
     if (sheet && known) for (const [r, c] of known.iterValues(WHOLE_SHEET)) add(sheet, { r1: r, c1: c, r2: r, c2: c })
     const own = refs.filter(ref => ref.sheet!.toLowerCase() === `[${n}]${name}`.toLowerCase())
-    if (sheet) for (const ref of own) add(sheet, ref)
+    if (sheet) for (const rect of joined(own)) add(sheet, rect)
     return cells.size > 0 ? sheetXml(i, cells) : ''
   })
   link.values = tag('sheetDataSet', {}, texts.join(''))
