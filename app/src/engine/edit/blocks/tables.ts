@@ -1,9 +1,10 @@
 // Tables that go along with moved or copied cells, and formulas that read their own row of a table which doesn't.
 import { isErr } from '../../core/index.ts'
+import { isSameName } from '../../core/letter-case.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
 import { mapSrefs, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
-import { colIndex, dataR1, dataR2, resolveSref, tableAt } from '../../tables/index.ts'
+import { colIndex, dataR1, dataR2, inTable, resolveSref, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, SrefNode, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
@@ -161,6 +162,23 @@ export function leaveRows(sheet: Sheet, moving: Rect): void {
 const isDataRow = (table: Table, r: number): boolean => r >= dataR1(table) && r <= dataR2(table)
 
 /**
+ * The formula of a copied cell of a table's total row before it is written into another cell of that row: what it reads of
+ * the column above it, it reads of the other one there.
+ */
+export function totalOfColumn(tree: Node, sheet: Sheet, from: CellPos, to: CellPos): Node {
+  const table = from.c === to.c ? null : tableAt(sheet, from.r, from.c)
+  if (!table?.totals || from.r !== table.r2 || to.r !== table.r2 || !inTable(table, to.r, to.c)) return tree
+  const [own, now] = [from, to].map(({ c }) => String(table.columns[c - table.c1]!.name)) as [string, string]
+  const isOwn = ({ c1, c2 }: SrefNode): boolean =>
+    c1 !== undefined && isSameName(c1, own) && (c2 === undefined || isSameName(c2, own))
+  return mapSrefs(tree, sref =>
+    isOwn(sref) && (sref.table === undefined || isSameName(sref.table, table.name))
+      ? { ...sref, c1: now, ...(sref.c2 !== undefined && { c2: now }) }
+      : sref,
+  )
+}
+
+/**
  * The formula of a copied cell before it is written into another one: it names the copies of tables that come along, and
  * reads the cells beside it where no table is there whose row it could read.
  */
@@ -171,10 +189,11 @@ export function copiedWithTables(
   names: ReadonlyMap<string, string>,
 ): Node {
   const there = tableAt(to.sheet, to.r, to.c)
+  const own = from.sheet === to.sheet ? totalOfColumn(tree, to.sheet, from, to) : tree
   const named =
     names.size === 0
-      ? tree
-      : mapSrefs(tree, sref => {
+      ? own
+      : mapSrefs(own, sref => {
           const table = names.get(sref.table?.toLowerCase() ?? '')
           return table === undefined ? sref : { ...sref, table }
         })

@@ -19,6 +19,7 @@ import {
   WITHOUT_RECALC,
   writeInput,
 } from '../blocks/index.ts'
+import { totalOfColumn } from '../blocks/tables.ts'
 import { keepsForm, keepsFormats } from '../locked.ts'
 import { seriesOf } from './continuation.ts'
 
@@ -38,6 +39,12 @@ const readSource = (sheet: Sheet, source: Rect, r: number, c: number): Source =>
   ...copiedFrom(sheet, source)(KEY(r, c)),
   own: sheet.getCell(r, c)?.style,
 })
+
+/** A cell as it is filled into another one: totals of tables add up the column that they come to. */
+function asTotalOf(sheet: Sheet, cell: Source, r: number, c: number): Contents {
+  const f = cell.f && totalOfColumn(cell.f, sheet, cell, { r, c })
+  return f === cell.f ? cell : { ...cell, f }
+}
 
 /** Whether a cell is covered by a merged area, so that what is written into it would not show. */
 function coverTest(sheet: Sheet, rect: Rect): (r: number, c: number) => boolean {
@@ -85,7 +92,7 @@ export function fillRange(sheet: Sheet, source: Rect, target: Rect, options: Fil
       const place = order[i % length]!
       if (next && place < 0) continue
       if (next) wb.setValue(sheet, r, c, next(Math.floor(i / length) * count + place), WITHOUT_RECALC)
-      else writeInput(sheet, r, c, cell, r - cell.r, c - cell.c)
+      else writeInput(sheet, r, c, asTotalOf(sheet, cell, r, c), r - cell.r, c - cell.c)
     }
   }
   fillAround(sheet, source, target, unseen)

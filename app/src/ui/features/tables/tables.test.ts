@@ -379,6 +379,29 @@ test('a total row comes back with what people typed into it, over the records th
   }
 })
 
+test('a total that is filled or copied to other columns adds up these', () => {
+  const ways: [way: string, (app: App) => void][] = [
+    ['Fill Right', app => (app.setSelection(rect('B4:D4')), app.fillDir('right'))],
+    ['dragging', app => app.fillDrag(rect('B4'), rect('B4:D4'), false)],
+    [
+      'pasting',
+      app =>
+        app.wb.batch(() => {
+          for (const c of [2, 3]) pasteBlock(app.sheet, rect('B4'), app.sheet, 3, c)
+        }),
+    ],
+  ]
+  for (const [way, fill] of ways) {
+    const app = appWithRows('Item|Jan|Feb|Budget', 'Pen|2|3|40', 'Ink|5|6|70')
+    tableOf(app, 'A1:D3')
+    app.toggleTotalRow()
+    type(app, 'B4', '=SUBTOTAL(109,[Jan])/SUM(Table1[Budget])')
+    fill(app)
+    const shares = ['Jan', 'Feb', 'Budget'].map(name => `=SUBTOTAL(109,[${name}])/SUM(Table1[Budget])`)
+    assert.deepEqual(inputsOf(app, 'B4:D4'), [shares.join('|')], way)
+  }
+})
+
 test('no shortcut takes the style of a table away', () => {
   const app = appWithRows('Item|Price', 'Pen|2')
   app.doCreateTable(rect('A1:B2'), true, 'TableStyleLight9')

@@ -547,6 +547,17 @@ test('tables without buttons have none, and totals of their own stand in the tab
   assert.match(saved.get('xl/worksheets/sheet1.xml')!, /<c r="B2"><f>T\[\[#This Row\],\[a\]\]\*2<\/f>/)
 })
 
+test('a hidden total names its table, as formulas of files do', async () => {
+  const wb = new Workbook()
+  const [sheet] = wb.sheets
+  wb.setInput(sheet!, 0, 0, 'Q1')
+  wb.setInput(sheet!, 1, 0, '5')
+  const table = wb.addTable(sheet!, { r1: 0, c1: 0, r2: 1, c2: 0 }, { name: 'Sales' })
+  table.columns[0]!.ownTotal = '=SUM([Q1])/2'
+  const saved = await savedParts(wb)
+  assert.match(saved.get('xl/tables/table1.xml')!, /<totalsRowFormula>SUM\(Sales\[Q1\]\)\/2</)
+})
+
 test('a table without records calculates the first one, as its columns say', async () => {
   const open = (record: string): Promise<Workbook> =>
     openParts({

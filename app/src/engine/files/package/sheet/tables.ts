@@ -14,7 +14,7 @@ import {
 } from '../../../core/xml.ts'
 import { calculatedFormula } from '../../../edit/continuing.ts'
 import { parse as parseFormula, print } from '../../../parser/index.ts'
-import { uniqueColumnNames } from '../../../tables/index.ts'
+import { bindImplicit, uniqueColumnNames } from '../../../tables/index.ts'
 import type { Node, Rect, Table, TableColumn, TableQuery } from '../../../types.ts'
 import { standingTables } from '../../../workbook/usable.ts'
 import type { SheetFeature, SheetReading, SheetWriting } from '../features.ts'
@@ -207,9 +207,11 @@ function shownTotal(writing: SheetWriting, { r2 }: Table, { total, label }: Tabl
   return TOTALS.has(total) && /^SUBTOTAL\(\d+,/.test(formula) ? { fn: total } : { fn: 'custom', formula }
 }
 
-/** What comes back with a total row that is hidden. */
-function hiddenTotal(writing: SheetWriting, { total, label, ownTotal }: TableColumn): ColumnTotal {
-  const formula = ownTotal?.startsWith('=') ? formulaText(writing, () => parseFormula(ownTotal)) : ''
+/** What comes back with a total row that is hidden. In files, its formulas name the table that they are in. */
+function hiddenTotal(writing: SheetWriting, { r1, c1 }: Table, { total, label, ownTotal }: TableColumn): ColumnTotal {
+  const formula = ownTotal?.startsWith('=')
+    ? formulaText(writing, () => bindImplicit(parseFormula(ownTotal), writing.sheet, r1, c1))
+    : ''
   if (formula) return { fn: 'custom', formula }
   return TOTALS.has(total) ? { fn: total } : { label }
 }
@@ -227,7 +229,9 @@ function columnXml(writing: SheetWriting, table: Table, column: TableColumn, i: 
   const { name, calc } = column
   const c = table.c1 + i
   const own = calc ? formulaText(writing, () => calculatedFormula(writing.sheet, table, i)) : ''
-  const { label, fn, formula } = table.totals ? shownTotal(writing, table, column, c) : hiddenTotal(writing, column)
+  const { label, fn, formula } = table.totals
+    ? shownTotal(writing, table, column, c)
+    : hiddenTotal(writing, table, column)
   return tag(
     'tableColumn',
     {
