@@ -8,7 +8,7 @@ import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import { atOnce } from '../../workbook/record.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { bringTo, type Carried, carriedText, carryDrawings, Departure, takeUpFormulas, unpack } from './carried.ts'
+import { bringTo, type Carried, carriedText, carryDrawings, Departure, takingUpFormulas, unpack } from './carried.ts'
 import { pasteInto, readBlock, sizeOf } from './paste.ts'
 
 const area = (text: string): Rect => parseArea(text)!
@@ -29,9 +29,12 @@ const inputs = (sheet: Sheet, text: string): string => {
   return rows.join('/')
 }
 const sent = (carried: Carried): Carried => atOnce(unpack([...carriedText(carried)].join('')))!
-function paste(from: Sheet, copied: string, to: Sheet, at: string): Carried {
+function carriedFrom(from: Sheet, copied: string): Carried {
   const departure = new Departure(readBlock(from, area(copied)), area(copied), { areRows: false, areCols: false })
-  const carried = sent(atOnce(departure.pack()))
+  return sent(atOnce(departure.pack()))
+}
+function paste(from: Sheet, copied: string, to: Sheet, at: string): Carried {
+  const carried = carriedFrom(from, copied)
   const { r1: r, c1: c } = area(at)
   const { rows, cols } = sizeOf(carried.range!, false)
   const range = bringTo(carried.sheet, carried.range!, { r, c })
@@ -145,8 +148,14 @@ test('records from a copy of the workbook calculate as the list does that they c
     const carried = paste(from, 'A5:D5', to, 'A5')
     assert.equal(inputs(to, 'A5:D5'), 'a 2 200 400')
     // The last column reads another cell in each row: those are not the prices of here.
-    assert.equal(takeUpFormulas(carried, to, area('A5:D5')), 2)
+    assert.equal(takingUpFormulas(carried, to, area('A5:D5'))(), 2)
     assert.equal(inputs(to, 'A5:D5'), 'a =COUNTIF($A$2:$A$4,A5) =Prices!$A$1/B5 400')
+    // The whole list of the other copy over the one here.
+    const finish = takingUpFormulas(carriedFrom(from, 'A1:D6'), to, area('A1:D6'))
+    paste(from, 'A1:D6', to, 'A1')
+    assert.equal(finish(), 6)
+    const formulas = [2, 3, 4, 5, 6].map(row => `=COUNTIF($A$2:$A$6,A${row}) =Prices!$A$1/B${row}`)
+    assert.equal(inputs(to, 'B2:C6'), formulas.join('/'))
   }
 })
 

@@ -180,29 +180,43 @@ function formulaOfList(sheet: Sheet, rows: NewRows, c: number): Known | null {
   return tree && { r: dataR1(table), tree }
 }
 
-/**
- * Gives cells that came as values the formulas of the list where they are pasted now, if they had the same ones: people
- * exchange records between two copies of a workbook. Returns how many got theirs. The caller recalculates.
- */
-export function takeUpFormulas({ range, lost = [] }: Carried, sheet: Sheet, place: Rect): number {
-  if (!range || lost.length === 0) return 0
-  const textOf = new Map(lost.flatMap(({ text, cells }) => cells.map(key => [key, text] as const)))
-  const shown = new ShownRows(unseenRows(sheet), place.r1)
-  const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1]
-  const count = shown.count(place.r1, place.r2)
-  const rows = { at: place.r1, count: place.r2 - place.r1 + 1, first: 0, last: MAX_ROWS - 1 }
-  let taken = 0
-  for (let c = place.c1; c <= place.c2; c++) {
-    const known = formulaOfList(sheet, rows, c)
-    const text = known && textInRow(known.tree, known.r, c)
-    for (let i = 0; known && i < count; i++) {
-      if (textOf.get(KEY(range.r1 + (i % height), range.c1 + ((c - place.c1) % width))) !== text) continue
-      const r = shown.at(i)
-      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), WITHOUT_RECALC)
-      taken++
-    }
+/** The formula of a column below its heading, and perhaps a title. */
+function formulaBelowTop(sheet: Sheet, { r1, r2 }: Rect, c: number): Known | null {
+  for (let r = r1; r <= Math.min(r2, r1 + 2); r++) {
+    const tree = sheet.getCell(r, c)?.f
+    if (tree) return { r, tree }
   }
-  return taken
+  return null
+}
+
+/**
+ * Call it before cells are pasted at a place, and what it returns when they are. It gives those that came as values the
+ * formulas of the list there, if they had the same ones: people exchange records between two copies of a workbook.
+ * Returns how many got theirs. The caller recalculates.
+ */
+export function takingUpFormulas({ range, lost = [] }: Carried, sheet: Sheet, place: Rect): () => number {
+  if (!range || lost.length === 0) return () => 0
+  const columns = Array.from({ length: place.c2 - place.c1 + 1 }, (_, i) => place.c1 + i)
+  const replaced = columns.map(c => formulaBelowTop(sheet, place, c))
+  return () => {
+    const textOf = new Map(lost.flatMap(({ text, cells }) => cells.map(key => [key, text] as const)))
+    const shown = new ShownRows(unseenRows(sheet), place.r1)
+    const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1]
+    const count = shown.count(place.r1, place.r2)
+    const rows = { at: place.r1, count: place.r2 - place.r1 + 1, first: 0, last: MAX_ROWS - 1 }
+    let taken = 0
+    for (const [j, c] of columns.entries()) {
+      const known = formulaOfList(sheet, rows, c) ?? replaced[j]
+      const text = known && textInRow(known.tree, known.r, c)
+      for (let i = 0; known && text && i < count; i++) {
+        if (textOf.get(KEY(range.r1 + (i % height), range.c1 + (j % width))) !== text) continue
+        const r = shown.at(i)
+        sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), WITHOUT_RECALC)
+        taken++
+      }
+    }
+    return taken
+  }
 }
 
 const keyOf = ({ r, c }: { r: number; c: number }): number => KEY(r, c)

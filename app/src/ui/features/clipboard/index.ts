@@ -3,7 +3,7 @@
 // another program has copied something since, and that is pasted.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { bringTo, type Carried, takeUpFormulas } from '../../../engine/edit/blocks/carried.ts'
+import { bringTo, type Carried, takingUpFormulas } from '../../../engine/edit/blocks/carried.ts'
 import {
   type Block,
   closeUp,
@@ -158,7 +158,7 @@ function pasteCopy(
   source: Sheet,
   mode: PasteMode,
   options: PasteOptions,
-  finish?: (place: Rect) => void,
+  beginAt?: (place: Rect) => () => void,
 ): unknown {
   const { sheet, range } = app
   const isForeign = source.wb !== app.wb
@@ -182,9 +182,10 @@ function pasteCopy(
   const write = (place: Rect): Rect => {
     if (lines) putLines(lines, sheet, sameRect(lines.area, WHOLE_SHEET) ? WHOLE_SHEET : place)
     if (isForeign) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
+    const finish = beginAt?.(place)
     const coming = isForeign ? readBlock(source, clip.range) : block
     pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
-    finish?.(place)
+    finish?.()
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
     return place
   }
@@ -252,8 +253,11 @@ async function pasteCarried(app: App, carried: Carried, mode: PasteMode, options
   const clip = { uid: sheet.uid, range, areRows, areCols, picked: null, cut: false, active: true }
   let { valued } = carried
   const bringsFormulas = WITH_FORMULAS.has(mode) && !options.transpose && !options.op
-  const takeUp = (place: Rect): void => {
-    valued = Math.max(0, carried.valued - takeUpFormulas(carried, app.sheet, place))
+  const takeUp = (place: Rect): (() => void) => {
+    const finish = takingUpFormulas(carried, app.sheet, place)
+    return () => {
+      valued = Math.max(0, carried.valued - finish())
+    }
   }
   await whileCovered(app, PASTING, Math.min(areaOf(range), sheet.cells.size), () =>
     pasteCopy(app, clip, sheet, mode, options, bringsFormulas ? takeUp : undefined),
