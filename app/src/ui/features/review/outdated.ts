@@ -41,7 +41,7 @@ function tell(app: App, cells: readonly Cell[]): void {
     app,
     cells.filter(cell => !isLinked(cell)),
   )
-  if (unknown) notices.show(`${unknown}: Quintabel can't calculate what stands there.`, SHOWN)
+  if (unknown) notices.show(`${unknown}: a function there isn't available.`, SHOWN)
 }
 
 /** Calls something as soon as no formula waits for its result. */
