@@ -3,6 +3,7 @@
 
 import { addr, KEY, parseInput } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
+import { totalOfColumn } from '../../../engine/edit/blocks/tables.ts'
 import { continueFormats } from '../../../engine/edit/continuing.ts'
 import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
@@ -76,7 +77,7 @@ function fill(sheet: Sheet, home: CellPos, text: string, targets: readonly Rect[
       for (let c = c1; c <= c2; c++) {
         if ((folded.has(c) && c !== home.c) || isCovered(sheet, r, c)) continue
         if (tree && !keepsText(sheet, r, c)) {
-          const formula = shiftAst(tree, r - home.r, c - home.c)
+          const formula = shiftAst(totalOfColumn(tree, sheet, home, { r, c }), r - home.r, c - home.c)
           wb.setFormulaAst(sheet, r, c, formula, WITHOUT_RECALC)
           const { numFmt = 'General' } = sheet.getStyle(r, c)
           const format = numFmt === 'General' ? formatIn(r, c, formula) : null

@@ -379,10 +379,18 @@ test('a total row comes back with what people typed into it, over the records th
   }
 })
 
-test('a total that is filled or copied to other columns adds up these', () => {
+test('a total that is typed into, filled or copied to other columns adds up these', () => {
   const ways: [way: string, (app: App) => void][] = [
     ['Fill Right', app => (app.setSelection(rect('B4:D4')), app.fillDir('right'))],
     ['dragging', app => app.fillDrag(rect('B4'), rect('B4:D4'), false)],
+    [
+      'Ctrl+Enter',
+      app => {
+        app.setSelection(rect('B4:D4'))
+        const home = { uid: app.sheet.uid, r: 3, c: 1 }
+        app.commitEdit(home, '=SUBTOTAL(109,[Jan])/SUM(Table1[Budget])', { fillSelection: true })
+      },
+    ],
     [
       'pasting',
       app =>
