@@ -446,6 +446,28 @@ test('the text of another program is typed in', async () => {
   assert.deepEqual([inputs(app, 'A1048576:B1048576'), messagesOf(app).length], [' ', 1])
 })
 
+test('several ranges that are still selected become values in their own places', async () => {
+  const { app } = windowWith({ A1: '=1+1', A2: '5', A3: '=2+2', A4: '6', A5: '=3+3', A6: '7' })
+  const select = (...areas: string[]): void => {
+    app.setSelection(rect(areas[0]!))
+    app.sel.ranges = areas.map(rect)
+  }
+  select('A1', 'A3', 'A5')
+  await app.copy()
+  await app.paste()
+  assert.equal(inputs(app, 'A1:A7'), '=1+1/5/=2+2/6/=3+3/7/')
+  await app.paste('values')
+  assert.equal(inputs(app, 'A1:A7'), '2/5/4/6/6/7/')
+  app.doUndo()
+  assert.equal(inputs(app, 'A1:A7'), '=1+1/5/=2+2/6/=3+3/7/')
+  await app.paste('transpose')
+  assert.equal(messagesOf(app).at(-1), "This action won't work on multiple selections.")
+  // Elsewhere they close up.
+  app.selectCell(0, 2)
+  await app.paste('values')
+  assert.equal(inputs(app, 'C1:C4'), '2/4/6/')
+})
+
 test('a formula of several lines goes into one cell, several formulas into theirs', async () => {
   const { app, clipboard } = windowWith({ A1: '4' })
   const cases: [text: string, inputs: (string | null)[]][] = [

@@ -310,6 +310,39 @@ function chosenCells(app: App, cut: boolean): { range: Rect; picked: Picked | nu
   return { range, picked: cut && app.isWholeCol(app.range) ? null : shownIn(sheet, range) }
 }
 
+/** Whether several ranges were copied and are still what is selected: their values are to stand in their own places. */
+function isOverItself(app: App, clip: ClipRecord): boolean {
+  if (app.sel.ranges.length === 1 || !clip.picked?.areMarked || clip.uid !== app.sheet.uid) return false
+  const now = chosenCells(app, false)
+  const same = (a: readonly number[], b: readonly number[] = []): boolean =>
+    a.length === b.length && a.join() === b.join()
+  return (
+    now !== null &&
+    sameRect(now.range, clip.range) &&
+    same(clip.picked.rows, now.picked?.rows) &&
+    same(clip.picked.cols, now.picked?.cols)
+  )
+}
+
+/** Pastes that make values of formulas. */
+const AS_VALUES: ReadonlySet<PasteMode> = new Set(['values', 'valuesNumFmt', 'valuesSrcFmt'])
+
+/** Pastes each of the selected ranges over itself. */
+function pasteOverItself(app: App, mode: PasteMode, options: PasteOptions): void {
+  if (!AS_VALUES.has(mode) && !options.op) return
+  const { sheet } = app
+  const areas = app.sel.ranges.map(range => app.clipRange(range))
+  const scope = cellsOf(sheet, areas)
+  if (app.refusesCells() || app.refusesChange(scope)) return
+  const write = (): void => {
+    const blocks = areas.map(area => readBlock(sheet, area))
+    for (const [i, block] of blocks.entries()) {
+      pasteInto(block, sheet, areas[i]!, mode, { ...options, unseen: unseenRows(sheet) })
+    }
+  }
+  app.act('Paste', scope, write, () => void app.paste(mode, options))
+}
+
 const operations = {
   ...state,
 
@@ -362,6 +395,12 @@ const operations = {
     const { clip } = this
     const source = now.isOwn && clip?.active ? wb.sheetByUid(clip.uid) : null
     this.pastedText = source === null
+    if (clip && source && isOverItself(this, clip)) {
+      if (isTransposed(mode, options) || mode === 'link') await this.dialogs.alert(NO_CUT)
+      else pasteOverItself(this, mode, options)
+      return
+    }
+    this.tellOthersLeft()
     if (clip && source) {
       await whileCovered(this, PASTING, Math.min(areaOf(clip.range), source.cells.size), () => {
         if (!clip.cut) return pasteCopy(this, clip, source, mode, options)
