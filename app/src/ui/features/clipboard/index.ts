@@ -346,6 +346,11 @@ function pasteOverItself(app: App, mode: PasteMode, options: PasteOptions): void
 const operations = {
   ...state,
 
+  /** Remembers what was copied, wherever it goes from then on. */
+  keepClip(this: App, clip: ClipRecord): void {
+    this.clip = clip
+    copied.set(this.wb, clip)
+  },
   /** Copies the current range, or the drawings that are selected. */
   async copy(this: App, cut = false): Promise<void> {
     if (this.editor.active || this.copyDrawings(cut)) return
@@ -364,8 +369,7 @@ const operations = {
     // Other programs get the cells alone.
     const text = picked ? range : this.clipRange(this.range)
     const offer = this.keepCells(picked ? closeUp(read, picked) : read, { ...cells, range: text })
-    this.clip = { uid: sheet.uid, ...cells, active: true }
-    copied.set(this.wb, this.clip)
+    this.keepClip({ uid: sheet.uid, ...cells, active: true })
     this.clipFromCells(sheet, range, picked)
     tellLeftOut(read, picked)
     tellHiddenColumns(sheet, range, picked)

@@ -52,7 +52,7 @@ function areasOf({ range, picked }: NonNullable<App['clip']>): Rect[] {
 function noteCopied(app: App, sheet: Sheet, range: Readonly<Rect>, cut: boolean): void {
   const state = runStateOf(app)
   const cells = { sheet, range: { ...range }, picked: null, areRows: false, areCols: false }
-  app.clip = { uid: sheet.uid, ...cells, cut, active: true }
+  app.keepClip({ uid: sheet.uid, ...cells, cut, active: true })
   state.copied = app.keepCells(readBlock(sheet, range), cells)
   state.paint = true
 }

@@ -24,10 +24,12 @@ import { RowSet } from '../../../workbook/row-set.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { ShownRows } from '../../../workbook/shown.ts'
+import { cellFollowers } from '../../../workbook/structure.ts'
+import type { Workbook } from '../../../workbook/workbook.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { clipToUsed } from '../cells.ts'
 import { arg, bool, err1004, type Member, type Members, members, num, refusing } from '../model-object.ts'
-import type { MacroClip } from '../root.ts'
+import type { ExcelOM, MacroClip } from '../root.ts'
 import { XRange } from './range.ts'
 
 // ---- what is copied ----
@@ -164,6 +166,18 @@ function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, 
   return areaAt(at, picked?.rows.length ?? rows, cols)
 }
 
+/** What copied last from each workbook. */
+const copiers = new WeakMap<Workbook, ExcelOM>()
+// Copied cells are found where they are now; what was taken apart is copied no longer.
+cellFollowers.push((sheet, now) => {
+  const om = copiers.get(sheet.wb)
+  if (om?.clip?.sheet !== sheet) return
+  const { clip } = om
+  const areas = clip.areas.flatMap(area => now(area) ?? [])
+  const isWhole = areas.length === clip.areas.length
+  om.clip = isWhole ? { ...clip, areas, whole: clip.whole && now(clip.whole) } : null
+})
+
 const copyOrCut = (cut: boolean): Member<XRange> => ({
   call(range, args) {
     const { om, sheet } = range
@@ -179,6 +193,7 @@ const copyOrCut = (cut: boolean): Member<XRange> => ({
       return pastedRange(destination, place).entered()
     }
     om.clip = { sheet, areas, whole: areas.length === 1 ? range.first : null, cut }
+    copiers.set(sheet.wb, om)
     om.insertsCopy = true
     om.env.copied(sheet, areas[0]!, cut)
     return undefined

@@ -11,7 +11,7 @@ import type { Sheet } from '../../../workbook/sheet.ts'
 import { noteShifts } from '../../../workbook/structure.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
 import { arg, err1004, type Members, members, num, refusing } from '../model-object.ts'
-import type { MacroClip } from '../root.ts'
+import type { ExcelOM, MacroClip } from '../root.ts'
 import { pasteJoined, sizeTogether } from './copying.ts'
 import type { XRange } from './range.ts'
 
@@ -79,17 +79,11 @@ function remove(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
   return om.moved(sheet, range.first, isLines)
 }
 
-/** Makes a change after which copied cells are found where they are now; those that may be torn apart are forgotten. */
-function followed({ om, sheet, areas: changed }: XRange, change: () => void): void {
+/** Makes a change of rows, columns or cells after which copied ones are found where they are now, or forgotten. */
+export function followed({ om, sheet }: { om: ExcelOM; sheet: Sheet }, change: () => void): void {
   const { shifts } = noteShifts(() => sheet.wb.later(change))
   const { clip } = om
-  if (!clip || clip.sheet !== sheet) return
-  if (shifts.length === 0) {
-    const isBeside = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
-      overlaps(a, { ...b, r1: 0, r2: MAX_ROWS - 1 }) || overlaps(a, { ...b, c1: 0, c2: MAX_COLS - 1 })
-    if (clip.areas.some(area => changed.some(other => isBeside(area, other)))) om.clip = null
-    return
-  }
+  if (!clip || clip.sheet !== sheet || shifts.length === 0) return
   const areas = clip.areas.map(area => shifts.reduce<Rect | null>((now, shift) => now && shift.rect(now), { ...area }))
   const isWhole = areas.every((area, i) => area && areaOf(area) === areaOf(clip.areas[i]!))
   om.clip = isWhole ? { ...clip, areas: areas.filter(area => area !== null) } : null

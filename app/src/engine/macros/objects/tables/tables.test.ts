@@ -87,6 +87,15 @@ test('records come and go in the columns of the table alone', () => {
   ])
 })
 
+test('a record that was copied is pasted, wherever it is by then', () => {
+  const pasted = 'Range("H1").PasteSpecial: ? [H1]'
+  check([
+    [`t.ListRows(2).Range.Copy: t.ListRows.Add 1: ${pasted}`, 'y'],
+    [`t.ListRows(3).Range.Copy: t.ListRows(1).Delete: ${pasted}`, 'z'],
+    [`t.ListRows(1).Range.Copy: t.Range.Sort Key1:=Range("A1"), Order1:=xlDescending, Header:=xlYes: ${pasted}`, 'x'],
+  ])
+})
+
 test('a table below moves whole, or keeps the one above from growing', () => {
   const cells = { ...LIST, A7: 'Other', A8: 1, B8: 2 }
   check(
