@@ -236,6 +236,11 @@ test('lists are sorted, filtered and searched', () => {
     ],
     [
       list,
+      'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), xlFilterValues: Range("A1:A4").Copy: Range("A1:A4").PasteSpecial xlPasteValues: ? [A2] & [A3] & [A4]',
+      'pearfigplum',
+    ],
+    [
+      list,
       'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), xlFilterValues: Range("A2:A4").Cut Range("D1"): ? [D1] & [D2] & [D3] & [A3]',
       'figplum',
     ],

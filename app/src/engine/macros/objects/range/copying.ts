@@ -23,7 +23,7 @@ import type { Rect } from '../../../types.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
 import type { CellPos } from '../../../workbook/selection.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
-import { ShownRows } from '../../../workbook/shown.ts'
+import { areaPassing, ShownRows } from '../../../workbook/shown.ts'
 import { cellFollowers } from '../../../workbook/structure.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
 import type { MacroArgs, MacroResult, Runtime } from '../../language/index.ts'
@@ -64,6 +64,8 @@ export function sizeTogether(areas: readonly Readonly<Rect>[], transposed: boole
   return transposed ? { rows: cols, cols: rows } : { rows, cols }
 }
 
+const NOTHING = new RowSet()
+
 /** Pastes the blocks of some areas once, joined to one as the areas are. */
 export function pasteJoined(
   blocks: readonly Block[],
@@ -74,12 +76,14 @@ export function pasteJoined(
 ): void {
   const transposed = options.transpose === true
   const goesRight = areBeside(blocks.map(({ rect }) => rect)) !== transposed
-  let passed = 0
+  const unseen = options.passed ?? NOTHING
+  const shown = new ShownRows(unseen, r)
+  let done = 0
   for (const block of blocks) {
     const { rows, cols } = sizeOf(block.rect, transposed)
-    const at = goesRight ? { r, c: c + passed } : { r: r + passed, c }
-    pasteInto(block, sheet, areaAt(at, rows, cols), mode, options)
-    passed += goesRight ? cols : rows
+    const at = goesRight ? { r, c: c + done } : { r: shown.at(done), c }
+    pasteInto(block, sheet, areaPassing(unseen, at, rows, cols), mode, options)
+    done += goesRight ? cols : rows
   }
 }
 
@@ -103,8 +107,10 @@ function pasteAreas(
   const write = (place: Rect): Rect => {
     if (blocks.length === 1) pasteInto(blocks[0]!, sheet, place, mode, options)
     else {
-      for (let r = place.r1; r <= place.r2; r += rows) {
-        for (let c = place.c1; c <= place.c2; c += cols) pasteJoined(blocks, sheet, { r, c }, mode, options)
+      const shown = new ShownRows(options.passed ?? NOTHING, place.r1)
+      for (let i = 0; shown.at(i) <= place.r2; i += rows) {
+        for (let c = place.c1; c <= place.c2; c += cols)
+          pasteJoined(blocks, sheet, { r: shown.at(i), c }, mode, options)
       }
     }
     return place
@@ -116,13 +122,17 @@ function pasteAreas(
   return taking ? refusing(() => sheet.wb.later(() => takeIn(sheet, taking, write))) : write({ ...target })
 }
 
-/** Where a block lands: once at the first cell, or again and again where the range is a multiple of it. */
-function targetOf({ first }: XRange, rows: number, cols: number): Rect {
+/**
+ * Where a block lands: once at the first cell, or again and again where the range is a multiple of it. It passes over some
+ * rows.
+ */
+function targetOf({ first }: XRange, rows: number, cols: number, passed = NOTHING): Rect {
   const have = sizeOf(first, false)
-  const down = !isWholeCol(first) && have.rows % rows === 0 ? have.rows : rows
-  const across = !isWholeRow(first) && have.cols % cols === 0 ? have.cols : cols
   const { r1: r, c1: c } = first
-  const area = areaAt({ r, c }, down, across)
+  const haveRows = new ShownRows(passed, r).count(r, first.r2)
+  const down = !isWholeCol(first) && haveRows > 0 && haveRows % rows === 0 ? haveRows : rows
+  const across = !isWholeRow(first) && have.cols % cols === 0 ? have.cols : cols
+  const area = areaPassing(passed, { r, c }, down, across)
   return { ...area, r2: Math.min(MAX_ROWS - 1, area.r2), c2: Math.min(MAX_COLS - 1, area.c2) }
 }
 
@@ -231,8 +241,9 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     om.env.clearClip()
   } else {
     const { rows, cols } = sizeTogether(areas, options.transpose === true)
-    const spared = range.first.r2 > range.first.r1 && { unseen: range.sheet.filteredRows }
-    area = pasteAreas(from, areas, range, targetOf(range, rows, cols), mode, { ...options, ...spared })
+    // Several rows mean those that show, as people see them; a single cell is where the block begins.
+    const passed = range.first.r2 > range.first.r1 ? sheet.filteredRows : NOTHING
+    area = pasteAreas(from, areas, range, targetOf(range, rows, cols, passed), mode, { ...options, passed })
     if (mode === 'all' && whole) copyLines({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })

@@ -4,6 +4,7 @@
 import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
 import { numbersFrom } from '../../../../engine/core/index.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
+import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
 import { currentRegion } from '../../../../engine/workbook/region.ts'
 import { internStyle } from '../../../../engine/workbook/style.ts'
@@ -21,7 +22,7 @@ import {
 } from './lists.ts'
 import { pageSetupLines, printAreaLines } from './page.ts'
 import { clearRuleLines, conditionalLines, validationLines } from './rules.ts'
-import { sheetNamed } from './script.ts'
+import { isFixed, sheetNamed } from './script.ts'
 import {
   fittingLines,
   freezeLines,
@@ -145,6 +146,23 @@ function moveLines(step: RecordedStep): string[] | null {
   return source ? [`${step.cells(source)}.${copy ? 'Copy' : 'Cut'} Destination:=${target}`] : null
 }
 
+/** Totals below selected cells: next week's list is longer, and they come below that. */
+const totalLines: Lines = ({ at, sheet, rects }) => {
+  const [selected, ...others] = at.ranges
+  if (!selected || others.length > 0 || isFixed(at)) return null
+  const height = selected.r2 - selected.r1 + 1
+  const ofRows = (more: number): string =>
+    `Selection.Rows.Count${more === 0 ? '' : more > 0 ? ` + ${more}` : ` - ${-more}`}`
+  const lines = rects.map(({ r1: r, c1: c }) => {
+    const formula = toR1C1(String(sheet.getCell(r, c)?.input ?? ''), r, c)
+    const [, before, distance] = /^(=\w+\((?:\d+,)?R\[-)(\d+)\]C:R\[-1\]C\)$/.exec(formula) ?? []
+    if (!before || r < selected.r2) return null
+    const cell = `Selection.Cells(${ofRows(r - selected.r2)}, ${c - selected.c1 + 1})`
+    return `${cell}.FormulaR1C1 = "${before}" & ${ofRows(Number(distance) - height)} & "]C:R[-1]C)"`
+  })
+  return lines.includes(null) ? null : lines.filter(line => line !== null)
+}
+
 // ---- replacing ----
 
 function replaceLines(step: RecordedStep): string[] | null {
@@ -240,6 +258,7 @@ const COMMANDS: ReadonlyMap<string, Lines> = new Map(
     'Format Painter': () => pasteSpecial('xlPasteFormats'),
     Fill: ({ asked, current }) => [`${current}.Fill${FILLS[asked.get('fillDir')?.[0] ?? 'down']}`],
     'Auto Fill': dragLines,
+    AutoSum: totalLines,
     'Move Cells': moveLines,
     'Copy Cells': moveLines,
     Replace: replaceLines,

@@ -365,6 +365,36 @@ const NEXT_WEEK: readonly (readonly [
     { A2: 'Tea', A3: null, A5: 'Oil', A6: null, A7: null },
   ],
   [
+    'from the headings down to the first record that a filter leaves',
+    [
+      app => select(app, 'B5'),
+      app => app.filterBySelected(),
+      app => app.selectCell(0, 0),
+      down,
+      app => app.jumpEdge(0, 1, true),
+      app => app.applyStyle({ bold: true }),
+      app => app.clearAllFilters(),
+      app => app.selectCell(0, 0),
+      app => app.jumpEdge(1, 0),
+      app => app.selectAll(),
+      app => app.copy(),
+      app => select(app, 'E1'),
+      app => app.paste(),
+    ],
+    [
+      'Do: ActiveCell.Offset(1, 0).Select: Loop While ActiveCell.EntireRow.Hidden',
+      'ActiveCell.CurrentRegion.Select',
+      'Selection.Cells(Selection.Rows.Count, 1).Activate',
+    ],
+    { E7: 'Pen' },
+  ],
+  [
+    'totals below the numbers that the data decided',
+    [app => app.selectCell(1, 2), app => app.jumpEdge(1, 0, true), app => app.autoSum()],
+    ['Selection.Cells(Selection.Rows.Count + 1, 1).FormulaR1C1 = "=SUM(R[-" & Selection.Rows.Count & "]C:R[-1]C)"'],
+    { C6: 5, C8: 106 },
+  ],
+  [
     'the records that a filter leaves, also when they stood together',
     [
       app => select(app, 'B2'),

@@ -6,7 +6,7 @@ import { sameRect } from '../../../../engine/core/rects.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { currentRegion, filledEdge } from '../../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
-import { nextShownRow } from '../../../../engine/workbook/shown.ts'
+import { nextShownRow, previousShownRow } from '../../../../engine/workbook/shown.ts'
 import type { App } from '../../../app.ts'
 import { isCorner, isFixed, type Place, placeOf, samePlace } from './script.ts'
 
@@ -33,6 +33,12 @@ const around = ({ r1, c1, r2, c2 }: Readonly<Rect>, { r, c }: { r: number; c: nu
   c2: Math.max(c2, c),
 })
 
+/** Under a filter macros find hidden records, too: the last one that shows stands above them. */
+const BACK_TO_SHOWN = 'Do While ActiveCell.EntireRow.Hidden: ActiveCell.Offset(-1, 0).Select: Loop'
+/** One row on, past those that a filter hides. */
+const nextShown = (dr: number): string =>
+  `Do: ActiveCell.Offset(${dr}, 0).Select: Loop While ActiveCell.EntireRow.Hidden`
+
 /** The lines for a jump to the edge of the data; null where macros find another cell, as with hidden rows. */
 function jumpLines(sheet: Sheet, from: Place, to: Place, args: Parameters<App['jumpEdge']>): string[] | null {
   const [dr, dc, isExtending = false] = args
@@ -42,8 +48,10 @@ function jumpLines(sheet: Sheet, from: Place, to: Place, args: Parameters<App['j
   const direction = directionOf(dr, dc)
   if (!isExtending) {
     const { r, c } = filledEdge(sheet, from.active.r, from.active.c, dr, dc)
-    if (r !== to.active.r || c !== to.active.c) return null
-    return [`${isCorner(from) ? 'Selection' : 'ActiveCell'}.End(${direction}).Select`]
+    const isHidden = sheet.filteredRows.has(r)
+    if ((isHidden ? previousShownRow(sheet, r) : r) !== to.active.r || c !== to.active.c) return null
+    const jump = `${isCorner(from) ? 'Selection' : 'ActiveCell'}.End(${direction}).Select`
+    return sheet.filteredRows.size > 0 && dr !== 0 ? [jump, BACK_TO_SHOWN] : [jump]
   }
   const asked = around(first, filledEdge(sheet, first.r1, first.c1, dr, dc))
   // Records that a filter hides below the last one that shows: commands leave them alone.
@@ -69,8 +77,8 @@ function lastLines(from: Place, to: Place, isExtending: boolean): string[] | nul
 function hasFixedCell(place: Place): boolean {
   const { way, active } = place
   if (!way) return isFixed(place)
-  const { from, lines } = way
-  return lines?.length === 0 && from.active.r === active.r && from.active.c === active.c && hasFixedCell(from)
+  const { from } = way
+  return from.active.r === active.r && from.active.c === active.c && hasFixedCell(from)
 }
 
 /** The lines for the block of data around a cell; null for other cells, and where the active one can't be found again. */
@@ -79,7 +87,10 @@ function blockLines(sheet: Sheet, from: Place, { ranges: [selected], active }: P
   if (!selected || !block || !sameRect(block, selected)) return null
   const select = 'ActiveCell.CurrentRegion.Select'
   if (block.r1 === active.r && block.c1 === active.c) return [select]
-  return hasFixedCell(from) ? [select, `Range("${addr(active.r, active.c)}").Activate`] : null
+  if (hasFixedCell(from)) return [select, `Range("${addr(active.r, active.c)}").Activate`]
+  // Where the data end, they do so in another row each time.
+  const row = active.r === block.r1 ? '1' : active.r === block.r2 ? 'Selection.Rows.Count' : null
+  return row === null ? null : [select, `Selection.Cells(${row}, ${active.c - block.c1 + 1}).Activate`]
 }
 
 export class Trail {
@@ -169,6 +180,7 @@ export class Trail {
     if (samePlace(from, to)) return null
     const { sheet } = this.app
     if (name === 'selectAll') return blockLines(sheet, from, to)
+    if (name === 'moveActive' && this.isAmongShown(args, from)) return [nextShown(args[0] === 1 ? 1 : -1)]
     // The first cell of a row that the data decided.
     const isHome = name === 'selectCell' && this.isKey && args[2] !== true && to.active.c === 0
     if (isHome && !isFixed(from) && to.active.r === from.active.r) return ['Cells(ActiveCell.Row, 1).Select']
@@ -180,6 +192,13 @@ export class Trail {
     if (name !== 'jumpEdge') return null
     // Only what `SELECTING` names comes here, each with its own arguments.
     return jumpLines(sheet, from, to, args as Parameters<App['jumpEdge']>)
+  }
+  /** Whether a step leads to another row each time: records that a filter hides, not the same every time, are in its way. */
+  private isAmongShown([dr, dc, isExtending = false]: readonly unknown[], from: Place): boolean {
+    const { app } = this
+    const { r, c } = from.active
+    if (dc !== 0 || isExtending || app.sheet.filteredRows.size === 0) return false
+    return !isFixed(from) || (dr === 1 && app.filterAt(r, c)?.r1 === r)
   }
   /** Runs what a key on the grid does. */
   duringKey(run: () => void): void {
