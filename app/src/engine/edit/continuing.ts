@@ -262,6 +262,13 @@ export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node |
   return known && shiftAst(known.tree, first - known.r, 0)
 }
 
+/** What the records of a table calculate in a column, as one of them has it; null where people type. */
+export function columnFormula(sheet: Sheet, table: Table, i: number): Known | null {
+  const [first, last] = [dataR1(table), dataR2(table)]
+  const rows = { at: last + 1, count: 0, first, last }
+  return (table.columns[i]!.calc ? commonIn : sharedAround)(sheet, rows, table.c1 + i)
+}
+
 /**
  * What each record of a table calculates, by column, as the first one has it or would have it. Null where people type, and
  * where the first record begins otherwise than the others go on.

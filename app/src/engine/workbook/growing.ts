@@ -83,6 +83,12 @@ export class Growth implements Movement {
     const last = isInside && r2 >= before.r2 ? this.lastNow(r2) : r2
     return last === r2 ? null : { r1, c1, r2: last, c2 }
   }
+  /** The same for one that begins with the first record and ends at some distance from its cell, as running totals do. */
+  private readUpTo({ r1, c1, r2, c2 }: Readonly<Rect>): Rect | null {
+    const { before, now } = this
+    const isInside = c1 >= before.c1 && c2 <= before.c2 && r2 <= before.r2
+    return isInside && r1 === before.r1 && now.r1 < r1 ? { r1: now.r1, c1, r2, c2 } : null
+  }
   /**
    * What an area covers now that lay over the last records or the first ones, as those of rules do; null for others. One
    * that is wider than the list goes on, too.
@@ -125,7 +131,9 @@ export class Growth implements Movement {
     return mapRefs(tree, ref => {
       if (isRepeated && !ref.ar1 && ref.ar2) return this.reference(ref, sheet, range => this.readOn(range))
       const endsHere = ref.ar1 && !ref.ar2 && ref.r2 === r
-      return !isFixed(ref) && (isRepeated || endsHere) ? ref : this.reference(ref, sheet)
+      if (endsHere || (isRepeated && ref.ar1 && !ref.ar2))
+        return this.reference(ref, sheet, range => this.readUpTo(range))
+      return !isFixed(ref) && isRepeated ? ref : this.reference(ref, sheet)
     })
   }
   private reference(ref: RefNode, host: Sheet, read = (range: Rect): Rect | null => this.read(range)): RefNode {
@@ -281,7 +289,9 @@ export function growReaders(growth: Growth): void {
   const isLonger = now.r1 < before.r1 || now.r2 > before.r2
   if (isLonger || now.r2 < before.r2) followDrawn(growth)
   if (!isLonger && !(growth.frame.isRenewed && now.r2 < before.r2)) return
-  const readers = wb.indexStale ? formulasOf(wb.sheets) : [...formulasReading(sheet, { ...before, r1: before.r2 })]
+  // Running totals read the first record, but few of them the last one.
+  const edge = now.r1 < before.r1 ? before.r1 : before.r2
+  const readers = wb.indexStale ? formulasOf(wb.sheets) : [...formulasReading(sheet, { ...before, r1: edge, r2: edge })]
   growFormulas(growth, readers)
   growNames(growth, readers)
   followInSheets(growth, FOLLOWING)

@@ -21,6 +21,7 @@ import { type Contents, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInp
 import { drawingsToMove, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
+import { keepOrder } from './moved-records.ts'
 import { readBlock } from './paste.ts'
 import { leaveRows, moveColumns, movedOutOfRow, moveTables, tableOfMovedColumns, tablesIn } from './tables.ts'
 
@@ -165,6 +166,7 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
     return
   }
   const movement = new BlockMove(from, rect, to, at)
+  const putInOrder = keepOrder(movement)
   const rules = readRules(from, rect)
   const lines = readLines(from, rect)
   const drawings = drawingsToMove(from, rect)
@@ -189,6 +191,7 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   }
   if (around) moveColumns(around, movement)
   if (named.length > 0) from.wb.tablesChanged()
+  putInOrder()
   if (hides) for (const sheet of new Set([from, to])) refilter(sheet)
 }
 

@@ -347,6 +347,7 @@ test('what each record calculates with all of them, or with those from it on, ta
     (r, last) => `=SUM(B${r}:B$${last})`,
     (r, last) => `=B${r}/SUM(B$2:B$${last})`,
     r => `=B${r}-B${r + 1}`,
+    r => `=SUM(B$2:B${r})`,
   ]
   for (const formula of columns) {
     for (const [name, totals, last, grow] of WAYS) {
@@ -356,6 +357,36 @@ test('what each record calculates with all of them, or with those from it on, ta
       const expected = numbersFrom(2, last).map(r => formula(r, last))
       assert.deepEqual(inputsOf(app, `D2:D${last}`), expected, name)
     }
+  }
+})
+
+test('balances and running totals are those of the new order when a record moves in its table', async () => {
+  const order = ['=B2', '=C2+B3', '=C3+B4', '=C4+B5']
+  const rows = order.map((balance, i) => `${[1, 20, 300, 4000][i]}|${balance}|=SUM(B$2:B${i + 2})`)
+  for (const [from, to, values] of [
+    [2, 5, ['20', '300', '1', '4000']],
+    [3, 6, ['1', '300', '4000', '20']],
+    [5, 2, ['4000', '1', '20', '300']],
+    [4, 3, ['1', '300', '20', '4000']],
+  ] as const) {
+    const app = appWithRows('Id|In|Balance|So far', ...rows.map((row, i) => `${i + 1}|${row}`))
+    app.doCreateTable(rect('A1:D5'), true, null)
+    const start = saved(app)
+    app.selectCell(to - 1, 0)
+    if (to < 6) app.insertRows()
+    const left = to <= from ? from + 1 : from
+    app.setSelection(rect(`A${left}:D${left}`))
+    await app.cut()
+    app.selectCell(to - 1, 0)
+    await app.paste()
+    // The blank record that is left makes no difference.
+    assert.deepEqual([app.sheet.getValue(5, 2), app.sheet.getValue(5, 3)], [4321, 4321])
+    app.selectCell(left - 1, 0)
+    app.deleteTableRows()
+    const expected = order.map((balance, i) => `${values[i]}|${balance}|=SUM(B$2:B${i + 2})`)
+    assert.deepEqual(inputsOf(app, 'B2:D5'), expected, `${from} to ${to}`)
+    for (let step = to < 6 ? 3 : 2; step > 0; step--) app.doUndo()
+    assert.deepEqual(saved(app), start)
   }
 })
 
