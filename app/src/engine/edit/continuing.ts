@@ -1,7 +1,7 @@
 // What the rows of a list share goes on in new rows: formulas and formats. Below the last row that is all; between others,
 // formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
 import { lowerBound } from '../core/filled-rows.ts'
-import { numbersFrom } from '../core/index.ts'
+import { MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { Node, Rect, Table } from '../types.ts'
@@ -328,6 +328,30 @@ export function continueFormats(sheet: Sheet, table: Table, rows = 1): void {
     if (!style || !isShared) continue
     for (let r = last + 1; r <= last + rows; r++) {
       if (!sheet.getCell(r, c)?.style) sheet.wb.setStyleObj(sheet, r, c, style)
+    }
+  }
+}
+
+/** A formula with the lists that it reads taken to the end of the sheet, whatever rows they have. */
+const readingAll = (tree: Node): Node =>
+  mapRefs(tree, ref => (ref.deleted || ref.r1 === ref.r2 ? ref : { ...ref, r1: 0, r2: MAX_ROWS - 1 }))
+
+/**
+ * Records that were moved into a table, or within it, still read the list as far as it went for them before: their rank or
+ * their share would be that of another place. They get the formulas of its columns again, where nothing else differs.
+ */
+export function settleRecords(sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
+  const table = sheet.tables.find(t => t.c1 >= c1 && t.c2 <= c2 && r1 >= dataR1(t) && r2 <= dataR2(t))
+  if (!table) return
+  const rows = { at: r1, count: r2 - r1 + 1, first: dataR1(table), last: dataR2(table) }
+  for (let c = table.c1; c <= table.c2; c++) {
+    const known = sharedAround(sheet, rows, c)
+    for (let r = r1; known && r <= r2; r++) {
+      const tree = treeIn(sheet, r, c)
+      if (!tree || isSameDown(known.tree, tree, r - known.r)) continue
+      const usual = shiftAst(known.tree, r - known.r, 0)
+      if (!isSameDown(readingAll(usual), readingAll(tree), 0)) continue
+      sheet.wb.setFormulaAst(sheet, r, c, usual, { recalc: false, keepFormat: true })
     }
   }
 }

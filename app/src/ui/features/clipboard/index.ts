@@ -25,6 +25,7 @@ import {
   tableInWay,
 } from '../../../engine/edit/blocks/index.ts'
 import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
+import { settleRecords } from '../../../engine/edit/continuing.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
@@ -118,6 +119,7 @@ function pasteCut(app: App, clip: ClipRecord, source: Sheet): void {
       const moving = clip.picked?.rows ?? Array.from({ length: rows }, (_, i) => i)
       if (!movePicked(source, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
     } else moveBlock(source, from, sheet, { r: place.r1, c: place.c1 })
+    settleRecords(sheet, place)
     widenForNumbers(app, sheet, place)
     return place
   }
