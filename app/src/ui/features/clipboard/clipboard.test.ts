@@ -469,6 +469,9 @@ test('a record that leaves a table and comes back reads all of the list again', 
   assert.equal(inputs(app, 'A8:C8'), 'c =COUNTIF(A$2:A8,A8) =B8*$E$2')
   app.doUndo()
   assert.equal(inputs(app, 'A8:C8'), '  ')
+  // The same for one that is dragged to the end.
+  await app.moveRange(rect('A4:C4'), rect('A8:C8'), false)
+  assert.equal(inputs(app, 'A8:C8'), 'a =COUNTIF(A$2:A8,A8) =B8*$E$1')
 })
 
 test('several ranges that are still selected become values in their own places', async () => {

@@ -16,6 +16,7 @@ import {
   tablesWouldMeet,
   tornTable,
 } from '../../../engine/edit/blocks/index.ts'
+import { settleRecords } from '../../../engine/edit/continuing.ts'
 import { isFilled, showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -117,6 +118,7 @@ const operations = {
         const shown = new ShownRows(unseenRows(sheet), place.r1)
         if (!movePicked(sheet, from, moving, sheet, shown, place.c1)) throw new Error(HIDDEN_OVERLAP)
       } else moveBlock(sheet, from, sheet, { r: place.r1, c: place.c1 })
+      if (!copy) settleRecords(sheet, place)
       widenForNumbers(this, sheet, place)
       return place
     }
