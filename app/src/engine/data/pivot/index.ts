@@ -26,3 +26,4 @@ export {
   type Reader,
   sourceHead,
 } from './source.ts'
+export { type SummedColumn, summedColumns } from './summed.ts'

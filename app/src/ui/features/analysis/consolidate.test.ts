@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { notices } from '../../widgets/index.ts'
 import { installConsolidate } from './consolidate.ts'
 
 installConsolidate(App)
@@ -40,4 +41,25 @@ test('days and numbers stay what they are as labels, however they are shown', as
     [1001, 8],
   ])
   assert.deepEqual([sheet.getStyle(0, 4).numFmt, sheet.getStyle(1, 3).numFmt], ['mmm-yy', 'm/d/yyyy'])
+})
+
+test('amounts that are texts are told, codes, years above the numbers and what is only counted are not', async t => {
+  const app = headlessApp()
+  const { sheet, wb } = app
+  const told = t.mock.method(notices, 'show', () => null).mock
+  const rows = ["x|'4711|'2026", "Ann|'4712|10", "Bob|'0815|20", "x|'4711|'2026", "Ann|'4712|'500"]
+  for (const [r, row] of rows.entries())
+    for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  app.selectCell(0, 5)
+  await app.consolidate(['A1:C3'], 'sum', false, true)
+  app.selectCell(0, 10)
+  await app.consolidate(['A1:C3', 'A4:C5'], 'count', true, true)
+  assert.equal(told.callCount(), 0)
+  app.selectCell(0, 15)
+  await app.consolidate(['A1:C3', 'A4:C5'], 'sum', true, true)
+  const said = told.calls.map(({ arguments: args }) => String(args[0]))
+  assert.deepEqual(
+    said.map(text => text.split('.')[0]),
+    ['"500" in Sheet1!C5 is a text, which sums leave out'],
+  )
 })

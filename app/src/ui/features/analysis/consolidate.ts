@@ -1,6 +1,7 @@
 // The Consolidate command: values of several ranges in one block at the active cell.
 import { CONSOLIDATE_FNS, type ConsolidateOptions, consolidated } from '../../../engine/analysis/consolidate.ts'
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import type { SummedColumn } from '../../../engine/data/pivot/index.ts'
 import type { FunctionKey } from '../../../engine/edit/subtotals.ts'
 import type { SheetRect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -23,6 +24,8 @@ import {
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
+import { isHeading } from '../entry/result-hints.ts'
+import { tellSummedTexts } from '../entry/summed-texts.ts'
 
 const INVALID = "That reference isn't valid."
 const NONE = 'Add at least one reference.'
@@ -38,6 +41,26 @@ function sourceIn(app: App, text: string): SheetRect | null {
     r2: Math.max(found.r1, Math.min(found.r2, used.r2)),
     c2: Math.max(found.c1, Math.min(found.c2, used.c2)),
   }
+}
+
+/** The columns of some ranges whose numbers come to totals: one that has texts everywhere has none. */
+function summedIn(ranges: readonly SheetRect[], { fn, topRow, leftColumn }: ConsolidateOptions): SummedColumn[] {
+  if (fn === 'count' || fn === 'countNums') return []
+  const numeric = new Set<string>()
+  const columns = ranges.flatMap(({ sheet, r1, c1, r2, c2 }) => {
+    const [top, left] = [r1 + Number(topRow), c1 + Number(leftColumn)]
+    return Array.from({ length: Math.max(0, c2 - left + 1) }, (_, i) => {
+      const c = left + i
+      const name = topRow ? String(sheet.getValue(r1, c) ?? '').toLowerCase() : String(i)
+      const values = Array.from({ length: Math.max(0, r2 - top + 1) }, (_, at) => {
+        const value = sheet.getValue(top + at, c)
+        if (typeof value === 'number') numeric.add(name)
+        return typeof value === 'string' && isHeading(sheet, top + at, c) ? null : value
+      })
+      return { name, sheet, c, values, rowOf: (at: number) => top + at }
+    })
+  })
+  return columns.filter(({ name }) => numeric.has(name))
 }
 
 const operations = {
@@ -57,12 +80,10 @@ const operations = {
       return
     }
     const options: ConsolidateOptions = { fn, topRow, leftColumn }
-    const cells = consolidated(
-      sources.filter(source => source !== null),
-      { sheet, ...this.sel.active },
-      options,
-    )
+    const ranges = sources.filter(source => source !== null)
+    const cells = consolidated(ranges, { sheet, ...this.sel.active }, options)
     if (cells.length === 0) return
+    const summed = summedIn(ranges, options)
     const { r, c } = this.sel.active
     const r2 = cells.reduce((most, cell) => Math.max(most, cell.r), r)
     const c2 = cells.reduce((most, cell) => Math.max(most, cell.c), c)
@@ -86,6 +107,7 @@ const operations = {
       if (leftColumn) widenForTexts(this, sheet, { r1: r, c1: c, r2, c2: c })
       if (topRow) widenForTexts(this, sheet, { r1: r, c1: c, r2: r, c2 })
     })
+    tellSummedTexts(this, summed)
   },
   /** Asks which ranges to consolidate, and how. */
   async consolidateDialog(this: App): Promise<void> {

@@ -135,6 +135,9 @@ export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boole
   return true
 }
 
+/** Has a kind of notice come again, because what it spoke of is mended. */
+export const forgetHint = (app: App, kind: string): void => void told.get(app)?.delete(kind)
+
 /** Says that a query will write over what was typed into its data. */
 function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null {
   const table = tableAt(sheet, r, c)

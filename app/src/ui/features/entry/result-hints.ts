@@ -9,6 +9,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
   numberOfText,
+  quoteSheet,
   serialToDate,
 } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
@@ -22,7 +23,7 @@ import type { Cell } from '../../../engine/workbook/cell.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../engine/workbook/readers.ts'
 import { resultFormat } from '../../../engine/workbook/result-format.ts'
-import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { TypingHint } from './typed-text.ts'
 
@@ -95,17 +96,23 @@ const MOST_COLUMNS = 64
 /** Formulas, one reading the other, behind which the cause of an error is looked for. */
 const MOST_STEPS = 10
 
+/** Says that a value is an amount with its unit; null for all others. */
+function unitHint(value: CellValue, sheet: Sheet, { r, c }: CellPos, where = addr(r, c)): TypingHint | null {
+  const number = typeof value === 'string' ? numberBeforeUnit(value) : null
+  if (number === null) return null
+  const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : aloneHint(number)
+  return hintOf(`"${String(value)}" in ${where}`, mend)
+}
+
 /** Names the first amount with a unit among the cells that a formula adds up or calculates with, or that its error comes from. */
 export function uncountedIn(cell: Cell, steps = MOST_STEPS): TypingHint | null {
   let hint: TypingHint | null = null
   let failing: Cell | undefined
   for (const { sheet, ...rect } of areasOfNumbers(cell)) {
     sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
-      const number = typeof value === 'string' ? numberBeforeUnit(value) : null
-      if (number !== null && !isHeading(sheet, r, c)) {
-        const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : aloneHint(number)
-        hint = hintOf(`"${String(value)}" in ${addr(r, c)}`, mend)
-      } else if (isErr(value)) failing ??= sheet.getCell(r, c)
+      const found = unitHint(value, sheet, { r, c })
+      if (found && !isHeading(sheet, r, c)) hint = found
+      else if (isErr(value)) failing ??= sheet.getCell(r, c)
       return hint !== null
     })
     if (hint) return hint
@@ -162,7 +169,7 @@ export function uncountedNumber(text: string, sheet: Sheet, { r, c }: CellAt): T
 }
 
 /** Whether a cell is a heading, such as a year or "12 months" above its numbers: those of tables are texts. */
-function isHeading(sheet: Sheet, r: number, c: number): boolean {
+export function isHeading(sheet: Sheet, r: number, c: number): boolean {
   const table = tableAt(sheet, r, c)
   if (table) return r < dataR1(table)
   const above = r === 0 ? null : sheet.getValue(r - 1, c)
@@ -172,15 +179,29 @@ function isHeading(sheet: Sheet, r: number, c: number): boolean {
   return isYear || (above === null && (isText(c - 1) || isText(c + 1)))
 }
 
+/** The kind of hint about numbers that are texts in a column: another column is news. */
+export const numberAsTextKind = ({ uid }: Sheet, c: number): string => `numberAsText ${uid} ${c}`
+
+/** Says that a value is a number as a text; null for all others. */
+function numberHint(value: CellValue, sheet: Sheet, { r, c }: CellPos, where = addr(r, c)): TypingHint | null {
+  if (!isNumberAsText(value)) return null
+  const hint = asTextHint(`"${value}" in ${where}`, undefined, sheet.getCell(r, c)?.f)
+  return { ...hint, kind: numberAsTextKind(sheet, c) }
+}
+
+/** Says that a value, which stands on any sheet, is an amount that sums leave out because it is a text; null for all others. */
+export function uncountedValue(value: CellValue, sheet: Sheet, at: CellPos): TypingHint | null {
+  const where = `${quoteSheet(sheet.name)}!${addr(at.r, at.c)}`
+  return numberHint(value, sheet, at, where) ?? unitHint(value, sheet, at, where)
+}
+
 /** Names the first text among the numbers of a formula that looks like one of them. */
 export function numberAsTextIn(cell: Cell): TypingHint | null {
   let hint: TypingHint | null = null
   for (const { sheet, ...rect } of countedAreas(cell)) {
     sheet.eachValue({ ...rect, r2: Math.min(rect.r2, rect.r1 + MOST_ROWS - 1) }, (value, r, c) => {
-      // Another column is news.
-      const kind = `numberAsText ${sheet.uid} ${c}`
-      if (isNumberAsText(value) && !isHeading(sheet, r, c))
-        hint = { ...asTextHint(`"${value}" in ${addr(r, c)}`, undefined, sheet.getCell(r, c)?.f), kind }
+      const found = numberHint(value, sheet, { r, c })
+      if (found && !isHeading(sheet, r, c)) hint = found
       return hint !== null
     })
     if (hint) return hint

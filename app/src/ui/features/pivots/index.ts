@@ -30,6 +30,7 @@ import {
   refreshPivots,
   removePivot,
   shownRects,
+  summedColumns,
   writePivot,
 } from '../../../engine/data/pivot/index.ts'
 import { CHART_HEIGHT, CHART_WIDTH } from '../../../engine/drawing/chart/new-chart.ts'
@@ -41,6 +42,7 @@ import { extend, extendLater } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
 import { drawingsOf, type Scope, SHEETS, WORKBOOK } from '../../window/undo/index.ts'
+import { tellSummedTexts } from '../entry/summed-texts.ts'
 import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
@@ -159,8 +161,12 @@ const unseenIn = (app: App): Unseen => {
   return new Map(known.map(pivot => [pivot.pv.id, unseenOf(pivot)]))
 }
 
-/** Says what a change has brought of that. */
-function tellUnseen(app: App, before: Unseen): void {
+/** Says what a change has brought of that, and which amounts the totals of the pivot tables that it laid out leave out. */
+function tellUnseen(app: App, before: Unseen, laidOut: readonly Pivot[]): void {
+  tellSummedTexts(
+    app,
+    laidOut.flatMap(pivot => summedColumns(app.wb, pivot)),
+  )
   for (const pivot of app.allPivots()) {
     const { id, name } = pivot.pv
     const known = before.get(id)
@@ -224,7 +230,7 @@ const operations = {
     this.openPivotPane()
     this.refreshPivotTabs(true)
     showPivot(this, pivot, drawn)
-    tellUnseen(this, new Map([[pivot.id, []]]))
+    tellUnseen(this, new Map([[pivot.id, []]]), [pivot])
     if (drawn) this.selectChart(drawn.id)
     return pivot
   },
@@ -245,7 +251,11 @@ const operations = {
     const left = refreshPivots(pivots, ({ sheet, pivot, result }) => this.updatePivotCharts(sheet, pivot, result))
     stay()
     tellLeft(this, left)
-    tellUnseen(this, before)
+    tellUnseen(
+      this,
+      before,
+      pivots.map(({ pv }) => pv),
+    )
   },
 
   /**
@@ -278,7 +288,7 @@ const operations = {
         return true
       }
       const before = unseenIn(this)
-      if (this.act(label, scopeOf(plan), write, repeat)) tellUnseen(this, before)
+      if (this.act(label, scopeOf(plan), write, repeat)) tellUnseen(this, before, [next])
       this.renderPivotPane()
     }
     if (!plan.problem) write()

@@ -444,6 +444,30 @@ test('the refresh that brings a second year says once that months add up both', 
   }
 })
 
+test('amounts that are texts, which a total leaves out, are told once, and again when new ones come', t => {
+  const app = appWithRows('Code|Sum|Who', "'4711|10|Ann", "'0815|'500|Bob", "'4712|20|Ann", '|0|')
+  const told: string[] = []
+  t.mock.method(notices, 'show', (text: string) => {
+    told.push(text)
+    return null
+  })
+  const data = app.sheet
+  const src = app.parsePivotSource('$A$1:$C$5')!
+  const fields = { rows: ['Who'], vals: [{ f: 'Code', fn: 'count' as const }] }
+  app.createPivot(src, null, { fields })
+  assert.deepEqual(told, [])
+  app.createPivot(src, null, { fields: { ...fields, vals: [{ f: 'Sum' }] } })
+  app.refreshAllPivots()
+  const mend = 'To make numbers of such cells, give them the format General and choose Text to Columns on the Data tab.'
+  const hintOf = (what: string): string => `${what} is a text, which sums leave out. ${mend}`
+  assert.deepEqual(told.splice(0), [hintOf('"500" in Sheet1!B3')])
+  app.wb.setValue(data, 2, 1, 500)
+  app.refreshAllPivots()
+  app.wb.setInput(data, 4, 1, "'7")
+  app.refreshAllPivots()
+  assert.deepEqual(told, [hintOf('"7" in Sheet1!B5')])
+})
+
 test('a new item that counts beside the one that was chosen is told once', () => {
   const app = appWithRows('Funder|Sum', 'City|10', 'Lottery|20', 'Own|5', '|0', '|0')
   const told: string[] = []
