@@ -23,14 +23,16 @@ import {
   writtenLike,
 } from './table.ts'
 
+/** The type of a column when other values stand among its own: without it, dates would be numbers like others. */
+const typeAmong = (type: ColumnType): ColumnType => (TYPES[type].fmt ? type : 'any')
+
 /** The first row becomes the names of the columns, without the blanks at their ends: nobody sees these. */
 export function promote(table: QueryTable): QueryTable {
   const [first, ...rows] = table.rows
   if (!first) return table
   const taken = new Set<string>()
   const cols = first.map((value, c): QueryColumn => {
-    // Without it, dates would be numbers like others.
-    const type = TYPES[table.cols[c]!.type].fmt ? table.cols[c]!.type : 'any'
+    const type = typeAmong(table.cols[c]!.type)
     const base = shown(value, isMoment(type) ? type : 'any').trim() || `Column${c + 1}`
     let name = base
     for (let n = 1; taken.has(name); n++) name = `${base}_${n}`
@@ -41,7 +43,7 @@ export function promote(table: QueryTable): QueryTable {
 }
 
 export const demote = ({ cols, rows }: QueryTable): QueryTable => ({
-  cols: numberedColumns(cols.length),
+  cols: numberedColumns(cols.length).map((col, c) => ({ ...col, type: typeAmong(cols[c]!.type) })),
   rows: [cols.map(({ name }) => name), ...rows],
 })
 
@@ -200,10 +202,27 @@ export function* index(table: QueryTable, { start = 1, step = 1, as }: StepOf<'i
   return yield* addColumn(table, { name, type: 'whole' }, (_, r) => start + r * step)
 }
 
+/** Numbers below this are hours where days were: nobody's lists go back to 1900. */
+const FIRST_DAY = 366
+
+/** The type of some numbers of columns that had these types. Days, moments and hours may have shared one column. */
+function typeTogether(types: readonly ColumnType[], numbers: readonly number[]): ColumnType {
+  const [first = 'any'] = types
+  if (types.some(type => type !== first)) return 'any'
+  if (first !== 'datetime') return first
+  if (numbers.every(number => number < FIRST_DAY)) return 'duration'
+  return numbers.every(Number.isInteger) ? 'date' : first
+}
+
 export function* transpose({ cols, rows }: QueryTable): Work<QueryTable> {
   const turned: CellValue[][] = cols.map(() => [])
+  const among = cols.map(({ type }) => typeAmong(type))
+  const types: ColumnType[] = []
   yield* eachRow(rows, row => {
+    const own = among.filter((_, c) => typeof row[c] === 'number')
+    const numbers = row.filter(value => typeof value === 'number')
+    types.push(typeTogether(own, numbers))
     for (let c = 0; c < turned.length; c++) turned[c]!.push(row[c]!)
   })
-  return { cols: numberedColumns(rows.length), rows: turned }
+  return { cols: numberedColumns(rows.length).map((col, r) => ({ ...col, type: types[r]! })), rows: turned }
 }

@@ -123,8 +123,10 @@ const TALLIES: { readonly [op in GroupOp]: (type: ColumnType) => Tally } = {
 
 const typeOf = (op: GroupOp, source: ColumnType): ColumnType => {
   if (op.startsWith('count')) return 'whole'
-  if (source === 'time' || source === 'duration') return op === 'min' || op === 'max' ? source : 'duration'
-  return op === 'min' || op === 'max' ? source : 'number'
+  if (op === 'min' || op === 'max') return source
+  if (source === 'time' || source === 'duration') return 'duration'
+  // Between days lies a day. Their sum is none.
+  return op !== 'sum' && (source === 'date' || source === 'datetime') ? source : 'number'
 }
 
 interface Tallied {

@@ -189,6 +189,53 @@ test('steps make the table that people expect', () => {
       ],
     ],
     [
+      tableOf(['A:date', 'B:whole'], [46085, 5]),
+      { type: 'demote' },
+      ['Column1:date', 'Column2'],
+      [
+        ['A', 'B'],
+        [46085, 5],
+      ],
+    ],
+    [
+      tableOf(['Task:text', 'Roof:datetime'], ['Start', 46085], ['Left', 46085.5], ['Took', 1.25]),
+      { type: 'transpose' },
+      ['Column1:date', 'Column2:datetime', 'Column3:duration'],
+      [
+        ['Start', 'Left', 'Took'],
+        [46085, 46085.5, 1.25],
+      ],
+    ],
+    [
+      tableOf(['Due:date'], [46085], [46089]),
+      {
+        type: 'group',
+        keys: [],
+        aggs: [
+          { name: 'Middle', op: 'avg', col: 'Due' },
+          { name: 'Sum', op: 'sum', col: 'Due' },
+        ],
+      },
+      ['Middle:date', 'Sum:number'],
+      [[46087, 92174]],
+    ],
+    // The dates of a task that stood in one row stand in one column now.
+    [
+      tableOf(
+        ['Task:text', 'Roof:date', 'Wall:date', 'Cost:number'],
+        ['Start', 46085, 46113, null],
+        ['Sum', 1, null, 2],
+      ),
+      { type: 'transpose' },
+      ['Column1:date', 'Column2'],
+      [
+        ['Start', 'Sum'],
+        [46085, 1],
+        [46113, null],
+        [null, 2],
+      ],
+    ],
+    [
       tableOf(['A', 'B'], [1, 2], [3, 4], [5, 6]),
       { type: 'transpose' },
       ['Column1', 'Column2', 'Column3'],

@@ -53,8 +53,9 @@ const columnsOf = (cache: XmlNode): string[] =>
   )
 
 /**
- * Whether a pivot table's cache can go back with it. Over cells it needs a field for each column: where columns have come
- * or gone, other programs take the two for damage. Over a table it needs the fields that are shown, by their names of now.
+ * Whether a pivot table's cache can go back with it. Over cells it should have a field for each column, or strict readers
+ * may take it for damage. Over a table it needs the fields that are shown, by their names of now. Those that can't be made
+ * anew go back all the same: a cache is what its source held at the last refresh, and its table is sound with it.
  */
 function hasItsColumns(wb: Workbook, { src, rows, cols, filters, vals }: Pivot, { cache }: KeptTable): boolean {
   const isOfCells = src.c1 !== undefined && src.c2 !== undefined && src.s !== undefined
