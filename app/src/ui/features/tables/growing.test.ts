@@ -390,6 +390,27 @@ test('balances and running totals are those of the new order when a record moves
   }
 })
 
+test('records that go below the last one with the whole of their rows stay in their table', async () => {
+  for (const [table, way, sum] of [
+    ['A1:B4', 'cut', 321],
+    ['B1:C4', 'cut', 321],
+    ['B1:C4', 'copy', 341],
+  ] as const) {
+    const left = table[0] === 'B' ? '|' : ''
+    const app = appWithRows(...['Id|In', '1|1', '2|20||note', '3|300'].map(row => left + row))
+    app.doCreateTable(rect(table), true, null)
+    type(app, 'H9', '=SUM(Table1[In])')
+    const start = saved(app)
+    app.setSelection(rect('A3:XFD3'))
+    await app[way]()
+    app.setSelection(rect('A5:XFD5'))
+    await app.paste()
+    assert.deepEqual([app.sheet.getValue(8, 7), app.sheet.tables[0]!.columns.length], [sum, 2])
+    app.doUndo()
+    assert.deepEqual(saved(app), start)
+  }
+})
+
 test('a short balance goes on over a record that is inserted', () => {
   for (const formulas of [
     ['=A2', '=B2+A3', '=B3+A4', '=B4+A5'],

@@ -55,6 +55,17 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
   return { type: 'cells', sheet, rects: [...rects, { r1: r2, c1, r2: r2 + taking.rows, c2 }], changes }
 }
 
+/** The table whose records go right below its last one together with the rest of their rows; null for all other cells. */
+function takingRows(sheet: Sheet, area: Rect, { from }: Writing): Taking | null {
+  if (from?.sheet !== sheet || from.rect.c1 !== area.c1) return null
+  const { r1, c1, r2, c2 } = from.rect
+  const tables = sheet.tables.filter(t => r1 >= dataR1(t) && r2 <= dataR2(t) && t.c1 <= c2 && t.c2 >= c1)
+  const [table] = tables
+  if (tables.length !== 1 || c1 > table!.c1 || c2 < table!.c2 || (c1 === table!.c1 && c2 === table!.c2)) return null
+  const taking = tableTaking(sheet, { ...area, c1: table!.c1, c2: table!.c2 })
+  return taking?.table === table && taking.rows > 0 && !taking.moves ? { ...taking, cols: 0, area } : null
+}
+
 /**
  * The table that takes in what is written into an area. Tables that move beside it are no new records, and neither are cells of its
  * own, unless whole records go to its end.
@@ -67,6 +78,8 @@ function takingOf(
 ): Taking | null {
   const isTable = from && !tableAt(sheet, area.r1, area.c1) && tablesIn(from.sheet, from.rect).length > 0
   if (app.autoCorrectOptions().tableGrow === false || isTable || areCols) return null
+  const asRows = takingRows(sheet, area, { from })
+  if (asRows) return asRows
   const taking = tableTaking(sheet, area, from && endsInTotals(from.sheet, from.rect))
   const isMoved = taking && from?.sheet === sheet && !from.isCopied && overlaps(from.rect, taking.table)
   const isToEnd = taking && !taking.moves && taking.rows > 0 && area.r1 > taking.table.r2
