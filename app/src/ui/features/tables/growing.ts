@@ -59,11 +59,11 @@ function scopeOf(sheet: Sheet, area: Rect, { from }: Writing, taking: Taking | n
 function takingRows(sheet: Sheet, area: Rect, { from }: Writing): Taking | null {
   if (from?.sheet !== sheet || from.rect.c1 !== area.c1) return null
   const { r1, c1, r2, c2 } = from.rect
-  const tables = sheet.tables.filter(t => r1 >= dataR1(t) && r2 <= dataR2(t) && t.c1 <= c2 && t.c2 >= c1)
-  const [table] = tables
-  if (tables.length !== 1 || c1 > table!.c1 || c2 < table!.c2 || (c1 === table!.c1 && c2 === table!.c2)) return null
-  const taking = tableTaking(sheet, { ...area, c1: table!.c1, c2: table!.c2 })
-  return taking?.table === table && taking.rows > 0 && !taking.moves ? { ...taking, cols: 0, area } : null
+  const [table, other] = sheet.tables.filter(t => r1 >= dataR1(t) && r2 <= dataR2(t) && t.c1 <= c2 && t.c2 >= c1)
+  if (!table || other || c1 > table.c1 || c2 < table.c2 || (c1 === table.c1 && c2 === table.c2)) return null
+  const taking = tableTaking(sheet, { ...area, c1: table.c1, c2: table.c2 })
+  if (!taking || taking.table !== table || taking.rows === 0 || taking.moves) return null
+  return { ...taking, cols: 0, area }
 }
 
 /**
