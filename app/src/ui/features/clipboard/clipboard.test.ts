@@ -1048,3 +1048,29 @@ test('what was copied is pasted, also after its cells went elsewhere', async () 
     assert.equal(inputs(app, from === 'A2:B3' ? 'H1:I2' : 'H1:I1'), pasted, what)
   }
 })
+
+test('who empties copied cells, or types over them, pastes what stood there', async () => {
+  const { app } = windowWith({ A1: '4.125', B1: "'007", C1: '=A1*2' })
+  const type = (r: number, c: number, text: string): unknown => app.commitEdit({ r, c, uid: app.sheet.uid }, text)
+  const pasted = async (to: string): Promise<string> => {
+    app.setSelection(rect(to))
+    await app.paste()
+    return inputs(app, to)
+  }
+  app.setSelection(rect('A1:B1'))
+  await app.copy()
+  app.clearContents()
+  assert.equal(inputs(app, 'A1:B1'), ' ')
+  assert.equal(await pasted('E1:F1'), "4.125 '007")
+  app.doUndo()
+  app.doUndo()
+  // Now the cells hold it again.
+  assert.deepEqual([app.clip?.active, await pasted('E2:F2')], [true, "4.125 '007"])
+  type(0, 0, '5')
+  assert.equal(await pasted('E3:F3'), "4.125 '007")
+  assert.equal(await app.hasCopiedCells(), true)
+  app.setSelection(rect('C1'))
+  await app.copy()
+  type(0, 2, '=A1*3')
+  assert.equal(await pasted('C4'), '=A4*3')
+})

@@ -1,8 +1,8 @@
 // Copy, cut and paste. Copied cells are remembered in the window and put on the system's clipboard at the same time. As long
 // as they are still there, pasting brings formulas, formats and notes along, in other windows of the program, too; otherwise
 // another program has copied something since, and that is pasted.
-import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
-import { areaOf, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
+import { KEY, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
+import { areaOf, holdsCell, overlaps, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import { bringTo, type Carried, takingUpFormulas } from '../../../engine/edit/blocks/carried.ts'
 import {
   type Block,
@@ -28,8 +28,10 @@ import type { CopiedLines } from '../../../engine/edit/blocks/lines.ts'
 import { settleRecords } from '../../../engine/edit/continuing.ts'
 import { showsData } from '../../../engine/edit/room.ts'
 import type { WriteRecords } from '../../../engine/edit/tables/growing.ts'
+import { eachSaved, type SavedCells } from '../../../engine/snapshot/cells.ts'
 import { tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { Formula } from '../../../engine/workbook/formula.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -43,7 +45,7 @@ import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { HIDDEN_OVERLAP, TABLES_MEET } from '../../window/messages.ts'
-import { cellsOf } from '../../window/undo/index.ts'
+import { cellsOf, changeFollowers, type UndoStep } from '../../window/undo/index.ts'
 import { pasteText } from './pasted-text.ts'
 import { unpacked } from './system.ts'
 
@@ -63,6 +65,10 @@ interface ClipRecord {
   hasMoved?: boolean
   /** The copied cells were taken apart since: they are pasted as they were when they were copied. */
   isApart?: boolean
+  /** The change that is being made moves cells: what stands there afterwards wasn't written over. */
+  isMoving?: boolean
+  /** The step that wrote over the copied cells. */
+  overwritten?: UndoStep | undefined
 }
 
 const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste area are not the same size.'
@@ -283,11 +289,42 @@ const copied = new WeakMap<Workbook, ClipRecord>()
 function followCopied(sheet: Sheet, now: (range: Rect) => Rect | null): void {
   const clip = copied.get(sheet.wb)
   if (clip?.uid !== sheet.uid || !clip.active) return
+  clip.isMoving = true
   const range = now(clip.range)
   if (range && areaOf(range) === areaOf(clip.range)) {
     clip.hasMoved ||= !sameRect(range, clip.range)
     clip.range = range
   } else Object.assign(clip, { active: false, isApart: !clip.cut })
+}
+
+/** What some saved cells hold within a range, by their keys; all formulas count as the same. */
+function contentsIn(saved: SavedCells, range: Rect): Map<number, unknown> {
+  const contents = new Map<number, unknown>()
+  eachSaved(saved, (r, c, content) => {
+    if (content !== null && holdsCell(range, r, c)) contents.set(KEY(r, c), content instanceof Formula || content)
+  })
+  return contents
+}
+
+/**
+ * Who copies cells and then empties them or types over them means what stood there. Formulas that are corrected are pasted
+ * as they are now.
+ */
+function noteOverwritten({ clip }: App, step: UndoStep | null, how: 'made' | 'undone' | 'redone'): void {
+  if (!clip) return
+  const { isMoving } = clip
+  clip.isMoving = false
+  if (clip.cut || !step) return
+  if (how === 'undone') {
+    if (clip.overwritten === step) Object.assign(clip, { active: true, isApart: false, overwritten: undefined })
+    return
+  }
+  const { before, after } = step
+  if (!clip.active || isMoving || before.type !== 'cells' || after.type !== 'cells' || before.uid !== clip.uid) return
+  if (!before.rects.some(rect => overlaps(rect, clip.range))) return
+  const now = contentsIn(after.cells, clip.range)
+  const isKept = [...contentsIn(before.cells, clip.range)].every(([key, content]) => now.get(key) === content)
+  if (!isKept) Object.assign(clip, { active: false, isApart: true, overwritten: step })
 }
 
 const state: {
@@ -437,4 +474,5 @@ export function installClipboard(app: typeof App): void {
   extend(app, operations)
   followers.push(shift => followCopied(shift.sheet, range => shift.rect(range)))
   cellFollowers.push(followCopied)
+  changeFollowers.push({ begin: () => {}, end: noteOverwritten })
 }

@@ -149,7 +149,7 @@ const operations = {
   /** Whether cells were copied last, in this window or in another one. */
   async hasCopiedCells(this: App): Promise<boolean> {
     const now = await this.clipboardNow(this.clip?.active === true)
-    return now.isOwn || (packedIn(now.own) !== '' && !this.isOwnCopy(now.own))
+    return now.isOwn || (packedIn(now.own) !== '' && (this.clip?.isApart === true || !this.isOwnCopy(now.own)))
   },
   /** Whether the program's own text on the clipboard is that of the last copy in this window. */
   isOwnCopy(this: App, own = ''): boolean {
