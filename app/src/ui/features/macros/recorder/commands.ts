@@ -2,7 +2,7 @@
 // what they changed.
 
 import { TOOLS } from '../../../../engine/analysis/toolpak/index.ts'
-import { numbersFrom } from '../../../../engine/core/index.ts'
+import { isWholeCol, numbersFrom } from '../../../../engine/core/index.ts'
 import { hasProtectionPassword } from '../../../../engine/encryption/protection.ts'
 import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
 import { styleNamed } from '../../../../engine/styles/cell-styles.ts'
@@ -146,21 +146,38 @@ function moveLines(step: RecordedStep): string[] | null {
   return source ? [`${step.cells(source)}.${copy ? 'Copy' : 'Cut'} Destination:=${target}`] : null
 }
 
-/** Totals below selected cells: next week's list is longer, and they come below that. */
+/** A function of the cells above its own: what stands before and behind the way to the first one. */
+const OF_CELLS_ABOVE = /^(=\w+\((?:\d+,)?R\[)(-\d+)(\]C:R\[-1\]C\))$/
+
+const BELOW_ALL = 'ActiveSheet.UsedRange.Rows(ActiveSheet.UsedRange.Rows.Count + 1).EntireRow'
+
+/** A number of rows that is larger than that of the selected ones, or smaller. */
+const selectedRows = (more: number): string =>
+  `Selection.Rows.Count${more === 0 ? '' : more > 0 ? ` + ${more}` : ` - ${-more}`}`
+
+/** Totals below cells whose end the data decide: next week's list is longer, and they come below that. */
 const totalLines: Lines = ({ at, sheet, rects }) => {
   const [selected, ...others] = at.ranges
-  if (!selected || others.length > 0 || isFixed(at)) return null
-  const height = selected.r2 - selected.r1 + 1
-  const ofRows = (more: number): string =>
-    `Selection.Rows.Count${more === 0 ? '' : more > 0 ? ` + ${more}` : ` - ${-more}`}`
-  const lines = rects.map(({ r1: r, c1: c }) => {
+  if (!selected || others.length > 0) return null
+  const { r1, r2, c1 } = selected
+  const totals = rects.flatMap(({ r1: r, c1: c }) => {
     const formula = toR1C1(String(sheet.getCell(r, c)?.input ?? ''), r, c)
-    const [, before, distance] = /^(=\w+\((?:\d+,)?R\[-)(\d+)\]C:R\[-1\]C\)$/.exec(formula) ?? []
-    if (!before || r < selected.r2) return null
-    const cell = `Selection.Cells(${ofRows(r - selected.r2)}, ${c - selected.c1 + 1})`
-    return `${cell}.FormulaR1C1 = "${before}" & ${ofRows(Number(distance) - height)} & "]C:R[-1]C)"`
+    const [, before = '', way, behind] = OF_CELLS_ABOVE.exec(formula) ?? []
+    return way ? [{ r, c, way: Number(way), write: (to: string) => `"${before}" & ${to} & "${behind}"` }] : []
   })
-  return lines.includes(null) ? null : lines.filter(line => line !== null)
+  if (totals.length < rects.length) return null
+  if (isWholeCol(selected)) {
+    if (totals.some(({ r }) => r < sheet.usedBounds().r2)) return null
+    const lines = totals.map(
+      ({ r, c, way, write }) => `    .Cells(1, ${c + 1}).FormulaR1C1 = ${write(`${r + way + 1} - .Row`)}`,
+    )
+    return [`With ${BELOW_ALL}`, ...lines, 'End With']
+  }
+  if (isFixed(at) || totals.some(({ r }) => r < r2)) return null
+  return totals.map(({ r, c, way, write }) => {
+    const cell = `Selection.Cells(${selectedRows(r - r2)}, ${c - c1 + 1})`
+    return `${cell}.FormulaR1C1 = ${write(`-(${selectedRows(-way - (r2 - r1 + 1))})`)}`
+  })
 }
 
 // ---- replacing ----

@@ -1,10 +1,10 @@
 // Typed entries as macro lines.
 import { isWholeCol, isWholeRow } from '../../../../engine/core/rects.ts'
 import { toR1C1 } from '../../../../engine/parser/r1c1.ts'
-import type { Rect } from '../../../../engine/types.ts'
+import { dataR1, dataR2 } from '../../../../engine/tables/index.ts'
 import type { CellPos } from '../../../../engine/workbook/selection.ts'
 import { differences } from '../changed-cells.ts'
-import { tableLines } from './lists.ts'
+import { tableNamed, tablesAfterEntry } from './lists.ts'
 import { isAtEnd, type Place } from './script.ts'
 import { linkLines } from './sheets.ts'
 import type { RecordedStep } from './step.ts'
@@ -57,7 +57,8 @@ function enteredText({ sheet, at, relative }: RecordedStep, { home, text, isPick
 }
 
 /** The rest of a table's column that an entry filled with its formula; null when it only went into its cell. */
-function filledColumn({ app, sheet, step }: RecordedStep, { r, c }: CellPos): Rect | null {
+function filledColumn(recorded: RecordedStep, { r, c }: CellPos): string | null {
+  const { app, sheet, step } = recorded
   if (step.label !== 'Typing' || !sheet.getCell(r, c)?.formula) return null
   const changed = differences(app.wb, step).find(own => own.sheet === sheet)?.rects ?? []
   const column = changed.filter(({ c1, c2 }) => c1 === c && c2 === c)
@@ -65,7 +66,10 @@ function filledColumn({ app, sheet, step }: RecordedStep, { r, c }: CellPos): Re
   if (!table || !column.some(({ r1, r2 }) => r1 !== r || r2 !== r)) return null
   const r1 = Math.min(r, ...column.map(area => area.r1))
   const r2 = Math.max(r, ...column.map(area => area.r2))
-  return { r1, c1: c, r2, c2: c }
+  // Next week's table has more records.
+  const isWhole = r1 <= dataR1(table) && r2 >= dataR2(table)
+  if (isWhole) return `${tableNamed(table.name)}.ListColumns(${c - table.c1 + 1}).DataBodyRange`
+  return recorded.cells({ r1, c1: c, r2, c2: c })
 }
 
 /** The selected cells that an entry for all of them reaches: whole rows and columns as far as the sheet is used. */
@@ -81,10 +85,10 @@ export function entryLines(step: RecordedStep, entry: TypedEntry, isOwnStep: boo
   const property = entry.isArray ? 'FormulaArray' : 'FormulaR1C1'
   const text = counted(textLiteral(enteredText(step, entry)))
   const column = isOwnStep && !entry.fills && !entry.isArray ? filledColumn(step, entry.home) : null
-  const cells = entry.fills ? filledCells(step) : column ? step.cells(column) : 'ActiveCell'
+  const cells = entry.fills ? filledCells(step) : (column ?? 'ActiveCell')
   const line = `${cells}.${property} = ${text}`
   if (!isOwnStep) return [line]
-  const tables = tableLines(step)
+  const tables = tablesAfterEntry(step, entry.fills ? 'Selection' : 'ActiveCell')
   // A formula fills the column once the table has it.
   return [...(column ? [...tables, line] : [line, ...tables]), ...linkLines(step)]
 }

@@ -1,9 +1,9 @@
 // Sorting, filtering and tables as macro lines.
-import { areaOf, contains, overlaps, sameRect } from '../../../../engine/core/rects.ts'
+import { contains, isWholeCol, overlaps, sameRect } from '../../../../engine/core/rects.ts'
 import { type FilterTarget, isTableFilter, nameOf } from '../../../../engine/edit/filter/rows.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
 import { dataR1 } from '../../../../engine/tables/index.ts'
-import type { CustomCriterion, FilterCriterion, Rect } from '../../../../engine/types.ts'
+import type { CustomCriterion, FilterCriterion, Rect, Table } from '../../../../engine/types.ts'
 import { currentRegion } from '../../../../engine/workbook/region.ts'
 import { isFixed } from './script.ts'
 import type { RecordedStep } from './step.ts'
@@ -23,7 +23,9 @@ function listText(step: RecordedStep, area: Rect): string {
   const { sheet, at, relative } = step
   const chosen = at.ranges.at(-1)!
   if (!isFixed(at) && sameRect(chosen, area)) return 'Selection'
-  const isChosen = areaOf(chosen) > 1 && overlaps(chosen, area) && !sheet.merges.some(merge => sameRect(merge, chosen))
+  // Who selects a part of a list, or its whole columns, leaves it to the program where the list ends.
+  const isPart = isWholeCol(chosen) || (contains(area, chosen) && !sameRect(area, chosen))
+  const isChosen = !isPart && overlaps(chosen, area) && !sheet.merges.some(merge => sameRect(merge, chosen))
   const around = isChosen ? null : currentRegion(sheet, area.r1, area.c1)
   if (!around || !contains(around, { ...area, r2: Math.min(area.r2, around.r2) })) return step.cells(area)
   const { r1, c1 } = around
@@ -145,7 +147,7 @@ function columnLines(cells: string, before: FilterTarget['criteria'], { c1, crit
   })
 }
 
-const tableNamed = (name: string): string => `ActiveSheet.ListObjects(${textLiteral(name)})`
+export const tableNamed = (name: string): string => `ActiveSheet.ListObjects(${textLiteral(name)})`
 
 export function filterLines(step: RecordedStep): string[] {
   const { sheet } = step
@@ -223,8 +225,17 @@ const TOTALS: { readonly [total: string]: string } = {
   var: 'Var',
 }
 
-/** What changed at the tables of the sheet: names, rows that show, totals, looks and size. */
-export function tableLines(step: RecordedStep): string[] {
+/** The lines for what changed at the tables of the sheet: names, rows that show, totals, looks and size. */
+export const tableLines = (step: RecordedStep): string[] => changedTables(step, table => step.fixed(table))
+
+/**
+ * The same after an entry into some cells. A table that took them in has more records the next time, and takes them in,
+ * too.
+ */
+export const tablesAfterEntry = (step: RecordedStep, cells: 'ActiveCell' | 'Selection'): string[] =>
+  changedTables(step, ({ name }) => `Range(${tableNamed(name)}.Range, ${cells})`)
+
+function changedTables(step: RecordedStep, sizeOf: (table: Table) => string): string[] {
   const { sheet } = step
   if (!step.changes('tables')) return []
   const before = step.before(['tables'])?.tables ?? []
@@ -243,7 +254,7 @@ export function tableLines(step: RecordedStep): string[] {
       if (earlier[field] !== table[field]) lines.push(`${object}.${member} = ${trueOrFalse(table[field])}`)
     }
     if (earlier.style !== table.style) lines.push(`${object}.TableStyle = ${textLiteral(table.style ?? '')}`)
-    if (!hasRowsMore && addressOf(earlier) !== addressOf(table)) lines.push(`${object}.Resize ${step.fixed(table)}`)
+    if (!hasRowsMore && addressOf(earlier) !== addressOf(table)) lines.push(`${object}.Resize ${sizeOf(table)}`)
     if (hasRowsMore) continue
     for (const [i, { total }] of table.columns.entries()) {
       if (!earlier.columns[i] || earlier.columns[i].total === total) continue

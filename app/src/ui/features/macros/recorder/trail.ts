@@ -81,16 +81,14 @@ function hasFixedCell(place: Place): boolean {
   return from.active.r === active.r && from.active.c === active.c && hasFixedCell(from)
 }
 
-/** The lines for the block of data around a cell; null for other cells, and where the active one can't be found again. */
+/** The lines for the block of data around a cell, which stays the active one; null for other cells. */
 function blockLines(sheet: Sheet, from: Place, { ranges: [selected], active }: Place): string[] | null {
   const block = currentRegion(sheet, active.r, active.c)
   if (!selected || !block || !sameRect(block, selected)) return null
   const select = 'ActiveCell.CurrentRegion.Select'
   if (block.r1 === active.r && block.c1 === active.c) return [select]
   if (hasFixedCell(from)) return [select, `Range("${addr(active.r, active.c)}").Activate`]
-  // Where the data end, they do so in another row each time.
-  const row = active.r === block.r1 ? '1' : active.r === block.r2 ? 'Selection.Rows.Count' : null
-  return row === null ? null : [select, `Selection.Cells(${row}, ${active.c - block.c1 + 1}).Activate`]
+  return ['With ActiveCell', '    .CurrentRegion.Select', '    .Activate', 'End With']
 }
 
 export class Trail {
