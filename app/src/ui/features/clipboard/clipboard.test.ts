@@ -1073,4 +1073,7 @@ test('who empties copied cells, or types over them, pastes what stood there', as
   await app.copy()
   type(0, 2, '=A1*3')
   assert.equal(await pasted('C4'), '=A4*3')
+  app.setSelection(rect('C1'))
+  await app.paste('values')
+  assert.deepEqual([inputs(app, 'C1'), await pasted('C5')], ['15', '15'])
 })

@@ -307,8 +307,8 @@ function contentsIn(saved: SavedCells, range: Rect): Map<number, unknown> {
 }
 
 /**
- * Who copies cells and then empties them or types over them means what stood there. Formulas that are corrected are pasted
- * as they are now.
+ * Who copies cells and then empties them or types over them means what stood there. Formulas that are corrected, or that
+ * became values by pasting them where they are, are pasted as they are now.
  */
 function noteOverwritten({ clip }: App, step: UndoStep | null, how: 'made' | 'undone' | 'redone'): void {
   if (!clip) return
@@ -319,8 +319,9 @@ function noteOverwritten({ clip }: App, step: UndoStep | null, how: 'made' | 'un
     if (clip.overwritten === step) Object.assign(clip, { active: true, isApart: false, overwritten: undefined })
     return
   }
-  const { before, after } = step
-  if (!clip.active || isMoving || before.type !== 'cells' || after.type !== 'cells' || before.uid !== clip.uid) return
+  const { label, before, after } = step
+  if (!clip.active || isMoving || label === 'Paste') return
+  if (before.type !== 'cells' || after.type !== 'cells' || before.uid !== clip.uid) return
   if (!before.rects.some(rect => overlaps(rect, clip.range))) return
   const now = contentsIn(after.cells, clip.range)
   const isKept = [...contentsIn(before.cells, clip.range)].every(([key, content]) => now.get(key) === content)
