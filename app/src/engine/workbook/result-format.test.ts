@@ -126,12 +126,17 @@ test('amounts that are calculated from whole ones show their cents', () => {
 })
 
 test('the formula of a record is ready for the cents of the others', () => {
-  const rows = ['Item|Jan|Feb', 'Rent|$800|$800', 'Coffee|$12.50|$8'].map(row => row.split('|'))
+  const rows = ['Item|Jan|Feb|Rate', 'Rent|$800|$800|4%', 'Coffee|$12.50|$8|3.9%'].map(row => row.split('|'))
   for (const [formula, text] of [
     ['=SUM(B2:C2)', '$1,600.00'],
     ['=B2+C2', '$1,600.00'],
     ['=C2', '$800'],
     ['=SUM(C2:C3)', '$808'],
+    ['=D2', '4.00%'],
+    // A look-up finds the others later.
+    ['=XLOOKUP("Rent",A2:A3,D2:D3)', '4.00%'],
+    ['=VLOOKUP("Rent",A2:D3,2,FALSE)', '$800.00'],
+    ['=INDEX(C2:C3,1)', '$800'],
   ] as const) {
     const sheet = filledWorkbook(rows).sheets[0]!
     sheet.wb.setInput(sheet, 1, 10, formula)

@@ -115,24 +115,27 @@ function formatsOfCells({ sheet, r1, c1, r2, c2 }: SheetRect, marksPlain = false
   })
 }
 
-/**
- * Formats of cells beside a formula. It is filled into other records: where amounts above or below have cents, its results
- * need them.
- */
-function besideFormula(formats: Formats, { sheet, r1, c1, r2 }: SheetRect, { r }: Place): Formats {
-  if (r1 !== r || r2 !== r) return formats
+/** Whether a format shows whole numbers, amounts or percentages only. */
+const hidesDecimals = (format: string): boolean =>
+  withDecimals(format) !== format || (kindOfFormat(format) === 'share' && !format.includes('.'))
+
+/** The format of a record's cell, with the decimals that the same column has above or below it. */
+function withNear(format: string | null, sheet: Sheet, r: number, c: number): string | null {
+  if (!format || !hidesDecimals(format)) return format
   const near = [
     [Math.max(0, r - SAMPLE), r - 1],
     [r + 1, r + SAMPLE],
   ] as const
-  return formats.map((format, i) => {
-    if (!format || withDecimals(format) === format) return format
-    const others = near.flatMap(([first, last]) =>
-      first <= last ? (columnFormat(sheet, first, last, c1 + i) ?? []) : [],
-    )
-    return others.reduce(finerFormat, format)
-  })
+  const others = near.flatMap(([first, last]) => (first <= last ? (columnFormat(sheet, first, last, c) ?? []) : []))
+  return others.reduce(finerFormat, format)
 }
+
+/**
+ * Formats of cells beside a formula. It is filled into other records: where amounts above or below have cents, its results
+ * need them.
+ */
+const besideFormula = (formats: Formats, { sheet, r1, c1, r2 }: SheetRect, { r }: Place): Formats =>
+  r1 === r && r2 === r ? formats.map((format, i) => withNear(format, sheet, r, c1 + i)) : formats
 
 /** The one number format of the numbers in some cells; null for General, or when they differ in kind. */
 export const formatOfCells = (sheet: Sheet, area: Rect): string | null => common(formatsOfCells({ sheet, ...area }))
@@ -333,10 +336,14 @@ function evaluated(node: Node, { sheet, r, c }: Place) {
   }
 }
 
-/** The format of the cell that a look-up finds right now; null when it finds none, or one without a format. */
+/**
+ * The format of the cell that a look-up finds right now, which finds other records later; null when it finds none, or one
+ * without a format.
+ */
 function formatFound(lookUp: Node, place: Place): string | null {
   const found = place.looksUp && place.names.size === 0 ? evaluated(lookUp, place) : null
-  return found instanceof RangeRef && found.isCell ? formatAt(found.sheet, found.r1, found.c1) : null
+  if (!(found instanceof RangeRef) || !found.isCell) return null
+  return withNear(formatAt(found.sheet, found.r1, found.c1), found.sheet, found.r1, found.c1)
 }
 
 const fn = (name: string, ...args: readonly Node[]): Node => ({ t: 'fn', name, args: [...args] })
