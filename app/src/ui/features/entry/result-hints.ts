@@ -60,10 +60,24 @@ const ADDING: ReadonlySet<string> = new Set(['SUM', 'SUBTOTAL', 'AVERAGE', 'PROD
 /** What SUBTOTAL calls counting. */
 const COUNTING: ReadonlySet<unknown> = new Set([2, 3, 102, 103])
 
-const isAdding = (node: Node): node is Extract<Node, { t: 'fn' }> =>
-  node.t === 'fn' &&
-  ADDING.has(node.name) &&
-  !(node.name === 'SUBTOTAL' && node.args[0]?.t === 'num' && COUNTING.has(node.args[0].v))
+/** Functions that do so with one of their arguments, the others being conditions; SUMIF with its third, if it has one. */
+const UNDER_CONDITIONS: ReadonlyMap<string, number> = new Map([
+  ['SUMIFS', 0],
+  ['AVERAGEIFS', 0],
+  ['MAXIFS', 0],
+  ['MINIFS', 0],
+  ['SUMIF', 2],
+  ['AVERAGEIF', 2],
+])
+
+/** The arguments of a function whose numbers it adds up or the like; none for all else. */
+function addedArgs(node: Node): Node[] {
+  if (node.t !== 'fn') return []
+  const at = UNDER_CONDITIONS.get(node.name)
+  if (at !== undefined) return [node.args[at] ?? node.args[0]!]
+  const counts = node.name === 'SUBTOTAL' && node.args[0]?.t === 'num' && COUNTING.has(node.args[0].v)
+  return ADDING.has(node.name) && !counts ? node.args : []
+}
 
 /** The cells in which a formula needs numbers: all of them where a text makes an error of it, else those that it adds up. */
 function areasOfNumbers(cell: Cell): SheetRect[] {
@@ -147,7 +161,7 @@ export function areaOf(node: Node | undefined, { sheet, r, c }: Cell): SheetRect
 function countedAreas(cell: Cell): SheetRect[] {
   const areas: SheetRect[] = []
   const collect = (node: Node): boolean => {
-    if (isAdding(node)) areas.push(...node.args.flatMap(arg => areaOf(arg, cell) ?? []))
+    areas.push(...addedArgs(node).flatMap(arg => areaOf(arg, cell) ?? []))
     return false
   }
   if (cell.f) someNode(cell.f, collect)
