@@ -8,12 +8,12 @@ import { ARROWS, finder, type KeyCommand, type Press, type Shortcuts } from './p
 
 function goHome(app: App, { shift }: Press): void {
   const { r } = app.sel.active
-  app.selectCell(r, 0, shift)
+  app.selectFirst(r, 0, shift)
   app.grid.scrollIntoView(r, 0)
 }
 function goToStart(app: App, { shift }: Press): void {
   const { rows, cols } = app.grid.frozen
-  app.selectCell(rows, cols, shift)
+  app.selectFirst(rows, cols, shift)
   app.grid.setTop(0)
   app.grid.setLeft(0)
 }

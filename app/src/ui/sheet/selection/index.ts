@@ -301,13 +301,24 @@ const operations = {
     if (this.sheet.mergeAt(to.r, to.c)) this.sel.lane = dr !== 0 ? { c: to.c } : { r: to.r }
     this.grid.scrollIntoView(to.r, to.c)
   },
-  /** Goes to the last cell of the sheet that has something, or extends the selection to it. */
+  /** Goes to the last cell of the sheet that has something and shows, or extends the selection to the last of all. */
   jumpLast(this: App, extending = false): void {
-    const used = this.sheet.usedBounds()
-    const r = Math.max(0, used.r2)
-    const c = Math.max(0, used.c2)
+    const { sheet } = this
+    const used = sheet.usedBounds()
+    let [r, c] = [Math.max(0, used.r2), Math.max(0, used.c2)]
+    if (!extending) {
+      // What is typed next must not go into a record that a filter hides.
+      r = Math.max(0, previousShownRow(sheet, r))
+      c = Math.max(0, previousShownCol(sheet, c))
+    }
     this.selectCell(r, c, extending)
     this.grid.scrollIntoView(r, c)
+  },
+  /** Goes to the first cell from one on that shows, or extends the selection to that one. */
+  selectFirst(this: App, r: number, c: number, extending = false): void {
+    const { sheet } = this
+    if (extending) this.selectCell(r, c, true)
+    else this.selectCell(Math.min(LAST_ROW, nextShownRow(sheet, r)), Math.min(LAST_COL, nextShownCol(sheet, c)))
   },
   /** Moves on after Enter as the options say; `up` (Shift) goes the opposite way. */
   moveAfterEnter(this: App, up = false): void {

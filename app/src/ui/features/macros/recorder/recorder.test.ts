@@ -410,6 +410,18 @@ const NEXT_WEEK: readonly (readonly [
     { A8: 'Jam', D7: 2, D8: 0 },
   ],
   [
+    'all records that a filter leaves, from the first one that shows',
+    [
+      app => select(app, 'B3'),
+      app => app.filterBySelected(),
+      app => app.selectFirst(1, 0),
+      app => app.jumpEdge(1, 0, true),
+      app => app.deleteRows(),
+    ],
+    ['Do While ActiveCell.EntireRow.Hidden: ActiveCell.Offset(1, 0).Select: Loop'],
+    { A2: 'Tea', A3: 'Rice', A4: 'Oil', A5: null },
+  ],
+  [
     'the records that a filter leaves, also when they stood together',
     [
       app => select(app, 'B2'),

@@ -18,6 +18,7 @@ export const SELECTING = [
   'selectAll',
   'selectCell',
   'selectCols',
+  'selectFirst',
   'selectRows',
   'setSelection',
 ] as const
@@ -35,6 +36,7 @@ const around = ({ r1, c1, r2, c2 }: Readonly<Rect>, { r, c }: { r: number; c: nu
 
 /** Under a filter macros find hidden records, too: the last one that shows stands above them. */
 const BACK_TO_SHOWN = 'Do While ActiveCell.EntireRow.Hidden: ActiveCell.Offset(-1, 0).Select: Loop'
+const ON_TO_SHOWN = 'Do While ActiveCell.EntireRow.Hidden: ActiveCell.Offset(1, 0).Select: Loop'
 /** One row on, past those that a filter hides. */
 const nextShown = (dr: number): string =>
   `Do: ActiveCell.Offset(${dr}, 0).Select: Loop While ActiveCell.EntireRow.Hidden`
@@ -153,9 +155,11 @@ export class Trail {
     this.last = this.selected(this.app.sheet)
   }
   /** Runs an operation that selects cells, and takes note of what it meant. */
-  follow(name: SelectingName, args: readonly unknown[], run: () => unknown): unknown {
+  follow(called: SelectingName, args: readonly unknown[], run: () => unknown): unknown {
     if (this.isMoving) return run()
     const from = this.at()
+    // Home stays in its row; Ctrl+Home leads to the first record that shows.
+    const name = called === 'selectFirst' && args[0] === from.active.r ? 'selectCell' : called
     this.selectsItself = false
     this.isMoving = true
     try {
@@ -175,8 +179,13 @@ export class Trail {
   /** How a macro finds what the data decided; null for what they didn't. */
   private linesFor(name: SelectingName, args: readonly unknown[], from: Place, to: Place): string[] | null {
     if (name === 'jumpLast') return lastLines(from, to, args[0] === true)
-    if (samePlace(from, to)) return null
     const { sheet } = this.app
+    if (name === 'selectFirst') {
+      const [r, c, isExtending] = args
+      if (isExtending === true || sheet.filteredRows.size === 0) return null
+      return [`Range("${addr(Number(r), Number(c))}").Select`, ON_TO_SHOWN]
+    }
+    if (samePlace(from, to)) return null
     if (name === 'selectAll') return blockLines(sheet, from, to)
     if (name === 'moveActive' && this.isAmongShown(args, from)) return [nextShown(args[0] === 1 ? 1 : -1)]
     // The first cell of a row that the data decided.
