@@ -262,6 +262,15 @@ export function calculatedFormula(sheet: Sheet, table: Table, i: number): Node |
   return known && shiftAst(known.tree, first - known.r, 0)
 }
 
+/** Whether a formula in some row reads other records by their distance, or all up to its own or from it on. */
+export const readsOthers = ({ r, tree }: Known, { c1, c2 }: Pick<Table, 'c1' | 'c2'>): boolean =>
+  someNode(tree, node => {
+    if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || node.sheet !== undefined) return false
+    const { ar1, ar2, r1, r2 } = node
+    const isElsewhere = (!ar1 && r1 !== r) || (!ar2 && r2 !== r) || ar1 !== ar2
+    return isElsewhere && node.c1 >= c1 && node.c2 <= c2
+  })
+
 /** What the records of a table calculate in a column, as one of them has it; null where people type. */
 export function columnFormula(sheet: Sheet, table: Table, i: number): Known | null {
   const [first, last] = [dataR1(table), dataR2(table)]

@@ -7,7 +7,7 @@ import type { Node, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
-import { columnFormula, type Known } from '../continuing.ts'
+import { columnFormula, readsOthers } from '../continuing.ts'
 import { WITHOUT_RECALC } from './contents.ts'
 
 /** The table in which whole records move from one place to another; undefined for all other cells. */
@@ -18,15 +18,6 @@ function tableOfMoved({ sheet, to, dc, block, target }: BlockMove): Table | unde
     return block.c1 <= table.c1 && block.c2 >= table.c2 && contains(records, block) && contains(records, target)
   })
 }
-
-/** Whether a formula in some row reads other records by their distance, or all up to its own or from it on. */
-const readsOthers = ({ r, tree }: Known, { c1, c2 }: Table): boolean =>
-  someNode(tree, node => {
-    if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || node.sheet !== undefined) return false
-    const { ar1, ar2, r1, r2 } = node
-    const isElsewhere = (!ar1 && r1 !== r) || (!ar2 && r2 !== r) || ar1 !== ar2
-    return isElsewhere && node.c1 >= c1 && node.c2 <= c2
-  })
 
 /** Whether a formula means some records wherever they are. */
 const meansThem = (tree: Node, { r1, r2 }: Rect): boolean =>

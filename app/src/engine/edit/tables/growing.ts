@@ -13,7 +13,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
 import { readCell, unmergeWhere, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { unname, withPlainRows } from '../blocks/tables.ts'
-import { continueFormats, fillRecords } from '../continuing.ts'
+import { continueFormats, fillRecords, readsOthers } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
 import { isFilled } from '../room.ts'
 import { type AfterInsert, insertRecords } from './records.ts'
@@ -136,24 +136,31 @@ const withoutFixedRows = (tree: Node): Node =>
 
 /**
  * Copies of records are read before the table grows, what they calculate over all of them with it. Call it then, and what
- * it returns when the others have followed; the result of that makes what was written into an area read what they do.
+ * it returns when the others have followed; the result of that makes what was written into an area read what they do. A
+ * copy of the first record goes on from the one above it, as the last one does.
  */
 function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
-  const r = dataR2(table)
-  const formulas = numbersFrom(table.c1, table.c2).map(c => sheet.getCell(r, c)?.f ?? null)
+  const [first, r] = [dataR1(table), dataR2(table)]
+  const formulas = numbersFrom(table.c1, table.c2).map(c => ({
+    c,
+    opening: sheet.getCell(first, c)?.f,
+    was: sheet.getCell(r, c)?.f,
+  }))
   return () => {
-    const changed = formulas.flatMap((was, i) => {
-      const c = table.c1 + i
+    const changed = formulas.flatMap(({ c, opening, was }) => {
       const now = sheet.getCell(r, c)?.f
+      if (!was || !now) return []
+      const begins = opening && !isSameDown(opening, was, r - first) && readsOthers({ r, tree: was }, table)
       // One that reads the row below its own may read the one behind the new records for now.
-      const isGrown = was && now && was !== now && isSameDown(withoutFixedRows(was), withoutFixedRows(now), 0)
-      return isGrown ? [{ c, was, now }] : []
+      const isGrown = was !== now && isSameDown(withoutFixedRows(was), withoutFixedRows(now), 0)
+      const earlier = [...(isGrown ? [{ r, tree: was }] : []), ...(begins ? [{ r: first, tree: opening }] : [])]
+      return earlier.length > 0 ? [{ c, now: isGrown ? now : was, earlier }] : []
     })
     return ({ r1, r2 }) => {
-      for (const { c, was, now } of changed) {
-        for (const cell of cellsIn(sheet, { r1, c1: c, r2, c2: c })) {
-          if (!cell.f || !isSameDown(was, cell.f, cell.r - r)) continue
-          sheet.wb.setFormulaAst(sheet, cell.r, c, shiftAst(now, cell.r - r, 0), WITHOUT_RECALC)
+      for (const { c, now, earlier } of changed) {
+        for (const cell of cellsIn(sheet, { r1: Math.max(r1, first + 1), c1: c, r2, c2: c })) {
+          const isEarlier = earlier.some(one => cell.f && isSameDown(one.tree, cell.f, cell.r - one.r))
+          if (isEarlier) sheet.wb.setFormulaAst(sheet, cell.r, c, shiftAst(now, cell.r - r, 0), WITHOUT_RECALC)
         }
       }
     }

@@ -390,6 +390,13 @@ test('balances and running totals are those of the new order when a record moves
   }
 })
 
+test('a copy of the first record goes on from the last one', async () => {
+  const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4')
+  app.doCreateTable(rect('A1:B4'), true, null)
+  await copyTo(app, 'A2:B3', 'A5')
+  assert.deepEqual(inputsOf(app, 'B2:B6'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6'])
+})
+
 test('records that go below the last one with the whole of their rows stay in their table', async () => {
   for (const [table, way, sum] of [
     ['A1:B4', 'cut', 321],
