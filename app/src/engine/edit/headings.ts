@@ -4,6 +4,7 @@ import { foldCase, numbersFrom } from '../core/index.ts'
 import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
+import { cellsMeant } from '../workbook/formula-references.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { repeats } from './totals.ts'
 
@@ -167,8 +168,10 @@ class Top {
     const note = (node: Node, top: number): boolean => {
       const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
       if (ref?.t !== 'ref' || !ref.ar1 || !ref.ar2 || ref.r1 !== ref.r2) return false
-      const isHere = ref.sheet === undefined || sheet.wb.getSheet(ref.sheet) === sheet
-      if (isHere && ref.c1 >= c1 && ref.c2 <= c2 && ref.r1 >= r1 && ref.r1 < top) last = Math.max(last, ref.r1)
+      const read = cellsMeant(ref, sheet)
+      if (read?.sheet === sheet && read.c1 >= c1 && read.c2 <= c2 && read.r1 >= r1 && read.r1 < top) {
+        last = Math.max(last, read.r1)
+      }
       return false
     }
     for (const c of columns) {
@@ -263,9 +266,9 @@ class Top {
     const { sheet, area, columns } = this
     const readsRecords = (node: Node): boolean => {
       const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
-      if (ref?.t !== 'ref' || ref.r1 === ref.r2) return false
-      const isHere = ref.sheet === undefined || sheet.wb.getSheet(ref.sheet) === sheet
-      return isHere && ref.r2 > names && ref.c1 <= area.c2 && ref.c2 >= area.c1
+      const read = ref?.t === 'ref' ? cellsMeant(ref, sheet) : null
+      if (read?.sheet !== sheet || read.r1 === read.r2) return false
+      return read.r2 > names && read.c1 <= area.c2 && read.c2 >= area.c1
     }
     const filled = columns.filter(c => sheet.getValue(r, c) !== null)
     if (filled.length <= 2 && columns.length > 2) return true

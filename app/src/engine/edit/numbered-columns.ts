@@ -6,6 +6,7 @@ import { resolveSref } from '../tables/resolve.ts'
 import type { Node } from '../types.ts'
 import { type Cell, formulasOf } from '../workbook/cell.ts'
 import type { Formula } from '../workbook/formula.ts'
+import { cellsMeant, sheetOf } from '../workbook/formula-references.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** Where functions have the range and the number; CHOOSECOLS may have further numbers behind it. */
@@ -29,20 +30,14 @@ function columnsOf(cell: Cell, node: Node | undefined): Columns | null {
   const { wb } = cell.sheet
   if (node?.t === 'fn') return KEEP_COLUMNS.has(node.name) ? columnsOf(cell, node.args[0]) : null
   if (node?.t === 'name') {
-    const named = wb.getName(node.name, node.sheet === undefined ? cell.sheet : wb.getSheet(node.sheet))?.ast
+    const named = wb.getName(node.name, sheetOf(node, cell.sheet))?.ast
     return named?.t === 'ref' ? columnsOf(cell, named) : null
   }
   if (node?.t === 'sref') {
     const area = resolveSref(wb, node, cell.sheet, cell.r, cell.c)
     return isErr(area) ? null : area
   }
-  if (node?.t !== 'ref' || node.deleted) return null
-  const { sheet, c1, c2 } = node
-  return {
-    sheet: sheet === undefined ? cell.sheet : wb.getSheet(sheet),
-    c1: Math.min(c1, c2),
-    c2: Math.max(c1, c2),
-  }
+  return node?.t === 'ref' ? cellsMeant(node, cell.sheet) : null
 }
 
 /**

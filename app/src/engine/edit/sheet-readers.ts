@@ -2,6 +2,7 @@
 import { counted } from '../core/texts.ts'
 import { deleteSheetInAst, someNode } from '../parser/index.ts'
 import type { Node, SheetRef } from '../types.ts'
+import { sheetOf } from '../workbook/formula-references.ts'
 import { mapConditionFormulas, mapObjectCells, mapValidationFormulas } from '../workbook/rule-formulas.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
@@ -21,7 +22,7 @@ export function readersOf(sheets: readonly Sheet[]): string[] {
   const isNamed = (tree: Node, sheet: Sheet): boolean =>
     someNode(tree, node => {
       if (node.t !== 'name') return false
-      const defined = wb.getName(node.name, node.sheet === undefined ? sheet : wb.getSheet(node.sheet))
+      const defined = wb.getName(node.name, sheetOf(node, sheet))
       return defined !== null && names.has(defined)
     })
 

@@ -1,12 +1,13 @@
 // Rows that sum up others of their list: below its records, and among them, as chapters do and what Data > Subtotal makes.
 import { lowerBound } from '../core/filled-rows.ts'
 import { isErr, MAX_COLS, MAX_ROWS } from '../core/index.ts'
-import { WHOLE_SHEET } from '../core/rects.ts'
-import { print, shiftAst, someNode } from '../parser/index.ts'
+import { overlaps, WHOLE_SHEET } from '../core/rects.ts'
+import { inOrder, print, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { resolveSref } from '../tables/index.ts'
 import type { CellValue, Node, Rect, RefNode } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
+import { cellsMeant, sheetOf } from '../workbook/formula-references.ts'
 import { rectsRead, subtotalCellsIn } from '../workbook/indexing.ts'
 import type { OutlineAxis } from '../workbook/outline.ts'
 import { currentRegion } from '../workbook/region.ts'
@@ -30,9 +31,8 @@ export function readsOwnColumn(sheet: Sheet, c: number, formula: Node): boolean 
         return !isErr(area) && area.sheet === sheet && area.c1 <= c && c <= area.c2
       }
       if (node.t !== 'ref' || node.deleted) return false
-      const isOwn = node.sheet === undefined || wb.getSheet(node.sheet) === sheet
-      const [left, right] = node.c1 <= node.c2 ? [node.c1, node.c2] : [node.c2, node.c1]
-      if (isOwn && left <= c && c <= right) rows += Math.abs(node.r2 - node.r1) + 1
+      const { r1, c1, r2, c2 } = inOrder(node)
+      if (c1 <= c && c <= c2 && sheetOf(node, sheet) === sheet) rows += r2 - r1 + 1
       return rows > 1
     })
   return visit(formula)
@@ -325,14 +325,11 @@ export function isSummedUpBefore(sheet: Sheet, axis: OutlineAxis, a: number, b: 
  * with records: they would sum up others.
  */
 export function summaryRows(sheet: Sheet, records: Rect): number[] {
-  const { r1, c1, r2, c2 } = records
-  const readsOthers = ({ r, f }: Cell): boolean =>
+  const readsOthers = ({ f }: Cell): boolean =>
     f !== null &&
     someNode(f, node => {
-      if (node.t !== 'ref' || node.deleted || (node.sheet !== undefined && sheet.wb.getSheet(node.sheet) !== sheet))
-        return false
-      const isHere = node.c1 <= c2 && node.c2 >= c1 && node.r1 <= r2 && node.r2 >= r1
-      return isHere && node.r2 > node.r1 && (node.r1 !== r || node.r2 !== r)
+      const read = node.t === 'ref' ? cellsMeant(node, sheet) : null
+      return read !== null && read.sheet === sheet && read.r1 < read.r2 && overlaps(read, records)
     })
   const summaries = sumsIn(sheet, records).filter(cell => readsOthers(cell) && !goesWithRecord(cell))
   return [...new Set([...totalsAmong(sheet, records), ...summaries.map(({ r }) => r)])].sort((a, b) => a - b)

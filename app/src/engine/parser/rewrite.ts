@@ -31,6 +31,15 @@ export function shiftAst(tree: Node, dr: number, dc: number): Node {
   })
 }
 
+/** The same reference with its corners in order: B9:$B$2 is $B$2:B9. */
+export function inOrder(ref: RefNode): RefNode {
+  const { r1, c1, r2, c2, ar1, ac1, ar2, ac2 } = ref
+  if (r1 <= r2 && c1 <= c2) return ref
+  const rows = r1 > r2 && { r1: r2, ar1: ar2, r2: r1, ar2: ar1 }
+  const columns = c1 > c2 && { c1: c2, ac1: ac2, c2: c1, ac2: ac1 }
+  return { ...ref, ...rows, ...columns }
+}
+
 /** The same for a record that takes another place in its list: what it reads in other workbooks stays where it is. */
 export const shiftHere = (tree: Node, dr: number, dc: number): Node =>
   mapAst(tree, node => (node.t !== 'ref' ? null : isElsewhere(node.sheet) ? node : shiftAst(node, dr, dc)))

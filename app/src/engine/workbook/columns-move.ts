@@ -1,7 +1,8 @@
 // The columns of a table after some came, went or changed places, as a refreshed query leaves them. Cells around the
 // table stay.
-import { mapRefs } from '../parser/index.ts'
+import { inOrder, mapRefs } from '../parser/index.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
+import { sheetOf } from './formula-references.ts'
 import type { Movement, Place } from './movement.ts'
 import type { Sheet } from './sheet.ts'
 import type { Workbook } from './workbook.ts'
@@ -61,13 +62,13 @@ export class ColumnsMove implements Movement {
     return now.length > 0 ? [Math.min(...now), Math.max(...now)] : null
   }
   private reference(ref: RefNode, host: Sheet): RefNode {
-    if (ref.deleted || (ref.sheet === undefined ? host : this.wb.getSheet(ref.sheet)) !== this.sheet) return ref
-    const [c1, c2] = [Math.min(ref.c1, ref.c2), Math.max(ref.c1, ref.c2)]
-    const [r1, r2] = [Math.min(ref.r1, ref.r2), Math.max(ref.r1, ref.r2)]
-    if (!this.takes({ r1, c1, r2, c2 })) return ref
+    if (ref.deleted || sheetOf(ref, host) !== this.sheet) return ref
+    const range = inOrder(ref)
+    if (!this.takes(range)) return ref
+    const { c1, c2 } = range
     const span = this.columns(c1, c2)
     if (span?.[0] === c1 && span[1] === c2) return ref
     this.onFollow()
-    return span ? { ...ref, c1: span[0], c2: span[1] } : { ...ref, deleted: true }
+    return span ? { ...range, c1: span[0], c2: span[1] } : { ...ref, deleted: true }
   }
 }

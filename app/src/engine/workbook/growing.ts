@@ -1,11 +1,12 @@
 // What reads all records of a list goes on reading all of them when the list gets more, wherever it is: formulas, names,
 // rules, charts, sparklines, maps, controls and sources of pivot tables. Tables grow this way, and lists without a frame.
 import { numbersFrom } from '../core/numbers.ts'
-import { mapRefs, moveNameAst, someNode } from '../parser/index.ts'
+import { inOrder, mapRefs, moveNameAst, someNode } from '../parser/index.ts'
 import type { Node, Rect, RefNode, SheetRef } from '../types.ts'
 import { type Cell, formulasOf } from './cell.ts'
 import { shownReferences } from './chart-references.ts'
 import { Formula } from './formula.ts'
+import { sheetOf } from './formula-references.ts'
 import { formulasReading, reindexCells } from './indexing.ts'
 import type { Movement, Place } from './movement.ts'
 import { rewriteNames } from './names.ts'
@@ -129,19 +130,19 @@ export class Growth implements Movement {
     const tree = f!
     const isRepeated = [r - 1, r + 1].some(row => sheet.getCell(row, c)?.formula?.isAt(r, tree))
     return mapRefs(tree, ref => {
-      if (isRepeated && !ref.ar1 && ref.ar2) return this.reference(ref, sheet, range => this.readOn(range))
-      const endsHere = ref.ar1 && !ref.ar2 && ref.r2 === r
-      if (endsHere || (isRepeated && ref.ar1 && !ref.ar2))
-        return this.reference(ref, sheet, range => this.readUpTo(range))
+      const { ar1, ar2, r2 } = inOrder(ref)
+      if (isRepeated && !ar1 && ar2) return this.reference(ref, sheet, range => this.readOn(range))
+      if (ar1 && !ar2 && (isRepeated || r2 === r)) return this.reference(ref, sheet, range => this.readUpTo(range))
       return !isFixed(ref) && isRepeated ? ref : this.reference(ref, sheet)
     })
   }
   private reference(ref: RefNode, host: Sheet, read = (range: Rect): Rect | null => this.read(range)): RefNode {
-    if (ref.deleted || ref.kind !== 'range') return ref
-    const on = ref.sheet === undefined ? host : this.wb.getSheet(ref.sheet)
-    const now = on === this.sheet ? read(ref) : null
-    if (now) this.onFollow()
-    return now ? { ...ref, ...now } : ref
+    if (ref.deleted || ref.kind !== 'range' || sheetOf(ref, host) !== this.sheet) return ref
+    const range = inOrder(ref)
+    const now = read(range)
+    if (!now) return ref
+    this.onFollow()
+    return { ...range, ...now }
   }
 }
 

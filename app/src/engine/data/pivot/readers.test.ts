@@ -52,7 +52,7 @@ test('formulas go on reading the same item, total or list; some mean whatever st
       { A1: '=Report!B7', A2: '=Report!$B$9', A3: '=Report!A8&": "&Report!B8' },
     ],
     'all items, some of them, and the whole table': [
-      { A1: '=SUM(Report!B4:B6)', A2: '=SUM(Report!B5:B6)', A3: '=MATCH("West",Report!A3:A7,0)' },
+      { A1: '=SUM(Report!B4:B6)', A2: '=SUM(Report!B6:B5)', A3: '=MATCH("West",Report!A3:A7,0)' },
       { A1: '=SUM(Report!B4:B8)', A2: '=SUM(Report!B7:B8)', A3: '=MATCH("West",Report!A3:A9,0)' },
     ],
     'a copy of the report with room for more rows': [

@@ -1,11 +1,12 @@
 // Everything that refers to the cells of a report goes on reading the same items and totals when it is laid out again:
 // formulas, names, charts, rules, watches. Some formulas mean whatever stands at a place, and stay.
 import { contains, holdsCell } from '../../core/rects.ts'
-import { mapRefs, moveNameAst } from '../../parser/index.ts'
+import { inOrder, mapRefs, moveNameAst } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import { followInBook } from '../../workbook/book-fields.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { chartReferences, shownReferences } from '../../workbook/chart-references.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { followReference, type Movement, type Place } from '../../workbook/movement.ts'
 import { namesChanged, rewriteNames } from '../../workbook/names.ts'
@@ -27,8 +28,7 @@ const distance = ({ sheet, r, c }: Cell, ref: RefNode): string => `${sheet.uid} 
 function cellsRead(cell: Cell, sheet: Sheet): RefNode[] {
   const found: RefNode[] = []
   mapRefs(cell.f!, ref => {
-    const on = ref.sheet === undefined ? cell.sheet : sheet.wb.getSheet(ref.sheet)
-    if (on === sheet && !ref.deleted) found.push(ref)
+    if (!ref.deleted && sheetOf(ref, cell.sheet) === sheet) found.push(inOrder(ref))
     return ref
   })
   return found
@@ -76,7 +76,7 @@ class Probe implements Movement {
   }
   formula(tree: Node, host: Sheet): Node {
     return mapRefs(tree, ref => {
-      if ((ref.sheet === undefined ? host : this.wb.getSheet(ref.sheet)) === this.sheet) this.takes(ref)
+      if (sheetOf(ref, host) === this.sheet) this.takes(inOrder(ref))
       return ref
     })
   }
@@ -155,7 +155,7 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
     const means = before.meaningOf({ r1, c1, r2, c2 }, isSingle)
     if (means) readings.set(`${r1},${c1},${r2},${c2},${isSingle}`, { r1, c1, r2, c2, means: JSON.stringify(means) })
   }
-  for (const ref of refs) if (ref.r1 <= ref.r2 && ref.c1 <= ref.c2) note(ref, ref.kind === 'cell')
+  for (const ref of refs) note(ref, ref.kind === 'cell')
   for (const rect of readByRecords(sheet, record)) {
     note(rect)
     if (before.isKeptList(rect)) note(rect, false)

@@ -2,9 +2,10 @@
 // place. For what doesn't show at the moment there is a blank cell far below, from where it comes back when a filter is cleared.
 import { foldCase } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
-import { mapRefs } from '../../parser/index.ts'
+import { inOrder, mapRefs } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import type { Movement, Place } from '../../workbook/movement.ts'
 import { type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -173,34 +174,35 @@ export class Relayout implements Movement {
   /** The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. */
   formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null): Node {
     const { rows, cols } = this.before.lines
-    return mapRefs(cell.f!, ref => {
+    return mapRefs(cell.f!, written => {
+      const ref = inOrder(written)
       const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
-      if (place === 'cell') return ref
-      if (place === null) return this.reference(ref, cell.sheet)
+      if (place === 'cell') return written
+      if (place === null) return this.reference(written, cell.sheet)
       const col = cols.keys[ref.c1]
       if (place === 'rank')
-        return col === undefined ? ref : this.moved(ref, this.findRank(ref, ref.r1 - rows.first, col))
+        return col === undefined ? written : this.moved(written, this.findRank(ref, ref.r1 - rows.first, col))
       const [down, across] = [endsOf(rows, ref.r1, ref.r2), endsOf(cols, ref.c1, ref.c2)]
       const [r1, r2] = (place === 'row' ? null : down && this.span(this.now.rows, down, rows)) ?? [ref.r1, ref.r2]
       const [c1, c2] = (place === 'column' ? null : across && this.span(this.now.cols, across, cols)) ?? [
         ref.c1,
         ref.c2,
       ]
-      return this.moved(ref, { r1, c1, r2, c2 })
+      return this.moved(written, { r1, c1, r2, c2 })
     })
   }
 
   private isHere({ deleted, kind, sheet }: RefNode, host: Sheet): boolean {
-    const on = sheet === undefined ? host : this.wb.getSheet(sheet)
-    return !deleted && on === this.sheet && (kind === 'cell' || kind === 'range')
+    return !deleted && sheetOf({ sheet }, host) === this.sheet && (kind === 'cell' || kind === 'range')
   }
   private reference(ref: RefNode, host: Sheet): RefNode {
-    const { r1, c1, r2, c2 } = ref
-    if (!this.isHere(ref, host) || r1 > r2 || c1 > c2) return ref
+    if (!this.isHere(ref, host)) return ref
+    const { r1, c1, r2, c2 } = inOrder(ref)
     return this.moved(ref, this.whereIs({ r1, c1, r2, c2 }, ref.kind === 'cell'))
   }
   private moved(ref: RefNode, now: Rect): RefNode {
-    return isSame(ref, now) ? ref : { ...ref, ...now }
+    const range = inOrder(ref)
+    return isSame(range, now) ? ref : { ...range, ...now }
   }
 
   /** The place of a row that is known by how many stand above it. */

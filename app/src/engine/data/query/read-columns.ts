@@ -4,6 +4,7 @@ import { contains } from '../../core/rects.ts'
 import { mapRefs } from '../../parser/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import { shownReferences } from '../../workbook/chart-references.ts'
+import { cellsMeant } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { modelField, type Pivot } from '../../workbook/pivot-records.ts'
 import { isRect } from '../../workbook/plain-data.ts'
@@ -56,8 +57,8 @@ function areCellsRead(wb: Workbook, sheet: Sheet, area: Rect): boolean {
   const reads = (tree: Node, host: Sheet): boolean => {
     let found = false
     mapRefs(tree, ref => {
-      const on = ref.sheet === undefined ? host : wb.getSheet(ref.sheet)
-      found ||= on === sheet && !ref.deleted && isWithin(ref)
+      const read = cellsMeant(ref, host)
+      found ||= read?.sheet === sheet && isWithin(read)
       return ref
     })
     return found

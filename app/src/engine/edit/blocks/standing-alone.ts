@@ -13,12 +13,13 @@ import {
 } from '../../drawing/controls.ts'
 import type { Chart, ChartSeries, DrawingObject, OwnValues } from '../../drawing/records.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
-import { isKept, mapAst, mapRefs, moveNameAst } from '../../parser/index.ts'
+import { inOrder, isKept, mapAst, mapRefs, moveNameAst } from '../../parser/index.ts'
 import { conditionFor, ruleSeenFrom } from '../../rules/placing.ts'
 import { typedItems } from '../../rules/validation.ts'
 import { tableAt, variablesIn } from '../../tables/index.ts'
 import type { NameNode, Node, Rect, RefNode, SheetRef, Table } from '../../types.ts'
 import { withCellText } from '../../workbook/cell-text.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
 import { parseMapRef } from '../../workbook/map-reference.ts'
 import { copyOf, isRecord, isRect } from '../../workbook/plain-data.ts'
 import type { ConditionalFormat, SparklineRecord, Validation } from '../../workbook/records.ts'
@@ -33,13 +34,6 @@ import { withPlainRows } from './tables.ts'
 
 /** Functions that may read any cell of a workbook, whatever they are given. */
 const READING_ANYWHERE = new Set('CELL GETPIVOTDATA INDIRECT INFO OFFSET SHEET SHEETS'.split(' '))
-
-const areaOf = ({ r1, c1, r2, c2 }: RefNode): Rect => ({
-  r1: Math.min(r1, r2),
-  c1: Math.min(c1, c2),
-  r2: Math.max(r1, r2),
-  c2: Math.max(c1, c2),
-})
 
 /** What a rectangle of a sheet takes along. */
 export class StandingAlone {
@@ -96,15 +90,13 @@ export class StandingAlone {
   }
   private reference(ref: RefNode): RefNode | null {
     const { sheet } = this
-    const isOwn = ref.sheet === undefined || sheet.wb.getSheet(ref.sheet) === sheet
-    if (!ref.deleted && !(isOwn && this.takes(areaOf(ref)))) return null
+    if (!ref.deleted && !(sheetOf(ref, sheet) === sheet && this.takes(inOrder(ref)))) return null
     return ref.sheet === undefined ? ref : { ...ref, sheet: undefined }
   }
   /** What a defined name stands for, when that is a value or some of the copied cells. */
   private named(node: NameNode, r: number, c: number): Node | null {
     const { sheet } = this
-    const from = node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)
-    const defined = sheet.wb.getName(node.name, from)
+    const defined = sheet.wb.getName(node.name, sheetOf(node, sheet))
     if (!defined) return null
     const tree = moveNameAst(defined.ast, r, c)
     if (tree.t === 'num' || tree.t === 'str' || tree.t === 'bool') return tree

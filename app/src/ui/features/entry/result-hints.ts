@@ -6,7 +6,6 @@ import {
   addr,
   compareValues,
   isErr,
-  MAX_COLS,
   MAX_ROWS,
   numberOfText,
   quoteSheet,
@@ -20,6 +19,7 @@ import { print, someNode } from '../../../engine/parser/index.ts'
 import { dataR1, resolveSref, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Node, RefNode, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
+import { cellsMeant, sheetOf } from '../../../engine/workbook/formula-references.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../engine/workbook/readers.ts'
 import { resultFormat } from '../../../engine/workbook/result-format.ts'
@@ -149,12 +149,7 @@ export function areaOf(node: Node | undefined, { sheet, r, c }: Cell): SheetRect
     const area = resolveSref(sheet.wb, node, sheet, r, c)
     return isErr(area) ? null : area
   }
-  if (node?.t !== 'ref' || node.deleted) return null
-  const on = node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)
-  if (!on) return null
-  const [r1, r2] = node.kind === 'cols' ? [0, MAX_ROWS - 1] : [Math.min(node.r1, node.r2), Math.max(node.r1, node.r2)]
-  const [c1, c2] = node.kind === 'rows' ? [0, MAX_COLS - 1] : [Math.min(node.c1, node.c2), Math.max(node.c1, node.c2)]
-  return { sheet: on, r1, c1, r2, c2 }
+  return node?.t === 'ref' ? cellsMeant(node, sheet) : null
 }
 
 /** The areas whose numbers a formula adds up or the like. */
@@ -395,7 +390,7 @@ export function earlyYear({ f, sheet }: Cell): TypingHint | null {
   /** The year that a part of the formula stands for. A cell that shows a day holds none. */
   const yearIn = (node: Node | undefined): number | null => {
     const isCell = node?.t === 'ref' && node.kind === 'cell' && !node.deleted
-    const on = isCell ? (node.sheet === undefined ? sheet : sheet.wb.getSheet(node.sheet)) : null
+    const on = isCell ? sheetOf(node, sheet) : null
     const isDay = isCell && showsDays(on?.getStyle(node.r1, node.c1).numFmt)
     const value = isCell ? on?.getValue(node.r1, node.c1) : node?.t === 'num' ? node.v : null
     return !isDay && typeof value === 'number' && /^1[0-8]\d\d$/.test(String(value)) ? value : null

@@ -7,6 +7,7 @@ import { cellsAgainstRules } from '../../../engine/rules/validation.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
+import { cellsMeant } from '../../../engine/workbook/formula-references.ts'
 import { type DefinedName, getName } from '../../../engine/workbook/names.ts'
 import { readersOf } from '../../../engine/workbook/readers.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
@@ -121,11 +122,8 @@ const operations = {
     if (!cell?.f) return found
     for (const formula of [cell.f, ...namedFormulas(this.wb, cell)]) {
       mapRefs(formula, ref => {
-        const sheet = ref.sheet === undefined ? cell.sheet : this.wb.getSheet(ref.sheet)
-        if (sheet && !ref.deleted) {
-          const { r1, c1, r2, c2 } = this.normRange(ref)
-          found.push({ sheet, r1, c1, r2: Math.max(r1, Math.min(r2, sheet.usedBounds().r2)), c2 })
-        }
+        const cells = cellsMeant(ref, cell.sheet)
+        if (cells) found.push({ ...cells, r2: Math.max(cells.r1, Math.min(cells.r2, cells.sheet.usedBounds().r2)) })
         return ref
       })
     }

@@ -316,6 +316,17 @@ test('what reads a column follows it when the one before it goes', () => {
   assert.equal(app.sheet.getValue(8, 8), 120)
 })
 
+test('a range that is written from its last cell to its first one takes in new records', () => {
+  const app = appWithRows('Name|Owes', 'Ann|10', 'Bob|20')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  typeRows(app, 'E1', ['=SUM(B3:B2)', '=SUM($B$3:B$2)'])
+  type(app, 'B4', '100')
+  assert.deepEqual(
+    [0, 1].map(r => app.sheet.getValue(r, 4)),
+    [130, 130],
+  )
+})
+
 test('a running balance goes on over an inserted and after a deleted record', () => {
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4', '1|=B4+A5')
   app.doCreateTable(rect('A1:B5'), true, null)

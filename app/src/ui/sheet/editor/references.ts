@@ -1,10 +1,10 @@
 // The cells that a formula text refers to, and where in the text each reference stands.
 
 import { KEY } from '../../../engine/core/index.ts'
-import { rectBetween } from '../../../engine/core/rects.ts'
 import { Tokenizer } from '../../../engine/parser/tokenizer.ts'
 import { resolveSref } from '../../../engine/tables/index.ts'
 import type { RefNode, SheetRect, SrefNode } from '../../../engine/types.ts'
+import { cellsMeant } from '../../../engine/workbook/formula-references.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
@@ -28,8 +28,7 @@ function rangeOf(wb: Workbook, node: RefNode | SrefNode, { sheet, r, c }: HomeCe
     const found = resolveSref(wb, node, sheet, r, c)
     return 'sheet' in found ? found : null
   }
-  const on = node.sheet === undefined ? sheet : wb.getSheet(node.sheet)
-  return on && { sheet: on, ...rectBetween({ r: node.r1, c: node.c1 }, { r: node.r2, c: node.c2 }) }
+  return cellsMeant(node, sheet)
 }
 
 /** The references of a formula text in order; null for other texts and while the formula cannot be read. */
