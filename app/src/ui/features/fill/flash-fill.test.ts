@@ -8,6 +8,9 @@ test('Flash Fill does for the column what its examples show', () => {
   const cases: [rows: string[], active: string, column: string[], notice: string][] = [
     [['red apple|apple, red', 'green pear', 'plum'], 'B1', ['apple, red', 'pear, green', 'plum, plum'], '2'],
     [['red apple|rapple', 'green pear'], 'B2', ['rapple', 'gpear'], '1'],
+    [['Lee, Ann|Lee', 'von der Heide, Bo', 'Poe'], 'B1', ['Lee', 'von der Heide', 'Poe'], '2'],
+    [['Lee, Ann|Ann', 'Ray, Bo Cy', 'Cy Poe'], 'B1', ['Ann', 'Bo Cy', 'Poe'], '2'],
+    [['Elm St 8, 10115 Ulm|Elm St 8', 'Oak Rd 12, 20095 Bonn'], 'B1', ['Elm St 8', 'Oak Rd 12'], '1'],
     [['Red Apple|RA', 'Green Pear'], 'B1', ['RA', 'GP'], '1'],
     [['Red Apple|R.A.', 'Green Pear'], 'B1', ['R.A.', 'G.P.'], '1'],
     [['red apple|RED APPLE', 'green pear'], 'B1', ['RED APPLE', 'GREEN PEAR'], '1'],

@@ -19,10 +19,16 @@ type Transform = (text: string, words: readonly string[]) => string
 
 const initial = (word = ''): string => Array.from(word)[0] ?? ''
 
+/** The parts of a text between commas or semicolons; none without any. */
+const partsOf = (text: string): string[] => (/[,;]/.test(text) ? text.split(/[,;]/).map(part => part.trim()) : [])
+
 const PHONE = /\(?(\d{3})\)?[\s.-]?(\d{3})[\s.-]?(\d{4})/
 
 /** What a text may be turned into; the first way that fits all examples is taken. */
 const TRANSFORMS: readonly Transform[] = [
+  // Where commas part a text, they do it more surely than blanks: "von der Heide, Anna Lena".
+  (text, words) => partsOf(text)[0] ?? words[0] ?? '',
+  (text, words) => partsOf(text).at(-1) ?? words.at(-1) ?? '',
   (_, words) => words[0] ?? '',
   // Of two words the second one is rather the last: people have several first names.
   (_, words) => words.at(-1) ?? '',
