@@ -396,6 +396,22 @@ test('who pastes a new edition hears when notes beside its records belonged to o
   }
 })
 
+test('entries that formulas made, and single columns of records, are no new edition', async t => {
+  const heard = listen(t)
+  const records = Array.from({ length: 12 }, (_, i) => `No ${i}| Flat ${i}|Town|Ann`)
+  const app = appWithRows('No|Flat|Town|Owner', ...records)
+  typeRows(app, 'F2', Array<string>(12).fill('=TRIM(B2)&"a"|=UPPER(C2)'))
+  app.setSelection(rect('F2:G13'))
+  await app.copy()
+  app.selectCell(1, 1)
+  await app.paste('values')
+  assert.equal(heard().said, null)
+  app.api.clipRead = async () => ({ text: records.map((_, i) => (i === 0 ? 'Flat 0a' : `F${i}`)).join('\n'), html: '' })
+  app.selectCell(1, 1)
+  await app.paste()
+  assert.equal(heard().said, null)
+})
+
 test('what is left of the old list, and what stands beside other records, is told in one notice', async t => {
   const show = t.mock.method(notices, 'show', () => null)
   const app = appWithRows('Flat|Price|Owner', 'A|10|Ann', 'B|20|Bo', 'C|30|Cy')

@@ -9,11 +9,19 @@ import { dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { toast } from '../../widgets/index.ts'
 
+/** What stands in a row of an area, blanks apart. */
+const valuesIn = (sheet: Sheet, r: number, { c1, c2 }: Rect): CellValue[] =>
+  Array.from(sheet.iterValues({ r1: r, c1, r2: r, c2 }), ([, , value]): CellValue => value)
+
 /** The headings in the first row of an area; null when something else stands there, too. */
-function headingsOf(sheet: Sheet, { r1, c1, c2 }: Rect): string | null {
-  const values = Array.from(sheet.iterValues({ r1, c1, r2: r1, c2 }), ([, , value]): CellValue => value)
+function headingsOf(sheet: Sheet, area: Rect): string | null {
+  const values = valuesIn(sheet, area.r1, area)
   return values.length > 0 && values.every(value => typeof value === 'string') ? values.join('\n') : null
 }
+
+/** Whether an area begins below the headings of its list, or further down: its first row holds a record then. */
+const isBelowHeadings = (sheet: Sheet, area: Rect): boolean =>
+  area.r1 > 0 && valuesIn(sheet, area.r1 - 1, area).length > area.c2 - area.c1
 
 /** The last record below an area in its columns, before any totals. */
 function lastRecord(sheet: Sheet, area: Rect): number {
@@ -77,7 +85,7 @@ function rowsLeft(sheet: Sheet, area: Rect): string | null {
  * belonged to others.
  */
 export function noteOlderRows(sheet: Sheet, area: Rect): () => void {
-  const headings = area.r2 > area.r1 ? headingsOf(sheet, area) : null
+  const headings = area.r2 > area.r1 && !isBelowHeadings(sheet, area) ? headingsOf(sheet, area) : null
   const areRecords = areMostRecords(sheet, area)
   if (!areRecords && headings === null) return () => {}
   const entriesNow = noteEntriesBeside(sheet, area, areRecords ? area.r1 - 1 : area.r1)

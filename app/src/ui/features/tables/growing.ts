@@ -101,6 +101,10 @@ function tableOfMoved(app: App, sheet: Sheet, area: Rect, { from }: Writing): Ta
   return mayHave(sheet, table, added) && !isFilled(sheet, added) ? table : undefined
 }
 
+/** Whether cells go to other columns of their own rows, such as what formulas made of the entries that it replaces. */
+const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Writing): boolean =>
+  from?.sheet === sheet && from.rect.r1 === area.r1
+
 /** The rows of an area below what stands in it so far, or else above it; all of them when that fills it, or nothing stands there. */
 function addedRows(sheet: Sheet, area: Rect): Rect {
   const { r1, r2 } = sheet.filled().span(area) ?? area
@@ -147,7 +151,7 @@ const operations = {
     const emptied = emptiedRecords(this, sheet, area)
     const added = addedRows(sheet, area)
     const tellTotals = noteTotals(this, sheet, area)
-    const tellOlder = writing.isFill ? undefined : noteOlderRows(sheet, area)
+    const tellOlder = writing.isFill || isOfSameRows(sheet, area, writing) ? undefined : noteOlderRows(sheet, area)
     const store = (): T => {
       if (!taking) return write(area, rect => rect)
       const { table } = taking
