@@ -1,4 +1,5 @@
 // Number formats: values as cells show them, and what the ribbon and dialogs ask about a code.
+export { formatOfOperation } from './arithmetic.ts'
 export {
   compile,
   type Formatted,
@@ -15,6 +16,7 @@ export {
   hoursFormat,
   kindOfFormat,
   showsDays,
+  showsTimes,
   smallestPart,
   summaryFormat,
   withDecimals,

@@ -42,6 +42,12 @@ export const showsDays = (code: string | null | undefined): boolean => {
   return kind === 'day' || kind === 'moment'
 }
 
+/** Whether numbers of a format are times of day or hours. */
+export const showsTimes = (code: string | null | undefined): boolean => {
+  const kind = kindOfFormat(code)
+  return kind === 'clock' || kind === 'time'
+}
+
 /** The smallest of day, month and year that a date format shows: one of months has no day. */
 export function smallestPart(code: string | null | undefined): 'day' | 'month' | 'year' {
   const letters = compile(code).flatMap(({ tokens }) => tokens.flatMap(t => (t.k === 'date' ? [t.v[0]] : [])))
@@ -79,14 +85,10 @@ export function withDecimals(code: string): string {
 const same = (code: string): string => code
 const none = (): null => null
 const ofSpread = (code: string): string | null => {
-  const kind = kindOfFormat(code)
-  if (kind === 'day' || kind === 'moment') return null
-  return kind === 'clock' || kind === 'time' ? hoursFormat(code) : withDecimals(code)
+  if (showsDays(code)) return null
+  return showsTimes(code) ? hoursFormat(code) : withDecimals(code)
 }
-const ofSum = (code: string): string => {
-  const kind = kindOfFormat(code)
-  return kind === 'clock' || kind === 'time' ? hoursFormat(code) : code
-}
+const ofSum = (code: string): string => (showsTimes(code) ? hoursFormat(code) : code)
 
 /** The format of what a function makes of many numbers, by its name in small letters. */
 const SUMMARIES: ReadonlyMap<string, (code: string) => string | null> = new Map([

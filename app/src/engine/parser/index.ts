@@ -44,4 +44,4 @@ export {
 export { isSameDown } from './same.ts'
 export { escapeName } from './structured-reference.ts'
 export { isWorksheetFunction, type Token, tokenize, WORKSHEET_FUNCTIONS } from './tokenizer.ts'
-export { joinsValue, mapAst, mapRefs, mapSrefs, someNode, spansSheets } from './walk.ts'
+export { type BinaryNode, isComparison, joinsValue, mapAst, mapRefs, mapSrefs, someNode, spansSheets } from './walk.ts'

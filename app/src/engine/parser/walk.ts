@@ -2,7 +2,8 @@
 // change, so callers can tell by identity whether anything did.
 import type { Node, RefNode, SrefNode } from '../types.ts'
 
-type Binary = Extract<Node, { t: 'bin' }>
+/** Two values with an operator between them. */
+export type BinaryNode = Extract<Node, { t: 'bin' }>
 
 /**
  * The tree with some of its nodes replaced. `replace` sees each node before what is inside it; where
@@ -37,7 +38,7 @@ export function mapAst(tree: Node, replace: (node: Node) => Node | null): Node {
   }
 }
 
-function mapBinary(tree: Binary, replace: (node: Node) => Node | null): Node {
+function mapBinary(tree: BinaryNode, replace: (node: Node) => Node | null): Node {
   // Down the left side in a loop, then up again: a sum of thousands of terms must not nest calls.
   const chain = [tree]
   let left = tree.a
@@ -116,3 +117,10 @@ const VALUES: ReadonlySet<Node['t']> = new Set(['num', 'str', 'bool', 'arr'])
 /** Whether a node joins something that is no reference with ":", as in A2:9. */
 export const joinsValue = (node: Node): boolean =>
   node.t === 'bin' && node.op === ':' && (VALUES.has(node.a.t) || VALUES.has(node.b.t))
+
+/** Two values that are compared. */
+export type Comparison = BinaryNode & { op: '=' | '<>' | '<' | '>' | '<=' | '>=' }
+const COMPARING: ReadonlySet<string> = new Set(['=', '<>', '<', '>', '<=', '>='] satisfies Comparison['op'][])
+
+/** Whether a node compares two values, so that its result is TRUE or FALSE. */
+export const isComparison = (node: Node): node is Comparison => node.t === 'bin' && COMPARING.has(node.op)

@@ -1,7 +1,7 @@
 // The status bar: what the window is doing, figures of the selection, the view and the zoom.
 import { addr, round15 } from '../../engine/core/index.ts'
 import { formatValue, summaryFormat } from '../../engine/format/index.ts'
-import { formatOfCells } from '../../engine/workbook/result-format.ts'
+import { formatOfCells } from '../../engine/workbook/formats-of-cells.ts'
 import type { App, ViewMode } from '../app.ts'
 import { iconButton } from '../widgets/buttons.ts'
 import { $$, byId } from '../widgets/index.ts'

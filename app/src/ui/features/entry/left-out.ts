@@ -4,7 +4,7 @@ import { colToName } from '../../../engine/core/index.ts'
 import { holdsCell, overlaps, sameRect } from '../../../engine/core/rects.ts'
 import { type LeftOut, leftOut, leftOutSince, takeInRecords } from '../../../engine/edit/left-out.ts'
 import { isSum, repeats, TOTALS } from '../../../engine/edit/totals.ts'
-import { someNode } from '../../../engine/parser/index.ts'
+import { isComparison, someNode } from '../../../engine/parser/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
 import { rectsRead } from '../../../engine/workbook/indexing.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -14,7 +14,6 @@ import type { App } from '../../app.ts'
 import { widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { notices } from '../../widgets/index.ts'
 import { changeFollowers, WORKBOOK } from '../../window/undo/index.ts'
-import { isComparison } from './result-hints.ts'
 
 /** Milliseconds: long enough to finish the entry and to go to the button. */
 const SHOWN = 15_000

@@ -11,13 +11,13 @@ import {
 } from '../../../engine/core/index.ts'
 import { CellContext, deref1, evaluate } from '../../../engine/evaluate/index.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
-import { print, someNode } from '../../../engine/parser/index.ts'
+import { type BinaryNode, isComparison, print, someNode } from '../../../engine/parser/index.ts'
 import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { areaOf, asTextHint, type BinaryNode, isComparison, isNumberAsText, placeOf } from './result-hints.ts'
+import { areaOf, asTextHint, isNumberAsText, placeOf } from './result-hints.ts'
 import type { TypingHint } from './typed-text.ts'
 
 type Check = (node: Node, cell: Cell) => TypingHint | null

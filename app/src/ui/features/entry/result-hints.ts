@@ -14,8 +14,8 @@ import {
 import { holdsCell } from '../../../engine/core/rects.ts'
 import { isTotalRow, repeats } from '../../../engine/edit/totals.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
-import { kindOfFormat, showsDays } from '../../../engine/format/index.ts'
-import { print, someNode } from '../../../engine/parser/index.ts'
+import { kindOfFormat, showsDays, showsTimes } from '../../../engine/format/index.ts'
+import { type BinaryNode, isComparison, print, someNode } from '../../../engine/parser/index.ts'
 import { dataR1, resolveSref, tableAt } from '../../../engine/tables/index.ts'
 import type { CellValue, Node, RefNode, SheetRect } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
@@ -328,11 +328,6 @@ export function movedList(cell: Cell): TypingHint | null {
 /** Who writes one of these makes hours, minutes or seconds of a time. */
 const IN_A_DAY: ReadonlySet<unknown> = new Set([24, 1440, 86_400])
 
-export type BinaryNode = Extract<Node, { t: 'bin' }>
-
-const COMPARING: ReadonlySet<string> = new Set(['=', '<>', '<', '>', '<=', '>='])
-export const isComparison = (node: Node): node is BinaryNode => node.t === 'bin' && COMPARING.has(node.op)
-
 /**
  * Whether a formula goes on with a product of a time as with a time: it compares it, writes it as a text, or only rounds, as
  * in ROUND(A1*96,0)/96.
@@ -352,18 +347,17 @@ const isShare = (part: Node): boolean => part.t === 'pct' || (part.t === 'num' &
 
 /** Says how to write hours at a price, or a way by its time, where the time would count as a part of a day; else null. */
 export function partOfDay({ f, sheet, r, c }: Cell): TypingHint | null {
-  const isTime = (format: string | null | undefined): boolean => ['time', 'clock'].includes(kindOfFormat(format))
   const knowsDay = (node: Node): boolean => {
     const isCell = node.t === 'ref' && node.kind === 'cell' && !node.deleted && node.sheet === undefined
     return IN_A_DAY.has(node.t === 'num' ? node.v : isCell ? sheet.getValue(node.r1, node.c1) : null)
   }
   // Three times 0:20, shown as a time, is a time.
-  if (!f || isTime(sheet.getStyle(r, c).numFmt) || someNode(f, knowsDay)) return null
+  if (!f || showsTimes(sheet.getStyle(r, c).numFmt) || someNode(f, knowsDay)) return null
   let hint: TypingHint | null = null
   someNode(f, node => {
     if (node.t !== 'bin' || (node.op !== '*' && node.op !== '/')) return false
     const formats = [node.a, node.b].map(part => resultFormat(sheet, part, { r, c }))
-    const [a, b] = formats.map(isTime)
+    const [a, b] = formats.map(showsTimes)
     if (a === b || (node.op === '/' && a)) return false
     const kinds = formats.map(kindOfFormat)
     if (kinds.includes('share') || [node.a, node.b].some(isShare) || staysTime(f, node)) return false
