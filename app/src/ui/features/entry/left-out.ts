@@ -2,7 +2,8 @@
 // notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
 import { holdsCell, overlaps, sameRect } from '../../../engine/core/rects.ts'
-import { type LeftOut, leftOut, leftOutSince, takeInRecords } from '../../../engine/edit/left-out.ts'
+import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/left-out.ts'
+import { takeInRecords } from '../../../engine/edit/taking-in.ts'
 import { isSum, repeats, TOTALS } from '../../../engine/edit/totals.ts'
 import { isComparison, someNode } from '../../../engine/parser/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'

@@ -1,0 +1,88 @@
+// What reads a list: ranges of formulas, charts, sparklines and PivotTables that end with one of its rows, or begin there.
+import { someNode } from '../parser/index.ts'
+import type { Rect, SheetRef } from '../types.ts'
+import { shownReferences } from '../workbook/chart-references.ts'
+import { isRect } from '../workbook/plain-data.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { sumsUpOne, TOTALS } from './totals.ts'
+
+/** What one formula, chart or PivotTable reads of a list. */
+export interface Reading extends Rect {
+  /** Row of the formula that reads it, when that stands on the same sheet; null for all others. */
+  reader: number | null
+  isFormula: boolean
+  /** A formula that sums up or counts, not one that only looks for something. */
+  isTotal: boolean
+}
+
+/** What formulas read up to a row, or from it on, in some columns. A single row counts for the total of its group. */
+function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
+  const found: Reading[] = []
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching({ r1: edge, c1, r2: edge, c2 }, read => {
+      if (read.c1 < c1 || read.c2 > c2) return
+      const { formula } = read
+      const { from, to } = read.readersOf(edge, edge)
+      if (from > to) return
+      // Of readers whose rows move with them, one ends at the edge. Where its neighbours read as it does, that is by chance.
+      const own = read.rowsOf(formula.r)
+      const next = read.rowsOf(formula.r + 1)
+      const isFixed = own.from === next.from && own.to === next.to
+      const reader = isFixed ? formula.r : formula.r + edge - (isLast ? own.to : own.from)
+      const rows = read.rowsOf(reader)
+      if ((isLast ? rows.to : rows.from) !== edge) return
+      if (rows.from === rows.to) {
+        const total = formula.sheet === sheet ? sheet.getCell(reader, formula.c) : undefined
+        if (!total || !sumsUpOne(total)) return
+      }
+      const has = (r: number): boolean =>
+        sheet.wb.sheets.includes(formula.sheet) && formula.sheet.getCell(r, formula.c)?.formula === formula
+      if (!isFixed && (!has(reader) || has(reader - 1) || has(reader + 1))) return
+      const home = formula.sheet === sheet ? reader : null
+      const isTotal = someNode(formula.treeAt(reader), node => node.t === 'fn' && TOTALS.has(node.name))
+      found.push({ r1: rows.from, c1: read.c1, r2: rows.to, c2: read.c2, reader: home, isFormula: true, isTotal })
+    })
+  }
+  return found
+}
+
+/** The same for charts, sparklines and PivotTables of all sheets. */
+function otherReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
+  const refs = sheet.wb.sheets.flatMap(own => {
+    const sources = own.pivots.map(({ src }) => (src.table === undefined ? src : null))
+    const all = [...shownReferences(own), ...sources]
+    return all.filter((ref): ref is SheetRef => isRect(ref) && ((ref as SheetRef).s ?? own.uid) === sheet.uid)
+  })
+  return refs
+    .filter(ref => (isLast ? ref.r2 : ref.r1) === edge && ref.r1 < ref.r2 && ref.c1 >= c1 && ref.c2 <= c2)
+    .map(({ r1, c1, r2, c2 }) => ({ r1, c1, r2, c2, reader: null, isFormula: false, isTotal: false }))
+}
+
+/** What ends with a row of a list, or begins there, in some columns. */
+export const readingsAt = (sheet: Sheet, edge: number, columns: Rect, isLast: boolean): Reading[] => [
+  ...formulaReadings(sheet, edge, columns, isLast),
+  ...otherReadings(sheet, edge, columns, isLast),
+]
+
+/** The first of some rows below the records that formulas read; null when they read none of the rows, or all. */
+export function firstBeyond(sheet: Sheet, { r1, c1, r2, c2 }: Readonly<Rect>): number | null {
+  let last = -1
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching({ r1, c1, r2: r1, c2 }, ({ r1: first, r2: end }) => {
+      if (first < r1 && end < r2) last = Math.max(last, end)
+    })
+  }
+  return last < 0 ? null : last + 1
+}
+
+/** Whether a formula reads a row in some columns together with others. */
+export function isReadAmongOthers(sheet: Sheet, r: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
+  let isRead = false
+  for (const index of [sheet.depCells, sheet.bigDeps]) {
+    index.eachTouching({ r1: r, c1, r2: r, c2 }, read => {
+      const { from, to } = read.readersOf(r, r)
+      isRead ||= !read.isOneRow && from <= to
+    })
+  }
+  return isRead
+}

@@ -1,0 +1,109 @@
+// Makes records that stand beside a list part of it: what reads the list reads them, too, and they get what its records share.
+import { WHOLE_SHEET } from '../core/rects.ts'
+import { isDateFormat } from '../format/index.ts'
+import { someNode } from '../parser/index.ts'
+import type { Rect, Style } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
+import { growReaders } from '../workbook/growing.ts'
+import { currentRegion } from '../workbook/region.ts'
+import type { Sheet } from '../workbook/sheet.ts'
+import { moveContents } from './blocks/index.ts'
+import { continueFormula, type NewRows } from './continuing.ts'
+import { insertLikeOthers } from './inserted.ts'
+import { isNamedLike, type LeftOut, leftOut, newRows } from './left-out.ts'
+import { listAt } from './lists.ts'
+import { isFilled } from './room.ts'
+import { subtotalElsewhere } from './subtotals.ts'
+import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
+
+/**
+ * Makes left out records part of their list: all that reads it reads them, and they get the formats, rules and formulas
+ * that its records share. In a list with subtotals a record goes to the group that it names. The caller makes it a step
+ * of the whole workbook and recalculates.
+ */
+export function takeInRecords(found: LeftOut): void {
+  const { sheet, records, by } = found
+  if (by === 'table') {
+    takeAboveTotals(sheet, tableAboveTotals(sheet, records)!, records)
+    return
+  }
+  const region = currentRegion(sheet, records.r1, records.c1) ?? records
+  const subtotal = records.r1 === records.r2 ? subtotalElsewhere(sheet, region, records.r1) : null
+  if (subtotal === null) {
+    if (found.growth) growReaders(found.growth)
+    continueList(found)
+    return
+  }
+  const r = moveToGroup(sheet, records, subtotal)
+  // Who reads the group is known again once everything has its place.
+  sheet.wb.finishResults()
+  const there = leftOut(sheet, { ...records, r1: r, r2: r })
+  if (there) takeInRecords(there)
+}
+
+/** Moves a record to the end of its group in a list with subtotals, and gives its row there. */
+function moveToGroup(sheet: Sheet, { r1: r, c1, c2 }: Rect, subtotal: number): number {
+  const { wb } = sheet
+  const from = subtotal <= r ? r + 1 : r
+  insertLikeOthers(sheet, subtotal, 1)
+  // Below a total it looks like that. What it gets in its place is the look of the other records.
+  for (let c = c1; c <= c2; c++) {
+    const style = sheet.getCell(from, c)?.style
+    if (style && style === sheet.getCell(from - 1, c)?.style) wb.setStyleObj(sheet, from, c, null)
+  }
+  moveContents(sheet, { r1: from, c1, r2: from, c2 }, subtotal - from, 0)
+  if (isFilled(sheet, { ...WHOLE_SHEET, r1: from, r2: from })) return subtotal
+  wb.deleteRows(sheet, from, 1)
+  return from < subtotal ? subtotal - 1 : subtotal
+}
+
+/** The new records as rows of their list, as far as it goes now. */
+function rowsOf({ sheet, records, growth, opensGroup }: LeftOut): NewRows {
+  const { r1, c1, r2 } = records
+  // Chapters may begin with several headings.
+  let headings = 0
+  while (opensGroup && r1 + headings <= r2 && isNamedLike(sheet, r1 + headings, r1, records)) headings++
+  const list = headings === 0 ? listAt(sheet, r1, c1) : null
+  const isAbove = list !== null && list.r1 + Number(list.hasHeader) === r1
+  return {
+    ...newRows(records),
+    ...(growth && { first: growth.now.r1, last: growth.now.r2 }),
+    ...(isAbove && { first: r1, isInserted: true }),
+    headings,
+  }
+}
+
+/** Gives new records the formats and formulas of those beside them. */
+function continueList(found: LeftOut): void {
+  const { sheet, records, growth } = found
+  const { r1, c1, r2, c2 } = records
+  const rows = rowsOf(found)
+  const [beside, next] = !growth || growth.before.r2 < r1 ? [r1 - 1, r1 - 2] : [r2 + 1, r2 + 2]
+  const isSingle = growth !== null && growth.before.r1 === growth.before.r2
+  for (let c = c1; c <= c2; c++) {
+    const style = sheet.getCell(beside, c)?.style
+    if (style && (isSingle || sheet.getCell(next, c)?.style === style)) continueStyle(sheet, records, c, style)
+    // The only record of a chapter may hold a sum of its own, such as 2.4*3.5: only what it calculates goes on.
+    const isCalculated = isSingle && readsOwnRow(sheet.getCell(beside, c))
+    continueFormula(sheet, rows, c, isCalculated)
+  }
+}
+
+function continueStyle(sheet: Sheet, { r1, r2 }: Rect, c: number, style: Style): void {
+  for (let r = r1; r <= r2; r++) {
+    if (sheet.getCell(r, c)?.style) continue
+    sheet.wb.setStyleObj(sheet, r, c, style)
+    // A year among days was typed as a number: it would show as a day of 1905.
+    if (isDateFormat(style.numFmt) && typeof sheet.getValue(r, c) === 'number') {
+      sheet.wb.setStyle(sheet, r, c, { numFmt: null })
+    }
+  }
+}
+
+/** Whether a formula calculates with other cells of its row. */
+const readsOwnRow = (cell: Cell | undefined): boolean =>
+  !!cell?.f &&
+  someNode(
+    cell.f,
+    node => node.t === 'ref' && node.sheet === undefined && !node.ar1 && node.r1 === cell.r && node.r2 === cell.r,
+  )
