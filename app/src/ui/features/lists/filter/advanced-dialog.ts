@@ -113,7 +113,9 @@ const operations = {
       sheet.advFilter = { r1, c1, r2, c2, crit, unique }
       this.computeFilteredRows(sheet)
     }
-    if (this.act('Advanced Filter', settingOf(sheet, 'filter'), change)) this.showFound(rows, r2 - r1)
+    if (!this.act('Advanced Filter', settingOf(sheet, 'filter'), change)) return
+    this.leaveFiltered()
+    this.showFound(rows, r2 - r1)
   },
   /** Asks for a list, its criteria and what to do with the records that meet them. */
   async advancedFilterDialog(this: App): Promise<void> {

@@ -67,6 +67,23 @@ test('a total that counts hidden rows, too, is told once', t => {
   }
 })
 
+test('no record that a filter hides stays the active one', () => {
+  const cases: [selected: string, values: string[], active: number, ranges: number][] = [
+    ['C3', ['Red'], 3, 3],
+    ['C4', ['Blue'], 2, 2],
+    ['C2', ['Red'], 1, 1],
+    // Below the list, where a new record would come, when none shows.
+    ['C4', [], 5, 5],
+    ['A2:C5', ['Blue'], 2, 1],
+  ]
+  for (const [selected, values, active, first] of cases) {
+    const app = filteredList()
+    app.setSelection(rect(selected))
+    app.setFilterCriteria(1, { values })
+    assert.deepEqual([app.sel.active.r, app.range.r1], [active, first], selected)
+  }
+})
+
 test('a copy of a filtered sheet shows the same rows', () => {
   const app = filteredList()
   app.setFilterCriteria(1, { values: ['Red'] })

@@ -1,6 +1,7 @@
 // Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found again after
 // each change of a criterion, not after each change of a value.
 
+import { MAX_ROWS } from '../../../../engine/core/index.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
 import { refilter } from '../../../../engine/edit/filter/refilter.ts'
@@ -10,6 +11,7 @@ import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
 import { RowSet } from '../../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
+import { nextShownRow, previousShownRow } from '../../../../engine/workbook/shown.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { say } from '../../../widgets/spoken.ts'
@@ -114,6 +116,7 @@ const operations = {
     }
     const done = this.act('Filter', settingOf(sheet, 'filter'), change, () => this.setFilterCriteria(col, criterion))
     if (!done) return
+    this.leaveFiltered()
     const { r1 } = done
     const bottom = filterBottom(sheet, done)
     const total = bottom - r1
@@ -159,12 +162,27 @@ const operations = {
   reapplyFilter(this: App): void {
     const { sheet } = this
     if (targetsOf(sheet).length === 0) return
-    this.act(
-      'Reapply',
-      settingOf(sheet, 'filter'),
-      () => this.computeFilteredRows(sheet),
-      () => this.reapplyFilter(),
-    )
+    const again = (): void => this.reapplyFilter()
+    if (this.act('Reapply', settingOf(sheet, 'filter'), () => this.computeFilteredRows(sheet), again))
+      this.leaveFiltered()
+  },
+  /**
+   * Makes a record active that shows when a filter has hidden the active one: what is typed next would change a cell that
+   * nobody sees.
+   */
+  leaveFiltered(this: App): void {
+    const { sheet, sel } = this
+    const { r, c } = sel.active
+    if (!sheet.isRowFiltered(r)) return
+    const next = nextShownRow(sheet, r)
+    const before = previousShownRow(sheet, r)
+    const list = this.filterAt(r, c) ?? sheet.filter
+    const isLast = list !== null && next > filterBottom(sheet, list) && before > list.r1
+    const shown = isLast ? before : Math.min(next, MAX_ROWS - 1)
+    if (sel.ranges.some(range => holdsCell(range, shown, c))) {
+      sel.active = { r: shown, c }
+      this.afterSelect()
+    } else this.selectCell(shown, c)
   },
   /** Shows only the rows that have the active cell's value in its column. */
   filterBySelected(this: App): void {
