@@ -47,7 +47,7 @@ import { installPivotAreas } from './areas.ts'
 import { installPivotMenu } from './cell-menu.ts'
 import { installPivotCells } from './cells.ts'
 import { installPivotDialogs } from './create-dialog.ts'
-import { installOldPivots } from './out-of-date.ts'
+import { endOldNotice, installOldPivots } from './out-of-date.ts'
 import { installPivotPane } from './pane.ts'
 import { installPivotSettings } from './settings.ts'
 
@@ -299,6 +299,7 @@ const operations = {
     const own = pivot ?? this.pivotHere()
     if (!own) return
     this.updatePivot(own, 'Refresh')
+    endOldNotice(this, own.id)
     tellLeftOut(
       this,
       this.allPivots().filter(({ pv }) => pv.id === own.id),
@@ -312,6 +313,7 @@ const operations = {
     if (pivots.length === 0) return left !== null
     const changes = [...new Set(pivots.map(({ sheet }) => sheet))].map(sheet => ({ type: 'pivots' as const, sheet }))
     this.act('Refresh All', { ...WORKBOOK, changes }, () => this.layoutPivots(this.allPivots()))
+    endOldNotice(this)
     this.renderPivotPane()
     tellLeftOut(this, this.allPivots())
     return true

@@ -58,6 +58,17 @@ function isOutOfDate({ sheet, pv }: PivotOnSheet): boolean {
   return result.cells.some(({ r, c, v }) => typeof v === 'number' && sheet.getValue(anchor.r + r, anchor.c + c) !== v)
 }
 
+/** The notice of each window, and the pivot table that it names. */
+const shown = new WeakMap<App, { id: string; notice: HTMLElement | null }>()
+
+/** Takes the notice away when the pivot table that it names was refreshed in another way; without an id all were. */
+export function endOldNotice(app: App, id = shown.get(app)?.id): void {
+  const last = shown.get(app)
+  if (!last || last.id !== id) return
+  last.notice?.remove()
+  shown.delete(app)
+}
+
 /** Tells of the first pivot table of the active sheet that shows older figures than its data has. */
 function tellOutOfDate(app: App): void {
   const { wb, sheet } = app
@@ -73,7 +84,8 @@ function tellOutOfDate(app: App): void {
   const old = changed.find(pv => isOutOfDate({ sheet, pv }))
   if (!old) return
   const text = `${old.name} shows older figures: its data has changed since.`
-  notices.show(text, SHOWN, { label: 'Refresh All', run: () => void app.refreshAllPivots() })
+  const notice = notices.show(text, SHOWN, { label: 'Refresh All', run: () => void app.refreshAllPivots() })
+  shown.set(app, { id: old.id, notice })
 }
 
 export function installOldPivots(app: typeof App): void {

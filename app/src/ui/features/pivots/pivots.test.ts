@@ -391,7 +391,8 @@ test('what a pivot table leaves out of its data after a change is told', () => {
 test('who comes to a pivot table with older figures is told once and can refresh it', t => {
   const app = appWithRows('Who|Sum', 'Tom|1', 'Eva|2', '|')
   const data = app.sheet
-  const show = t.mock.method(notices, 'show', () => null)
+  const notice = { remove: t.mock.fn() }
+  const show = t.mock.method(notices, 'show', () => notice)
   const said = (): string[] => show.mock.calls.map(({ arguments: [text] }) => (text as string).split(':')[0]!)
   const pivot = app.createPivot(app.parsePivotSource('$A$1:$B$3')!, null, {
     fields: { rows: ['Who'], vals: [{ f: 'Sum' }] },
@@ -419,6 +420,12 @@ test('who comes to a pivot table with older figures is told once and can refresh
   assert.equal(total(), 12)
   visit()
   assert.equal(said().length, 1)
+  // Whoever refreshes it otherwise is no longer told.
+  change(1, 1, '20')
+  visit()
+  assert.equal(notice.remove.mock.callCount(), 1)
+  app.refreshPivot(pivot)
+  assert.equal(notice.remove.mock.callCount(), 2)
 })
 
 test('the refresh that brings a second year says once that months add up both', () => {
