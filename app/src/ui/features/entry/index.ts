@@ -9,6 +9,7 @@ import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
+import { formulasPassing, goOnFromAbove } from '../../../engine/edit/passed-over.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
@@ -17,6 +18,7 @@ import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, type ListItem, offeredItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
+import type { Cell } from '../../../engine/workbook/cell.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
@@ -126,10 +128,12 @@ interface Entry {
   text: string
   targets: readonly Rect[]
   options: CommitOptions
+  /** Formulas below it that may go on from its row then. */
+  below: readonly Cell[]
 }
 
 /** Writes an entry with everything that follows from it. */
-function store(app: App, { sheet, home, text, targets, options }: Entry, plan: TableEditPlan | null): void {
+function store(app: App, { sheet, home, text, targets, options, below }: Entry, plan: TableEditPlan | null): void {
   const { wb } = sheet
   const { r, c } = home
   const words = app.editor.active ? app.editor.words : null
@@ -149,6 +153,7 @@ function store(app: App, { sheet, home, text, targets, options }: Entry, plan: T
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
     wrapLines(sheet, r, c, text)
     adoptFormat(sheet, r, c, before)
+    goOnFromAbove(sheet, below)
   })
   if (plan) {
     wb.batch(() => app.tableAfterEdit(plan, home, text))
@@ -192,13 +197,15 @@ const operations = {
     if (rule && text !== '' && !this.checkValidation(rule, text, home, options.isAgreed)) return false
     if (isAsBefore) return true
 
-    const entry = { sheet, home, text, targets, options }
     const plan = isPlain ? planFor(this, sheet, home, text) : null
+    const below = isPlain && !plan && text !== '' ? formulasPassing(sheet, cell) : []
+    const entry = { sheet, home, text, targets, options, below }
+    const touched = [...targets, ...below.map(other => ({ r1: other.r, c1: other.c, r2: other.r, c2: other.c }))]
     const { circular } = wb
     try {
       const run = (): void =>
-        this.undo.run('Typing', scopeOf(sheet, plan, home, targets), () => store(this, entry, plan))
-      if (isPlain && !plan && !isFormulaText(text)) wb.enter(sheet, r, c, run)
+        this.undo.run('Typing', scopeOf(sheet, plan, home, touched), () => store(this, entry, plan))
+      if (isPlain && !plan && !isFormulaText(text) && below.length === 0) wb.enter(sheet, r, c, run)
       else wb.soon(run)
       this.computeRest()
     } catch (failure) {

@@ -445,6 +445,53 @@ test('a short balance goes on over a record that is inserted', () => {
   }
 })
 
+test('a balance without a table goes on from an inserted row once that has its formulas', async () => {
+  const rows = [
+    'Day|In|Days|Balance',
+    '1/1/2027|5||=B2',
+    ...[3, 4, 5].map(r => `1/${r}/2027|1|=A${r}-A${r - 1}|=D${r - 1}+B${r}`),
+  ]
+  const usual = ['=A4-A3|=D3+B4', '=A5-A4|=D4+B5', '=A6-A5|=D5+B6']
+  const passing = ['=A4-A3|=D3+B4', '=A5-A3|=D3+B5', '=A6-A5|=D5+B6']
+  const commit = (app: App, at: string, text: string) =>
+    app.commitEdit({ uid: app.sheet.uid, r: rect(at).r1, c: rect(at).c1 }, text)
+  const ways: { [name: string]: (app: App) => unknown } = {
+    filled: app => (commit(app, 'A4', '1/3/2027'), app.setSelection(rect('C3:D4')), app.fillDir('down')),
+    copied: app => copyTo(app, 'A3:D3', 'A4'),
+    'copied before the day is typed': async app => {
+      await copyTo(app, 'C3:D3', 'C4')
+      commit(app, 'A4', '1/3/2027')
+    },
+    typed: app =>
+      [
+        ['A4', '1/3/2027'],
+        ['D4', '=D3+B4'],
+        ['C4', '=A4-A3'],
+      ].map(([at, text]) => commit(app, at!, text!)),
+  }
+  for (const [way, fill] of Object.entries(ways)) {
+    const app = appWithRows(...rows)
+    app.selectCell(3, 0)
+    app.insertRows()
+    const before = inputsOf(app, 'A1:D7')
+    assert.deepEqual(inputsOf(app, 'C5:D6'), passing.slice(1), way)
+    await fill(app)
+    assert.deepEqual(inputsOf(app, 'C4:D6'), usual, way)
+    while (inputsOf(app, 'C4')[0] !== '' || inputsOf(app, 'A4')[0] !== '') app.undo.undo()
+    assert.deepEqual(inputsOf(app, 'A1:D7'), before, way)
+  }
+})
+
+test('rows go on as they are where the one above has other formulas, or not yet what they read', () => {
+  const app = appWithRows('In|Balance', '5|=A2', '1|=B2+A3', '|', '1|=B3+A5', '|', '|=B5')
+  const commit = (r: number, c: number, text: string) => app.commitEdit({ uid: app.sheet.uid, r, c }, text)
+  // A remark, another formula, and the closing balance.
+  commit(3, 0, 'March')
+  commit(3, 1, '=A3*2')
+  commit(5, 1, '=B5+A6')
+  assert.deepEqual(inputsOf(app, 'B5:B7'), ['=B3+A5', '=B5+A6', '=B5'])
+})
+
 test('whichever record goes, the others go on from those that are left', () => {
   const cases: [formulas: string[], gone: number, expected: string[]][] = [
     // With the newest on top.

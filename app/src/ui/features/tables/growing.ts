@@ -3,6 +3,7 @@ import { overlaps } from '../../../engine/core/rects.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { fillRecords } from '../../../engine/edit/continuing.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
+import { formulasPassing, goOnFromAbove } from '../../../engine/edit/passed-over.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import {
   endsInTotals,
@@ -150,6 +151,8 @@ const operations = {
     const taking = takingOf(this, sheet, area, writing)
     const emptied = emptiedRecords(this, sheet, area)
     const added = addedRows(sheet, area)
+    const isMove = writing.from !== undefined && !writing.from.isCopied
+    const below = taking || isMove ? [] : formulasPassing(sheet, area)
     const tellTotals = noteTotals(this, sheet, area)
     const tellOlder = writing.isFill || isOfSameRows(sheet, area, writing) ? undefined : noteOlderRows(sheet, area)
     const store = (): T => {
@@ -164,11 +167,13 @@ const operations = {
       const result = store()
       const table = emptied && tableAt(sheet, emptied.r1, emptied.c1)
       if (table) fillRecords(sheet, table, emptied.r1, emptied.r2 - emptied.r1 + 1)
+      goOnFromAbove(sheet, below)
       return result
     }
     const tellValues = noteCopiedValues(sheet)
     const scope = scopeOf(sheet, area, writing, taking)
-    const whole = emptied && scope.type === 'cells' ? { ...scope, rects: [...scope.rects, emptied] } : scope
+    const others = [...(emptied ? [emptied] : []), ...below.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))]
+    const whole = scope.type === 'cells' ? { ...scope, rects: [...scope.rects, ...others] } : scope
     const done = this.act(label, whole, change, writing.repeat)
     if (done !== undefined) {
       tellOlder?.()
