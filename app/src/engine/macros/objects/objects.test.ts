@@ -241,6 +241,16 @@ test('lists are sorted, filtered and searched', () => {
     ],
     [
       list,
+      'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), xlFilterValues: Columns("A").Copy: Columns("A").PasteSpecial xlPasteValues: ? [A2] & [A3] & [A4]',
+      'pearfigplum',
+    ],
+    [
+      { ...list, A5: 'end', D1: 1, D2: 2, D3: 3 },
+      'Range("D1:D3").Copy: Range("A1:B4").AutoFilter 1, "fig": Range("A2:A4").PasteSpecial xlPasteValues: ? [A2] & [A3] & [A4] & [A5]',
+      'pear2plumend',
+    ],
+    [
+      list,
       'Range("A1:B4").AutoFilter 1, Array("fig", "plum"), xlFilterValues: Range("A2:A4").Cut Range("D1"): ? [D1] & [D2] & [D3] & [A3]',
       'figplum',
     ],

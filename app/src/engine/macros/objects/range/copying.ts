@@ -241,9 +241,13 @@ export function paste(range: XRange, mode: PasteMode = 'all', options: PasteOpti
     om.env.clearClip()
   } else {
     const { rows, cols } = sizeTogether(areas, options.transpose === true)
-    // Several rows mean those that show, as people see them; a single cell is where the block begins.
-    const passed = range.first.r2 > range.first.r1 ? sheet.filteredRows : NOTHING
-    area = pasteAreas(from, areas, range, targetOf(range, rows, cols, passed), mode, { ...options, passed })
+    const { r1, r2 } = range.first
+    const unseen = r2 > r1 ? sheet.filteredRows : NOTHING
+    // What was copied from some records goes into as many that show; else hidden ones keep what they hold.
+    const shown = new ShownRows(unseen, r1).count(r1, r2)
+    const passed = isWholeCol(range.first) || (shown > 0 && shown % rows === 0) ? unseen : undefined
+    const place = targetOf(range, rows, cols, passed)
+    area = pasteAreas(from, areas, range, place, mode, { ...options, ...(passed ? { passed } : { unseen }) })
     if (mode === 'all' && whole) copyLines({ sheet: from, first: whole }, range)
   }
   if (om.activeSheet === sheet) om.env.setSel(sheet, [area], { r: area.r1, c: area.c1 })
