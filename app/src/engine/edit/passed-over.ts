@@ -1,68 +1,102 @@
 // A row that is inserted into a list that is no table comes blank, and the row below it goes on reading the one above it:
 // a balance, the days since the last payment, the time of the next stop. Once the new row has got its own formulas the row
-// below goes on from it. Without that its amounts would be missing in all that follows.
+// below goes on from it. Without that its amounts would be missing in all that follows. The same for columns, such as the
+// months of a budget, each of which begins with what the last one left.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { tableAt } from '../tables/index.ts'
 import type { Node, Rect, RefNode } from '../types.ts'
-import type { Cell } from '../workbook/cell.ts'
+import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
-/** Rows that may have been inserted together. */
-const MOST_ROWS = 100
+/** A formula that may pass over the row above it, or over the column before it. */
+export interface Passing extends CellPos {
+  isDown: boolean
+}
 
-/** The last row that a reference names by its distance on the formula's own sheet; null for all others. */
-const rowRead = ({ sheet, kind, deleted, ar2, r2 }: RefNode): number | null =>
-  sheet === undefined && (kind === 'cell' || kind === 'range') && !deleted && !ar2 ? r2 : null
+/** Rows or columns that may have been inserted together. */
+const MOST_LINES = 100
+/** Rows above and below new cells in which the next column may go on from them. */
+const NEAR = 100
 
-/** How many rows above the one at `r` a formula below it may pass over. */
-function distances(tree: Node, r: number): Set<number> {
+/** The last row, or column, that a reference names by its distance on the formula's own sheet; null for all others. */
+function lineRead({ sheet, kind, deleted, ar2, ac2, r2, c2 }: RefNode, isDown: boolean): number | null {
+  if (sheet !== undefined || (kind !== 'cell' && kind !== 'range') || deleted || (isDown ? ar2 : ac2)) return null
+  return isDown ? r2 : c2
+}
+
+/** How many lines up to one a formula behind it may pass over. */
+function distances(tree: Node, line: number, isDown: boolean): Set<number> {
   const found = new Set<number>()
   someNode(tree, node => {
-    const row = node.t === 'ref' ? rowRead(node) : null
-    if (row !== null && row < r && r - row <= MOST_ROWS) found.add(r - row)
+    const read = node.t === 'ref' ? lineRead(node, isDown) : null
+    if (read !== null && read < line && line - read <= MOST_LINES) found.add(line - read)
     return false
   })
   return found
 }
 
+/** The formulas among some cells that may pass over the line before theirs. */
+const passingIn = (sheet: Sheet, cells: Rect, isDown: boolean): Passing[] =>
+  cellsIn(sheet, cells).flatMap(({ f, r, c }) =>
+    f && distances(f, (isDown ? r : c) - 1, isDown).size > 0 && !tableAt(sheet, r, c) ? [{ r, c, isDown }] : [],
+  )
+
 /**
- * The formulas right below some cells, the last of which are still blank, that may pass over their row. Ask before
- * something is written there.
+ * The formulas right below and beside some cells that may pass over the last of these, as long as something is blank there.
+ * Ask before it is written.
  */
-export function formulasPassing(sheet: Sheet, { r2: r, c1, c2 }: Rect): Cell[] {
-  if (sheet.protection || r === 0 || r + 1 >= MAX_ROWS) return []
-  const filled = cellsIn(sheet, { r1: r, c1, r2: r, c2 }).filter(({ hasInput }) => hasInput)
-  if (filled.length > c2 - c1) return []
-  const below = cellsIn(sheet, { r1: r + 1, c1: 0, r2: r + 1, c2: MAX_COLS - 1 })
-  return below.filter(({ f, c }) => f && distances(f, r).size > 0 && !tableAt(sheet, r + 1, c))
+export function formulasPassing(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Passing[] {
+  const hasBlank = (line: Rect): boolean =>
+    cellsIn(sheet, line).filter(({ hasInput }) => hasInput).length <= line.r2 - line.r1 + line.c2 - line.c1
+  if (sheet.protection) return []
+  const goesDown = r2 > 0 && r2 + 1 < MAX_ROWS && hasBlank({ r1: r2, c1, r2, c2 })
+  const goesAcross = c2 > 0 && c2 + 1 < MAX_COLS && hasBlank({ r1, c1: c2, r2, c2 })
+  const below = { r1: r2 + 1, c1: 0, r2: r2 + 1, c2: MAX_COLS - 1 }
+  const beside = { r1: Math.max(0, r1 - NEAR), c1: c2 + 1, r2: Math.min(MAX_ROWS - 1, r2 + NEAR), c2: c2 + 1 }
+  return [...(goesDown ? passingIn(sheet, below, true) : []), ...(goesAcross ? passingIn(sheet, beside, false) : [])]
 }
 
-/** A formula that reads the row at `r` by its distance as it reads when it passes over that row and others above it. */
-const passing = (tree: Node, r: number, count: number): Node =>
+/** A formula that reads a line by its distance as it reads when it passes over that line and others before it. */
+const passing = (tree: Node, line: number, count: number, isDown: boolean): Node =>
   mapRefs(tree, ref => {
-    const moved = (row: number, isFixed: boolean): number =>
-      !isFixed && row <= r && row > r - count ? row - count : row
-    return rowRead(ref) === null ? ref : { ...ref, r1: moved(ref.r1, ref.ar1), r2: moved(ref.r2, ref.ar2) }
+    if (lineRead(ref, isDown) === null) return ref
+    const moved = (at: number, isFixed: boolean): number =>
+      !isFixed && at <= line && at > line - count ? at - count : at
+    return isDown
+      ? { ...ref, r1: moved(ref.r1, ref.ar1), r2: moved(ref.r2, ref.ar2) }
+      : { ...ref, c1: moved(ref.c1, ref.ac1), c2: moved(ref.c2, ref.ac2) }
   })
 
-/** Whether something stands in all cells of the row at `r` that a formula reads by their distance. */
-const readsFilled = (sheet: Sheet, tree: Node, r: number): boolean =>
-  !someNode(tree, node => node.t === 'ref' && rowRead(node) === r && !sheet.getCell(r, node.c2)?.hasInput)
+/** Whether something stands in all cells of a line that a formula reads by their distance. */
+const readsFilled = (sheet: Sheet, tree: Node, line: number, isDown: boolean): boolean =>
+  !someNode(
+    tree,
+    node => node.t === 'ref' && lineRead(node, isDown) === line && !sheet.getCell(node.r2, node.c2)?.hasInput,
+  )
 
 /**
- * Has formulas that passed over the row above them go on from it, where that has the same formula now and what this reads.
- * The caller recalculates.
+ * Has formulas that pass over the line before theirs go on from it, where that has the formula now that the list has, and
+ * what this reads. The caller recalculates.
  */
-export function goOnFromAbove(sheet: Sheet, cells: readonly Cell[]): void {
-  for (const { r, c } of cells) {
+export function goOnFromNew(sheet: Sheet, formulas: readonly Passing[]): void {
+  for (const { r, c, isDown } of formulas) {
+    const [dr, dc, line] = isDown ? [1, 0, r - 1] : [0, 1, c - 1]
     const own = sheet.getCell(r, c)?.f
-    const above = sheet.getCell(r - 1, c)?.f
-    if (!own || !above || isSameDown(above, own, 1)) continue
-    const usual = shiftAst(above, 1, 0)
-    const passes = [...distances(own, r - 1)].some(count => isSameDown(passing(usual, r - 1, count), own, 0))
-    if (passes && readsFilled(sheet, usual, r - 1))
-      sheet.wb.setFormulaAst(sheet, r, c, usual, { recalc: false, keepFormat: true })
+    const before = sheet.getCell(r - dr, c - dc)?.f
+    if (!own || !before) continue
+    const usual = shiftAst(before, dr, dc)
+    if (isSameDown(usual, own, 0) || !readsFilled(sheet, usual, line, isDown)) continue
+    /** Whether a cell of the list, counted from this one, has the same formula. */
+    const isListed = (by: number): boolean => {
+      const at = { r: r + by * dr, c: c + by * dc }
+      const other = at.r < 0 || at.c < 0 ? undefined : sheet.getCell(at.r, at.c)?.f
+      return !!other && isSameDown(shiftAst(usual, by * dr, by * dc), other, 0)
+    }
+    const passesOver = (count: number): boolean =>
+      isSameDown(passing(usual, line, count, isDown), own, 0) && (isListed(1) || isListed(-1 - count))
+    if (![...distances(own, line, isDown)].some(passesOver)) continue
+    sheet.wb.setFormulaAst(sheet, r, c, usual, { recalc: false, keepFormat: true })
   }
 }

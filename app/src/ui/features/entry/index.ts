@@ -9,7 +9,7 @@ import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
-import { formulasPassing, goOnFromAbove } from '../../../engine/edit/passed-over.ts'
+import { formulasPassing, goOnFromNew, type Passing } from '../../../engine/edit/passed-over.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
@@ -18,7 +18,6 @@ import { parse, print, shiftAst } from '../../../engine/parser/index.ts'
 import { accepts, type EntryRule, type ListItem, offeredItems } from '../../../engine/rules/validation.ts'
 import { bindTableNames, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Node, Rect } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 import { adoptFormat, resultFormat } from '../../../engine/workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
@@ -128,8 +127,8 @@ interface Entry {
   text: string
   targets: readonly Rect[]
   options: CommitOptions
-  /** Formulas below it that may go on from its row then. */
-  below: readonly Cell[]
+  /** Formulas below or beside it that may go on from it then. */
+  below: readonly Passing[]
 }
 
 /** Writes an entry with everything that follows from it. */
@@ -153,7 +152,7 @@ function store(app: App, { sheet, home, text, targets, options, below }: Entry, 
     else if (text === '') for (const area of targets) clearLinks(sheet, area)
     wrapLines(sheet, r, c, text)
     adoptFormat(sheet, r, c, before)
-    goOnFromAbove(sheet, below)
+    goOnFromNew(sheet, below)
   })
   if (plan) {
     wb.batch(() => app.tableAfterEdit(plan, home, text))

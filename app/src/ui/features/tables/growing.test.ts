@@ -456,7 +456,11 @@ test('a balance without a table goes on from an inserted row once that has its f
   const commit = (app: App, at: string, text: string) =>
     app.commitEdit({ uid: app.sheet.uid, r: rect(at).r1, c: rect(at).c1 }, text)
   const ways: { [name: string]: (app: App) => unknown } = {
-    filled: app => (commit(app, 'A4', '1/3/2027'), app.setSelection(rect('C3:D4')), app.fillDir('down')),
+    filled: app => {
+      commit(app, 'A4', '1/3/2027')
+      app.setSelection(rect('C3:D4'))
+      app.fillDir('down')
+    },
     copied: app => copyTo(app, 'A3:D3', 'A4'),
     'copied before the day is typed': async app => {
       await copyTo(app, 'C3:D3', 'C4')
@@ -482,6 +486,17 @@ test('a balance without a table goes on from an inserted row once that has its f
   }
 })
 
+test('the next month of a budget begins with what an inserted one leaves', async () => {
+  const app = appWithRows('Opening|100|=B3|=C3|=D3', 'Income|5|6|7|8', 'Closing|=B1+B2|=C1+C2|=D1+D2|=E1+E2')
+  app.selectCell(0, 3)
+  app.insertCols()
+  assert.deepEqual(inputsOf(app, 'E1'), ['=C3'])
+  await copyTo(app, 'C1:C3', 'D1')
+  assert.deepEqual(inputsOf(app, 'C1:F1'), ['=B3|=C3|=D3|=E3'])
+  app.undo.undo()
+  assert.deepEqual(inputsOf(app, 'D1:E1'), ['|=C3'])
+})
+
 test('rows go on as they are where the one above has other formulas, or not yet what they read', () => {
   const app = appWithRows('In|Balance', '5|=A2', '1|=B2+A3', '|', '1|=B3+A5', '|', '|=B5')
   const commit = (r: number, c: number, text: string) => app.commitEdit({ uid: app.sheet.uid, r, c }, text)
@@ -490,6 +505,10 @@ test('rows go on as they are where the one above has other formulas, or not yet 
   commit(3, 1, '=A3*2')
   commit(5, 1, '=B5+A6')
   assert.deepEqual(inputsOf(app, 'B5:B7'), ['=B3+A5', '=B5+A6', '=B5'])
+  // The same formula twice is no list.
+  app.commitEdit({ uid: app.sheet.uid, r: 1, c: 4 }, '=A2*2')
+  app.commitEdit({ uid: app.sheet.uid, r: 1, c: 3 }, '=A2*2')
+  assert.deepEqual(inputsOf(app, 'D2:E2'), ['=A2*2|=A2*2'])
 })
 
 test('whichever record goes, the others go on from those that are left', () => {

@@ -3,7 +3,7 @@ import { overlaps } from '../../../engine/core/rects.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { fillRecords } from '../../../engine/edit/continuing.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
-import { formulasPassing, goOnFromAbove } from '../../../engine/edit/passed-over.ts'
+import { formulasPassing, goOnFromNew } from '../../../engine/edit/passed-over.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import {
   endsInTotals,
@@ -167,7 +167,7 @@ const operations = {
       const result = store()
       const table = emptied && tableAt(sheet, emptied.r1, emptied.c1)
       if (table) fillRecords(sheet, table, emptied.r1, emptied.r2 - emptied.r1 + 1)
-      goOnFromAbove(sheet, below)
+      goOnFromNew(sheet, below)
       return result
     }
     const tellValues = noteCopiedValues(sheet)
