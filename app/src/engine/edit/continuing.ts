@@ -18,6 +18,8 @@ export interface NewRows {
   last: number
   /** They were inserted: what stood there has moved down. */
   isInserted?: boolean
+  /** The list is a table, whose windows over some records go on over as many. */
+  isTable?: boolean
 }
 
 /** A formula as it stands in a row. */
@@ -47,8 +49,7 @@ export function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | nu
   const known = around(sheet, rows, c).filter(one => one !== null)
   // Beside inserted rows a formula that reads the next row still reads the one that was next.
   const isAlike = (one: Known, { r, tree }: Known): boolean =>
-    isSameDown(one.tree, tree, r - one.r) ||
-    (rows.isInserted === true && isSameDown(pushedApart(one, r, rows), tree, 0))
+    isSameDown(one.tree, tree, r - one.r) || (rows.isInserted === true && isPushedApart(one, { r, tree }, rows))
   const isShared = (one: Known): boolean => known.some(other => other !== one && isAlike(one, other))
   return known.find(isShared) ?? null
 }
@@ -87,6 +88,13 @@ function pushedApart(known: Known, r: number, { at, count }: NewRows): Node {
   )
 }
 
+/** Whether a formula reads what another one of its column read there before the new rows came. */
+function isPushedApart(known: Known, { r, tree }: Known, rows: NewRows): boolean {
+  const isWindow = (node: Node): boolean =>
+    node.t === 'ref' && node.kind === 'range' && !node.ar1 && !node.ar2 && node.r1 !== node.r2
+  return !(rows.isTable && someNode(tree, isWindow)) && isSameDown(pushedApart(known, r, rows), tree, 0)
+}
+
 /** Whether a formula reads some rows by their distance. */
 const readsWhere = (tree: Node, isMeant: (r: number) => boolean): boolean =>
   someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && isMeant(node.r1))
@@ -117,7 +125,7 @@ function beginBeyond(sheet: Sheet, known: Known, rows: NewRows, c: number): bool
   const opening = sheet.getCell(next, c)
   if (opening?.f) {
     const isAlike = isSameDown(known.tree, opening.f, next - known.r)
-    if (isAlike || isSameDown(pushedApart(known, next, rows), opening.f, 0)) return false
+    if (isAlike || isPushedApart(known, { r: next, tree: opening.f }, rows)) return false
     if (!sheet.getCell(edge, c)?.hasInput) write(edge, inRow(opening.f, next, edge))
   } else if (opening?.hasInput) return true
   for (const r of numbersFrom(inner[0]!, inner[1]!)) {
@@ -140,7 +148,7 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   for (const r of [at - 1, at + count]) {
     const tree = r >= first && r <= last ? treeIn(sheet, r, c) : null
     if (!tree || isSameDown(known.tree, tree, r - known.r)) continue
-    if (isSameDown(pushedApart(known, r, rows), tree, 0)) write(r)
+    if (isPushedApart(known, { r, tree }, rows)) write(r)
   }
 }
 
@@ -323,7 +331,12 @@ export function fillRecords(sheet: Sheet, table: Table, r: number, count: number
   const [first, last] = [dataR1(table), dataR2(table)]
   const isSecond = last - first + 1 - count === 1
   for (const [i, { calc }] of table.columns.entries()) {
-    continueFormula(sheet, { at: r, count, first, last, isInserted }, table.c1 + i, calc === true || isSecond)
+    continueFormula(
+      sheet,
+      { at: r, count, first, last, isInserted, isTable: true },
+      table.c1 + i,
+      calc === true || isSecond,
+    )
   }
 }
 

@@ -13,6 +13,7 @@ import { followInSheets } from './sheet-fields.ts'
 import { Shift } from './shift.ts'
 import { applySpill } from './spill.ts'
 import { followNewRecords } from './table-size.ts'
+import { keepWindows } from './windows.ts'
 import type { Workbook } from './workbook.ts'
 
 /** Called after cells have moved: for features that keep positions outside the workbook. */
@@ -82,6 +83,7 @@ function shiftStructure(shift: Shift): void {
   const criteria = countCriteria(sheet)
   const arrays = [...sheet.spills.keys()].map(owner => sheet.cells.get(owner))
   const growTables = followNewRecords(shift)
+  const straighten = keepWindows(shift)
   wb.overwritten?.follow(shift)
   moveFormulas(shift)
   moveCells(shift)
@@ -95,6 +97,7 @@ function shiftStructure(shift: Shift): void {
   for (const follow of followers) follow(shift)
   rewriteNames(wb, (tree, { sheet: home }) => shift.name(tree, home))
   growTables()
+  straighten()
   sheet.invalidateBounds()
   // Circles go on from what their arrays gave.
   if (wb.iterative.enabled) {

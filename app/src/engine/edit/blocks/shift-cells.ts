@@ -9,6 +9,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { Shift } from '../../workbook/shift.ts'
 import { cellFollowers, countCriteria } from '../../workbook/structure.ts'
 import { followNewRecords } from '../../workbook/table-size.ts'
+import { keepWindows } from '../../workbook/windows.ts'
 import { refilter } from '../filter/refilter.ts'
 import { clearBeside } from './beside.ts'
 import { movePictures } from './drawings.ts'
@@ -80,6 +81,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   // Tables may end before these cells afterwards.
   const moveTables = sheet.tables.some(table => overlaps(table, moving))
 
+  const straighten = keepWindows(shift)
   if (!insert) removeCells(sheet, area)
   if (down) leaveRows(sheet, moving)
   followInFormulas(shift, moving)
@@ -98,6 +100,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   if (isLonger) carry()
   growTables()
   nameless()
+  straighten()
   if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
   tellMoved(shift, moving)
@@ -116,11 +119,13 @@ export function closeRows(sheet: Sheet, gap: Rect, last: number): void {
     { at: last + 1, count },
   ]
   const shift = new Shift(sheet.wb, sheet, 'row', places, [c1, c2])
+  const straighten = keepWindows(shift)
   removeCells(sheet, gap)
   followWithPictures(shift, { ...gap, r2: last })
   followInFormulas(shift, { ...gap, r2: last })
   if (last > r2) carryCells(sheet, { r1: r2 + 1, c1, r2: last, c2 }, -count, 0)
   followInRecords(shift)
+  straighten()
   sheet.invalidateBounds()
   tellMoved(shift, { ...gap, r2: last })
 }

@@ -401,6 +401,33 @@ test('balances and running totals are those of the new order when a record moves
   }
 })
 
+test('averages of the last records, or of those around, go on over as many when records come or go', () => {
+  const formula = (first: number, last: number) => (r: number) => `=AVERAGE(A${r + first}:A${r + last})`
+  for (const [of, rows] of [
+    [formula(-2, 0), [4, 9]],
+    [formula(-4, 0), [6, 9]],
+    [formula(-1, 1), [3, 8]],
+  ] as const) {
+    const [from, to] = rows
+    const records = numbersFrom(2, 9).map(r => `${r}|${r < from || r > to ? '' : of(r)}`)
+    for (const [change, more] of [
+      [(app: App) => app.insertRows(), 2],
+      [(app: App) => app.deleteTableRows(), -2],
+      [(app: App) => app.deleteRows(), -2],
+    ] as const) {
+      const app = appWithRows('Day|Average', ...records)
+      app.doCreateTable(rect('A1:B9'), true, null)
+      const start = saved(app)
+      app.setSelection(rect('A6:A7'))
+      change(app)
+      const expected = numbersFrom(from, to + more).map(of)
+      assert.deepEqual(inputsOf(app, `B${from}:B${to + more}`), expected)
+      app.doUndo()
+      assert.deepEqual(saved(app), start)
+    }
+  }
+})
+
 test('a copy of the first record goes on from the last one', async () => {
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4')
   app.doCreateTable(rect('A1:B4'), true, null)
