@@ -422,6 +422,12 @@ const NEXT_WEEK: readonly (readonly [
     { A2: 'Tea', A3: 'Rice', A4: 'Oil', A5: null },
   ],
   [
+    'the last cell that shows',
+    [app => select(app, 'B3'), app => app.filterBySelected(), app => app.jumpLast(), app => enter(app, '9')],
+    [],
+    { C3: 10, C5: 40, C7: 9 },
+  ],
+  [
     'the records that a filter leaves, also when they stood together',
     [
       app => select(app, 'B2'),

@@ -70,8 +70,8 @@ function jumpLines(sheet: Sheet, from: Place, to: Place, args: Parameters<App['j
 const LAST = 'ActiveCell.SpecialCells(xlLastCell)'
 
 /** The lines for the way to the last cell of the sheet; null where macros can't make the same cell active. */
-function lastLines(from: Place, to: Place, isExtending: boolean): string[] | null {
-  if (!isExtending) return [`${LAST}.Select`]
+function lastLines({ filteredRows }: Sheet, from: Place, to: Place, isExtending: boolean): string[] | null {
+  if (!isExtending) return filteredRows.size > 0 ? [`${LAST}.Select`, BACK_TO_SHOWN] : [`${LAST}.Select`]
   return from.ranges.length === 1 && isCorner(from) && isCorner(to) ? [`Range(Selection, ${LAST}).Select`] : null
 }
 
@@ -178,8 +178,8 @@ export class Trail {
   }
   /** How a macro finds what the data decided; null for what they didn't. */
   private linesFor(name: SelectingName, args: readonly unknown[], from: Place, to: Place): string[] | null {
-    if (name === 'jumpLast') return lastLines(from, to, args[0] === true)
     const { sheet } = this.app
+    if (name === 'jumpLast') return lastLines(sheet, from, to, args[0] === true)
     if (name === 'selectFirst') {
       const [r, c, isExtending] = args
       if (isExtending === true || sheet.filteredRows.size === 0) return null
