@@ -189,6 +189,11 @@ test('a double click beside a column with gaps fills down to the end of the list
     app.fillDownDoubleClick()
   }
   assert.deepEqual(inputsOf(app, 'C1:D3'), ['=A1|=A1', '=A2|=A2', 'x|=A3'])
+  // A cash book: its column of expenses has gaps further down, too, and none in the last record.
+  const book = appWithRows('Day|In|Out|Left', '1|50||=B2-C2', '2||3|=D2+B3-C3', '3||4', '4|9', '5||1', '6|7')
+  book.setSelection(rect('D3'))
+  book.fillDownDoubleClick()
+  assert.deepEqual(inputsOf(book, 'D6:D8'), ['=D5+B6-C6', '=D6+B7-C7', ''])
 })
 
 test('Fill Down and its kin copy, and a single row or column takes what its neighbour has', () => {

@@ -12,7 +12,6 @@ import { showsData } from '../../../engine/edit/room.ts'
 import { typedNumber } from '../../../engine/format/index.ts'
 import { print } from '../../../engine/parser/index.ts'
 import type { Rect } from '../../../engine/types.ts'
-import { dataBottom } from '../../../engine/workbook/region.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
@@ -117,16 +116,12 @@ const operations = {
   },
 
   /**
-   * Fills the current range down as far as the data beside it goes; beside a column with gaps, such as one of remarks,
-   * as far as the whole list goes. Nothing is written over, and totals below the list are no part of it. False when
-   * refused.
+   * Fills the current range down as far as its list goes, also beside a column with gaps, such as one of remarks or of
+   * money that came in. Nothing is written over, and totals below the list are no part of it. False when refused.
    */
   fillDownDoubleClick(this: App): unknown {
     const { sheet, range } = this
-    const beside = [range.c1 - 1, range.c2 + 1].filter(c => c >= 0 && c <= WHOLE_SHEET.c2)
-    const data = Math.max(...beside.map(c => dataBottom(sheet, { ...range, c1: c, c2: c })))
-    const records = listAt(sheet, range.r2, range.c1)?.r2 ?? range.r2
-    const last = data > range.r2 ? Math.min(data, records) : records
+    const last = listAt(sheet, range.r2, range.c1)?.r2 ?? range.r2
     if (last <= range.r2) return undefined
     const filled = firstFilledBelow(sheet, range)
     const r2 = Math.min(last, filled - 1)
