@@ -216,6 +216,17 @@ export function withoutHeadings(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Rect {
   return { r1: top, c1: left, r2, c2 }
 }
 
+/** The list around a row of a column. */
+function listAround(line: Line, r: number): Rect {
+  if (!line.list || r < line.list.r1 || r > line.list.r2) line.list = currentRegion(line.sheet, r, line.own)!
+  return line.list
+}
+/** How many cells of its list are filled in a row. */
+function filledIn(line: Line, r: number): number {
+  const { c1, c2 } = listAround(line, r)
+  return line.sheet.iterValues({ r1: r, c1, r2: r, c2 }).length
+}
+
 /**
  * Whether a record has a word where others have their number, such as "free". The heading of a new list looks otherwise
  * than the records above it, or repeats the first one.
@@ -224,21 +235,32 @@ function isWordAmong(line: Line, r: number): boolean {
   const { sheet, isColumn, own: c } = line
   const word = sheet.getValue(r, c)
   if (!isColumn || r === 0 || typeof word !== 'string' || isAmount(line, r)) return false
-  if (!line.list || r < line.list.r1 || r > line.list.r2) line.list = currentRegion(sheet, r, c)!
-  const { r1, c1, c2 } = line.list
-  const isRecord = sheet.iterValues({ r1: r, c1, r2: r, c2 }).length > 1
+  const { r1 } = listAround(line, r)
   const isBold = (row: number): boolean => sheet.getStyle(row, c).bold === true
-  return isRecord && r > r1 && sheet.getValue(r1, c) !== word && isBold(r) === isBold(r - 1)
+  return filledIn(line, r) > 1 && r > r1 && sheet.getValue(r1, c) !== word && isBold(r) === isBold(r - 1)
 }
 
 /** More words than this, one below the other, aren't among numbers. */
 const MOST_WORDS = 20
+/** A row with a single filled cell is no record, one with so many is no heading of a chapter. */
+const RECORD = { least: 2, most: 3 }
 
-/** The last number up to a position, past the words of records that have none. */
+/**
+ * The last number up to a position, past records that have a word there, or nothing: money that came in stands in another
+ * column than what was spent.
+ */
 function numberUpTo(line: Line, from: number): number | null {
-  let i = from
-  while (from - i < MOST_WORDS && isWordAmong(line, i)) i--
-  return isAmount(line, i) ? i : null
+  const { sheet, isColumn, own: c } = line
+  const isGap = (i: number): boolean => isColumn && i > 0 && sheet.getValue(i, c) === null
+  let least = 0
+  let words = 0
+  for (let i = from; ; i--) {
+    if (isAmount(line, i)) return i
+    if (isGap(i)) {
+      least ||= Math.max(RECORD.least, Math.min(RECORD.most, filledIn(line, from + Number(isGap(from)))))
+      if (filledIn(line, i) < least) return null
+    } else if (words++ === MOST_WORDS || !isWordAmong(line, i)) return null
+  }
 }
 
 /** The first of the numbers that stand together with the one at a position, as long as they pass a test. */
