@@ -70,13 +70,15 @@ export const liesWithin = (places: SheetPlaces, drawn: Drawn, rect: Rect): boole
 /** Kinds that may belong to a row. Others show, or change, what their cells hold. */
 const BELONGS: ReadonlySet<string> = new Set(['pic', 'icon', 'ink', 'shape'])
 const isMap = ({ rich }: Drawn): boolean => isRecord(rich) && rich.type === 'map'
+/** A check box without a linked cell keeps the tick itself, for the record that it stands beside. */
+const isOwnTick = ({ control }: Drawn): boolean => isRecord(control) && control.type === 'checkbox' && !control.linked
 
 /**
  * The cells under a drawing that belongs to its row, as the photo of an item does: it lies within this one row, and
  * refers to no cells. Null for all others.
  */
 export function cellsInRow(places: SheetPlaces, drawn: Drawn): Rect | null {
-  if (!BELONGS.has(String(drawn.kind)) || placementOf(drawn) === 'absolute') return null
+  if (!(BELONGS.has(String(drawn.kind)) || isOwnTick(drawn)) || placementOf(drawn) === 'absolute') return null
   if (!isPlaced(drawn) || drawn.textCell || isMap(drawn)) return null
   const under = cellsUnder(places, drawn)
   return under.r1 === under.r2 ? under : null

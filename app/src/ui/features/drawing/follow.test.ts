@@ -343,6 +343,28 @@ test('copies of a line and its objects hold on to each other; a copied line alon
   assert.deepEqual([alone?.from, alone?.to], [undefined, undefined])
 })
 
+test('a tick that no cell keeps stays with the record that it stands beside', () => {
+  for (const linked of [undefined, 'B']) {
+    const app = appWithRows('Thing|Packed', 'Socks|', 'Camera|', 'Book|')
+    const boxes = [1, 2, 3].map(r => ({
+      id: `${r}`,
+      name: `${r}`,
+      kind: 'control' as const,
+      control: { type: 'checkbox', value: r === 1, ...(linked && { linked: `${linked}${r + 1}` }) },
+      anchor: { r, c: 1, dx: 2, dy: 2 },
+      w: 60,
+      h: 16,
+    }))
+    app.sheet.objects.push(...boxes)
+    const rows = (): number[] => objectsOf(app.sheet).map(({ anchor }) => anchor.r)
+    app.selectCell(1, 0)
+    app.sortQuick(1)
+    assert.deepEqual(rows(), linked ? [1, 2, 3] : [3, 2, 1])
+    app.doUndo()
+    assert.deepEqual(rows(), [1, 2, 3])
+  }
+})
+
 test('a picture that lies within a row belongs to it', async () => {
   const items = ['Saw', 'Axe', 'Nut', 'Bolt']
   const row = (r: number) => ({ r1: r, c1: 0, r2: r, c2: ALL_COLS })
