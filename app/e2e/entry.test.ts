@@ -376,6 +376,8 @@ test('a message that comes between two keys takes none of them', async () => {
     [[], '12', ['', '34'], ['12', '34']],
     [['x'], '', ['3 1/4', '7'], ['x', '3 1/4', '7']],
   ]
+  // On a busy computer a second between two keys is nothing.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
   for (const [before, begun, after, stored] of cases) {
     await page.evaluate(() => app.activateSheet(app.wb.addSheet()))
     await enter(...before)
@@ -402,6 +404,7 @@ test('a message that comes between two keys takes none of them', async () => {
   await page.clock.runFor(2000)
   await press('Space')
   assert.equal(await page.locator('.dialog').count(), 0)
+  await page.clock.resume()
 })
 
 test('a refused entry can be corrected with the keyboard', async () => {
