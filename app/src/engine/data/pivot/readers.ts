@@ -1,5 +1,6 @@
 // Everything that refers to the cells of a report goes on reading the same items and totals when it is laid out again:
 // formulas, names, charts, rules, watches. Some formulas mean whatever stands at a place, and stay.
+import { numbersFrom } from '../../core/numbers.ts'
 import { contains, holdsCell } from '../../core/rects.ts'
 import { inOrder, mapRefs, moveNameAst } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
@@ -23,6 +24,9 @@ const NEAR = 2
 
 /** How far a formula is from a cell that it reads. Formulas that were filled together are equally far from theirs. */
 const distance = ({ sheet, r, c }: Cell, ref: RefNode): string => `${sheet.uid} ${r - ref.r1} ${c - ref.c1}`
+
+/** The cell at a position of a formula's sheet, as a reader of the label in a row of a report. */
+const labelRead = (row: number, { sheet }: Cell, r: number, c: number): string => `${row} ${sheet.uid} ${r} ${c}`
 
 /** The cells and ranges of a sheet that a formula reads. */
 function cellsRead(cell: Cell, sheet: Sheet): RefNode[] {
@@ -173,8 +177,11 @@ class ReportReaders {
   private readonly before: ReportBefore
   /** Formulas that show a report cell by cell, and go on below or beside it to have room for more. */
   private readonly mirrors = new Set<string>()
-  /** For each row in the order of totals, the formulas that read its label: they show who is first, whoever that is. */
-  private readonly ranks = new Map<number, Cell[]>()
+  /**
+   * Cells whose formulas read the label of a row in the order of totals, as `labelRead` says it: they show who is first,
+   * whoever that is.
+   */
+  private readonly ranks = new Set<string>()
 
   constructor(sheet: Sheet, record: Pivot) {
     this.sheet = sheet
@@ -194,7 +201,7 @@ class ReportReaders {
     const { first, last } = this.before.lines.rows
     if (last < first) return
     this.eachRead({ r1: first, r2: last, c1: out.c1, c2: out.c1 }, (cell, ref) => {
-      this.ranks.set(ref.r1, [...(this.ranks.get(ref.r1) ?? []), cell])
+      this.ranks.add(labelRead(ref.r1, cell, cell.r, cell.c))
     })
   }
   private eachRead(area: Rect, tell: (cell: Cell, ref: RefNode) => void): void {
@@ -212,10 +219,14 @@ class ReportReaders {
     const isHere = cell.sheet === this.sheet
     if (isHere && ref.r1 === cell.r && ref.r2 === cell.r && !ref.ar1 && this.isFilled(cell, ref, 1, 0)) return 'row'
     if (isHere && ref.c1 === cell.c && ref.c2 === cell.c && !ref.ac1 && this.isFilled(cell, ref, 0, 1)) return 'column'
-    const isRank = (this.ranks.get(ref.r1) ?? []).some(
-      ({ sheet, r, c }) => sheet === cell.sheet && Math.abs(r - cell.r) <= NEAR && Math.abs(c - cell.c) <= NEAR,
-    )
-    return ref.kind === 'cell' && isRank ? 'rank' : null
+    return ref.kind === 'cell' && this.isBesideLabel(cell, ref.r1) ? 'rank' : null
+  }
+
+  /** Whether a formula near a cell shows the label of a row in the order of totals. */
+  private isBesideLabel(cell: Cell, row: number): boolean {
+    if (this.ranks.size === 0) return false
+    const around = (at: number): number[] => numbersFrom(at - NEAR, at + NEAR)
+    return around(cell.r).some(r => around(cell.c).some(c => this.ranks.has(labelRead(row, cell, r, c))))
   }
 
   /** Whether the next formula reads the next row or column, and none has a label of its own. */

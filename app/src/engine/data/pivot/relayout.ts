@@ -1,6 +1,6 @@
 // A report that is laid out again is a movement of cells: whatever read the figure of an item or a total reads it at its new
 // place. For what doesn't show at the moment there is a blank cell far below, from where it comes back when a filter is cleared.
-import { foldCase } from '../../core/index.ts'
+import { foldCase, MAX_ROWS } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
 import { inOrder, mapRefs } from '../../parser/index.ts'
 import type { Node, Rect, RefNode } from '../../types.ts'
@@ -27,6 +27,8 @@ const FAR = 1_000_000
 const ROOM = 40_000
 /** Rows between two of them, while there is room: a formula that is filled from one reads no other. */
 const APART = 40
+
+const TOO_MANY = 'Too many formulas read what this PivotTable would no longer show. Delete some of them first.'
 
 /** The rows or columns at which a range begins and ends. One that reaches over all items of a field goes on doing so. */
 type Ends = readonly [from: Line, to: Line]
@@ -329,15 +331,15 @@ export class Relayout implements Movement {
   private blankFor(rect: Readonly<Rect>): Rect {
     const { r1, c1, c2 } = rect
     if (r1 >= FAR) return { r1, c1, r2: r1, c2 }
-    const others = this.sheet.pivots.flatMap(({ reads = [] }) => reads)
-    this.taken ??= new Set(others.map(read => `${read.r1} ${read.c1}`))
-    for (let n = this.blanks.get(c1) ?? 0; ; n++) {
-      // When all of them are taken, those between follow.
-      const r = FAR + ((n * APART) % ROOM) + Math.floor((n * APART) / ROOM)
+    this.taken ??= new Set(this.sheet.pivots.flatMap(({ reads = [] }) => reads.map(read => `${read.r1} ${read.c1}`)))
+    for (let n = this.blanks.get(c1) ?? 0; FAR + n < MAX_ROWS; n++) {
+      // When all of them are taken, those between follow, and then what is left below.
+      const r = FAR + (n < ROOM ? ((n * APART) % ROOM) + Math.floor((n * APART) / ROOM) : n)
       if (this.taken.has(`${r} ${c1}`)) continue
       this.blanks.set(c1, n + 1)
       return { r1: r, c1, r2: r, c2 }
     }
+    throw new Error(TOO_MANY)
   }
 }
 
