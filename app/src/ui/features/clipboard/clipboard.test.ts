@@ -1077,3 +1077,33 @@ test('who empties copied cells, or types over them, pastes what stood there', as
   await app.paste('values')
   assert.deepEqual([inputs(app, 'C1'), await pasted('C5')], ['15', '15'])
 })
+
+test('what is pasted comes where it was asked for, also when the mouse goes elsewhere meanwhile', async () => {
+  const { app, clipboard } = windowWith({ A1: '1', A2: '2', E9: 'kept' })
+  const { sheet: first, api } = app
+  const second = app.wb.addSheet('Second')
+  const { clipRead } = api
+  /** Pastes at a cell, and clicks on another sheet before the clipboard answers. */
+  const paste = async (to: string): Promise<void> => {
+    app.activateSheet(first)
+    app.setSelection(rect(to))
+    api.clipRead = async mark => {
+      app.activateSheet(second)
+      app.setSelection(rect('E9'))
+      return clipRead(mark)
+    }
+    await app.paste()
+    assert.deepEqual([app.sheet.name, app.range], ['Second', rect('E9')])
+    app.activateSheet(first)
+  }
+  app.setSelection(rect('A1:A2'))
+  await app.cut()
+  await paste('C1')
+  assert.equal(inputs(app, 'A1:C2'), '  1/  2')
+  copyElsewhere(clipboard, 'x\ty')
+  await paste('C4')
+  assert.equal(inputs(app, 'C4:D4'), 'x y')
+  assert.equal(second.cells.size, 0)
+  app.doUndo()
+  assert.equal(inputs(app, 'C4:D4'), ' ')
+})

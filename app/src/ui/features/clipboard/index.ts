@@ -45,7 +45,7 @@ import { toast } from '../../widgets/index.ts'
 import { replacing } from '../../window/hidden-cells.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import { HIDDEN_OVERLAP, TABLES_MEET } from '../../window/messages.ts'
-import { cellsOf, changeFollowers, type UndoStep } from '../../window/undo/index.ts'
+import { cellsOf, changeFollowers, type SelectionSnapshot, type UndoStep } from '../../window/undo/index.ts'
 import { pasteText } from './pasted-text.ts'
 import { unpacked } from './system.ts'
 
@@ -383,6 +383,42 @@ function pasteOverItself(app: App, mode: PasteMode, options: PasteOptions): void
   app.act('Paste', scope, write, () => void app.paste(mode, options))
 }
 
+/**
+ * Pastes at the place where it was asked for. The mouse may have gone elsewhere while the clipboard was read: what it selected
+ * stays selected then.
+ */
+async function whereAsked<T>(app: App, place: SelectionSnapshot, paste: () => Promise<T>): Promise<T> {
+  const now = app.selSnapshot()
+  if (JSON.stringify(now) === JSON.stringify(place)) return paste()
+  app.restoreSel(place)
+  try {
+    return await paste()
+  } finally {
+    app.restoreSel(now)
+  }
+}
+
+/** Pastes the cells or drawings that were copied in this window; false when something else was copied since. */
+async function pasteKept(app: App, isOwn: boolean, mode: PasteMode, options: PasteOptions): Promise<boolean> {
+  if (isOwn && mode === 'all' && app.pasteDrawings()) return true
+  const { clip } = app
+  const source = isOwn && clip?.active ? app.wb.sheetByUid(clip.uid) : null
+  app.pastedText = source === null
+  if (clip && source && isOverItself(app, clip)) {
+    if (isTransposed(mode, options) || mode === 'link') await app.dialogs.alert(NO_CUT)
+    else pasteOverItself(app, mode, options)
+    return true
+  }
+  app.tellOthersLeft()
+  if (!clip || !source) return false
+  await whileCovered(app, PASTING, Math.min(areaOf(clip.range), source.cells.size), () => {
+    if (!clip.cut) return pasteCopy(app, clip, source, mode, options)
+    pasteCut(app, clip, source)
+    return undefined
+  })
+  return true
+}
+
 const operations = {
   ...state,
 
@@ -431,39 +467,27 @@ const operations = {
   async paste(this: App, mode: PasteMode = 'all', options: PasteOptions = {}): Promise<void> {
     if (this.editor.active) return
     const { wb } = this
+    const place = this.selSnapshot()
+    /** The user went on while the clipboard was read. */
+    const isTooLate = (): boolean => this.editor.active || this.wb !== wb || !wb.sheetByUid(place.uid)
     const now = await this.clipboardNow(this.hasCopiedDrawing() || this.clip?.active === true)
-    // The user went on while the clipboard was read.
-    if (this.editor.active || this.wb !== wb) return
+    if (isTooLate()) return
     if (!now.isOwn) this.forgetCopiedDrawing()
-    else if (mode === 'all' && this.pasteDrawings()) return
-    const { clip } = this
-    const source = now.isOwn && clip?.active ? wb.sheetByUid(clip.uid) : null
-    this.pastedText = source === null
-    if (clip && source && isOverItself(this, clip)) {
-      if (isTransposed(mode, options) || mode === 'link') await this.dialogs.alert(NO_CUT)
-      else pasteOverItself(this, mode, options)
-      return
-    }
-    this.tellOthersLeft()
-    if (clip && source) {
-      await whileCovered(this, PASTING, Math.min(areaOf(clip.range), source.cells.size), () => {
-        if (!clip.cut) return pasteCopy(this, clip, source, mode, options)
-        pasteCut(this, clip, source)
-        return undefined
-      })
-      return
-    }
-    const { text = '', html = '', own = '' } = now.isOwn ? await this.clipboardContent() : now
+    if (await whereAsked(this, place, () => pasteKept(this, now.isOwn, mode, options))) return
+    const content = now.isOwn ? await this.clipboardContent() : now
+    const { text = '', html = '', own = '' } = content
     // What was copied in this window and given up since is pasted as others see it.
-    const carried = clip && !clip.isApart && this.isOwnCopy(own) ? null : await unpacked(own)
-    if (this.editor.active || this.wb !== wb) return
-    if (carried) await pasteCarried(this, carried, mode, options)
-    else if (mode === 'all' && !now.isOwn && (await this.pasteImageIfAny(now))) return
-    // A cell of a text has some five characters.
-    else if (text !== '' || html !== '') {
+    const isGivenUp = this.clip !== null && !this.clip.isApart && this.isOwnCopy(own)
+    const carried = isGivenUp ? null : await unpacked(own)
+    if (isTooLate()) return
+    await whereAsked(this, place, async () => {
+      if (carried) return pasteCarried(this, carried, mode, options)
+      if (mode === 'all' && !now.isOwn && (await this.pasteImageIfAny(now))) return
+      if (text === '' && html === '') return
       const page = own === '' ? html : ''
+      // A cell of a text has some five characters.
       await whileCovered(this, PASTING, text.length / 5, () => pasteText(this, text, page, mode, options))
-    }
+    })
   },
 }
 type Clipboard = typeof operations
