@@ -273,6 +273,7 @@ export function pivots(list: Pivot[], movement: Movement, own: Sheet): Pivot[] {
   return list.filter(pivot => {
     const { id, out, anchor } = pivot
     pivotSource(pivot, movement, own)
+    for (const { by = [] } of pivot.reads ?? []) for (const cell of by) followReference(cell, movement, own)
     if (own !== movement.sheet || own !== movement.to) return true
     for (const read of pivot.reads ?? []) Object.assign(read, movement.rect(read))
     if (out && !movement.takes(out)) return true

@@ -1,7 +1,7 @@
 // Pivot tables, slicers and timelines as they are saved, and the names of what they show.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
 import type { CellPlacement } from '../drawing/records.ts'
-import type { Anchor, Rect } from '../types.ts'
+import type { Anchor, Rect, SheetRef } from '../types.ts'
 import type { KeptTable, PivotDress } from './kept-pivots.ts'
 import { isRecord, isRect } from './plain-data.ts'
 import type { ObjectRecord } from './records.ts'
@@ -87,6 +87,8 @@ export interface PivotReading extends Rect {
   means: string
   /** The pivot table has no place for it any more; otherwise it is only filtered out. */
   isGone?: boolean
+  /** The cells whose formulas mean this, where others mean something else by the same cells. */
+  by?: SheetRef[]
 }
 
 /** A pivot table, kept with the sheet that shows it. */
@@ -243,7 +245,11 @@ const isMeaning = (means: string): boolean => {
 }
 /** Whether a record can be what something reads of a pivot table. */
 export const isReading = (data: unknown): data is PivotReading =>
-  isRect(data) && 'means' in data && typeof data.means === 'string' && isMeaning(data.means)
+  isRect(data) &&
+  'means' in data &&
+  typeof data.means === 'string' &&
+  isMeaning(data.means) &&
+  (!('by' in data) || (Array.isArray(data.by) && data.by.every(isRect)))
 
 /** The usable entries of something kept by field; undefined when there are none, unless an empty one was there. */
 function byField<T>(data: unknown, read: (entry: unknown) => T | undefined): ByField<T> | undefined {

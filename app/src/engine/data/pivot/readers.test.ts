@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { parseAddr } from '../../core/index.ts'
+import { reopened } from '../../files/package/package-fixture.ts'
 import { Workbook } from '../../index.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { newPivot, type Pivot, planPivot, readInVain, writePivot } from './index.ts'
@@ -120,6 +121,36 @@ test('what is filtered out is blank until it comes back, also when rows came abo
   )
   layOut({ rows: ['Region'] })
   assert.equal(inputAt(board, 'A1'), '=Report!B7+1')
+})
+
+test('lists that a filter makes the same are different ones again without it, also in a file', async () => {
+  const { wb, sheet, board, layOut, type } = report()
+  const inputs = ['=SUM(Report!B4:B6)', '=SUM(Report!B4:B5)', '=SUM(Report!B5:B6)', '=SUM(Report!B$4:B4)']
+  for (const [i, input] of inputs.entries()) type(board, `A${i + 1}`, input)
+  const val = { s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 }
+  board.charts.push({ id: 'c', type: 'column', anchor: { r: 0, c: 3, dx: 0, dy: 0 }, w: 9, h: 9, series: [{ val }] })
+  layOut({ hidden: { Region: ['East', 'West'] } })
+  assert.deepEqual(
+    [0, 1, 2].map(r => board.getValue(r, 0)),
+    [5, 5, 5],
+  )
+  // Formulas are known by their cells, which may move meanwhile.
+  wb.insertRows(board, 0, 2)
+  for (const book of [await reopened(wb), Workbook.deserialize(wb.serialize()), wb]) {
+    const [, report, own] = book.sheets as [Sheet, Sheet, Sheet]
+    const [pivot] = report.pivots as [Pivot]
+    const next = { ...pivot, hidden: {} }
+    const plan = planPivot(report, next, pivot)
+    book.batch(() => {
+      Object.assign(pivot, next)
+      writePivot({ ...plan, pivot })
+    })
+    assert.deepEqual(
+      inputs.map((_, i) => own.getCell(i + 2, 0)?.input),
+      inputs,
+    )
+    assert.equal(own.charts[0]!.series[0]!.val!.r2, 5)
+  }
 })
 
 test('charts and sparklines of a list show all of it again after a filter, titles one figure', () => {

@@ -17,7 +17,8 @@ import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { areasOf, type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
+import { Readings } from './readings.ts'
+import { areasOf, nameOf, type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
 
 /** Rows and columns between a figure and the label that tells what it is. */
 const NEAR = 2
@@ -153,18 +154,18 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
   if (!record.out || !isRead(sheet, record)) return []
   const before = new ReportBefore(sheet, record)
   const formulas = new Set(before.areas.flatMap(area => [...formulasReading(sheet, area)]))
-  const refs = [...formulas].flatMap(cell => cellsRead(cell, sheet))
-  const readings = new Map<string, PivotReading>()
-  const note = ({ r1, c1, r2, c2 }: Rect, isSingle?: boolean): void => {
-    const means = before.meaningOf({ r1, c1, r2, c2 }, isSingle)
-    if (means) readings.set(`${r1},${c1},${r2},${c2},${isSingle}`, { r1, c1, r2, c2, means: JSON.stringify(means) })
+  const readings = new Readings()
+  const note = ({ r1, c1, r2, c2 }: Rect, reader: Cell | null, isSingle = r1 === r2 && c1 === c2): void => {
+    const rect = { r1, c1, r2, c2 }
+    const means = before.meaningOf(rect, isSingle, reader)
+    if (means) readings.add(nameOf(rect, isSingle), { ...rect, means: JSON.stringify(means) }, reader)
   }
-  for (const ref of refs) note(ref, ref.kind === 'cell')
+  for (const cell of formulas) for (const ref of cellsRead(cell, sheet)) note(ref, cell, ref.kind === 'cell')
   for (const rect of readByRecords(sheet, record)) {
-    note(rect)
-    if (before.isKeptList(rect)) note(rect, false)
+    note(rect, null)
+    if (before.isKeptList(rect)) note(rect, null, false)
   }
-  return [...readings.values()]
+  return readings.list()
 }
 
 /** Notes what reads a report before it is laid out again; null when nothing does. `record` is the one that laid it out. */
@@ -259,7 +260,8 @@ class ReportReaders {
     }
     followInRecords(movement, pivot)
     followAreas(movement)
-    if (movement.reads.length > 0) pivot.reads = movement.reads
+    const reads = movement.reads.list()
+    if (reads.length > 0) pivot.reads = reads
     else delete pivot.reads
   }
 }

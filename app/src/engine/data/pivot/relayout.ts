@@ -11,6 +11,7 @@ import { type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { itemsByPlace } from './filter.ts'
+import { Readings } from './readings.ts'
 import {
   type Line,
   type Lines,
@@ -49,7 +50,11 @@ const isRange = (means: Means): means is { rows: Ends; cols: Ends } => 'rows' in
 const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
 
 /** A reference as a text. A range may be a single cell, too. */
-const nameOf = ({ r1, c1, r2, c2 }: Readonly<Rect>, single: boolean): string => `${r1},${c1},${r2},${c2},${single}`
+export const nameOf = ({ r1, c1, r2, c2 }: Readonly<Rect>, single: boolean): string =>
+  `${r1},${c1},${r2},${c2},${single}`
+
+const nameBy = (name: string, uid: number | null | undefined, r: number, c: number): string =>
+  `${name} ${uid} ${r} ${c}`
 
 /** The cells of a report, and those that stand for what it doesn't show. */
 export function areasOf(record: Pivot): Rect[] {
@@ -64,7 +69,7 @@ export class ReportBefore {
   /** Everything that others can refer to. */
   readonly areas: readonly Rect[]
   private readonly shown: readonly Rect[]
-  /** What cells stand for that don't say it themselves. */
+  /** What cells stand for that don't say it themselves, to a certain formula or to all. */
   private readonly kept = new Map<string, Means>()
 
   /** `record` is the one that laid it out. */
@@ -72,9 +77,11 @@ export class ReportBefore {
     this.lines = new ReportLines(sheet, record)
     this.shown = shownRects(record)
     this.areas = areasOf(record)
-    for (const { means: text, ...rect } of record.reads ?? []) {
+    for (const { means: text, by, ...rect } of record.reads ?? []) {
       const means = JSON.parse(text) as Means
-      this.kept.set(nameOf(rect, !isRange(means)), means)
+      const name = nameOf(rect, !isRange(means))
+      for (const { s, r1, c1 } of by ?? []) this.kept.set(nameBy(name, s, r1, c1), means)
+      if (!by || !this.kept.has(name)) this.kept.set(name, means)
     }
   }
 
@@ -92,9 +99,15 @@ export class ReportBefore {
   isKeptList(rect: Readonly<Rect>): boolean {
     return this.kept.has(nameOf(rect, false))
   }
-  /** What some cells stand for; null for blank ones and those that the report shares with others. */
-  meaningOf(rect: Readonly<Rect>, single = isSingle(rect)): Means | null {
-    const kept = this.kept.get(nameOf(rect, single))
+  /** A name for some cells as a formula reads them: its own where others mean something else by the same cells. */
+  nameFor(rect: Readonly<Rect>, single: boolean, reader: Cell | null): string {
+    const name = nameOf(rect, single)
+    const own = reader && nameBy(name, reader.sheet.uid, reader.r, reader.c)
+    return own && this.kept.has(own) ? own : name
+  }
+  /** What some cells stand for to a formula; null for blank ones and those that the report shares with others. */
+  meaningOf(rect: Readonly<Rect>, single = isSingle(rect), reader: Cell | null = null): Means | null {
+    const kept = this.kept.get(this.nameFor(rect, single, reader))
     if (kept) return kept
     if (!this.shown.some(area => contains(area, rect))) return null
     return single ? this.lines.meaningAt(rect.r1, rect.c1) : rangeMeaning(this.lines, rect)
@@ -119,6 +132,13 @@ function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<
   return down && across && { rows: down, cols: across }
 }
 
+/** Where something is now, and what is remembered of it unless its cells say it by themselves. */
+interface Found {
+  readonly now: Rect
+  readonly reading: PivotReading
+  readonly isSaid: boolean
+}
+
 /** Where the cells of a report are after it was laid out again. */
 export class Relayout implements Movement {
   readonly wb: Workbook
@@ -126,11 +146,13 @@ export class Relayout implements Movement {
   readonly to: Sheet
   onFollow: () => void = () => {}
   /** What the cells don't say by themselves from now on. */
-  readonly reads: PivotReading[] = []
+  readonly reads = new Readings()
+  /** The formula that is being followed. */
+  private reader: Cell | null = null
   private readonly before: ReportBefore
   private readonly now: ReportLines
   private readonly pivot: Pivot
-  private readonly known = new Map<string, Rect>()
+  private readonly known = new Map<string, Found>()
   private readonly places = new Map<string, ReadonlyMap<string, number>>()
   /** Far cells that are in use, and how many were given out in each column. */
   private taken: Set<string> | null = null
@@ -176,7 +198,8 @@ export class Relayout implements Movement {
   /** The same for the formula of a cell; `placeMeant` tells which of its references mean whatever stands at a place. */
   formulaIn(cell: Cell, placeMeant: (ref: RefNode) => PlaceMeant | null): Node {
     const { rows, cols } = this.before.lines
-    return mapRefs(cell.f!, written => {
+    this.reader = cell
+    const now = mapRefs(cell.f!, written => {
       const ref = inOrder(written)
       const place = this.isHere(ref, cell.sheet) ? placeMeant(ref) : 'cell'
       if (place === 'cell') return written
@@ -192,6 +215,8 @@ export class Relayout implements Movement {
       ]
       return this.moved(written, { r1, c1, r2, c2 })
     })
+    this.reader = null
+    return now
   }
 
   private isHere({ deleted, kind, sheet }: RefNode, host: Sheet): boolean {
@@ -210,32 +235,35 @@ export class Relayout implements Movement {
   /** The place of a row that is known by how many stand above it. */
   private findRank(rect: Readonly<Rect>, rank: number, col: Line): Rect {
     const name = `${rect.r1},${rect.c1} rank`
-    const now = this.known.get(name) ?? this.find({ rank, col }, rect)
-    this.known.set(name, now)
-    return now
+    return this.foundAs(name, { rank, col }, rect)
   }
   /** Where some cells are now. */
   private whereIs(rect: Readonly<Rect>, single = isSingle(rect)): Rect {
     const { r1, c1, r2, c2 } = rect
-    const name = nameOf(rect, single)
-    let now = this.known.get(name)
-    if (!now) {
-      const means = this.before.meaningOf(rect, single)
-      now = means ? this.find(means, rect) : { r1, c1, r2, c2 }
-      this.known.set(name, now)
-    }
+    const means = this.before.meaningOf(rect, single, this.reader)
+    if (!means) return { r1, c1, r2, c2 }
+    const now = this.foundAs(this.before.nameFor(rect, single, this.reader), means, rect)
     if (!isSame(now, rect)) this.onFollow()
     return now
   }
-  private find(means: Means, rect: Readonly<Rect>): Rect {
+  /** Where something is now that was read in some cells, which is looked for once. */
+  private foundAs(name: string, means: Means, rect: Readonly<Rect>): Rect {
+    let found = this.known.get(name)
+    if (!found) this.known.set(name, (found = this.find(means, rect)))
+    const { now, reading, isSaid } = found
+    // Only ranges come to be the same while some of their items don't show.
+    if (!isSaid || isRange(means)) this.reads.add(nameOf(now, !isRange(means)), reading, this.reader, isSaid)
+    return now
+  }
+  private find(means: Means, rect: Readonly<Rect>): Found {
     // What was filtered out stood among nothing.
     const found = this.placeOf(means, this.before.isKept(rect) ? null : this.before.lines)
     const now = found ?? this.blankFor(rect)
     const says = found && isRange(means) ? rangeMeaning(this.now, found) : means
-    if (found && JSON.stringify(says) === JSON.stringify(means)) return found
+    const text = JSON.stringify(means)
+    const isSaid = found !== null && JSON.stringify(says) === text
     const isGone = !found && !this.isFiltered(means)
-    this.reads.push({ ...now, means: JSON.stringify(means), ...(isGone && { isGone }) })
-    return now
+    return { now, reading: { ...now, means: text, ...(isGone && { isGone }) }, isSaid }
   }
   private placeOf(means: Means, was: ReportLines | null): Rect | null {
     const { rows, cols } = this.now

@@ -199,6 +199,7 @@ function jobOf(out: PackageWriting, n: number, { candidate, cache }: Cached, str
   const reads = readingsOf(sheet, sheet.pivots.find(({ id }) => id === pivot.id) ?? pivot)
   const options = {
     ...{ cacheId: cache.n, area, dateFilters, strangers, reads },
+    sheetName: (uid: number) => sheet.wb.sheetByUid(uid)?.name ?? '',
     numFmtId: (code: string) => numFmtIdOf(out, code),
   }
   const table = tableXml(pivot, fields, result, options)

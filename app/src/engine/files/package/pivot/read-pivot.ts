@@ -11,7 +11,7 @@ import {
   valCaption,
   valueFormat,
 } from '../../../data/pivot/index.ts'
-import type { Rect } from '../../../types.ts'
+import type { Rect, SheetRef } from '../../../types.ts'
 import { isReading, type PivotReading, type PivotSrc } from '../../../workbook/pivot-records.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import type { Workbook } from '../../../workbook/workbook.ts'
@@ -363,8 +363,15 @@ function layoutOf(
   }
 }
 
+/** The cells of one sheet whose formulas read something. */
+function readersIn(wb: Workbook, { attrs }: XmlNode): SheetRef[] {
+  const sheet = wb.getSheet(unx(attrs.get('sheet') ?? ''))
+  const cells = (attrs.get('refs') ?? '').split(' ').flatMap(ref => decodeRange(ref) ?? [])
+  return sheet ? cells.map(cell => ({ s: sheet.uid, ...cell })) : []
+}
+
 /** What this program wrote beside the table, because other programs have no place for it. */
-function ownOf(table: XmlNode, fields: readonly CacheField[]) {
+function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
   const hidden: ReadPivot['ownHidden'] = []
   const controls: string[] = []
   const groups: { [field: string]: PivotGroup } = {}
@@ -379,9 +386,10 @@ function ownOf(table: XmlNode, fields: readonly CacheField[]) {
     const area = kid(ext, 'shown')?.attrs
     const out = decodeRange(area?.get('ref') ?? '')
     if (out) shown = { out, top: Number(area?.get('top')) || 0 }
-    for (const { attrs } of kids(kid(ext, 'reads'), 'read')) {
-      const rect = decodeRange(attrs.get('ref') ?? '')
-      if (rect) reads.push({ ...rect, means: unx(attrs.get('means') ?? '') })
+    for (const read of kids(kid(ext, 'reads'), 'read')) {
+      const rect = decodeRange(read.attrs.get('ref') ?? '')
+      const by = kids(read, 'by').flatMap(readers => readersIn(wb, readers))
+      if (rect) reads.push({ ...rect, means: unx(read.attrs.get('means') ?? ''), ...(by.length > 0 && { by }) })
     }
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
       const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
@@ -456,7 +464,7 @@ export function readPivotPart(
     const folded = foldedRows[onRows.indexOf(x)] ?? foldedCols[onCols.indexOf(x)] ?? new Set()
     items.set(name, names ? modelItemsFrom(element, folded) : itemsFrom(element, pages[onPages.indexOf(x)]))
   }
-  const own = ownOf(table, fields)
+  const own = ownOf(wb, table, fields)
   const look = kid(table, 'pivotTableStyleInfo')?.attrs
   const style = styleFromPivot(look?.get('name'))
   Object.assign(group, own.groups)

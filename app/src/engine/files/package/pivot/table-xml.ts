@@ -37,6 +37,8 @@ export interface TableOptions {
   /** Cache names of slicers and timelines that only filter it in this program. */
   strangers: readonly string[]
   reads: readonly PivotReading[]
+  /** The name of a sheet by its uid. */
+  sheetName: (uid: number) => string
 }
 
 const list = (name: string, entries: readonly string[]): string =>
@@ -165,12 +167,21 @@ function dateFilterXml({ from, to, id, name }: DateFilter, fld: number): string 
   return tag('filter', { fld, type: 'dateBetween', evalOrder: '-1', id, name }, inner)
 }
 
+function readingXml(read: PivotReading, sheetName: TableOptions['sheetName']): string {
+  const readers = Map.groupBy(read.by ?? [], ({ s }) => s!)
+  const by = Array.from(readers, ([uid, cells]) =>
+    tag('own:by', { sheet: markedText(sheetName(uid)), refs: cells.map(encodeRange).join(' ') }),
+  )
+  return tag('own:read', { ref: encodeRange(read), means: markedText(read.means) }, by.join(''))
+}
+
 /**
  * What the format has no place for: groups of date fields in which something is no date, where other programs see the
  * dates, items that the pivot table hides itself beside a slicer, slicers that it can't share there, the cells that it
  * shows while its data has changed since, and what formulas read among them.
  */
-function ownXml(pivot: Pivot, fields: readonly PivotField[], { strangers, area, reads }: TableOptions): string {
+function ownXml(pivot: Pivot, fields: readonly PivotField[], options: TableOptions): string {
+  const { strangers, area, reads, sheetName } = options
   const groups = fields.flatMap(({ profile: { name, fileName, group, hasDateFormat } }) => {
     const own = groupOf(pivot, name)
     return own && !group && hasDateFormat ? [tag('own:group', { field: markedText(fileName), by: own })] : []
@@ -184,7 +195,7 @@ function ownXml(pivot: Pivot, fields: readonly PivotField[], { strangers, area, 
   const { out, top = 0 } = pivot
   const isOther = out && (out.r1 + top !== area.r1 || out.r2 !== area.r2 || out.c2 !== area.c2)
   const shown = isOther ? tag('own:shown', { ref: encodeRange(out), top }) : ''
-  const readings = reads.map(read => tag('own:read', { ref: encodeRange(read), means: markedText(read.means) }))
+  const readings = reads.map(read => readingXml(read, sheetName))
   if (groups.length + hidden.length + controls.length + readings.length === 0 && !shown) return ''
   const lists = list('own:groups', groups) + list('own:hidden', hidden) + list('own:controls', controls)
   const inner = lists + shown + list('own:reads', readings)
