@@ -39,6 +39,36 @@ const COLORED = 600
 
 const isWhite = (fill: string): boolean => fill.toLowerCase() === '#ffffff'
 
+/** The cells under a box. */
+function under(sheet: Sheet, { x, y, w, h }: Box): Rect {
+  const from = anchorAt(sheet, x, y)
+  const to = anchorAt(sheet, x + w, y + h)
+  return { r1: from.r, c1: from.c, r2: to.r, c2: to.c }
+}
+
+/** One rectangle around some; null for none. */
+const around = (rects: readonly Rect[]): Rect | null =>
+  rects.length === 0
+    ? null
+    : {
+        r1: Math.min(...rects.map(rect => rect.r1)),
+        c1: Math.min(...rects.map(rect => rect.c1)),
+        r2: Math.max(...rects.map(rect => rect.r2)),
+        c2: Math.max(...rects.map(rect => rect.c2)),
+      }
+
+/** One rectangle around the filled cells, tables and sparklines under a box; null when there are none. */
+export function filledUnder(sheet: Sheet, box: Box): Rect | null {
+  const covered = under(sheet, box)
+  const filled = sheet.filled()
+  const taken: Rect[] = sheet.tables.filter(table => overlaps(table, covered))
+  const columns = filled.columnsIn(covered)
+  const rows = filled.span(covered)
+  if (rows) taken.push({ ...rows, c1: columns[0]!, c2: columns.at(-1)! })
+  for (const { r, c } of sheet.sparklines) if (holdsCell(covered, r, c)) taken.push({ r1: r, c1: c, r2: r, c2: c })
+  return around(taken)
+}
+
 /** What lies on a sheet, in the way of something new. */
 class Ground {
   private readonly sheet: Sheet
@@ -52,12 +82,6 @@ class Ground {
     this.drawn = inOrder(sheet).flatMap(({ o }) => (o.hidden ? [] : [chartAbs(sheet, o)]))
   }
 
-  private under({ x, y, w, h }: Box): Rect {
-    const from = anchorAt(this.sheet, x, y)
-    const to = anchorAt(this.sheet, x + w, y + h)
-    return { r1: from.r, c1: from.c, r2: to.r, c2: to.c }
-  }
-
   /** Whether a cell without contents has a format that makes it part of something. */
   private isFormatted(r: number, c: number): boolean {
     const { fill, pattern, gradient, borders } = this.sheet.getStyle(r, c)
@@ -66,25 +90,14 @@ class Ground {
 
   /** The cells in the way under a box, as one rectangle; null when there are none. */
   private cellsUnder(box: Box): Rect | null {
-    const { sheet } = this
-    const covered = this.under(box)
-    const { r1, c1, r2, c2 } = covered
-    const filled = sheet.filled()
-    const taken: Rect[] = sheet.tables.filter(table => overlaps(table, covered))
-    const columns = filled.columnsIn(covered)
-    const rows = filled.span(covered)
-    if (rows) taken.push({ ...rows, c1: columns[0]!, c2: columns.at(-1)! })
-    for (const { r, c } of sheet.sparklines) if (holdsCell(covered, r, c)) taken.push({ r1: r, c1: c, r2: r, c2: c })
-    for (let r = r1; this.isStrict && r <= Math.min(r2, r1 + MOST_CELLS / (c2 - c1 + 1)); r++) {
+    const filled = filledUnder(this.sheet, box)
+    if (!this.isStrict) return filled
+    const { r1, c1, r2, c2 } = under(this.sheet, box)
+    const taken = filled ? [filled] : []
+    for (let r = r1; r <= Math.min(r2, r1 + MOST_CELLS / (c2 - c1 + 1)); r++) {
       for (let c = c1; c <= c2; c++) if (this.isFormatted(r, c)) taken.push({ r1: r, c1: c, r2: r, c2: c })
     }
-    if (taken.length === 0) return null
-    return {
-      r1: Math.min(...taken.map(rect => rect.r1)),
-      c1: Math.min(...taken.map(rect => rect.c1)),
-      r2: Math.max(...taken.map(rect => rect.r2)),
-      c2: Math.max(...taken.map(rect => rect.c2)),
-    }
+    return around(taken)
   }
 
   isFree(box: Box): boolean {

@@ -2,13 +2,11 @@
 import { isPie } from '../../drawing/chart/checked.ts'
 import { noteLooks, wearLooks } from '../../drawing/chart/looks.ts'
 import { CHART_HEIGHT, CHART_WIDTH, newChartId } from '../../drawing/chart/new-chart.ts'
-import { anchorAt, chartAbs, heightBefore, widthBefore } from '../../drawing/pixel-places.ts'
 import type { Chart, ChartSeries } from '../../drawing/records.ts'
-import { type Box, boxesOverlap } from '../../drawing/shape/boxes.ts'
 import { nextZ } from '../../drawing/shape/order.ts'
 import { freeName } from '../../edit/objects/adding.ts'
-import type { Rect, SheetRef } from '../../types.ts'
-import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
+import type { SheetRef } from '../../types.ts'
+import type { Pivot } from '../../workbook/pivot-records.ts'
 import { copyOf, isRect } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { PivotCell, PivotResult } from './compute.ts'
@@ -85,27 +83,6 @@ function fitLegend(chart: Chart, { cols }: Pivot, before: number): void {
   chart.fittedLegend = fittedLegend
   if (series.length === 0 || legend !== fittedLegend) return
   chart.legend = chart.fittedLegend = series.length === 1 && cols.length === 0 ? 'none' : 'right'
-}
-
-/** Pixels between a chart and the pivot table that it made room for. */
-const ASIDE = 20
-
-/** Has the charts of a pivot table make room where it has grown under them; `before` are the cells that it showed. */
-export function stepAside(sheet: Sheet, pivot: Pivot, before: readonly Rect[]): void {
-  const boxOf = ({ r1, c1, r2, c2 }: Rect): Box => {
-    const [x, y] = [widthBefore(sheet, c1), heightBefore(sheet, r1)]
-    return { x, y, w: widthBefore(sheet, c2 + 1) - x, h: heightBefore(sheet, r2 + 1) - y }
-  }
-  const [old, now] = [before.map(boxOf), shownRects(pivot).map(boxOf)]
-  for (const chart of sheet.charts.filter(chart => chart.pivot === pivot.id)) {
-    const place = chartAbs(sheet, chart)
-    const isOver = (boxes: readonly Box[]): boolean => boxes.some(box => boxesOverlap(box, place))
-    if (!isOver(now) || isOver(old)) continue
-    const { x, w, y, h } = now.at(-1)!
-    // It stays beside the report, or below it.
-    const isBeside = old.every(box => place.x >= box.x + box.w)
-    chart.anchor = isBeside ? anchorAt(sheet, x + w + ASIDE, place.y) : anchorAt(sheet, place.x, y + h + ASIDE)
-  }
 }
 
 /** Notes what the charts of a pivot table look like, before its cells get other contents. */

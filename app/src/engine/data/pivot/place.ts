@@ -2,6 +2,7 @@
 // then its old cells go and the new ones are written, as plain values with styles.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaAt } from '../../core/rects.ts'
+import { makeRoom } from '../../drawing/making-room.ts'
 import { type AreaProblem, areaProblem } from '../../edit/area-problem.ts'
 import { wipe, writeValues } from '../../edit/blocks/index.ts'
 import { formatValue } from '../../format/index.ts'
@@ -10,7 +11,7 @@ import { type Pivot, shownRects } from '../../workbook/pivot-records.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { internStyle } from '../../workbook/style.ts'
-import { noteChartLooks, stepAside } from './charts.ts'
+import { noteChartLooks } from './charts.ts'
 import { computePivot, fieldsHeld, type PivotCell, type PivotResult, TOO_LARGE } from './compute.ts'
 import { isHeading, isStrong, PivotLook } from './look.ts'
 import { noteNewItems } from './new-items.ts'
@@ -86,7 +87,7 @@ export function writePivot({ sheet, pivot, result, before, was, out, top }: Pivo
   delete pivot.kept
   delete pivot.dress
   readers?.follow(pivot)
-  if (before.length > 0) stepAside(sheet, pivot, before)
+  if (before.length > 0) makeRoom(sheet, before, shownRects(pivot))
 }
 
 /** The fields of a pivot table that a layout doesn't show. */
