@@ -3,6 +3,7 @@
 // below goes on from it. Without that its amounts would be missing in all that follows. The same for columns, such as the
 // months of a budget, each of which begins with what the last one left.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
+import { joined } from '../core/rects.ts'
 import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { tableAt } from '../tables/index.ts'
@@ -17,8 +18,9 @@ export interface Passing extends CellPos {
 
 /** Rows or columns that may have been inserted together. */
 const MOST_LINES = 100
-/** Rows above and below new cells in which the next column may go on from them. */
+/** Rows above and below new cells in which the next column may go on from them, and rows of new cells for which it is asked. */
 const NEAR = 100
+const MOST_ROWS = 1000
 
 /** The last row, or column, that a reference names by its distance on the formula's own sheet; null for all others. */
 function lineRead({ sheet, kind, deleted, ar2, ac2, r2, c2 }: RefNode, isDown: boolean): number | null {
@@ -26,15 +28,15 @@ function lineRead({ sheet, kind, deleted, ar2, ac2, r2, c2 }: RefNode, isDown: b
   return isDown ? r2 : c2
 }
 
-/** How many lines up to one a formula behind it may pass over. */
+/** How many lines up to one a formula behind it may pass over: none when it reads that one. */
 function distances(tree: Node, line: number, isDown: boolean): Set<number> {
   const found = new Set<number>()
-  someNode(tree, node => {
+  const readsIt = someNode(tree, node => {
     const read = node.t === 'ref' ? lineRead(node, isDown) : null
     if (read !== null && read < line && line - read <= MOST_LINES) found.add(line - read)
-    return false
+    return read === line
   })
-  return found
+  return readsIt ? new Set() : found
 }
 
 /** The formulas among some cells that may pass over the line before theirs. */
@@ -52,11 +54,15 @@ export function formulasPassing(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Passing
     cellsIn(sheet, line).filter(({ hasInput }) => hasInput).length <= line.r2 - line.r1 + line.c2 - line.c1
   if (sheet.protection) return []
   const goesDown = r2 > 0 && r2 + 1 < MAX_ROWS && hasBlank({ r1: r2, c1, r2, c2 })
-  const goesAcross = c2 > 0 && c2 + 1 < MAX_COLS && hasBlank({ r1, c1: c2, r2, c2 })
+  const goesAcross = r2 - r1 < MOST_ROWS && c2 > 0 && c2 + 1 < MAX_COLS && hasBlank({ r1, c1: c2, r2, c2 })
   const below = { r1: r2 + 1, c1: 0, r2: r2 + 1, c2: MAX_COLS - 1 }
   const beside = { r1: Math.max(0, r1 - NEAR), c1: c2 + 1, r2: Math.min(MAX_ROWS - 1, r2 + NEAR), c2: c2 + 1 }
   return [...(goesDown ? passingIn(sheet, below, true) : []), ...(goesAcross ? passingIn(sheet, beside, false) : [])]
 }
+
+/** The cells of some of these formulas, for undo. */
+export const areasOfPassing = (formulas: readonly Passing[]): Rect[] =>
+  joined(formulas.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c })))
 
 /** A formula that reads a line by its distance as it reads when it passes over that line and others before it. */
 const passing = (tree: Node, line: number, count: number, isDown: boolean): Node =>

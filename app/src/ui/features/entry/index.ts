@@ -9,7 +9,7 @@ import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
-import { formulasPassing, goOnFromNew, type Passing } from '../../../engine/edit/passed-over.ts'
+import { areasOfPassing, formulasPassing, goOnFromNew, type Passing } from '../../../engine/edit/passed-over.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
@@ -199,7 +199,7 @@ const operations = {
     const plan = isPlain ? planFor(this, sheet, home, text) : null
     const below = isPlain && !plan && text !== '' ? formulasPassing(sheet, cell) : []
     const entry = { sheet, home, text, targets, options, below }
-    const touched = [...targets, ...below.map(other => ({ r1: other.r, c1: other.c, r2: other.r, c2: other.c }))]
+    const touched = [...targets, ...areasOfPassing(below)]
     const { circular } = wb
     try {
       const run = (): void =>

@@ -3,7 +3,7 @@ import { overlaps } from '../../../engine/core/rects.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { fillRecords } from '../../../engine/edit/continuing.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
-import { formulasPassing, goOnFromNew } from '../../../engine/edit/passed-over.ts'
+import { areasOfPassing, formulasPassing, goOnFromNew } from '../../../engine/edit/passed-over.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import {
   endsInTotals,
@@ -172,7 +172,7 @@ const operations = {
     }
     const tellValues = noteCopiedValues(sheet)
     const scope = scopeOf(sheet, area, writing, taking)
-    const others = [...(emptied ? [emptied] : []), ...below.map(({ r, c }) => ({ r1: r, c1: c, r2: r, c2: c }))]
+    const others = [...(emptied ? [emptied] : []), ...areasOfPassing(below)]
     const whole = scope.type === 'cells' ? { ...scope, rects: [...scope.rects, ...others] } : scope
     const done = this.act(label, whole, change, writing.repeat)
     if (done !== undefined) {
