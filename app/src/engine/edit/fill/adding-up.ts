@@ -329,6 +329,20 @@ function startOf(line: Line, end: number, target: number): number {
   return line.isColumn ? chaptersStart(line, end, totals) : runStart(line, end)
 }
 
+/**
+ * The rows of a column under a heading that nobody has filled yet, where the total beside it adds up the same rows of its
+ * own; null for all others, also where all columns are added up.
+ */
+export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | null {
+  const beside = c > 0 ? sheet.getCell(r, c - 1) : undefined
+  const [own, ...others] = beside?.f && isSum(beside.f) ? rectsRead(beside) : []
+  if (!own || others.length > 0 || own.sheet !== sheet || own.c1 !== c - 1 || own.c2 !== c - 1) return null
+  const { r1, r2 } = own
+  const heading = r1 > 0 && r1 < r2 && r2 < r ? sheet.getValue(r1 - 1, c) : null
+  if (typeof heading !== 'string' || saysOnlyTotal(heading) || /^\s*(?:sum|all)\s*$/i.test(heading)) return null
+  return sheet.iterValues({ r1, c1: c, r2: r - 1, c2: c }).length === 0 ? { r1, c1: c, r2, c2: c } : null
+}
+
 /** The numbers above a cell that a total there is about; null when the nearest filled cell is none. */
 export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: true, own: c }

@@ -46,6 +46,10 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [CHAPTERS.slice(0, 6), 'B7', '=SUM(B5:B6)', 'B5:B6'],
     [['a|10', 'b|20', 'Net|=SUM(B1:B2)', 'Tax|=B3*10%', 'Post|5'], 'B6', '=SUM(B3:B5)', 'B3:B5'],
     [['a|10', 'b|20', 'Subtotal|=SUM(B1:B2)', 'Post|5'], 'B5', '=SUM(B3:B4)', 'B3:B4'],
+    // A column that is yet to be filled is added up as those beside it; one for totals is not.
+    [['Paid|Extra', '5|', '6|', '=SUM(A2:A3)|'], 'B4', '=SUM(B2:B3)', 'B2:B3'],
+    [['Jan|Feb|Total', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
+    [['Jan|Feb|', '5|1|', '6|2|', '=SUM(A2:A3)|=SUM(B2:B3)|'], 'C4', '=SUM(A4:B4)', 'A4:B4'],
     [['1|2|3|=SUM(A1:C1)|4|5'], 'G1', '=SUM(E1:F1)', 'E1:F1'],
     [['1|2|=SUM(A1:B1)|4|5|=SUM(D1:E1)'], 'G1', '=SUM(C1,F1)', 'C1,F1'],
   ]

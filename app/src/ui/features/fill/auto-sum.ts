@@ -4,6 +4,7 @@ import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import {
   type Addends,
   addendsIn,
+  blankRecordsAbove,
   numbersAbove,
   numbersLeft,
   withoutHeadings,
@@ -49,7 +50,7 @@ const formulaOf = (sheet: Sheet, name: string, of: Rect): string =>
 function propose(app: App, name: string): void {
   const { editor, sheet, sel } = app
   const { r, c } = sel.active
-  const numbers = numbersAbove(sheet, r, c) ?? numbersLeft(sheet, r, c)
+  const numbers = numbersAbove(sheet, r, c) ?? blankRecordsAbove(sheet, r, c) ?? numbersLeft(sheet, r, c)
   const [before, references, after] = numbers
     ? callOf(name, addendsIn(sheet, numbers, name === 'SUM'))
     : [`${name}(`, '', ')']
