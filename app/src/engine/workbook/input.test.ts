@@ -27,7 +27,7 @@ test('typing gives a value, an input and the number format it suggests', () => {
   )
 })
 
-test('a cell shows the currency and the hours that were typed', () => {
+test('a cell shows the currency, the hours and the amounts that were typed', () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!
   const cases: [own: string, typed: string, shown: string][] = [
@@ -43,6 +43,10 @@ test('a cell shows the currency and the hours that were typed', () => {
     ['$#,##0', '7.5', '$#,##0'],
     ['0%', '3.5%', '0.00%'],
     ['0.0%', '3.75%', '0.0%'],
+    // After 1/2 became a day.
+    ['d-mmm', '0.5', 'General'],
+    ['d-mmm', '46024', 'd-mmm'],
+    ['m/d/yyyy', '0.5', 'm/d/yyyy'],
   ]
   for (const [own, typed, shown] of cases) {
     wb.setStyle(sheet, 0, 0, { numFmt: own })

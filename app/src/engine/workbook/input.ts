@@ -184,6 +184,15 @@ function applyHint(cell: Cell, fmt: string): void {
   }
 }
 
+/**
+ * Has a cell that shows a day without its year show an amount again. Who typed 1/2 for a half and got 2-Jan types 0.5 next,
+ * which would be 0-Jan.
+ */
+function leaveDay(cell: Cell, value: number): void {
+  if (cell.style?.numFmt !== 'd-mmm' || Math.abs(value) > 366) return
+  cell.style = mergeStyle(cell.style, { numFmt: 'General' })
+}
+
 /** The text of a number or date as it is kept. */
 function keptNumber(text: string, fmt: string | null): string {
   const ordinary = inOrdinarySigns(text)
@@ -202,7 +211,9 @@ function storeTyped(cell: Cell, typed: string, { keepFormat, keepText }: InputOp
   const { value, fmt } = parseInput(text)
   cell.input = keepText || typeof value !== 'number' ? text : keptNumber(text, fmt)
   cell.value = value
-  if (fmt && !keepFormat) applyHint(cell, fmt)
+  if (keepFormat) return
+  if (fmt) applyHint(cell, fmt)
+  else if (typeof value === 'number') leaveDay(cell, value)
 }
 
 /** Stores what a person typed. A formula that does not parse throws and leaves the cell as it was. */
