@@ -366,6 +366,30 @@ test('whole rows, columns and sheets take their sizes, groups and formats along'
   }
 })
 
+test('a whole column or row that goes to another one by arrow keys stays in line below frozen headings', async () => {
+  for (const isCut of [false, true]) {
+    const { app } = windowWith({ A1: 'Game', B1: 'Goals', B2: '3', B3: '1' })
+    const { grid } = app
+    Object.defineProperty(grid, 'view', { value: { ...grid.view, top: 1, left: 1 } })
+    const move = async (select: () => void, dr: number, dc: number): Promise<void> => {
+      select()
+      await app.copy(isCut)
+      app.moveActive(dr, dc)
+      await app.paste()
+    }
+    await move(() => app.selectCols(1), 0, 2)
+    assert.equal(inputs(app, 'D1:D4'), 'Goals/3/1/')
+    await move(() => app.selectRows(0), 6, 0)
+    assert.equal(inputs(app, 'A7:D7'), isCut ? 'Game   Goals' : 'Game Goals  Goals')
+    // A cell that was chosen is where they begin.
+    app.selectCols(3)
+    await app.copy()
+    app.selectCell(10, 6)
+    await app.paste()
+    assert.equal(inputs(app, 'G12'), '3')
+  }
+})
+
 test('column widths are pasted as they show, the usual one too', async () => {
   const { app } = windowWith({ A1: '1' })
   const { sheet } = app

@@ -56,6 +56,8 @@ interface ClipRecord {
   /** Whole rows, or whole columns, were selected; `range` is their used part. */
   areRows?: boolean
   areCols?: boolean
+  /** The cell that was active in them. */
+  at?: CellPos
   /** What was copied of it, when that isn't all: what shows, or what was marked. */
   picked: Picked | null
   cut: boolean
@@ -398,6 +400,17 @@ async function whereAsked<T>(app: App, place: SelectionSnapshot, paste: () => Pr
   }
 }
 
+/**
+ * Who copies a whole column and goes on to another one with the arrow keys means all of that: the active cell is the first one
+ * that scrolls, such as the one below frozen headings. Rows likewise.
+ */
+function goToStart(app: App, { uid, at, areRows, areCols }: ClipRecord): void {
+  const { r1: r, c1: c, r2, c2 } = app.range
+  if (!at || uid !== app.sheet.uid || r !== r2 || c !== c2) return
+  const start = { r: areCols && r === at.r ? 0 : r, c: areRows && c === at.c ? 0 : c }
+  if (start.r !== r || start.c !== c) app.selectCell(start.r, start.c)
+}
+
 /** Pastes the cells or drawings that were copied in this window; false when something else was copied since. */
 async function pasteKept(app: App, isOwn: boolean, mode: PasteMode, options: PasteOptions): Promise<boolean> {
   if (isOwn && mode === 'all' && app.pasteDrawings()) return true
@@ -411,6 +424,7 @@ async function pasteKept(app: App, isOwn: boolean, mode: PasteMode, options: Pas
   }
   app.tellOthersLeft()
   if (!clip || !source) return false
+  goToStart(app, clip)
   await whileCovered(app, PASTING, Math.min(areaOf(clip.range), source.cells.size), () => {
     if (!clip.cut) return pasteCopy(app, clip, source, mode, options)
     pasteCut(app, clip, source)
@@ -445,7 +459,7 @@ const operations = {
     // Other programs get the cells alone.
     const text = picked ? range : this.clipRange(this.range)
     const offer = this.keepCells(picked ? closeUp(read, picked) : read, { ...cells, range: text })
-    this.keepClip({ uid: sheet.uid, ...cells, active: true })
+    this.keepClip({ uid: sheet.uid, ...cells, at: { ...this.sel.active }, active: true })
     this.clipFromCells(sheet, range, picked)
     tellLeftOut(read, picked)
     tellHiddenColumns(sheet, range, picked)
