@@ -24,8 +24,8 @@ import {
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
-import { isHeading } from '../entry/result-hints.ts'
 import { tellSummedTexts } from '../entry/summed-texts.ts'
+import { isHeading } from '../entry/uncounted.ts'
 
 const INVALID = "That reference isn't valid."
 const NONE = 'Add at least one reference.'

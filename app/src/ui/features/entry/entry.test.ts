@@ -9,7 +9,7 @@ import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows, typeRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
-import { earlyYear } from './result-hints.ts'
+import { earlyYear } from './time-hints.ts'
 import { mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }

@@ -1,7 +1,7 @@
-// Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%.
+// Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%, a list
+// that moved along with a copy. And those without a result, because nobody defined one of their words.
 import {
   addr,
-  isSameText,
   numberOfText,
   numToText,
   parseDate,
@@ -9,49 +9,17 @@ import {
   SECONDS_A_DAY,
   serialToDate,
 } from '../../../engine/core/index.ts'
-import { CellContext, deref1, evaluate } from '../../../engine/evaluate/index.ts'
-import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
+import { isTotalRow, repeats } from '../../../engine/edit/totals.ts'
+import { FUNCS } from '../../../engine/evaluate/registry.ts'
+import { kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { type BinaryNode, isComparison, print, someNode } from '../../../engine/parser/index.ts'
-import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
+import type { Node, RefNode } from '../../../engine/types.ts'
 import type { Cell } from '../../../engine/workbook/cell.ts'
 import { resultFormat } from '../../../engine/workbook/result-format.ts'
-import type { CellPos } from '../../../engine/workbook/selection.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
-import { areaOf, asTextHint, isNumberAsText, placeOf } from './result-hints.ts'
+import { areaOf, type Check, isAsked, knownValue, MOST_ENTRIES } from './formula-parts.ts'
+import { missedEntry, repeatedEntry } from './lookup-hints.ts'
 import type { TypingHint } from './typed-text.ts'
-
-type Check = (node: Node, cell: Cell) => TypingHint | null
-
-/** Functions that only ask what kind of result there is. */
-const ASKING: ReadonlySet<string> = new Set([
-  'ISNUMBER',
-  'ISNA',
-  'ISERROR',
-  'ISERR',
-  'ISTEXT',
-  'NOT',
-  'AND',
-  'OR',
-  'COUNT',
-])
-
-/** Whether a formula only asks for a part: IF(COUNT(A1:B1),…), ISNUMBER(MATCH(…)). */
-const isAsked = ({ f }: Cell, part: Node): boolean =>
-  f !== null &&
-  someNode(f, node => {
-    if (node.t !== 'fn') return isComparison(node) && (node.a === part || node.b === part)
-    return node.name === 'IF' ? node.args[0] === part : ASKING.has(node.name) && node.args.includes(part)
-  })
-
-/** Entries that are looked at. */
-const MOST_ENTRIES = 5000
-
-/** The value of a part that is a number or a single cell; undefined for all that has to be calculated. */
-function knownValue(node: Node, cell: Cell): CellValue | undefined {
-  if (node.t === 'num') return node.v
-  const area = areaOf(node, cell)
-  return area && area.r1 === area.r2 && area.c1 === area.c2 ? area.sheet.getValue(area.r1, area.c1) : undefined
-}
+import { asTextHint, isNumberAsText } from './uncounted.ts'
 
 const dateCall = (y: number, m: number, d: number): string => `DATE(${y},${m},${d})`
 
@@ -163,150 +131,6 @@ const countedNames: Check = (node, cell) => {
   return { kind: 'countedNames', text }
 }
 
-/** Functions that look for an entry: the position of the argument that says how, and whether they need it to be exact. */
-const LOOKUPS: ReadonlyMap<string, readonly [position: number, isExact: boolean]> = new Map([
-  ['VLOOKUP', [3, false]],
-  ['HLOOKUP', [3, false]],
-  ['MATCH', [2, false]],
-  ['XLOOKUP', [4, true]],
-  ['XMATCH', [2, true]],
-])
-
-/** Whether two values read the same, though lookups tell them apart: by their blanks, or as a text and a number. */
-function readsAs(a: string | number, b: CellValue): b is string | number {
-  if (typeof a === 'string' && typeof b === 'string') return isSameText(a.trim(), b.trim())
-  if (typeof a === 'string') return typeof b === 'number' && numberOfText(a) === b
-  return typeof b === 'string' && numberOfText(b) === a
-}
-
-/**
- * Says of the first entry that reads like a key why lookups don't take it for that; null when there is none, or they find
- * the key itself.
- */
-function nearMiss({ sheet, ...entries }: SheetRect, key: string | number): string | null {
-  let near: string | null = null
-  let isFound = false
-  let left = MOST_ENTRIES
-  sheet.eachValue(entries, (value, r, c) => {
-    const isText = typeof value === 'string'
-    isFound = isText && typeof key === 'string' ? isSameText(value, key) : value === key
-    if (near === null && readsAs(key, value)) {
-      const why = typeof value === typeof key ? 'has other blanks' : `is a ${isText ? 'text' : 'number'}`
-      near = `${isText ? `"${value}"` : value} in ${addr(r, c)} ${why}`
-    }
-    return isFound || --left === 0
-  })
-  return isFound || left === 0 ? null : near
-}
-
-/** The entries among which a call looks for exactly one; null for all other nodes. */
-function entriesOf(node: Node, cell: Cell): SheetRect | null {
-  const [position, isExact] = (node.t === 'fn' && LOOKUPS.get(node.name)) || [0, false]
-  if (node.t !== 'fn' || position === 0) return null
-  const how = node.args[position]
-  const needsExact = how ? (how.t === 'num' && how.v === 0) || (how.t === 'bool' && !how.v) : isExact
-  const area = needsExact ? areaOf(node.args[1], cell) : null
-  if (!area) return null
-  const { c1, r1 } = area
-  return { ...area, ...(node.name === 'VLOOKUP' && { c2: c1 }), ...(node.name === 'HLOOKUP' && { r2: r1 }) }
-}
-
-/** An entry as its cell shows it: 10:30 and 1/5/2027 aren't known by their numbers. */
-const entryAt = (sheet: Sheet, r: number, c: number, entry: string | number): string =>
-  typeof entry === 'string' ? `"${entry}"` : formatValue(entry, sheet.getStyle(r, c).numFmt).text.trim()
-
-const shown = (entry: string | number): string => (typeof entry === 'string' ? `"${entry}"` : String(entry))
-
-/** A lookup that misses an entry because of a blank behind it, or because one is a text and the other a number. */
-const missedEntry: Check = (node, cell) => {
-  const entries = entriesOf(node, cell)
-  const sought = node.t === 'fn' ? node.args[0] : undefined
-  const key = sought?.t === 'str' ? sought.v : sought && knownValue(sought, cell)
-  if (!entries || key === '' || (typeof key !== 'string' && typeof key !== 'number')) return null
-  const near = nearMiss(entries, key)
-  if (near === null) return null
-  return { kind: 'missedEntry', text: `${shown(key)} isn't found, because ${near}. Lookups need both to be the same.` }
-}
-
-/** Where a lookup finds the result for the first of its entries; null when it only looks for their places. */
-function firstResult(node: Node, cell: Cell): (CellPos & { sheet: Sheet }) | null {
-  if (node.t !== 'fn') return null
-  const at = (list: Node | undefined, down: Node | undefined, across: Node | undefined) => {
-    const area = areaOf(list, cell)
-    const [r, c] = [down, across].map(part => Number((part && knownValue(part, cell)) || 1) - 1) as [number, number]
-    return area && { sheet: area.sheet, r: area.r1 + r, c: area.c1 + c }
-  }
-  const [, list, place] = node.args
-  if (node.name === 'VLOOKUP') return at(list, undefined, place)
-  if (node.name === 'HLOOKUP') return at(list, place, undefined)
-  if (node.name === 'XLOOKUP') return at(place, undefined, undefined)
-  let found: ReturnType<typeof at> = null
-  const isIndex = (other: Node): boolean => {
-    if (other.t !== 'fn' || other.name !== 'INDEX' || !other.args.slice(1).includes(node)) return false
-    const [from, down, across] = other.args
-    found = at(from, down, across)
-    return true
-  }
-  if (cell.f) someNode(cell.f, isIndex)
-  return found
-}
-
-/** What a lookup looks for in all copies of its formula; undefined when each has its own. */
-function onlyKey(key: Node | undefined, { sheet, r, c }: Cell): CellValue | undefined {
-  const varies = (part: Node): boolean =>
-    part.t === 'name' || part.t === 'sref' || (part.t === 'ref' && part.kind === 'cell')
-  if (!key || someNode(key, varies)) return undefined
-  try {
-    const value = deref1(evaluate(key, new CellContext(sheet.wb, sheet, r, c)))
-    return typeof value === 'string' || typeof value === 'number' ? value : undefined
-  } catch {
-    // Not calculated yet.
-    return undefined
-  }
-}
-
-const asEntry = (value: CellValue): CellValue => (typeof value === 'string' ? value.toLowerCase() : value)
-
-/** A lookup in a list that has an entry twice with different results, such as two customers of one name. */
-const repeatedEntry: Check = (node, cell) => {
-  const entries = entriesOf(node, cell)
-  // Who says where to begin knows that there are several.
-  if (!entries || node.t !== 'fn' || (node.name === 'XLOOKUP' ? node.args[5] : node.name === 'XMATCH' && node.args[3]))
-    return null
-  const first = isAsked(cell, node) ? null : firstResult(node, cell)
-  if (!first) return null
-  const { sheet, ...rect } = entries
-  const resultOf = (r: number, c: number): CellValue =>
-    first.sheet.getValue(first.r + r - rect.r1, first.c + c - rect.c1)
-  const only = onlyKey(node.args[0], cell)
-  const [sought] = node.args
-  const own = asEntry((sought && knownValue(sought, cell)) ?? null)
-  const seen = new Map<CellValue, CellPos>()
-  let again: string | null = null
-  let isOwn = false
-  let left = MOST_ENTRIES
-  sheet.eachValue(rect, (value, r, c) => {
-    const entry = asEntry(value)
-    const isSought = only === undefined || asEntry(only) === entry
-    if (isSought && (typeof value === 'number' || (typeof value === 'string' && /[\p{L}\p{N}]/u.test(value)))) {
-      const before = seen.get(entry)
-      if (!before) seen.set(entry, { r, c })
-      else if ((again === null || entry === own) && asEntry(resultOf(before.r, before.c)) !== asEntry(resultOf(r, c))) {
-        again = entryAt(sheet, r, c, value)
-        // The one that is looked for here tells more than any other.
-        isOwn = entry === own
-      }
-    }
-    return isOwn || --left === 0
-  })
-  if (again === null) return null
-  const list = print(node.args[1]!)
-  return {
-    kind: `repeatedEntry ${placeOf(entries)}`,
-    text: `${again} stands more than once in ${list}. Lookups take the first one.`,
-  }
-}
-
 const CHECKS: readonly Check[] = [
   chained,
   comparedText,
@@ -325,5 +149,84 @@ export function mistakenPart(cell: Cell): TypingHint | null {
     return false
   }
   if (cell.f) someNode(cell.f, look)
+  return hint
+}
+
+// ---- lists that move along ----
+
+/** Columns of a list that are looked at. */
+const MOST_COLUMNS = 64
+
+/** The number of cells right above one that have its formula. */
+function copiesAbove({ sheet, r, c }: Cell): number {
+  let count = 0
+  for (let cell = sheet.getCell(r, c); cell && repeats(cell, -1); cell = sheet.getCell(r - count, c)) count++
+  return count
+}
+
+/**
+ * Says that a formula that was filled down to a cell has taken a whole list along, so that the copies miss its first rows;
+ * null for all others.
+ */
+export function movedList(cell: Cell): TypingHint | null {
+  const { f } = cell
+  const moves = (node: Node): node is RefNode =>
+    node.t === 'ref' && node.kind === 'range' && !node.ar1 && !node.ar2 && node.r1 !== node.r2
+  // Few formulas have such a range, and there may be very many copies.
+  const count = f && someNode(f, moves) ? copiesAbove(cell) : 0
+  // The sum or the present value of a list from each row on is that of what is yet to come.
+  if (!f || count === 0 || (f.t === 'fn' && (f.name === 'SUM' || f.name === 'NPV'))) return null
+  const lists = new Map<string, string>()
+  someNode(f, node => {
+    if (!moves(node)) return false
+    const area = areaOf(node, cell)
+    const [r1, r2] = area ? [area.r1 - count, area.r2 - count] : [0, 0]
+    if (!area || r1 < 0) return false
+    const { sheet, c1, c2 } = area
+    // What begins further down in the list looks back over its last rows, such as a moving average.
+    const start = cell.r - count
+    if (sheet === cell.sheet && start > r1 && start <= r2) return false
+    const valuesIn = (r: number) =>
+      Array.from({ length: Math.min(c2 - c1 + 1, MOST_COLUMNS) }, (_, i) => sheet.getValue(r, c1 + i))
+    const isFirst = r1 === 0 || !valuesIn(r1 - 1).some(value => typeof value === 'number')
+    const endsAt = (r: number): boolean => valuesIn(r).every(value => value === null) || isTotalRow(sheet, r, area)
+    if (!isFirst || !endsAt(r2 + 1) || endsAt(r2)) return false
+    const written = (isFixed: boolean): string =>
+      [addr(r1, c1, isFixed, isFixed), addr(r2, c2, isFixed, isFixed)].join(':')
+    lists.set(written(false), written(true))
+    return false
+  })
+  if (lists.size === 0) return null
+  // Of several lists, such as those of SUMIF, all have to stay.
+  const [moving, kept] = [lists.keys(), lists.values()].map(names =>
+    new Intl.ListFormat('en').format([...names].sort()),
+  )
+  const [move, their, them] = lists.size === 1 ? ['moves', 'its', 'it'] : ['move', 'their', 'them']
+  const text = `${moving} ${move} down with each copy of this formula, so that the copies miss ${their} first rows. To keep ${them}, write ${kept}.`
+  return { kind: `movedList ${kept}`, text }
+}
+
+// ---- unknown words ----
+
+/** They name things that only their formula knows. */
+const NAMING: ReadonlySet<string> = new Set(['LET', 'LAMBDA'])
+
+const isCall = (node: Node, names: { has(name: string): boolean }): boolean => node.t === 'fn' && names.has(node.name)
+
+/** Names the function or name that a formula has no result for; null when there is none. */
+export function unknownWord({ f, sheet }: Cell): TypingHint | null {
+  if (!f || someNode(f, node => isCall(node, NAMING))) return null
+  const { wb } = sheet
+  let hint: TypingHint | null = null
+  someNode(f, node => {
+    if (node.t === 'fn' && !FUNCS.has(node.name) && !wb.getName(node.name, sheet)) {
+      const text = `There is no function ${node.name}. The fx button beside the formula bar finds the right one.`
+      hint = { kind: `function ${node.name}`, text }
+    } else if (node.t === 'name' && node.sheet === undefined && !wb.getName(node.name, sheet)) {
+      const text = `This workbook has no name "${node.name}". If you mean the word itself, put it in quotes: "${node.name}".`
+      hint = { kind: `name ${node.name}`, text }
+    }
+    return hint !== null
+  })
   return hint
 }

@@ -11,19 +11,11 @@ import type { App } from '../../app.ts'
 import { notices } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
-import { mistakenPart } from './mistakes.ts'
-import {
-  earlyYear,
-  movedList,
-  numberAsTextIn,
-  partOfDay,
-  uncountedAmount,
-  uncountedIn,
-  uncountedNumber,
-  unknownWord,
-  unsortedLookup,
-} from './result-hints.ts'
+import { unsortedLookup } from './lookup-hints.ts'
+import { mistakenPart, movedList, unknownWord } from './mistakes.ts'
+import { earlyYear, partOfDay } from './time-hints.ts'
 import { howToCompute, howToType, pointedAmount, smallWithComma, type TypingHint } from './typed-text.ts'
+import { numberAsTextIn, uncountedAmount, uncountedIn, uncountedNumber } from './uncounted.ts'
 
 const BAR = 'typedDate'
 /** Milliseconds that the notices stay. */

@@ -3,8 +3,8 @@
 import type { SummedColumn } from '../../../engine/data/pivot/index.ts'
 import type { App } from '../../app.ts'
 import { forgetHint, tellHow } from './reading-notices.ts'
-import { numberAsTextKind, uncountedValue } from './result-hints.ts'
 import type { TypingHint } from './typed-text.ts'
+import { numberAsTextKind, uncountedValue } from './uncounted.ts'
 
 /** The first amount of a column that its total leaves out. */
 function uncountedAmong({ sheet, c, values, rowOf }: SummedColumn): TypingHint | null {
