@@ -67,6 +67,17 @@ test('typing goes into what is selected, or nowhere', async () => {
   }
 })
 
+test('after a row was hidden, typing goes into one that shows', async () => {
+  await select('cell')
+  await page.keyboard.press('Control+9')
+  await page.keyboard.type('New')
+  await page.keyboard.press('Enter')
+  assert.deepEqual(await page.evaluate(() => [0, 1].map(r => app.sheet.getValue(r, 5))), ['Here', 'New'])
+  await page.evaluate(() => {
+    while (app.undo.undos.length > 0) app.undo.undo()
+  })
+})
+
 test('an input method composes word after word in cells, titles, shapes and dialogs', async () => {
   const input = await page.context().newCDPSession(page)
   const compose = async (...texts: string[]): Promise<void> => {

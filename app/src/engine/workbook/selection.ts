@@ -25,6 +25,8 @@ export interface Selection {
   cursor?: CellPos | undefined
   /** The column, or the row, in which the keyboard came into a merged area, and in which it goes on. */
   lane?: { r: number } | { c: number } | undefined
+  /** The user went to this hidden cell by name or by a search, and so may change it. */
+  isSought?: true
 }
 
 /** The selection a sheet starts with: A1, or the merged area there. */
@@ -46,9 +48,10 @@ export function savedSelection({ savedSel }: Sheet): Selection | null {
   return { ranges, active: { r, c }, anchor: isCellPos(anchor) ? { r: anchor.r, c: anchor.c } : { r, c } }
 }
 
-export const copySelection = ({ ranges, active, anchor, cursor }: Selection): Selection => ({
+export const copySelection = ({ ranges, active, anchor, cursor, isSought }: Selection): Selection => ({
   ranges: ranges.map(range => ({ ...range })),
   active: { ...active },
   anchor: { ...anchor },
   ...(cursor && { cursor: { ...cursor } }),
+  ...(isSought && { isSought }),
 })

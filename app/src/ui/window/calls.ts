@@ -3,7 +3,7 @@
 import type { App } from '../app.ts'
 import type { Dialogs } from '../widgets/dialogs.ts'
 import { runNamed } from './lasting.ts'
-import { isOnCells } from './on-cells.ts'
+import { isOnCells, isOnContents } from './on-cells.ts'
 
 type OperationOf<T> = { [K in keyof T]: T[K] extends (...args: never) => unknown ? K : never }[keyof T] & string
 type ArgumentsOf<T> = T extends (...args: infer A) => unknown ? A : never
@@ -51,6 +51,7 @@ const BESIDE_EDITS: ReadonlySet<string> = new Set<OperationOf<Dialogs>>([
  */
 export function perform(app: App, call: Call): void {
   if (isOnCells(call.of, call.name) && app.refusesCells()) return
+  if (isOnContents(call.name) && !app.editor.active && app.refusesHidden()) return
   const isAboutCells = call.of === 'dialogs' && !BESIDE_EDITS.has(call.name)
   if (isAboutCells && app.editor.active && !app.editor.commit()) return
   app.keepTexts(true)

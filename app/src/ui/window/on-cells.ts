@@ -63,6 +63,28 @@ const DIALOGS: ReadonlySet<string> = new Set<keyof Dialogs>([
   'textToColumns',
 ])
 
+/** Those that change what the selected cells hold, and so don't run while all of these are hidden. */
+const CONTENTS: ReadonlySet<string> = new Set<keyof App | keyof Dialogs>([
+  'autoSum',
+  'clearAll',
+  'clearContents',
+  'clearNotes',
+  'copyFromAbove',
+  'fillAcross',
+  'fillDir',
+  'flashFill',
+  'functionArgs',
+  'hyperlink',
+  'insertNow',
+  'justifyFill',
+  'removeLinks',
+  'series',
+  'textToColumns',
+])
+
+/** Whether an operation or a dialog changes what the selected cells hold. */
+export const isOnContents = (name: string): boolean => CONTENTS.has(name)
+
 /** Whether an operation of the window, or one of its dialogs, works on the selected cells. */
 export const isOnCells = (of: string, name: string): boolean =>
   of === 'window' ? OPERATIONS.has(name) : of === 'dialogs' && DIALOGS.has(name)

@@ -77,7 +77,8 @@ const TOO_LARGE = 'The data cannot be pasted because the copy area and the paste
 
 /** Whether an area lies on the sheet and may be changed; the user is told otherwise. */
 export function canPasteInto(app: App, sheet: Sheet, area: Rect, mode: PasteMode = 'all'): boolean {
-  if (app.refusesCells()) return false
+  // What filters and folded groups hide is passed over.
+  if (app.refusesCells() || app.refusesHidden({ r: area.r1, c: area.c1 })) return false
   if (area.r2 >= MAX_ROWS || area.c2 >= MAX_COLS) {
     void app.dialogs.alert(TOO_LARGE)
     return false
@@ -375,7 +376,7 @@ function pasteOverItself(app: App, mode: PasteMode, options: PasteOptions): void
   const { sheet } = app
   const areas = app.sel.ranges.map(range => app.clipRange(range))
   const scope = cellsOf(sheet, areas)
-  if (app.refusesCells() || app.refusesChange(scope)) return
+  if (app.refusesCells() || app.refusesHidden() || app.refusesChange(scope)) return
   const write = (): void => {
     const blocks = areas.map(area => readBlock(sheet, area))
     for (const [i, block] of blocks.entries()) {

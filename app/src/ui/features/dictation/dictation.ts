@@ -59,6 +59,7 @@ function boxToType(app: App): Box | null {
     say('Click in a box in the dialog to dictate into it.', 'warning')
     return null
   }
+  if (!editor.active) app.leaveHidden()
   return editor.active || editor.begin({ mode: 'enter', initial: '' }) ? editor.input : null
 }
 

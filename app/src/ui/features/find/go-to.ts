@@ -77,6 +77,7 @@ const operations = {
     this.selectCell(r, c)
     // A search must get on also where protection keeps people from selecting cells.
     if (sheet.protection && !this.inSelection(r, c)) this.setSelection({ r1: r, c1: c, r2: r, c2: c })
+    this.noteSought()
     this.grid.scrollIntoView(r, c)
   },
   /** The cells that a typed reference or defined name means, or null. */
@@ -102,6 +103,7 @@ const operations = {
     // Under a merged area nobody sees a cell, nor what is typed there.
     const shown = isWholeRow(rect) || isWholeCol(rect) ? rect : this.expandMerges(rect)
     this.setSelection(shown)
+    this.noteSought()
     this.grid.scrollIntoView(shown.r1, shown.c1)
     this.lastGoto = text
     return true

@@ -171,6 +171,7 @@ const operations = {
     }
     const active = { r: first.r1, c: first.c1 }
     this.sel = { ranges: ranges.slice(0, MOST_RANGES).map(range => ({ ...range })), active, anchor: { ...active } }
+    this.noteSought()
     this.grid.scrollIntoView(active.r, active.c)
     this.afterSelect()
     return count

@@ -218,6 +218,8 @@ export class Editor {
   begin({ mode = 'enter', initial, inBar = false, other }: BeginOptions = {}): boolean {
     const { app, ta, fx } = this
     const { r, c } = app.sel.active
+    // The formula bar shows what it changes.
+    if (!other && !inBar && app.refusesHidden()) return false
     if (!other && app.isReadOnlyCell(r, c)) {
       app.protectedWarning()
       return false

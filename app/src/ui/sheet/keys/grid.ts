@@ -4,6 +4,7 @@ import { clamp } from '../../../engine/core/numbers.ts'
 import type { App } from '../../app.ts'
 import { endHint } from '../../widgets/index.ts'
 import { call } from '../../window/calls.ts'
+import type { BeginOptions } from '../editor/index.ts'
 import { ARROWS, finder, type KeyCommand, type Press, type Shortcuts } from './press.ts'
 
 function goHome(app: App, { shift }: Press): void {
@@ -61,6 +62,13 @@ function endCopy(app: App): void {
   app.grid.invalidate()
 }
 
+const beginEdit =
+  (options: BeginOptions): KeyCommand =>
+  app => {
+    app.leaveHidden()
+    app.editor.begin(options)
+  }
+
 const SHORTCUTS: Shortcuts = [
   ['-Ctrl+Alt+Shift+ArrowRight', 'group'],
   ['-Ctrl+Alt+Shift+ArrowLeft', 'ungroup'],
@@ -83,7 +91,7 @@ const SHORTCUTS: Shortcuts = [
   ['PageDown', page(1)],
   ['PageUp', page(-1)],
   ['Shift+F2', 'newNote'],
-  ['F2', app => app.editor.begin({ mode: 'edit' })],
+  ['F2', beginEdit({ mode: 'edit' })],
   ['Ctrl+Shift+F3', 'createFromSel'],
   ['Ctrl+F3', 'nameManager'],
   ['Shift+F3', 'insertFunction'],
@@ -99,7 +107,7 @@ const SHORTCUTS: Shortcuts = [
   ['Shift+F7', 'thesaurus'],
   ['F7', 'spelling'],
   ['Delete', 'clearContents'],
-  ['Backspace', app => app.editor.begin({ initial: '' })],
+  ['Backspace', beginEdit({ initial: '' })],
   ['Escape', endCopy],
   ['ContextMenu', openMenu],
   ['Shift+F10', openMenu],

@@ -42,6 +42,7 @@ const operations = {
     const { editor } = this
     switch (this.keyTarget()) {
       case 'cells':
+        this.leaveHidden()
         return editor.begin({ initial: text }) ? { box: editor.input, cancel: () => editor.cancel() } : null
       case 'drawings':
         return this.typeIntoDrawing(text)

@@ -17,6 +17,7 @@ import {
 } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { hiddenCells } from './hidden.ts'
 import { maySelect, nextField, openCellFrom } from './open-cells.ts'
 
 const LAST_ROW = MAX_ROWS - 1
@@ -208,7 +209,7 @@ const operations = {
     const from = extending ? this.sel.anchor.c : c
     const range = { r1: 0, c1: Math.min(from, c), r2: LAST_ROW, c2: Math.max(from, c) }
     if (!maySelect(this.sheet, range)) return
-    const active = { r: this.grid.view.top, c }
+    const active = { r: Math.min(LAST_ROW, nextShownRow(this.sheet, this.grid.view.top)), c }
     if (extending) {
       replaceRange(this, range)
       this.sel.cursor = { r: this.sel.active.r, c }
@@ -223,7 +224,7 @@ const operations = {
     const from = extending ? this.sel.anchor.r : r
     const range = { r1: Math.min(from, r), c1: 0, r2: Math.max(from, r), c2: LAST_COL }
     if (!maySelect(this.sheet, range)) return
-    const active = { r, c: this.grid.view.left }
+    const active = { r, c: Math.min(LAST_COL, nextShownCol(this.sheet, this.grid.view.left)) }
     if (extending) {
       replaceRange(this, range)
       this.sel.cursor = { r, c: this.sel.active.c }
@@ -343,4 +344,5 @@ declare module '../../app.ts' {
 
 export function installSelection(app: typeof App): void {
   extend(app, operations)
+  extend(app, hiddenCells)
 }

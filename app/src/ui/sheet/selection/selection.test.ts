@@ -4,6 +4,7 @@ import { addr, MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { call, perform } from '../../window/calls.ts'
 
 const rect = (text: string): Rect => {
   const [from, to = from] = text.split(':')
@@ -216,4 +217,45 @@ test('Enter follows the options, Shift+Enter goes the other way', () => {
   app.options.enterDirection = 'right'
   app.moveAfterEnter(true)
   assert.equal(state(app), 'B3 B3')
+})
+
+test('what is typed next goes into a cell that shows, unless the user went to a hidden one by name', () => {
+  const hide = { rows: call('hideRows'), cols: call('hideCols') }
+  const cases: [selected: string, hidden: keyof typeof hide, active: string][] = [
+    ['B3', 'rows', 'B4 B4'],
+    ['B3:C5', 'rows', 'B6 B6'],
+    ['B3:C5', 'cols', 'D3 D3'],
+    ['B1048576', 'rows', 'B1048575 B1048575'],
+  ]
+  for (const [selected, hidden, after] of cases) {
+    const app = sheetWith({ data: ['A1:D9'] })
+    app.setSelection(rect(selected))
+    perform(app, hide[hidden])
+    assert.equal(show(app.range), selected, 'to show it again')
+    const steps = app.undo.undos.length
+    perform(app, call('clearContents'))
+    perform(app, call('fillDir', 'down'))
+    assert.equal(app.undo.undos.length, steps, 'nothing changes that nobody sees')
+    app.leaveHidden()
+    assert.equal(state(app), after)
+    app.goToPlace(selected)
+    app.leaveHidden()
+    assert.equal(show(app.range), selected)
+    perform(app, call('clearContents'))
+    assert.equal(app.sheet.getValue(2, 1), selected === 'B1048576' ? 1 : null)
+  }
+  // A merged area shows as long as one of its cells does.
+  const merged = sheetWith({ merges: ['A2:A4'], hiddenRows: [2] })
+  merged.selectCell(1, 0)
+  merged.leaveHidden()
+  assert.equal(state(merged), 'A2:A4 A2')
+})
+
+test('a row that is selected at its heading has an active cell that shows', () => {
+  const app = sheetWith({ hiddenRows: [1] })
+  app.sheet.hiddenCols.add(0)
+  app.selectRows(4)
+  assert.equal(state(app), 'A5:XFD5 B5')
+  app.selectCols(2)
+  assert.equal(state(app), 'C1:C1048576 C2')
 })

@@ -1,7 +1,6 @@
 // Filters: the AutoFilter of a sheet and the filter buttons of its tables. What they hide is found again after
 // each change of a criterion, not after each change of a value.
 
-import { MAX_ROWS } from '../../../../engine/core/index.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
 import { refilter } from '../../../../engine/edit/filter/refilter.ts'
@@ -11,7 +10,6 @@ import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
 import { RowSet } from '../../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
-import { nextShownRow, previousShownRow } from '../../../../engine/workbook/shown.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { say } from '../../../widgets/spoken.ts'
@@ -171,18 +169,7 @@ const operations = {
    * nobody sees.
    */
   leaveFiltered(this: App): void {
-    const { sheet, sel } = this
-    const { r, c } = sel.active
-    if (!sheet.isRowFiltered(r)) return
-    const next = nextShownRow(sheet, r)
-    const before = previousShownRow(sheet, r)
-    const list = this.filterAt(r, c) ?? sheet.filter
-    const isLast = list !== null && next > filterBottom(sheet, list) && before > list.r1
-    const shown = isLast ? before : Math.min(next, MAX_ROWS - 1)
-    if (sel.ranges.some(range => holdsCell(range, shown, c))) {
-      sel.active = { r: shown, c }
-      this.afterSelect()
-    } else this.selectCell(shown, c)
+    if (this.sheet.isRowFiltered(this.sel.active.r)) this.leaveHidden()
   },
   /** Shows only the rows that have the active cell's value in its column. */
   filterBySelected(this: App): void {
