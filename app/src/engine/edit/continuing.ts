@@ -100,7 +100,7 @@ const readsWhere = (tree: Node, isMeant: (r: number) => boolean): boolean =>
   someNode(tree, node => node.t === 'ref' && node.kind !== 'cols' && !node.deleted && !node.ar1 && isMeant(node.r1))
 
 /** A formula of one row as it reads the cells of another. */
-function inRow(tree: Node, from: number, to: number): Node {
+export function inRow(tree: Node, from: number, to: number): Node {
   const moved = (r: number, isFixed: boolean): number => (!isFixed && r === from ? to : r)
   return mapRefs(tree, ref =>
     ref.deleted || ref.kind === 'cols' ? ref : { ...ref, r1: moved(ref.r1, ref.ar1), r2: moved(ref.r2, ref.ar2) },

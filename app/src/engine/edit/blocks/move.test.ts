@@ -245,3 +245,37 @@ test('a rule for each cell says the same of cells that change places, and one fo
   move(sheet, 'C2:C6', sheet, 'H2')
   assert.equal(sheet.condFormats[0]!.formula, '=H2<B2')
 })
+
+test('a running order goes by the new order when its scenes move', () => {
+  const times = (r: number): { [address: string]: string } => ({
+    [`C${r}`]: r === 3 ? '=B1' : `=D${r - 1}`,
+    [`D${r}`]: `=C${r}+B${r}`,
+    [`E${r}`]: `=SUM(B$3:B${r})`,
+  })
+  const scenes = [3, 4, 5, 6, 7, 8]
+  for (const [from, to, order] of [
+    [4, 7, [1, 4, 8, 2, 16, 32]],
+    [7, 4, [1, 16, 2, 4, 8, 32]],
+    [8, 5, [1, 2, 32, 4, 8, 16]],
+    [5, 9, [1, 2, 8, 16, 32, 4]],
+  ] as const) {
+    const lengths = scenes.map((r, i) => ({ A: `${i}`, B: `${2 ** i}`, r }))
+    const cells = lengths.flatMap(({ A, B, r }) => Object.entries({ [`A${r}`]: A, [`B${r}`]: B, ...times(r) }))
+    const { wb, sheet } = bookWith({ B1: '100', ...Object.fromEntries(cells) })
+    if (to < 9) wb.insertRows(sheet, to - 1, 1)
+    const row = from >= to ? from + 1 : from
+    move(sheet, `A${row}:E${row}`, sheet, `A${to}`)
+    // Whether the blank row that is left goes or stays, all lengths are added up.
+    assert.equal(Math.max(...[...scenes, 9].map(r => Number(valueAt(sheet, `D${r}`)))), 163)
+    wb.deleteRows(sheet, row - 1, 1)
+    assert.deepEqual(
+      scenes.map(r => valueAt(sheet, `B${r}`)),
+      order,
+    )
+    const expected = scenes.flatMap(r => Object.entries(times(r)))
+    assert.deepEqual(
+      expected.map(([address]) => [address, inputAt(sheet, address)]),
+      expected,
+    )
+  }
+})
