@@ -5,7 +5,7 @@ import { lowerBound } from '../../core/filled-rows.ts'
 import { isErr } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isDateFormat } from '../../format/index.ts'
-import type { Rect } from '../../types.ts'
+import type { CellValue, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
@@ -180,10 +180,24 @@ export function totalsInColumn(sheet: Sheet, area: Rect, c: number): Set<number>
 
 // ---- the numbers beside a cell ----
 
+const isYear = (value: CellValue): boolean =>
+  typeof value === 'number' && Number.isInteger(value) && value >= 1900 && value <= 2100
+
+/** Whether a cell of a column holds a year, and all other numbers of the row below it have a text above them. */
+function isYearAmongTexts(line: Line, { r, c }: CellPos): boolean {
+  const { sheet, isColumn } = line
+  if (!isColumn || !isYear(sheet.getValue(r, c))) return false
+  const { c1, c2 } = listAround(line, r)
+  const numbers = sheet
+    .iterValues({ r1: r + 1, c1, r2: r + 1, c2 })
+    .filter(([, column, value]) => column !== c && typeof value === 'number')
+  return numbers.length > 0 && numbers.every(([, column]) => typeof sheet.getValue(r, column) === 'string')
+}
+
 /** Whether a cell holds a year, and the next one in its row (or column) the year before or after. */
 function isYearInSeries({ sheet, isColumn }: Line, { r, c }: CellPos): boolean {
   const year = sheet.getValue(r, c)
-  if (typeof year !== 'number' || !Number.isInteger(year) || year < 1900 || year > 2100) return false
+  if (typeof year !== 'number' || !isYear(year)) return false
   return [-1, 1].some(step => {
     const [r2, c2] = isColumn ? [r, c + step] : [r + step, c]
     const next = r2 < 0 || c2 < 0 ? null : sheet.getValue(r2, c2)
@@ -197,7 +211,7 @@ function isHeading(line: Line, i: number): boolean {
   const [here, next] = [cellAt(line, i), cellAt(line, i + 1)]
   const isDate = ({ r, c }: CellPos): boolean => isDateFormat(line.sheet.getStyle(r, c).numFmt)
   if (isDate(here)) return !isDate(next)
-  return isYearInSeries(line, here) && !isYearInSeries(line, next)
+  return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !isYearInSeries(line, next))
 }
 
 /** Some cells without the rows and columns before the numbers that only say what these are: texts, dates and years. */

@@ -27,6 +27,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [CHAPTERS.with(2, 'b|=NA()'), 'B8', '=SUM(B2:B3,B5:B6)', 'B2:B3,B5:B6'],
     // Years and dates that head numbers aren't added to them.
     [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Month|Use|2025', 'Jan|5|900', 'Feb|6|910'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Rent|old|2000', 'Food|new|300'], 'C3', '=SUM(C1:C2)', 'C1:C2'],
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
     [['1/31/2026', '5', '6'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
     [['2000|1', '500|2'], 'A3', '=SUM(A1:A2)', 'A1:A2'],
