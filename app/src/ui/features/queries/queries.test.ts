@@ -365,3 +365,26 @@ test('a received workbook reads no file and no address before its user agrees', 
   }
   assert.match(questions[2]!, /on this computer:\n\n\/\/far\/a\.csv\nc\.csv\n\n/)
 })
+
+test('who refreshes in a copied folder learns that the first folder was read, once', async t => {
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  const cases: [source: string, beside: string | null][] = [
+    ['/docs/2026/delivery.csv', 'delivery.csv'],
+    ['/docs/2026/data/delivery.csv', 'data/delivery.csv'],
+    ['/docs/2027/data/delivery.csv', null],
+    ['/docs/2026/other.csv', null],
+  ]
+  for (const [path, beside] of cases) {
+    const app = await withFiles({ [path]: 'Town,Units\nAlby,2' })
+    app.api.exists = async other => other === `/docs/2027/${beside ?? 'delivery.csv'}`
+    await loaded(app, 'Delivery', { kind: 'text', path })
+    app.filePath = '/docs/2027/Stock.quinta'
+    said.length = 0
+    await app.refreshAllData()
+    await app.refreshAllData()
+    const named = said.filter(text => text.includes('The folder of this workbook has'))
+    assert.equal(named.length, beside ? 1 : 0, path)
+    if (beside) assert.ok(named[0]!.includes(path) && named[0]!.includes(` ${beside},`))
+  }
+})

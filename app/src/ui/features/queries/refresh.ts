@@ -16,6 +16,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import { toast } from '../../widgets/index.ts'
 import { loadedOver, placeFor, writeResult } from './loading.ts'
+import { tellOtherEditions } from './other-edition.ts'
 import { type Busy, wasStopped } from './running.ts'
 
 const isLoaded = ({ load }: Query): boolean => load?.to === 'table'
@@ -92,6 +93,7 @@ const operations = {
     const readsSheets = wb.queries.some(({ source }) => source.kind === 'table')
     const cache: RunCache = new Map()
     const notes: string[] = []
+    const refreshed: Query[] = []
 
     await this.queryChange(label, step =>
       this.queryBusy(
@@ -116,6 +118,7 @@ const operations = {
               if (problem === null) {
                 delete query.error
                 result.ok++
+                refreshed.push(query)
               } else {
                 query.error = problem
                 result.failed.push(`${query.name}: ${problem}`)
@@ -144,6 +147,7 @@ const operations = {
         label,
       )
     }
+    await tellOtherEditions(this, refreshed)
     return result
   },
 

@@ -1,0 +1,58 @@
+// Queries keep the whole paths of their files. Who copies a folder with a workbook and its data, for next year, would go on
+// reading the data of the first folder without a word. Only the user knows which ones are meant, so a notice names both.
+import { type Query, type QuerySource, queryUses } from '../../../engine/data/query/index.ts'
+import type { Workbook } from '../../../engine/index.ts'
+import type { App } from '../../app.ts'
+import { toast } from '../../widgets/index.ts'
+import { fileNameOf } from '../files/paths.ts'
+
+/** The queries of a list and all those that they use. */
+function withUsed(wb: Workbook, list: readonly Query[]): Set<Query> {
+  const met = new Set(list)
+  for (const query of met) {
+    for (const name of queryUses(query)) {
+      const used = wb.queries.find(other => other.name === name)
+      if (used) met.add(used)
+    }
+  }
+  return met
+}
+
+const pathOf = (source: QuerySource): string => ('path' in source ? source.path : '')
+
+/** The last two names of a path: data may lie in a folder beside their workbook. */
+const FOLDER_AND_NAME = /[^\\/]+[\\/][^\\/]+$/
+
+/** Where a file of the same name lies in the workbook's folder, or in a folder there; null for data from that folder. */
+async function fileBeside({ api, filePath }: App, path: string): Promise<string | null> {
+  if (!filePath || path === '') return null
+  const folder = filePath.slice(0, filePath.length - fileNameOf(filePath).length)
+  if (path.toLowerCase().startsWith(folder.toLowerCase())) return null
+  for (const name of [FOLDER_AND_NAME.exec(path)?.[0], fileNameOf(path)]) {
+    if (name && (await api.exists(folder + name))) return name
+  }
+  return null
+}
+
+/** Files that a workbook's user has been told of. */
+const told = new WeakMap<Workbook, Set<string>>()
+
+/** Says, once for each file, when refreshed queries read one from elsewhere while its namesake lies beside the workbook. */
+export async function tellOtherEditions(app: App, refreshed: readonly Query[]): Promise<void> {
+  const { wb } = app
+  const known = told.get(wb) ?? new Set()
+  told.set(wb, known)
+  for (const { id, name, source } of withUsed(wb, refreshed)) {
+    const path = pathOf(source)
+    if (known.has(path)) continue
+    const other = await fileBeside(app, path)
+    if (other === null) continue
+    known.add(path)
+    const change = async (): Promise<void> => {
+      const query = app.findQuery(id)
+      await (query && (await app.openQueryEditor(query)))?.editSource()
+    }
+    const text = `"${name}" has read ${path}. The folder of this workbook has ${other}, too. To read that one, change the source of the query.`
+    toast(text, 30_000, { label: 'Change source', run: () => void change() })
+  }
+}
