@@ -1,10 +1,11 @@
 // The Sort dialog.
-import { hasLabels } from '../../../../engine/edit/lists.ts'
+import { listedColumns, selectedColumns } from '../../../../engine/edit/sort/sideways.ts'
 import type { App } from '../../../app.ts'
 import { extend } from '../../../compose.ts'
 import { chk, Dialogs, sel, sentence, stack } from '../../../widgets/dialogs.ts'
 import { el } from '../../../widgets/index.ts'
 import { whileCovered } from '../../../window/lasting.ts'
+import { isOneCell } from '../data-area.ts'
 import { NOTHING_THERE, type SortTarget, toSort } from './index.ts'
 import { SortLevels } from './levels.ts'
 
@@ -38,6 +39,11 @@ const operations = {
     if (!target) return
     const { g } = target
     const active = { ...app.sel.active }
+    const { sheet } = app
+    const isSelected = !isOneCell(app) && target === found
+    const columns = isSelected
+      ? selectedColumns(sheet, app.clipRange(app.range), active.r)
+      : listedColumns(sheet, g, active.r)
     const selected = app.selSnapshot()
     app.setSelection(g, active)
 
@@ -50,6 +56,7 @@ const operations = {
     hasHeaders.addEventListener('change', () => levels.show())
     orientation.addEventListener('change', () => {
       hasHeaders.disabled = isCaseSensitive.disabled = isSideways()
+      app.setSelection(isSideways() ? columns : g, active)
       levels.show()
     })
 
@@ -67,7 +74,7 @@ const operations = {
       if (!isSideways()) app.sortRange(g, keys, hasHeaders.checked, true, checked)
       else {
         const byRow = keys.map(key => ({ ...key, row: active.r }))
-        app.sortRange(g, byRow, hasLabels(app.sheet, g), false, checked)
+        app.sortRange(columns, byRow, false, false, checked)
       }
     })
   },

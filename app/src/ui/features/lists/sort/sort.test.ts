@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ERR, KEY } from '../../../../engine/core/index.ts'
 import type { SortKey } from '../../../../engine/edit/sort/order.ts'
+import { listedColumns } from '../../../../engine/edit/sort/sideways.ts'
 import { keep, parseSaved } from '../../../../engine/parser/index.ts'
 import type { CellValue } from '../../../../engine/types.ts'
 import type { App } from '../../../app.ts'
@@ -31,6 +32,23 @@ test('values of all kinds have one order, and blanks come last in both direction
   ]
   for (const [values, key, result, caseSensitive] of cases) {
     assert.deepEqual(sorted(values, key, caseSensitive), result, JSON.stringify([values, key]))
+  }
+})
+
+test('columns are sorted with all their rows, and the names before them stay', () => {
+  const cases: [rows: string[], list: string, row: number, columns: string][] = [
+    [
+      ['Line 1', 'Trip||1|2|3', 'Starts||8:00|9:00|7:00', '0|Depot|8:00|9:00|7:00', 'Seats||30|50|30'],
+      'A3:E4',
+      2,
+      'C2:E5',
+    ],
+    [['Name|Cem|Ann', 'Hours|5|7'], 'A1:C2', 0, 'B1:C2'],
+    [['3|1|2', 'c|a|b'], 'A1:C2', 0, 'A1:C2'],
+  ]
+  for (const [rows, list, row, columns] of cases) {
+    const { sheet } = appWithRows(...rows)
+    assert.deepEqual(listedColumns(sheet, rect(list), row), rect(columns), rows[0])
   }
 })
 
