@@ -101,6 +101,19 @@ export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): 
   return lines
 }
 
+/**
+ * The step from the number at one end of a gap to the one at its other end, which is a reading that a series shall reach
+ * and not replace; 1 for all other cells.
+ */
+export function stepOver(sheet: Sheet, range: Rect): number {
+  const { r1, c1, r2, c2 } = range
+  if (r1 !== r2 && c1 !== c2) return 1
+  const [first, last, ...others] = sheet.iterValues(range).map(([r, c, value]) => ({ r, c, value }))
+  const isGap = first?.r === r1 && first.c === c1 && last?.r === r2 && last.c === c2 && others.length === 0
+  if (!isGap || typeof first.value !== 'number' || typeof last.value !== 'number') return 1
+  return (last.value - first.value) / (r2 - r1 + c2 - c1) || 1
+}
+
 /** Writes series to the right or downward, in the format of their first cells. */
 export function writeSeries(sheet: Sheet, lines: readonly SeriesLine[], rows: boolean): void {
   for (const { r: r0, c: c0, values, places } of lines) {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { dateToSerial } from '../../../engine/core/index.ts'
-import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
+import { type SeriesOptions, stepOver } from '../../../engine/edit/fill/progression.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import { keep } from '../../../engine/parser/index.ts'
 import type { CellValue } from '../../../engine/types.ts'
@@ -278,6 +278,27 @@ test('series from the first cells', () => {
   app.fillSeries({ ...linear, stop: '150000' })
   assert.equal(app.sheet.getValue(149_999, 0), 150_000)
   assert.equal(app.sheet.getValue(150_000, 0), 'below')
+})
+
+test('a series over a gap between two readings leads to the second one', () => {
+  for (const [rows, selected, step, result] of [
+    [['102', '', '', '', '', '120', '121'], 'A1:A6', 3.6, ['102', '105.6', '109.2', '112.8', '116.4', '120', '121']],
+    [['1384220.4', '', '', '1384400.1'], 'A1:A4', 59.9, null],
+    [['5', '', '', '9'], 'A1:A3', 1, null],
+    [['5', '6', '', '9'], 'A1:A4', 1, null],
+    [['5||', '||9'], 'A1:C2', 1, null],
+    [['5', '', 'x'], 'A1:A3', 1, null],
+  ] as const) {
+    const app = appWithRows(...rows)
+    app.setSelection(rect(selected))
+    const proposed = stepOver(app.sheet, app.range)
+    assert.ok(Math.abs(proposed - step) < 1e-6, String(proposed))
+    if (proposed === 1) continue
+    const last = app.sheet.getValue(app.range.r2, 0)
+    app.fillSeries({ rows: false, type: 'linear', step: String(proposed), stop: '' })
+    assert.equal(app.sheet.getValue(app.range.r2, 0), last)
+    if (result) assert.deepEqual(shown(app, `A1:A${rows.length}`), result)
+  }
 })
 
 test('rows that a filter hides count neither as a pattern nor on its way', async () => {

@@ -1,5 +1,5 @@
 // The Series dialog: how the values of the selected cells go on from the first ones.
-import type { SeriesOptions } from '../../../engine/edit/fill/progression.ts'
+import { type SeriesOptions, stepOver } from '../../../engine/edit/fill/progression.ts'
 import { kindOfFormat, smallestPart } from '../../../engine/format/index.ts'
 import { extend } from '../../compose.ts'
 import { Dialogs, field, fields, group, holdsNumber, inp, radios, side } from '../../widgets/dialogs.ts'
@@ -37,7 +37,7 @@ const operations = {
     unit.element.addEventListener('change', () => {
       type.value = 'date'
     })
-    const step = inp('1')
+    const step = inp(String(type.value === 'linear' ? stepOver(app.sheet, app.clipRange(app.range)) : 1))
     const stop = inp('')
     const choices = side(
       group('Series in', directions.element),
