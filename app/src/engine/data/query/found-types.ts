@@ -95,6 +95,16 @@ export class TypeFinder {
     }
   }
 
+  /** Whether it was given amounts such as 950.50-. */
+  get hasMinusBehind(): boolean {
+    return this.#column.hasMinusBehind
+  }
+  /** Tells that another column has such amounts: then 3- is a number here, too, if there are only numbers beside it. */
+  knowMinusBehind(): void {
+    const hasNumbers = this.#counts.size > 0
+    if (hasNumbers && this.#texts.keys().every(text => /^\s*\d+-\s*$/.test(text))) this.#column.add(0, '0.5-')
+  }
+
   /** Takes a text for what it is in this column, which all its texts together tell. */
   #kindOf(text: string): Kind | null {
     const typed = this.#column.typed(0, asTyped(text))

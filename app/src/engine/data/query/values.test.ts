@@ -3,8 +3,10 @@ import { test } from 'node:test'
 import { ERR } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'
+import { finish } from './environment.ts'
 import { TypeFinder } from './found-types.ts'
 import { convert, kindOf, shown } from './query-values.ts'
+import { findTypes } from './steps/columns.ts'
 
 test('texts are of the kind that they have when somebody types them, unless that would change them', () => {
   const kinds: { [kind: string]: CellValue[] } = {
@@ -70,6 +72,20 @@ test('a column gets the type of most of its values, and the others stay as they 
     assert.equal(found.type, type, String(values))
     if (expected) assert.deepEqual(values.map(found.read), expected, String(values))
   }
+})
+
+test('returned copies are numbers beside amounts with the minus behind them', () => {
+  const rows = [
+    ['12', '118.80', '2-'],
+    ['3-', '29.70-', '1+'],
+  ]
+  const cols = ['Copies', 'Amount', 'Grade'].map(name => ({ name, type: 'any' as const }))
+  const found = finish(findTypes({ cols, rows }, [0, 1, 2]))
+  assert.deepEqual(
+    rows[1]!.map((text, c) => found[c]!.read(text)),
+    [-3, -29.7, '1+'],
+  )
+  assert.deepEqual(found[2]!.read('2-'), '2-')
 })
 
 test('values change their type, or become errors', () => {

@@ -124,6 +124,20 @@ test('a column of a list is judged as a whole', () => {
   for (const [texts, values] of cases) assert.deepEqual(stored(texts), values, texts.join(' '))
 })
 
+test('beside amounts with the minus behind them, whole numbers are written so, too', () => {
+  const rows = [
+    ['Copies', 'Amount', 'Grade', 'Since'],
+    ['12', '118.80', '2-', '2019-'],
+    ['3-', '29.70-', '1+', '2021-'],
+  ]
+  const columns = columnsOf(new Workbook().sheets[0]!, { r: 0, c: 0 }, rows)
+  assert.deepEqual(
+    rows[2]!.map((text, c) => columns.typed(c, text)),
+    ['-3', '29.70-', '1+', '2021-'],
+  )
+  assert.equal(columns.typed(2, '2-'), '2-')
+})
+
 test('what stands above the heading of a table says nothing of its numbers', () => {
   const counts = Array.from({ length: 12 }, (_, i) => 99_000 + i * 300)
   for (const name of ['1.10.2', '09.03.2026', '004711', '1/3', '1;2']) {

@@ -10,7 +10,7 @@ type Kind =
   | 'decimal'
   /** Money, percentages, and numbers with a sign. */
   | 'amount'
-  /** 100- is an amount beside 950.50-, and a grade or the beginning of some years elsewhere. */
+  /** 100- is an amount below or beside 950.50-, and a grade or the beginning of some years elsewhere. */
   | 'minusBehind'
   /** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
   | 'code'
@@ -192,6 +192,9 @@ class Column {
   /** Some texts may stay what they are: in most columns none has to be looked at again. */
   isDoubtful = false
   texts = 0
+  /** How many of its texts are plain numbers, and how many have a minus behind them. */
+  numbers = 0
+  behind = 0
   days = 0
   readonly months = new Months()
   codes = 0
@@ -212,6 +215,10 @@ class Column {
   isCode({ length }: string): boolean {
     return this.lengths.has(length) || (this.codes >= MANY_CODES && length > Math.min(...this.lengths))
   }
+  /** Whether it holds numbers below its heading, of which some have a minus behind them; 2+ makes grades of them. */
+  get isOfCounts(): boolean {
+    return this.numbers > 0 && this.texts - this.numbers - this.behind <= 1
+  }
   /** A heading is no day. */
   get isOfDays(): boolean {
     return (this.texts - 1 - this.days) * DAYS_A_TEXT <= this.days
@@ -223,6 +230,11 @@ export class ListedColumns {
   readonly #columns: Column[] = []
   /** Dates that can only have the day first, less those that can only have the month first. */
   #dayFirst = 0
+  /** Whether some column has amounts such as 950.50-: then returned copies beside them are 3-. */
+  #hasMinusBehind = false
+  get hasMinusBehind(): boolean {
+    return this.#hasMinusBehind
+  }
 
   add(c: number, text: string): void {
     if (text === '') return
@@ -231,7 +243,11 @@ export class ListedColumns {
     const kind = kindOf(text)
     column.above.add(kind, text)
     column.isDoubtful ||= !SURE.has(kind)
+    if (kind !== null && SURE.has(kind)) column.numbers++
     switch (kind) {
+      case 'minusBehind':
+        column.behind++
+        break
       case 'code':
         // 01 may be the heading of a month.
         if (column.texts === 1 && text.length < 3) break
@@ -272,6 +288,7 @@ export class ListedColumns {
       case 'amount':
         column.hasAmounts = true
         column.hasMinusBehind ||= /-\s*$/.test(inOrdinarySigns(text))
+        this.#hasMinusBehind ||= column.hasMinusBehind
         break
       case 'date': {
         const [first = 0, second = 0] = text.split(/[-/]/, 2).map(Number)
@@ -304,7 +321,8 @@ export class ListedColumns {
     const kind = kindOf(text)
     // Among 1 1/2 and the like, 3/4 is a fraction, too.
     if (kind === 'pair' && column.hasFractions && text.includes('/')) return `0 ${text.trim()}`
-    if (kind === 'minusBehind' && column.hasMinusBehind) return `-${text.trim().slice(0, -1)}`
+    const isCount = column.hasMinusBehind || (this.#hasMinusBehind && column.isOfCounts)
+    if (kind === 'minusBehind' && isCount) return `-${text.trim().slice(0, -1)}`
     if (this.#isText(column, kind, text)) return null
     return kind === 'dayOfMonth' && column.months.areSure ? Months.typed(text) : text
   }

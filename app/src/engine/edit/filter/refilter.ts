@@ -9,13 +9,16 @@ import { addHidden, filterBottom, rowsShown, targetsOf } from './rows.ts'
 type Rows = Pick<Rect, 'r1' | 'r2'>
 
 /**
- * Finds out again which rows of a sheet its filters hide. Records that were just added show whatever they hold: nobody
- * could fill them in otherwise.
+ * Finds out again which rows of a sheet its filters hide. After records were added, these show whatever they hold, and those
+ * above them show or hide as before: they may have been added just now, too, and wait for the rest of their entries.
  */
 export function refilter(sheet: Sheet, added?: Rows): void {
   if (sheet.filter) sheet.filter.r2 = filterBottom(sheet, sheet.filter)
   const hidden = hiddenRows(sheet, () => true)
-  if (added && added.r1 <= added.r2) hidden.delete(added.r1, added.r2)
+  if (added) {
+    hidden.delete(0, added.r2)
+    addRuns(hidden, sheet.filteredRows, { r1: 0, r2: added.r1 - 1 })
+  }
   showAllBut(sheet, hidden)
 }
 
@@ -23,12 +26,20 @@ export function refilter(sheet: Sheet, added?: Rows): void {
 export function refilterRows(sheet: Sheet, { r1, r2 }: Rows): void {
   const rows = RowSet.ofRuns(sheet.filteredRows.runs)
   rows.delete(r1, r2)
-  const { runs } = hiddenRows(sheet, list => list.r1 <= r2 && r1 <= list.r2)
+  addRuns(
+    rows,
+    hiddenRows(sheet, list => list.r1 <= r2 && r1 <= list.r2),
+    { r1, r2 },
+  )
+  showAllBut(sheet, rows)
+}
+
+/** Adds what another set has between two rows. */
+function addRuns(rows: RowSet, { runs }: RowSet, { r1, r2 }: Rows): void {
   for (let i = 0; i < runs.length; i += 2) {
     const [first, last] = [Math.max(r1, runs[i]!), Math.min(r2, runs[i + 1]! - 1)]
     if (first <= last) rows.add(first, last)
   }
-  showAllBut(sheet, rows)
 }
 
 /** The rows that filters hide by what their lists hold now: those of some lists. */

@@ -154,10 +154,8 @@ function store(app: App, { sheet, home, text, targets, options, below }: Entry, 
     adoptFormat(sheet, r, c, before)
     goOnFromNew(sheet, below)
   })
-  if (plan) {
-    wb.batch(() => app.tableAfterEdit(plan, home, text))
-    app.computeFilteredRows(sheet)
-  } else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
+  if (plan) wb.batch(() => app.tableAfterEdit(plan, home, text))
+  else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
   for (const target of targets) widenColumns(app, sheet, target)
 }
 

@@ -1,4 +1,4 @@
-// Amounts that sums leave out, because they are texts: "2 kg" with its unit, or a number in a cell for texts.
+// Amounts that sums leave out, because they are texts: "2 kg" with its unit, 3- with the minus behind, or a number in a cell for texts.
 import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
 import { addr, isErr, numberOfText, quoteSheet } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'
@@ -49,15 +49,25 @@ const hintOf = (what: string, mend: string): TypingHint => ({
   kind: 'unit',
   text: `${what} is a text, which sums leave out. ${mend}`,
 })
-const aloneHint = (number: string): string => `Type the number alone: ${number}.`
+
+/** A whole number with its minus behind it, as some files have it; also a grade, so it stays a text. */
+const MINUS_BEHIND = /^\s*([1-9]\d*)-\s*$/
+
+/** Says how the number of an amount is typed that formulas don't count; null for numbers and all other texts. */
+function countedAs(text: string): string | null {
+  const [, behind] = MINUS_BEHIND.exec(text) ?? []
+  if (behind !== undefined) return `If it means -${behind}, type it like this.`
+  const number = numberBeforeUnit(text)
+  return number === null ? null : `Type the number alone: ${number}.`
+}
 
 /** Says that an amount was typed with its unit where a formula needs the number. */
 export function uncountedAmount(text: string, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
-  const number = numberBeforeUnit(text)
-  if (number === null || isHeading(sheet, r, c)) return null
+  const mend = countedAs(text)
+  if (mend === null || isHeading(sheet, r, c)) return null
   const counts = (area: SheetRect): boolean => area.sheet === sheet && holdsCell(area, r, c)
   const isNeeded = readersOf(sheet, r, c).some(cell => areasOfNumbers(cell).some(counts))
-  return isNeeded ? hintOf(`"${text}"`, aloneHint(number)) : null
+  return isNeeded ? hintOf(`"${text}"`, mend) : null
 }
 
 /** Formulas, one reading the other, behind which the cause of an error is looked for. */
@@ -65,9 +75,9 @@ const MOST_STEPS = 10
 
 /** Says that a value is an amount with its unit; null for all others. */
 function unitHint(value: CellValue, sheet: Sheet, { r, c }: CellPos, where = addr(r, c)): TypingHint | null {
-  const number = typeof value === 'string' ? numberBeforeUnit(value) : null
-  if (number === null) return null
-  const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : aloneHint(number)
+  const typed = typeof value === 'string' ? countedAs(value) : null
+  if (typed === null) return null
+  const mend = sheet.getCell(r, c)?.f ? 'Its formula has to give the number alone.' : typed
   return hintOf(`"${String(value)}" in ${where}`, mend)
 }
 

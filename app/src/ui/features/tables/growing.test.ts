@@ -773,6 +773,23 @@ test('in a filtered table Tab in the last record that shows begins a new one, an
   }
 })
 
+test('records that are typed below a filtered table show until it is filtered again', async () => {
+  const app = appWithRows('Item|State', 'a|Open', 'b|Done')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  app.setFilterCriteria(1, { values: ['Open'] }, app.sheet.tables[0]!)
+  const hidden = (): string => [...app.sheet.filteredRows].map(r => r + 1).join()
+  type(app, 'A4', 'c')
+  type(app, 'A5', 'd')
+  type(app, 'B4', 'Done')
+  app.setSelection(rect('B5'))
+  app.moveActive(0, 1, false, true)
+  type(app, 'A6', 'e')
+  await pasteText(app, 'A7', 'f\tDone')
+  assert.deepEqual([app.sheet.tables[0]!.r2, hidden()], [6, '3'])
+  app.computeFilteredRows(app.sheet)
+  assert.equal(hidden(), '3,4,5,6,7')
+})
+
 test('the first entry of a new record keeps to the rules of its column', () => {
   const app = appWithRows('Item|State', 'a|Open', 'b|Done')
   app.doCreateTable(rect('A1:B3'), true, null)

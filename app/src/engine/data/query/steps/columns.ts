@@ -61,6 +61,7 @@ export function* findTypes(
     for (const [i, c] of places.entries()) for (let r = start; r < end; r++) finders[i]!.add(rows[r]![c])
     yield
   }
+  if (finders.some(finder => finder.hasMinusBehind)) for (const finder of finders) finder.knowMinusBehind()
   return finders.map(finder => finder.find())
 }
 
