@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { writeValues } from '../../edit/blocks/index.ts'
 import { Workbook } from '../../index.ts'
 import type { CellValue } from '../../types.ts'
-import { computePivot, fieldItems, type PivotLayout, pivotOf, slicerItems } from '../pivot/index.ts'
+import { computePivot, fieldItems, type PivotLayout, pivotOf, slicerItems, summedColumns } from '../pivot/index.ts'
 import { addMeasure, addRelationship, addToModel } from './index.ts'
 
 const TABLES: { [name: string]: CellValue[][] } = {
@@ -115,4 +115,14 @@ test('tables that nothing joins are told', () => {
   const result = computePivot(wb, record)
   assert.ok(!('error' in result))
   assert.equal(result.warn, 'Relationships between tables may be needed.')
+})
+
+test('the values that are summed up are known by their cells', () => {
+  const wb = workbook()
+  const vals = [{ f: 'Sales[Amount]' }, { f: 'Sales[Town]', fn: 'count' as const }, measure('Total')]
+  const columns = summedColumns(wb, pivotOf({ id: 'p', anchor: { r: 0, c: 0 }, src: { model: true }, vals }))
+  assert.deepEqual(
+    columns.map(({ sheet, c, values, rowOf }) => values.map((value, i) => value === sheet.getValue(rowOf(i), c))),
+    [[true, true, true, true]],
+  )
 })

@@ -1,7 +1,9 @@
 // The columns of the data that a pivot table adds up or the like, in which a text counts for nothing.
 import { isSameName } from '../../core/index.ts'
+import { dataR1 } from '../../tables/index.ts'
 import type { CellValue } from '../../types.ts'
 import { modelField, type PivotLayout, type PivotValue } from '../../workbook/pivot-records.ts'
+import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { type PivotSource, pivotSource } from './source.ts'
@@ -18,13 +20,14 @@ export interface SummedColumn {
 /** They count texts, too, or count nothing else than numbers on purpose. */
 const COUNTING: ReadonlySet<unknown> = new Set(['count', 'countNums', 'distinct'])
 
-/** The column of the sheet that has the values of a field; -1 when none has, as in a calculated column of the data model. */
-function columnOf(wb: Workbook, { range, model, fields }: PivotSource, field: string): number {
-  if (range) return range.c1 + fields.indexOf(field)
+/** The first cell of a field's column in the sheet; null when it has none there, as a calculated column of the data model. */
+function firstCell(wb: Workbook, { range, model, fields }: PivotSource, field: string): CellPos | null {
+  // Rows of a sheet are counted from its top, those of the data model from the first record.
+  if (range) return { r: 0, c: range.c1 + fields.indexOf(field) }
   const named = modelField(field)
   const found = named && model && isSameName(named.table, model.base) ? wb.getTable(named.table) : null
   const at = found?.t.columns.findIndex(({ name }) => isSameName(name, named!.column)) ?? -1
-  return found && at >= 0 ? found.t.c1 + at : -1
+  return found && at >= 0 ? { r: dataR1(found.t), c: found.t.c1 + at } : null
 }
 
 /** The columns whose numbers a pivot table shows in its totals. */
@@ -35,7 +38,8 @@ export function summedColumns(wb: Workbook, layout: PivotLayout): SummedColumn[]
   const isSummed = ({ f, fn, measure }: PivotValue): boolean => !measure && !COUNTING.has(fn) && fields.includes(f)
   const summed = new Set(layout.vals.filter(isSummed).map(({ f }) => f))
   return [...summed].flatMap(field => {
-    const c = columnOf(wb, source, field)
-    return c < 0 ? [] : [{ sheet, c, values: source.values(fields.indexOf(field)), rowOf: at => source.rowOf(at) }]
+    const first = firstCell(wb, source, field)
+    const values = source.values(fields.indexOf(field))
+    return first ? [{ sheet, c: first.c, values, rowOf: at => first.r + source.rowOf(at) }] : []
   })
 }
