@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { parseAddr } from '../../core/index.ts'
 import { reopened } from '../../files/package/package-fixture.ts'
 import { Workbook } from '../../index.ts'
+import type { FieldSort } from '../../workbook/pivot-records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { newPivot, type Pivot, planPivot, readInVain, writePivot } from './index.ts'
 
@@ -150,6 +151,32 @@ test('lists that a filter makes the same are different ones again without it, al
       inputs,
     )
     assert.equal(own.charts[0]!.series[0]!.val!.r2, 5)
+  }
+})
+
+test('the sum of some items is theirs, however the report is sorted, and blank while others stand between them', () => {
+  const { wb, board, layOut, add, type } = report()
+  add(1, ['A', 2025, 1])
+  for (const [i, sales] of [8, 4, 2, 16].entries()) add(i + 2, ['BCDE'[i]!, 2025, sales])
+  layOut()
+  type(board, 'A1', '=SUM(Report!B4:B5)')
+  type(board, 'A2', '=SUM(Report!B6:B8)')
+  const sorts: [sort: FieldSort, sums: [number, number]][] = [
+    [{ desc: true }, [9, 22]],
+    [{}, [9, 22]],
+    // E, B, C, D, A and back.
+    [{ v: 0, desc: true }, [0, 0]],
+    [{ v: 0 }, [0, 0]],
+    [{}, [9, 22]],
+  ]
+  for (const [sort, sums] of sorts) {
+    layOut({ sort: { Region: sort } })
+    // Refreshing it changes nothing.
+    for (const again of [false, true]) {
+      if (again) layOut()
+      wb.recalc()
+      assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0)], sums, JSON.stringify(sort))
+    }
   }
 })
 

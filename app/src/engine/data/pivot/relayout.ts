@@ -37,8 +37,15 @@ const firstOf = ({ field = '' }: Lines): Line => JSON.stringify(['first', field]
 const lastOf = ({ field = '' }: Lines): Line => JSON.stringify(['last', field])
 const isOfAll = (end: Line): boolean => /^\["(first|last)"/.test(end)
 
+/** Rows and columns from one to another, with how they were sorted then, and which ones they were. */
+interface Range {
+  rows: Ends
+  cols: Ends
+  orders?: readonly [rows: string, cols: string]
+  sets?: readonly [rows: number, cols: number]
+}
 /** What a reference means: a single cell, rows and columns, or a place in a list that is sorted by totals. */
-type Means = Meaning | { rows: Ends; cols: Ends } | { rank: number; col: Line }
+type Means = Meaning | Range | { rank: number; col: Line }
 
 /** A reference that means what stands in its row, in its column or in its cell, or who comes first, second and so on. */
 export type PlaceMeant = 'row' | 'column' | 'cell' | 'rank'
@@ -46,7 +53,14 @@ export type PlaceMeant = 'row' | 'column' | 'cell' | 'rank'
 const isSame = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
   a.r1 === b.r1 && a.c1 === b.c1 && a.r2 === b.r2 && a.c2 === b.c2
 const isSingle = ({ r1, c1, r2, c2 }: Readonly<Rect>): boolean => r1 === r2 && c1 === c2
-const isRange = (means: Means): means is { rows: Ends; cols: Ends } => 'rows' in means
+const isRange = (means: Means): means is Range => 'rows' in means
+
+/** Whether two ranges go from one row and column to the same other ones, in whatever direction. */
+const haveSameEnds = (a: Range, b: Range): boolean =>
+  [a.rows, a.cols].every((ends, i) => {
+    const [from, to] = i === 0 ? b.rows : b.cols
+    return (ends[0] === from && ends[1] === to) || (ends[0] === to && ends[1] === from)
+  })
 const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
 
 /** A reference as a text. A range may be a single cell, too. */
@@ -127,9 +141,11 @@ function placeIn(lines: Lines, end: Line): number | undefined {
   return lines.last >= 0 && end === lastOf(lines) ? lines.last : lines.find(end)
 }
 
-function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<Rect>): Means | null {
+function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<Rect>): Range | null {
   const [down, across] = [endsOf(rows, r1, r2), endsOf(cols, c1, c2)]
-  return down && across && { rows: down, cols: across }
+  if (!down || !across) return null
+  const sets = [rows.setOf(r1, r2), cols.setOf(c1, c2)] as const
+  return { rows: down, cols: across, orders: [rows.order, cols.order], sets }
 }
 
 /** Where something is now, and what is remembered of it unless its cells say it by themselves. */
@@ -207,12 +223,12 @@ export class Relayout implements Movement {
       const col = cols.keys[ref.c1]
       if (place === 'rank')
         return col === undefined ? written : this.moved(written, this.findRank(ref, ref.r1 - rows.first, col))
-      const [down, across] = [endsOf(rows, ref.r1, ref.r2), endsOf(cols, ref.c1, ref.c2)]
-      const [r1, r2] = (place === 'row' ? null : down && this.span(this.now.rows, down, rows)) ?? [ref.r1, ref.r2]
-      const [c1, c2] = (place === 'column' ? null : across && this.span(this.now.cols, across, cols)) ?? [
-        ref.c1,
-        ref.c2,
-      ]
+      const spanOf = (was: Lines, lines: Lines, from: number, to: number): readonly [number, number] => {
+        const ends = endsOf(was, from, to)
+        return (ends && this.span(lines, ends, was, was.setOf(from, to))) ?? [from, to]
+      }
+      const [r1, r2] = place === 'row' ? [ref.r1, ref.r2] : spanOf(rows, this.now.rows, ref.r1, ref.r2)
+      const [c1, c2] = place === 'column' ? [ref.c1, ref.c2] : spanOf(cols, this.now.cols, ref.c1, ref.c2)
       return this.moved(written, { r1, c1, r2, c2 })
     })
     this.reader = null
@@ -259,9 +275,9 @@ export class Relayout implements Movement {
     // What was filtered out stood among nothing.
     const found = this.placeOf(means, this.before.isKept(rect) ? null : this.before.lines)
     const now = found ?? this.blankFor(rect)
-    const says = found && isRange(means) ? rangeMeaning(this.now, found) : means
-    const text = JSON.stringify(means)
-    const isSaid = found !== null && JSON.stringify(says) === text
+    const says = found && isRange(means) ? rangeMeaning(this.now, found) : null
+    const isSaid = found !== null && (!isRange(means) || (says !== null && haveSameEnds(says, means)))
+    const text = JSON.stringify(isSaid && says ? says : means)
     const isGone = !found && !this.isFiltered(means)
     return { now, reading: { ...now, means: text, ...(isGone && { isGone }) }, isSaid }
   }
@@ -283,7 +299,9 @@ export class Relayout implements Movement {
       return place && at(place)
     }
     const ends = means.cols.map(line => withValue(line, value => this.valueNow(value))) as [Line, Line]
-    const [down, across] = [this.span(rows, means.rows, was?.rows), this.span(cols, ends, was?.cols)]
+    const { orders = ['', ''], sets = [] } = means
+    const down = this.span(rows, means.rows, was?.rows ?? orders[0], sets[0])
+    const across = this.span(cols, ends, was?.cols ?? orders[1], sets[1])
     return down && across && { r1: down[0], c1: across[0], r2: down[1], c2: across[1] }
   }
 
@@ -294,17 +312,36 @@ export class Relayout implements Movement {
     if (vals.includes(value)) return value
     return vals.find(other => !before.includes(other) && sumUpOne(other, value)) ?? value
   }
-  /** The rows or columns between two ends; null when none of them shows, or others came between them. */
-  private span(now: Lines, [from, to]: Ends, before: Lines | undefined): readonly [number, number] | null {
+  /**
+   * The rows or columns between two ends; null when none of them shows, others came between them, or some of them went
+   * elsewhere. `before` are the lines of then, or how they were sorted where no more is known; `set` tells which ones lay
+   * between the ends.
+   */
+  private span(
+    now: Lines,
+    [from, to]: Ends,
+    before: Lines | string,
+    set: number | undefined,
+  ): readonly [number, number] | null {
     const a = placeIn(now, from) ?? this.nearest(now, from, 1)
     const b = placeIn(now, to) ?? this.nearest(now, to, -1)
-    if (a === null || b === null || !(a <= b) || b < 0) return null
-    const [first, last] = before ? [placeIn(before, from), placeIn(before, to)] : []
-    const isStranger = (key: Line | undefined): boolean => {
-      const place = key === undefined ? undefined : before?.find(key)
-      return place !== undefined && first !== undefined && last !== undefined && (place < first || place > last)
+    if (a === null || b === null || a < 0 || b < 0) return null
+    // The same ones may as well stand there the other way round.
+    if (now.setOf(Math.min(a, b), Math.max(a, b)) === set) return a <= b ? [a, b] : [b, a]
+    if (a > b) return null
+    if (typeof before === 'string') {
+      const isKnown = before === now.order || from === to || (isOfAll(from) && isOfAll(to))
+      return isKnown ? [a, b] : null
     }
-    return now.keys.slice(a, b + 1).some(isStranger) ? null : [a, b]
+    const [first, last] = [placeIn(before, from), placeIn(before, to)]
+    if (first === undefined || last === undefined) return [a, b]
+    const isOutside = (lines: Lines, from: number, to: number) => (key: Line | undefined) => {
+      const place = key === undefined ? undefined : lines.find(key)
+      return place !== undefined && (place < from || place > to)
+    }
+    const hasStrangers = now.keys.slice(a, b + 1).some(isOutside(before, first, last))
+    const hasLost = before.keys.slice(first, last + 1).some(isOutside(now, a, b))
+    return hasStrangers || hasLost ? null : [a, b]
   }
   /** The first item after one that doesn't show, or the last one before it. */
   private nearest(now: Lines, line: Line, way: 1 | -1): number | null {
