@@ -1,8 +1,9 @@
 // Consolidate: values of several ranges that stand at the same place, or under the same labels, come to one.
 import { numToText } from '../core/index.ts'
 import { FNS, type FunctionKey } from '../edit/subtotals.ts'
-import { isDateFormat, typedNumber } from '../format/index.ts'
+import { isDateFormat, summaryFormat, typedNumber } from '../format/index.ts'
 import type { CellValue, SheetRect } from '../types.ts'
+import { common, formatAt } from '../workbook/formats-of-cells.ts'
 import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
@@ -67,7 +68,8 @@ function labelAt(sheet: Sheet, r: number, c: number): Label {
 
 interface Gathered {
   values: CellValue[]
-  numFmt: string | undefined
+  /** The formats of the numbers among them; null for General. */
+  formats: (string | null)[]
 }
 
 /** What the values of some ranges come to, as cells to write from a place on. Nothing is changed. */
@@ -96,9 +98,11 @@ export function consolidated(
       const row = rows.get(rowName) ?? new Map<string, Gathered>()
       rows.set(rowName, row)
       for (const [i, name] of names.entries()) {
-        const gathered = row.get(name) ?? { values: [], numFmt: from.getStyle(r, left + i).numFmt }
+        const gathered = row.get(name) ?? { values: [], formats: [] }
         row.set(name, gathered)
-        gathered.values.push(from.getValue(r, left + i))
+        const value = from.getValue(r, left + i)
+        gathered.values.push(value)
+        if (typeof value === 'number') gathered.formats.push(formatAt(from, r, left + i))
       }
     }
   }
@@ -112,7 +116,7 @@ export function consolidated(
     const r = top + i
     const label = rowLabels.get(rowName)
     if (label) write(r, c0, label)
-    for (const [name, { values, numFmt }] of row) {
+    for (const [name, { values, formats }] of row) {
       const c = places.get(name)!
       const isCount = fn === 'count' || fn === 'countNums'
       const hasOnlyTexts =
@@ -121,8 +125,8 @@ export function consolidated(
       if (!isCount && hasOnlyTexts) {
         if (typeof sheet.getValue(r, c) !== 'string') cells.push({ r, c, value: null })
       } else {
-        const format = !isCount && numFmt && numFmt !== 'General' ? numFmt : undefined
-        cells.push({ r, c, value: agg(fn, values), numFmt: format })
+        const numFmt = isCount ? null : summaryFormat(fn, common(formats))
+        cells.push({ r, c, value: agg(fn, values), numFmt: numFmt ?? undefined })
       }
     }
   }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { formatValue } from '../../../engine/format/index.ts'
 import { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
 import { notices } from '../../widgets/index.ts'
@@ -62,4 +63,15 @@ test('amounts that are texts are told, codes, years above the numbers and what i
     said.map(text => text.split('.')[0]),
     ['"500" in Sheet1!C5 is a text, which sums leave out'],
   )
+})
+
+test('hours go on past 24, and cents show that only some of the amounts have', async () => {
+  const app = headlessApp()
+  const { sheet, wb } = app
+  for (const [r, row] of ['20:00|$5', '21:30|$7.50'].entries())
+    for (const [c, text] of row.split('|').entries()) wb.setInput(sheet, r, c, text)
+  app.selectCell(0, 3)
+  await app.consolidate(['A1:B1', 'A2:B2'], 'sum', false, false)
+  const shown = [3, 4].map(c => formatValue(sheet.getValue(0, c), sheet.getStyle(0, c).numFmt).text)
+  assert.deepEqual(shown, ['41:30', '$12.50'])
 })
