@@ -6,6 +6,7 @@ import { someNode } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
 import { cellsMeant } from '../workbook/formula-references.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { partsNamed } from './record-readers.ts'
 import { repeats } from './totals.ts'
 
 /** Rows on top of a list that are looked at. */
@@ -165,7 +166,11 @@ class Top {
     const { sheet, area, columns } = this
     const { r1, c1, r2, c2 } = area
     let last = -1
+    /** Between subtotals, sums name the records group by group: a group of one is no measure. */
+    const parts = new Set<Node>()
     const note = (node: Node, top: number): boolean => {
+      for (const part of partsNamed(node)) parts.add(part)
+      if (parts.has(node)) return false
       const ref = node.t === 'name' ? sheet.wb.getName(node.name, sheet)?.ast : node
       if (ref?.t !== 'ref' || !ref.ar1 || !ref.ar2 || ref.r1 !== ref.r2) return false
       const read = cellsMeant(ref, sheet)

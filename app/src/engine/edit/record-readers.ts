@@ -145,6 +145,17 @@ function withoutTotals(
 const goesOn = (a: RefNode, b: RefNode): boolean =>
   a.sheet === b.sheet && a.c1 === b.c1 && a.c2 === b.c2 && a.ac1 === b.ac1 && a.ac2 === b.ac2 && b.r1 === a.r2 + 1
 
+/** Whether a call may name the records of a list group by group, as sums do when totals stand between these. */
+const mayNameParts = ({ name, args }: Call): boolean => args.length > 1 && (NUMBERS.has(name) || TOTALS.has(name))
+
+/** The references to one list by which a part of a formula names its records group by group. */
+export function partsNamed(node: Node): readonly Node[] {
+  if (node.t !== 'fn' || !mayNameParts(node)) return []
+  const isLike = (a: Node, b: Node): boolean =>
+    a.t === 'ref' && b.t === 'ref' && a.sheet === b.sheet && a.c1 === b.c1 && a.c2 === b.c2
+  return node.args.filter(arg => node.args.some(other => other !== arg && isLike(arg, other)))
+}
+
 /** Tells formulas with a call that passes a test. The cells of a column mostly share theirs, which is looked at once. */
 function withCall(test: (call: Call) => boolean): (cell: Cell) => boolean {
   const known = new Map<Formula, boolean>()
@@ -159,12 +170,11 @@ function withCall(test: (call: Call) => boolean): (cell: Cell) => boolean {
 /** Has formulas that name the records of a list group by group name them together, once nothing stands between them. */
 export function joinParts(sheet: Sheet, records: Rect): void {
   const { wb } = sheet
-  const namesParts = ({ name, args }: Call): boolean => args.length > 1 && (NUMBERS.has(name) || TOTALS.has(name))
-  const mayName = withCall(namesParts)
+  const mayName = withCall(mayNameParts)
   for (const cell of formulasReading(sheet, records)) {
     if (!mayName(cell)) continue
     const now = mapAst(cell.f!, node => {
-      if (node.t !== 'fn' || !namesParts(node)) return null
+      if (node.t !== 'fn' || !mayNameParts(node)) return null
       const args: Node[] = []
       for (const arg of node.args) {
         const last = args.at(-1)

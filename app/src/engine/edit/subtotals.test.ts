@@ -201,6 +201,22 @@ test('what reads the records goes on reading them alone, and again as before wit
   assert.deepEqual([rowsOf(sheet), records()], before)
 })
 
+test('all subtotals go again, also where shares of the whole name a group of a single record', () => {
+  const rows = [
+    'Team|Points|Share',
+    ...['x', 'y', 'z', 'z'].map((team, i) => `${team}|${i + 1}|=B${i + 2}/SUM(B$2:B$5)`),
+  ]
+  const sheet = sheetOf(...rows)
+  const { wb } = sheet
+  wb.batch(() => addSubtotals(sheet, currentRegion(sheet, 1, 0)!, { by: 0, fn: 'sum', columns: [1], replace: true }))
+  assert.equal(sheet.getCell(1, 2)?.input, '=B2/SUM(B$2:B$2,B$4:B$4,B$6:B$7)')
+  wb.batch(() => removeSubtotals(sheet, currentRegion(sheet, 1, 0)!))
+  assert.deepEqual(
+    rowsOf(sheet),
+    rows.map(row => `0: ${row}`),
+  )
+})
+
 test('charts of the records show no subtotals', () => {
   const sheet = sheetOf('City|Amt', 'a|1', 'a|2', 'b|4', 'b|8')
   const column = (c: number): SheetRef => ({ r1: 1, c1: c, r2: 4, c2: c })
