@@ -84,25 +84,36 @@ const readsFilled = (sheet: Sheet, tree: Node, line: number, isDown: boolean): b
 
 /**
  * Has formulas that pass over the line before theirs go on from it, where that has the formula now that the list has, and
- * what this reads. The caller recalculates.
+ * what this reads. A copy of such a formula in the new line passes over one, too, and gets that of the list. The caller
+ * recalculates.
  */
 export function goOnFromNew(sheet: Sheet, formulas: readonly Passing[]): void {
   for (const { r, c, isDown } of formulas) {
     const [dr, dc, line] = isDown ? [1, 0, r - 1] : [0, 1, c - 1]
-    const own = sheet.getCell(r, c)?.f
-    const before = sheet.getCell(r - dr, c - dc)?.f
-    if (!own || !before) continue
-    const usual = shiftAst(before, dr, dc)
-    if (isSameDown(usual, own, 0) || !readsFilled(sheet, usual, line, isDown)) continue
-    /** Whether a cell of the list, counted from this one, has the same formula. */
-    const isListed = (by: number): boolean => {
+    /** The formula of a cell of the list, counted from this one, as this one would have it. */
+    const likeThat = (by: number): Node | null => {
       const at = { r: r + by * dr, c: c + by * dc }
-      const other = at.r < 0 || at.c < 0 ? undefined : sheet.getCell(at.r, at.c)?.f
-      return !!other && isSameDown(shiftAst(usual, by * dr, by * dc), other, 0)
+      const tree = at.r < 0 || at.c < 0 ? null : sheet.getCell(at.r, at.c)?.f
+      return tree ? shiftAst(tree, -by * dr, -by * dc) : null
     }
-    const passesOver = (count: number): boolean =>
-      isSameDown(passing(usual, line, count, isDown), own, 0) && (isListed(1) || isListed(-1 - count))
-    if (![...distances(own, line, isDown)].some(passesOver)) continue
-    sheet.wb.setFormulaAst(sheet, r, c, usual, { recalc: false, keepFormat: true })
+    const write = (by: number, tree: Node): void =>
+      void sheet.wb.setFormulaAst(sheet, r + by * dr, c + by * dc, shiftAst(tree, by * dr, by * dc), {
+        recalc: false,
+        keepFormat: true,
+      })
+    const own = likeThat(0)
+    const before = likeThat(-1)
+    if (!own || !before) continue
+    const isSame = (a: Node | null, b: Node | null): boolean => a !== null && b !== null && isSameDown(a, b, 0)
+    const isCopied = isSame(before, own)
+    for (const count of distances(own, line, isDown)) {
+      const [above, below] = [likeThat(-1 - count), likeThat(1)]
+      const usual = isCopied ? above : before
+      const isListed = isSame(usual, below) || (!isCopied && isSame(usual, above))
+      if (!usual || !isListed || isSame(usual, own) || !isSame(passing(usual, line, count, isDown), own)) continue
+      for (let by = -count; by < 0; by++) if (isSame(likeThat(by), own)) write(by, usual)
+      if (readsFilled(sheet, usual, line, isDown)) write(0, usual)
+      break
+    }
   }
 }

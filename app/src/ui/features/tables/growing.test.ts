@@ -489,6 +489,7 @@ test('a balance without a table goes on from an inserted row once that has its f
       app.fillDir('down')
     },
     copied: app => copyTo(app, 'A3:D3', 'A4'),
+    'copied from the next row': app => copyTo(app, 'A5:D5', 'A4'),
     'copied before the day is typed': async app => {
       await copyTo(app, 'C3:D3', 'C4')
       commit(app, 'A4', '1/3/2027')
