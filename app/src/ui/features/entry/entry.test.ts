@@ -451,6 +451,10 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
         'This workbook has no name "yes". If you mean the word itself, put it in quotes: "yes".',
       ],
     ],
+    [
+      ['Food', '=COUNTIF(A1:A1,"Food")', '=COUNTIF(A1:A1,A1)', '=COUNTIF(A1:A1,Food)', '=IFERROR(1,none)'],
+      ['This workbook has no name "Food". If you mean the word itself, put it in quotes: "Food".'],
+    ],
   ]
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))

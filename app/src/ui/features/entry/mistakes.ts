@@ -230,3 +230,13 @@ export function unknownWord({ f, sheet }: Cell): TypingHint | null {
   })
   return hint
 }
+
+/** Functions of what meets a condition. */
+const CONDITIONAL = /^(SUM|AVERAGE|COUNT|MAX|MIN)IFS?$/
+
+/** The same for a word without quotes that is a condition: no cell meets it, and the result is 0 without an error. */
+export function unknownCondition(cell: Cell): TypingHint | null {
+  const isMeant = (node: Node): boolean =>
+    node.t === 'fn' && CONDITIONAL.test(node.name) && node.args.some(({ t }) => t === 'name')
+  return cell.f && someNode(cell.f, isMeant) ? unknownWord(cell) : null
+}

@@ -12,7 +12,7 @@ import { notices } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
 import { unsortedLookup } from './lookup-hints.ts'
-import { mistakenPart, movedList, unknownWord } from './mistakes.ts'
+import { mistakenPart, movedList, unknownCondition, unknownWord } from './mistakes.ts'
 import { earlyYear, partOfDay } from './time-hints.ts'
 import { howToCompute, howToType, pointedAmount, smallWithComma, type TypingHint } from './typed-text.ts'
 import { numberAsTextIn, uncountedAmount, uncountedIn, uncountedNumber } from './uncounted.ts'
@@ -148,7 +148,7 @@ export function tellKeptText(app: App, home: CellAt, typed: string): void {
 }
 
 /** What may surprise in a formula, the worst first. */
-const OF_FORMULAS = [uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
+const OF_FORMULAS = [unknownCondition, uncountedIn, numberAsTextIn, unsortedLookup, partOfDay, mistakenPart, earlyYear]
 
 /**
  * Tells how the text that was typed into a cell was read, where that may surprise, or that it won't stay: one thing at a
