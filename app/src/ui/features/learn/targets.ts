@@ -156,7 +156,8 @@ export const slicerButton =
     const { cells, clear } = shownSlicer(app, own)
     const at = label === undefined ? -1 : app.slicerModel(own).items.findIndex(item => item.label === label)
     const box = label === undefined ? clear : cells.find(({ i }) => i === at)
-    return box ? onPage(app, box) : null
+    const seen = box && inView(app, box)
+    return seen ? onPage(app, seen) : null
   }
 
 /** Side of the buttons beside the rows of an outline, and the room that one level takes, at 100% zoom. */
