@@ -1,5 +1,5 @@
-// Drawings make room for a report that grows under them, so that none covers next month's data. They keep their order and come
-// over no other cells.
+// Drawings make room for a PivotTable or the result of a query that grows under them, so that none covers next month's
+// data. They keep their order and come over no other cells.
 import type { Rect } from '../types.ts'
 import { dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'

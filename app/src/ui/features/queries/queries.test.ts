@@ -241,6 +241,21 @@ test('renamed columns keep measures and relationships, and a refresh tells when 
   assert.match(messagesOf(app).at(-1)!, /\n\nClients\[Client\] has ann more than once/)
 })
 
+test('a chart below the data of a query makes room for its next edition', async () => {
+  const files = { 'a.csv': 'Town,Units\nAlby,2\nBrand,3' }
+  const app = await withFiles(files)
+  await loaded(app, 'a', { kind: 'text', path: 'a.csv' })
+  app.selectCell(0, 0)
+  app.insertChart('column', 'clustered')
+  const place = (): number => app.sheet.charts[0]!.anchor.r
+  app.sheet.charts[0]!.anchor = { r: 4, c: 0, dx: 0, dy: 0 }
+  files['a.csv'] += '\nCarn,4\nDorn,5\nEwell,6'
+  await app.refreshAllData()
+  assert.equal(place(), 7)
+  app.undo.undo()
+  assert.equal(place(), 4)
+})
+
 test('a refresh tells of notes that stand beside other records now', async () => {
   const files = { 'a.csv': 'Invoice,Client\n1,Ann\n2,Bob' }
   const app = await withFiles(files)
