@@ -92,10 +92,12 @@ function isTextHeader(sheet: Sheet, area: Rect): boolean {
 
 function comesAgain(sheet: Sheet, text: string, area: Rect): boolean {
   const folded = foldCase(text)
-  for (const [, , value] of sheet.iterValues(area)) {
-    if (typeof value === 'string' && value.length === text.length && foldCase(value) === folded) return true
-  }
-  return false
+  let isFound = false
+  sheet.eachValue(area, value => {
+    isFound = typeof value === 'string' && value.length === text.length && foldCase(value) === folded
+    return isFound
+  })
+  return isFound
 }
 
 /** Whether the columns say that the first row of an area holds headers; null when they say nothing. */
@@ -223,25 +225,40 @@ class Top {
    * text over numbers is the name of their column when no other row names any.
    */
   private headerFrom(first: number): number | null {
-    const { sheet, area, columns } = this
+    const { sheet, area } = this
     const isPart = goesOnAbove(sheet, area)
     let lone: number | null = null
     for (let r = first; r < Math.min(area.r2, first + MOST_ROWS); r++) {
-      const filled = this.countFilled(r)
-      const isTitle = filled <= 1 && columns.length > 1
-      const isOfGroups = filled * 2 <= columns.length && filled < this.countFilled(r + 1) && this.isOfWords(r)
-      // Several bold rows on top are headings together.
-      const isBoldAbove = this.isBold(r) && this.isBold(r + 1) && !this.isBold(area.r2)
       const isFar = r > first + MOST_TITLES && !this.isOverNumber(r)
-      const isNamed = !isFar && (verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r))))
-      const isOfTexts = columns.every(c => typeof (sheet.getValue(r, c) ?? '') === 'string')
-      const below = isPart || (isNamed && isOfTexts) ? null : this.namesBelow(r)
+      const looksLikeNames = !isFar && (verdict(sheet, this.from(r)) ?? (!isPart && isTextHeader(sheet, this.from(r))))
+      const below = isPart || (looksLikeNames && this.isOfTexts(r)) ? null : this.namesBelow(r)
       if (below !== null) return below
-      if (isNamed && !isTitle && !(isOfGroups && verdict(sheet, this.from(r + 1)))) return r
-      if (!isTitle && !isOfGroups && !isBoldAbove) return lone
-      lone = isTitle && isNamed ? r : null
+
+      const [isTitle, isOfGroups] = [this.isTitle(r), this.isOfGroups(r)]
+      const areNamesNext = isOfGroups && verdict(sheet, this.from(r + 1)) === true
+      if (looksLikeNames && !isTitle && !areNamesNext) return r
+      // A record: the names are above it, or there are none.
+      if (!isTitle && !isOfGroups && !this.isBoldWithNext(r)) return lone
+      lone = isTitle && looksLikeNames ? r : null
     }
     return lone
+  }
+
+  /** Whether a row holds a single entry at most, over several columns. */
+  private isTitle(r: number): boolean {
+    return this.columns.length > 1 && this.countFilled(r) <= 1
+  }
+  /** Whether a row may name groups of columns: it has few words, and the next row more. */
+  private isOfGroups(r: number): boolean {
+    const filled = this.countFilled(r)
+    return filled * 2 <= this.columns.length && filled < this.countFilled(r + 1) && this.isOfWords(r)
+  }
+  /** Several bold rows on top are headings together, unless records are bold, too. */
+  private isBoldWithNext(r: number): boolean {
+    return this.isBold(r) && this.isBold(r + 1) && !this.isBold(this.area.r2)
+  }
+  private isOfTexts(r: number): boolean {
+    return this.columns.every(c => typeof (this.sheet.getValue(r, c) ?? '') === 'string')
   }
 
   /** Whether a text of a row stands over numbers; the first record may leave them out. */

@@ -96,9 +96,10 @@ export const saysOnlyTotal = (text: CellValue): boolean => typeof text === 'stri
 function isSumOfAbove(sheet: Sheet, r: number, c: number, value: number): boolean {
   const top = currentRegion(sheet, r, c)?.r1 ?? r
   let sum = 0
-  for (const [, , above] of sheet.iterValues({ r1: top, c1: c, r2: r - 1, c2: c })) {
+  sheet.eachValue({ r1: top, c1: c, r2: r - 1, c2: c }, above => {
     if (typeof above === 'number') sum += above
-  }
+    return false
+  })
   return Math.abs(value - sum) <= Math.abs(sum) / 10
 }
 
