@@ -258,6 +258,7 @@ test('a running order goes by the new order when its scenes move', () => {
     [7, 4, [1, 16, 2, 4, 8, 32]],
     [8, 5, [1, 2, 32, 4, 8, 16]],
     [5, 9, [1, 2, 8, 16, 32, 4]],
+    [3, 6, [2, 4, 1, 8, 16, 32]],
   ] as const) {
     const lengths = scenes.map((r, i) => ({ A: `${i}`, B: `${2 ** i}`, r }))
     const cells = lengths.flatMap(({ A, B, r }) => Object.entries({ [`A${r}`]: A, [`B${r}`]: B, ...times(r) }))

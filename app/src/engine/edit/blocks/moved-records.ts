@@ -45,48 +45,73 @@ function readsAbove(tree: Node, r: number): boolean {
   return reads && !isFurther
 }
 
-/** Whether a formula is a running total: it reads from a fixed row above those that move down to its own. */
+/** Whether a formula is a running total: it reads from a fixed row down to its own. */
 const isRunning = (tree: Node, r: number, { block, target }: BlockMove): boolean =>
   someNode(tree, node => {
     if (node.t !== 'ref' || node.kind !== 'range' || node.deleted || node.sheet !== undefined) return false
-    return node.ar1 && !node.ar2 && node.r2 === r && node.r1 < block.r1 && node.r1 <= target.r1
+    return node.ar1 && !node.ar2 && node.r2 === r && node.r1 <= Math.min(block.r1, target.r1)
   })
 
 /**
- * The formulas of a list without a frame that read the record above, when some records go into blank rows between others:
- * as in a chain, they close up where these were and open where they come to. Rows that are left blank are passed over.
+ * The formulas of a column that read the record above, when some records go into blank rows between others: as in a chain,
+ * they close up where these were and open where they come to. Rows that are left blank are passed over. What is first then
+ * begins as the first record did.
  */
-function chained(movement: BlockMove): Written[] {
+function chained({ sheet, block, target }: BlockMove, c: number): Written[] {
+  const treeAt = (r: number): Node | null => (r < 0 ? null : (sheet.getCell(r, c)?.f ?? null))
+  const isAt = (r: number, tree: Node): boolean => {
+    const own = treeAt(r)
+    return own !== null && isSameDown(tree, own, 0)
+  }
+  const [first, next] = [block.r1, block.r2 + 1]
+  const [above, below] = [target.r1 - 1, target.r2 + 1]
+  const from = [first, next].find(r => {
+    const tree = treeAt(r)
+    return tree !== null && readsAbove(tree, r)
+  })
+  if (from === undefined) return []
+  const like = (r: number): Node => shiftAst(treeAt(from)!, r - from, 0)
+  const hasNext = isAt(next, like(next))
+  // It passes over the blank rows.
+  const hasBelow = isAt(below, inRow(like(below), below - 1, above))
+  const isShared = [from - 1, from + 1, below + 1].some(r => r !== from && isAt(r, like(r))) || hasBelow
+  if (!isShared) return []
+
+  const opening = treeAt(first)
+  const closed = from === first ? inRow(like(next), next - 1, first - 1) : opening && inRow(opening, first, next)
+  const now: Written[] = hasNext && closed ? [{ r: next, c, tree: closed }] : []
+  // A balance may begin with a typed amount, but goes on from no heading.
+  if (treeAt(above) || typeof sheet.getValue(above, c) === 'number') {
+    now.push({ r: target.r1, c, tree: like(target.r1) })
+    if (hasBelow) now.push({ r: below, c, tree: like(below) })
+    return now
+  }
+  const begins = from === first && isAt(below + 1, like(below + 1)) ? treeAt(below) : null
+  if (!begins) return []
+  return [...now, { r: target.r1, c, tree: inRow(begins, below, target.r1) }, { r: below, c, tree: like(below) }]
+}
+
+/** What formulas read in a list without a frame when some of its rows go into blank ones. */
+function inNewOrder(movement: BlockMove): Written[] {
   const { sheet, to, block, target, dr, dc } = movement
   const { r1, c1, r2, c2 } = block
   const isList =
     sheet === to && dc === 0 && !sheet.tables.some(table => overlaps(table, block) || overlaps(table, target))
-  // Next to each other, with a blank row between them at most, they read what they should by following.
-  const areApart = target.r1 > r2 + 1 || target.r2 < r1 - 1
-  if (!isList || r1 < 2 || target.r1 < 2 || isFilled(sheet, target)) return []
+  if (!isList || isFilled(sheet, target)) return []
   const beside = [c1 - 1, c2 + 1].filter(c => c >= 0 && c < MAX_COLS)
   if (beside.some(c => isFilled(sheet, { r1, c1: c, r2, c2: c }))) return []
-  const now: Written[] = []
-  for (const { r, c, f: own } of cellsIn(sheet, block)) {
-    if (!own) continue
-    const like = (row: number): Node => shiftAst(own, row - r, 0)
-    const isLike = (row: number, tree = like(row)): boolean => {
-      const there = sheet.getCell(row, c)?.f
-      return there != null && isSameDown(tree, there, 0)
-    }
-    if (isRunning(own, r, movement) && (isLike(r - 1) || isLike(r + 1))) now.push({ r: r + dr, c, tree: like(r + dr) })
-    if (!areApart || r > r1 || !readsAbove(own, r)) continue
-    const [next, above, below] = [r2 + 1, target.r1 - 1, target.r2 + 1]
-    const hasNext = isLike(next)
-    // It passes over the blank rows.
-    const hasBelow = isLike(below, inRow(like(below), below - 1, above))
-    const isShared = hasNext || hasBelow || isLike(r1 - 1)
-    if (!isShared || !sheet.getCell(above, c)?.formula) continue
-    now.push({ r: r1 + dr, c, tree: like(r1 + dr) })
-    if (hasNext) now.push({ r: next, c, tree: inRow(like(next), r2, r1 - 1) })
-    if (hasBelow) now.push({ r: below, c, tree: like(below) })
-  }
-  return now
+  // Next to each other, with a blank row between them at most, they read what they should by following.
+  const areApart = target.r1 > r2 + 1 || target.r2 < r1 - 1
+  const formulas = cellsIn(sheet, block).filter(({ isFormula }) => isFormula)
+  const running = formulas.flatMap(({ r, c, f }) => {
+    const isAlike = [r - 1, r + 1].some(row => {
+      const other = row < 0 ? null : sheet.getCell(row, c)?.f
+      return other && isSameDown(f!, other, row - r)
+    })
+    return isAlike && isRunning(f!, r, movement) ? [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }] : []
+  })
+  const columns = areApart ? formulas.filter(({ r }) => r === r1).map(({ c }) => c) : []
+  return [...running, ...columns.flatMap(c => chained(movement, c))]
 }
 
 /**
@@ -96,7 +121,7 @@ function chained(movement: BlockMove): Written[] {
 export function keepOrder(movement: BlockMove): () => void {
   const table = tableOfMoved(movement)
   if (!table) {
-    const now = chained(movement)
+    const now = inNewOrder(movement)
     return () => {
       for (const { r, c, tree } of now) {
         const cell = movement.sheet.getCell(r, c)
@@ -107,12 +132,18 @@ export function keepOrder(movement: BlockMove): () => void {
     }
   }
   const { sheet, block, target, dr } = movement
-  const known = table.columns.map((_, i) => columnFormula(sheet, table, i))
-  if (!known.some(one => one && readsOthers(one, table))) return () => {}
-
   const first = dataR1(table)
   const isMoved = (r: number): boolean => r >= block.r1 && r <= block.r2
   const isTaken = (r: number): boolean => r >= target.r1 && r <= target.r2
+  const known = table.columns.map((_, i) => {
+    const one = columnFormula(sheet, table, i)
+    // What begins with a typed amount goes on reading that one, wherever it is.
+    const begins = isTaken(first) ? target.r2 + 1 : first
+    const isTyped = (isMoved(first) || isTaken(first)) && !sheet.getCell(begins, table.c1 + i)?.formula
+    return one && isTyped && readsOthers(one, table) ? null : one
+  })
+  if (!known.some(one => one && readsOthers(one, table))) return () => {}
+
   const now: Written[] = []
   for (const [i, one] of known.entries()) {
     if (!one) continue

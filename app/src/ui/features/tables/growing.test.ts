@@ -428,6 +428,21 @@ test('averages of the last records, or of those around, go on over as many when 
   }
 })
 
+test('a record that moves above a typed opening balance goes on reading what it read', async () => {
+  const app = appWithRows('In|Balance', '5|100', '3|=B2+A3', '2|=B3+A4', '7|=B4+A5')
+  app.doCreateTable(rect('A1:B5'), true, null)
+  app.selectCell(1, 0)
+  app.insertRows()
+  app.setSelection(rect('A6:B6'))
+  await app.cut()
+  app.selectCell(1, 0)
+  await app.paste()
+  assert.deepEqual(
+    [1, 2, 3, 4].map(r => app.sheet.getValue(r, 1)),
+    [112, 100, 103, 105],
+  )
+})
+
 test('a copy of the first record goes on from the last one', async () => {
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4')
   app.doCreateTable(rect('A1:B4'), true, null)
