@@ -16,6 +16,8 @@ test('the first lines tell where a text is cut, and numbers which sign their dec
     ['1;2,3', ',.'],
     ['1;2', ';,'],
     ['', ',.'],
+    ['a;b\r1,5;2\r3,5;4\r', ';,'],
+    ['a\tb\r1,55\t2,55\r3,55\t4,55\r', '\t,'],
     ['Sales of 2026\n\na;b\n1,5;2\n3;4', ';,'],
     ['a;b\n0.500;1.250', ';.'],
     ['a;b\n0,500;1,250', ';,'],

@@ -23,7 +23,7 @@ function countsIn(text: string, signs: string): number[][] {
   for (let i = 0; i <= end && lines.length < MOST_LINES; i++) {
     const sign = text[i]
     if (sign === '"') isQuoted = !isQuoted
-    else if (i === end || (sign === '\n' && !isQuoted)) {
+    else if (i === end || (!isQuoted && (sign === '\n' || (sign === '\r' && text[i + 1] !== '\n')))) {
       if (text.slice(start, i).trim() !== '') lines.push(counts)
       counts = [...none]
       start = i + 1
@@ -32,10 +32,10 @@ function countsIn(text: string, signs: string): number[][] {
   return lines
 }
 
-const isGrouped = /(?:^|[;"\n])\s*[-+]?\d{1,3}(?:,\d{3})+\.\d/
+const isGrouped = /(?:^|[;"\r\n])\s*[-+]?\d{1,3}(?:,\d{3})+\.\d/
 // Three digits may be thousands, but not behind a 0.
-const hasComma = /(?:^|[;"\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?:[;"\r\n%]|$)/
-const hasPoint = /(?:^|[;"\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;"\r\n%]|$)/
+const hasComma = /(?:^|[;"\r\n])\s*[-+]?(?:\d+,(?:\d{1,2}|\d{4,})|0,\d+)\s*(?:[;"\r\n%]|$)/
+const hasPoint = /(?:^|[;"\r\n])\s*[-+]?(?:\d+\.(?:\d{1,2}|\d{4,})|0\.\d+)\s*(?:[;"\r\n%]|$)/
 
 /** The decimal sign between semicolons: the comma, unless numbers such as 1,234.56 or 2.5 say otherwise. */
 export const decimalOf = (text: string): '.' | ',' =>
@@ -44,7 +44,7 @@ export const decimalOf = (text: string): '.' | ',' =>
 /** A whole field between tabs that is one of some numbers, also with a currency, a percent sign or a unit. */
 const fieldOf = (...numbers: string[]): RegExp =>
   new RegExp(
-    `(?<=^|[\\t\\n"]) *(?:\\p{Sc}\\s?)?[-+]?(?:${numbers.join('|')})(?:[^\\S\\t\\r\\n]?(?:%|\\p{Sc}|\\p{L}{1,3}[²³]?))?(?= *(?:$|[\\t\\r\\n"]))`,
+    `(?<=^|[\\t\\r\\n"]) *(?:\\p{Sc}\\s?)?[-+]?(?:${numbers.join('|')})(?:[^\\S\\t\\r\\n]?(?:%|\\p{Sc}|\\p{L}{1,3}[²³]?))?(?= *(?:$|[\\t\\r\\n"]))`,
     'gu',
   )
 /**
@@ -61,7 +61,7 @@ const COMMA_FIELD = fieldOf(
 )
 const POINT_FIELD = fieldOf('\\d+\\.(?:\\d{1,2}|\\d{4,})', '0\\.\\d+', '\\d{1,3}(?:,\\d{3})+\\.\\d+')
 /** Several answers to a question: 1,3,4. */
-const PICKED = /(?:^|[\t\n"])\d{1,2}(?:,\d{1,2}){2,}(?:$|[\t\r\n"])/
+const PICKED = /(?:^|[\t\r\n"])\d{1,2}(?:,\d{1,2}){2,}(?:$|[\t\r\n"])/
 /** Fewer such numbers may be anything else. */
 const LEAST_COMMAS = 3
 

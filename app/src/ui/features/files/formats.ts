@@ -40,10 +40,8 @@ const TOO_LONG =
 
 const LETTERS_IN_DOUBT =
   "Some letters of this file may be wrong: it doesn't say which alphabet it is written in. To choose one, close it and use From Text/CSV on the Data tab."
-/** What a Greek, Russian or Japanese text looks like when it is read as a Western one. */
-const MISREAD = /[\x81\x8d\x8f\x90\x9d]|[\xc0-\xff]{4}|[‚ƒ].[‚ƒ]/
-/** Characters at the beginning of a file that are looked at. */
-const LOOKED_AT = 100_000
+/** What a Greek, Russian, Japanese or Polish text looks like when it is read as a Western one, or one of an old Mac. */
+const MISREAD = /[\x81\x8d\x8f\x90\x9d]|[\xc0-\xff]{4}|[‚ƒ].[‚ƒ]|\p{Ll}[§¿Ÿ]\p{Ll}|[£¯]\p{Ll}{3}/u
 
 /** A date that can only have the day first, which is how it is written in most countries. */
 const DAY_FIRST = /^(?:\d{1,2}\.(?:0?\d|1[0-2])\.|(?:1[3-9]|2\d|3[01])([/-])(?:0?\d|1[0-2])\1)\d{4}(?:$|[ T])/
@@ -81,7 +79,7 @@ async function readText(app: App, { path, kind, text, encoding }: TextFile, box:
     warnings.push(TOO_LONG)
     notesOf(wb).untitled = true
   }
-  if (encoding === 'windows-1252' && MISREAD.test(text.slice(0, LOOKED_AT))) warnings.push(LETTERS_IN_DOUBT)
+  if (encoding === 'windows-1252' && MISREAD.test(text)) warnings.push(LETTERS_IN_DOUBT)
   if (warnings.length > 0) notesOf(wb).warnings = warnings
   const hint = datesAsTexts(sheet)
   if (hint) notesOf(wb).hint = hint

@@ -198,12 +198,15 @@ test('a first window with several empty sheets takes the file that opens', async
 })
 
 test('a text file whose alphabet can only be guessed says so when the guess looks wrong', async () => {
-  // Valves in Greek, Russian and Japanese, as their bytes read in the Western code page.
+  // Valves in Greek, Russian and Japanese, and names from Poland and an old Mac, as their bytes read in the Western code page.
   const cases: [content: string, isDoubtful: boolean][] = [
     ['âáëâßäá,valve', true],
     ['êëàïàí', true],
     ['ƒoƒ‹ƒu', true],
     ['\x95\x94•i,\x8fo', true],
+    ['Imiê,£ukasz', true],
+    [`${'a\n'.repeat(60_000)}MŸller,Stra§e`, true],
+    ['£5m,£m,a § b,Art.§5,¿qué?', false],
     ['Größe,Müller & Söhne,Œuvre,«été» – ÄÖÜ,¿qué?,ƒ 5,‚so‘', false],
   ]
   for (const [content, isDoubtful] of cases) {
