@@ -132,13 +132,19 @@ export function havePoints(numbers: readonly string[]): boolean {
   )
 }
 
+/** The same for a number of a list. Its minus stays behind it: that tells how whole numbers beside it are written. */
+export function listedWithPoint(field: string): string | null {
+  const typed = withPoint(field)
+  return typed?.startsWith('-') && /^\s*[\d.,]+-\s*$/.test(field) ? `${typed.slice(1)}-` : typed
+}
+
 /** Between decimal commas, 2.5 is a date or the number of a chapter. */
 const POINTED = /^[-+]?\d*\.\d+$/
 
 /** A field of a text as it is typed here; null for one that stays as it is. */
 export function typedField(field: string, decimal: TextSigns['decimal']): string | null {
   if (decimal === '.') return field
-  return withPoint(field) ?? (POINTED.test(field) ? null : field)
+  return listedWithPoint(field) ?? (POINTED.test(field) ? null : field)
 }
 
 /** A number that shows with a decimal point as it reads with a comma. */

@@ -18,6 +18,8 @@ const FILES: readonly string[] = [
   'team,score\nold,3-2\nLions,5-9\nSeals,10-12\n',
   'a,b\r\nold,2\r\n',
   'a,b\nold,2',
+  'a,amount\nold,29.70-\n',
+  'a;amount\nold;29,70-\n',
   'a,b\rold,2\r3,4\r',
   'a,b\r\nold,2\n3,4\r\n',
   '"name","n"\n"old","5"\n"Bob","6"\n',
@@ -45,6 +47,13 @@ test('what nobody changed in a text file is written as it was read', () => {
     assert.equal(sheet.getValue(1, 0), 'old')
     sheet.wb.setInput(sheet, 1, 0, 'new')
     assert.equal(saved(), text.replace('old', 'new'))
+  }
+})
+
+test('returned copies are numbers as the amounts beside them are, also with decimal commas', () => {
+  for (const text of ['n,a\n12,118.80\n3-,29.70-', 'n;a\n12;118,80\n3-;29,70-']) {
+    const { sheet } = opened(text)
+    assert.deepEqual([sheet.getValue(2, 0), sheet.getValue(2, 1)], [-3, -29.7], text)
   }
 })
 

@@ -1,4 +1,5 @@
-// Amounts that sums leave out, because they are texts: "2 kg" with its unit, 3- with the minus behind, or a number in a cell for texts.
+// Amounts that sums leave out, because they are texts: "2 kg" with its unit, 3- with the minus
+// behind it, or a number in a cell for texts.
 import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
 import { addr, isErr, numberOfText, quoteSheet } from '../../../engine/core/index.ts'
 import { holdsCell } from '../../../engine/core/rects.ts'

@@ -102,7 +102,7 @@ test('between tabs and commas, only what is sure is a decimal comma', () => {
     ['Version;Units\n1.250;1,250\n2.5;3', ['1.250', '1,250']],
     ['Units;Weight\n1.250;0.500\n7;1.250', ['1.250', '0.500']],
     ['Power;Size\n0,371;a\n;b\nn/a;c\n1,5;d\n9,474;e\n-0,1;f', ['0.371', 'a']],
-    ['Sum;Mark\n1.234,50-;2-\n3,00;1', ['-1,234.50', '2-']],
+    ['Sum;Mark\n1.234,50-;2-\n3,00;1', ['1,234.50-', '2-']],
     ['Units;Size\n1.250;1,250\n7;3', ['1,250', '1.250']],
     ['Part;Weight\nA;1,250\nB;n/a', ['A', '1.250']],
     ['Sum\tUnits\n1.012,50\t1.148\n3,00\t9', ['1,012.50', '1,148']],

@@ -2,7 +2,7 @@
 // whole text, tells what a single field doesn't. What it has told once holds for later texts that say nothing of it:
 // 1,500 alone could be either.
 import { parseTime, wholeYear } from '../../../core/index.ts'
-import { decimalOf, withPoint } from '../../../core/text-signs.ts'
+import { decimalOf, listedWithPoint, withPoint } from '../../../core/text-signs.ts'
 import type { CellValue } from '../../../types.ts'
 import type { QueryRow, QueryTable, Written, WrittenAs } from '../../../workbook/query-records.ts'
 import type { Work } from '../environment.ts'
@@ -133,7 +133,7 @@ function* withPoints(rows: readonly CellValue[][], columns: readonly number[], i
     if (!isNumeric && !isAll) continue
     for (const row of rows) {
       const field = row[c]
-      if (typeof field === 'string' && (isNumeric || EITHER.test(field))) row[c] = withPoint(field) ?? field
+      if (typeof field === 'string' && (isNumeric || EITHER.test(field))) row[c] = listedWithPoint(field) ?? field
     }
     yield
   }
