@@ -179,8 +179,15 @@ export function parseInput(text: string): TypedInput {
   return typed && Number.isFinite(typed.value) ? typed : { value: text, fmt: null }
 }
 
-/** The number that formulas take a text for, null for none. Unlike a cell, they round long whole numbers. */
+/** Nobody parts the thousands of a number that begins with 0: 0,040 has a decimal comma. */
+const SMALL_WITH_COMMA = /^[^\d.\p{L}]*0\d*,\d/u
+
+/**
+ * The number that formulas take a text for, null for none. Unlike a cell, they round long whole numbers, and take 0,040 for
+ * none: nobody would see that it became 40.
+ */
 export function numberOfText(text: string): number | null {
+  if (SMALL_WITH_COMMA.test(text)) return null
   const { value } = parseInput(text)
   if (typeof value === 'number') return value
   return typeof value === 'string' && isTooExact(text.trim()) ? Number(text) : null

@@ -1,6 +1,6 @@
 // What a typed text is meant to be, before anything is stored: a formula that was begun with a sign, one
 // whose last parentheses were left out, or the address of a page or of a person.
-import { inOrdinarySigns, numberOfText, parseDate } from '../../../engine/core/index.ts'
+import { inOrdinarySigns, numberOfText, parseDate, parseInput } from '../../../engine/core/index.ts'
 import { withPoint } from '../../../engine/core/text-signs.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
@@ -155,7 +155,7 @@ const SMALL_WITH_COMMA = /^[-+]?0,\d{3}$/
 export function smallWithComma(text: string): TypingHint | null {
   if (!SMALL_WITH_COMMA.test(text)) return null
   const meant = text.replace(',', '.')
-  const hint = `"${text}" was taken as ${numberOfText(text)}. Decimals stand behind a point: type ${meant}.`
+  const hint = `"${text}" was taken as ${parseInput(text).value}. Decimals stand behind a point: type ${meant}.`
   return { kind: 'smallWithComma', text: hint }
 }
 
@@ -176,7 +176,7 @@ export function pointedAmount(text: string): TypingHint | null {
  */
 export function howToType(text: string): TypingHint | null {
   // "+49 170 123" is a phone number.
-  if ((numberOfText(text) !== null && !SMALL_WITH_COMMA.test(text)) || /^\+\d+ /.test(text)) return null
+  if (numberOfText(text) !== null || /^\+\d+ /.test(text)) return null
   const pointed = withPoint(text)
   if (pointed !== null && numberOfText(pointed) !== null) {
     const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
