@@ -12,7 +12,7 @@ import { el, showMenuBelow } from '../../widgets/index.ts'
 import { paneHeader } from '../../widgets/panes.ts'
 import { cellsOf } from '../../window/undo/index.ts'
 import { type ClipItem, MAX_CLIPS } from './history.ts'
-import { canPasteInto } from './index.ts'
+import { canPasteInto } from './paste-cells.ts'
 
 const PANE = 'clipboard'
 const NONE = 'Copy cells, pictures, shapes or charts and they collect here. Click an item to paste it.'

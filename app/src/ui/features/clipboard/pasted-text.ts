@@ -19,7 +19,7 @@ import { replacing } from '../../window/hidden-cells.ts'
 import { tellListReading } from '../entry/reading-notices.ts'
 import { linkFor, mistakeIn } from '../entry/typed-text.ts'
 import { tellLongTexts } from '../files/long-texts.ts'
-import { canPasteInto } from './index.ts'
+import { canPasteInto } from './paste-cells.ts'
 
 /** Rows of texts, one for each column. */
 type Fields = readonly (readonly string[])[]
