@@ -3,7 +3,7 @@
 // below goes on from it. Without that its amounts would be missing in all that follows. The same for columns, such as the
 // months of a budget, each of which begins with what the last one left.
 import { MAX_COLS, MAX_ROWS } from '../core/index.ts'
-import { joined } from '../core/rects.ts'
+import { isWholeCol, joined } from '../core/rects.ts'
 import { isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { tableAt } from '../tables/index.ts'
@@ -49,7 +49,10 @@ const passingIn = (sheet: Sheet, cells: Rect, isDown: boolean): Passing[] =>
  * The formulas right below and beside some cells that may pass over the last of these, as long as something is blank there.
  * Ask before it is written.
  */
-export function formulasPassing(sheet: Sheet, { r1, c1, r2, c2 }: Rect): Passing[] {
+export function formulasPassing(sheet: Sheet, area: Rect): Passing[] {
+  const { r1, c1, c2 } = area
+  // Whole columns end with what is filled.
+  const r2 = isWholeCol(area) ? sheet.usedBounds().r2 : area.r2
   const hasBlank = (line: Rect): boolean =>
     cellsIn(sheet, line).filter(({ hasInput }) => hasInput).length <= line.r2 - line.r1 + line.c2 - line.c1
   if (sheet.protection) return []
@@ -116,4 +119,12 @@ export function goOnFromNew(sheet: Sheet, formulas: readonly Passing[]): void {
       break
     }
   }
+}
+
+/** Writes into some cells, and has the formulas behind them go on from what came there. */
+export function writeBetween<T>(sheet: Sheet, area: Rect, write: () => T): T {
+  const formulas = formulasPassing(sheet, area)
+  const result = write()
+  goOnFromNew(sheet, formulas)
+  return result
 }

@@ -144,6 +144,7 @@ test('formulas are up to date whenever a macro reads them', () => {
 
 test('cells are copied, moved, filled, inserted and deleted', () => {
   const three = { A1: 1, A2: 2, A3: 3 }
+  const balance = { A2: 5, B2: '=A2', A3: 1, B3: '=B2+A3', A4: 1, B4: '=B3+A4', A5: 1, B5: '=B4+A5' }
   check([
     [{ C2: 1 }, 'Range("C2").Copy Range("C3:C5"): ? [C5]', '1'],
     [
@@ -166,6 +167,13 @@ test('cells are copied, moved, filled, inserted and deleted', () => {
     ],
     [three, 'Range("A5").FormulaR1C1 = "=SUM(RC[-1],R1C)": ? Range("A5").Formula', '=SUM(#REF!,A$1)'],
     [three, 'Rows(1).Copy: Rows(3).Insert: ? [A1] & [A2] & [A3] & [A4]', '1213'],
+    // A balance goes on from a row that comes between.
+    ...[
+      'Rows(4).Insert: Range("A3:B3").Copy Range("A4")',
+      'Rows(4).Insert: [A4] = 1: Range("B3:B4").FillDown',
+      'Rows(4).Insert: [A4] = 1: Range("B3").AutoFill Range("B3:B4")',
+      'Rows(3).Copy: Rows(4).Insert',
+    ].map(code => [balance, `${code}: ? Range("B4").Formula & Range("B5").Formula`, '=B3+A4=B4+A5'] as const),
     [three, 'Rows(1).Copy: Range("B1") = 5: Rows(3).Insert: ? IsEmpty([A3])', 'True'],
     [
       three,

@@ -538,6 +538,8 @@ test('the next month of a budget begins with what an inserted one leaves', async
   assert.deepEqual(inputsOf(app, 'C1:F1'), ['=B3|=C3|=D3|=E3'])
   app.undo.undo()
   assert.deepEqual(inputsOf(app, 'D1:E1'), ['|=C3'])
+  await copyTo(app, 'C1:C1048576', 'D1:D1048576')
+  assert.deepEqual(inputsOf(app, 'C1:F1'), ['=B3|=C3|=D3|=E3'])
 })
 
 test('rows go on as they are where the one above has other formulas, or not yet what they read', () => {

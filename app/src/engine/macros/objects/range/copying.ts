@@ -18,6 +18,7 @@ import {
 } from '../../../edit/blocks/index.ts'
 import { seriesLines, writeSeries } from '../../../edit/fill/progression.ts'
 import { fillRange } from '../../../edit/fill/write.ts'
+import { writeBetween } from '../../../edit/passed-over.ts'
 import { endsInTotals, tableTaking, takeIn } from '../../../edit/tables/growing.ts'
 import type { Rect } from '../../../types.ts'
 import { RowSet } from '../../../workbook/row-set.ts'
@@ -119,7 +120,8 @@ function pasteAreas(
   const bringsRecords = !isTable && !options.op && !WITHOUT_ENTRIES.has(mode) && om.env.growsTables()
   const totals = areas.length === 1 && endsInTotals(from, areas[0]!)
   const taking = bringsRecords ? tableTaking(sheet, { ...target }, totals) : null
-  return taking ? refusing(() => sheet.wb.later(() => takeIn(sheet, taking, write))) : write({ ...target })
+  if (taking) return refusing(() => sheet.wb.later(() => takeIn(sheet, taking, write)))
+  return bringsRecords ? writeBetween(sheet, target, () => write({ ...target })) : write({ ...target })
 }
 
 /**
@@ -319,7 +321,10 @@ function autoFill(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
       stop: '',
     }
     writeSeries(sheet, seriesLines(sheet, target, { ...options, ...(unit && { unit }) }), rows)
-  } else fillRange(sheet, source, target, { ctrl: type === 2, mode: type === 1 ? 'copy' : 'series' })
+  } else {
+    const options = { ctrl: type === 2, mode: type === 1 ? ('copy' as const) : ('series' as const) }
+    writeBetween(sheet, target, () => fillRange(sheet, source, target, options))
+  }
   return destination.entered()
 }
 

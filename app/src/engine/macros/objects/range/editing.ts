@@ -12,6 +12,7 @@ import {
   unmergeWhere,
 } from '../../../edit/blocks/index.ts'
 import { Formatter } from '../../../edit/formatter.ts'
+import { writeBetween } from '../../../edit/passed-over.ts'
 import { clearConditions, clearValidations } from '../../../rules/placing.ts'
 import { cellsIn } from '../../../snapshot/cells.ts'
 import type { Rect } from '../../../types.ts'
@@ -148,7 +149,8 @@ const fill = (down: boolean, step: 1 | -1): Member<XRange> => ({
       const { source, from, to } = down ? sourceOf(area.r1, area.r2, step) : sourceOf(area.c1, area.c2, step)
       const line = down ? { ...area, r1: source, r2: source } : { ...area, c1: source, c2: source }
       const others = down ? { ...area, r1: from, r2: to } : { ...area, c1: from, c2: to }
-      pasteInto(readBlock(sheet, line), sheet, others, 'all', { unseen: sheet.filteredRows })
+      const options = { unseen: sheet.filteredRows }
+      writeBetween(sheet, others, () => pasteInto(readBlock(sheet, line), sheet, others, 'all', options))
     }
     return range.wrote()
   },

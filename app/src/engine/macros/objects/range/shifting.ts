@@ -3,6 +3,7 @@ import { isWholeCol, isWholeRow, MAX_COLS, MAX_ROWS } from '../../../core/index.
 import { areaAt, areaOf, movedBy, overlaps } from '../../../core/rects.ts'
 import { moveBlock, readBlock, shiftCells, sizeOf } from '../../../edit/blocks/index.ts'
 import { continueTables, formatColsLike, formatRowsLike } from '../../../edit/inserted.ts'
+import { writeBetween } from '../../../edit/passed-over.ts'
 import { hasRoomForCols, hasRoomForRows, isFilled } from '../../../edit/room.ts'
 import { NO_ROOM } from '../../../edit/tables/giving-way.ts'
 import { removeRecords, renewTables, tableOfRecords } from '../../../edit/tables/records.ts'
@@ -188,7 +189,8 @@ function insertCopied({ om, sheet, first }: XRange, clip: MacroClip, down: boole
   // Cells that are torn apart are read before.
   const torn = moved.length < now.length ? areas.map(area => readBlock(from, area)) : null
   makeRoom(sheet, room)
-  pasteJoined(torn ?? moved.map(area => readBlock(from, area)), sheet, corner, 'all')
+  const blocks = torn ?? moved.map(area => readBlock(from, area))
+  writeBetween(sheet, room.place, () => pasteJoined(blocks, sheet, corner, 'all'))
   // What is copied stays copied, wherever it is now.
   om.clip = torn ? null : { ...clip, areas: moved, whole: whole && moved[0]! }
 }
