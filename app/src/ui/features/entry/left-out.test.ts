@@ -170,6 +170,17 @@ test('rows that come one after the other are taken in together', t => {
   assert.deepEqual(inputsOf(upward, 'C1:C1'), ['=SUM(B2:B5)'])
 })
 
+test('a record that is taken into a filtered list still shows', t => {
+  const heard = listen(t)
+  const app = appWithRows('Task|State||=COUNTA(A2:A3)', 'a|Open', 'b|Done')
+  app.toggleFilter()
+  app.setFilterCriteria(1, { values: ['Open'] })
+  type(app, 'A4', 'c')
+  type(app, 'B4', 'Done')
+  heard().act()
+  assert.deepEqual([inputsOf(app, 'D1'), [...app.sheet.filteredRows]], [['=COUNTA(A2:A4)'], [2]])
+})
+
 test('of rows that become more people hear while they pause, and no more once they have let it pass', t => {
   const told = t.mock.method(notices, 'show', () => null)
   t.mock.timers.enable({ apis: ['setTimeout'] })

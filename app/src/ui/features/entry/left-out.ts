@@ -2,6 +2,7 @@
 // notice says so and offers to take them in.
 import { colToName } from '../../../engine/core/index.ts'
 import { holdsCell, overlaps, sameRect } from '../../../engine/core/rects.ts'
+import { refilter } from '../../../engine/edit/filter/refilter.ts'
 import { type LeftOut, leftOut, leftOutSince } from '../../../engine/edit/left-out.ts'
 import { takeInRecords } from '../../../engine/edit/taking-in.ts'
 import { isSum, repeats, TOTALS } from '../../../engine/edit/totals.ts'
@@ -120,7 +121,7 @@ function takeIn(app: App, sheet: Sheet, cells: Rect): void {
   const { records } = found
   app.act(INCLUDE, WORKBOOK, () => {
     takeInRecords(found)
-    app.computeFilteredRows(sheet)
+    refilter(sheet, records)
     widenForNumbers(app, sheet, records)
   })
 }
