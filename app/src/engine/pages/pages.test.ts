@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { Workbook } from '../index.ts'
+import { PRINT_AREAS } from '../workbook/kept.ts'
 import { PAGE_DEFAULTS, type PageSetupChange } from '../workbook/page-setup.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { hfFrom, hfTo } from './header-codes.ts'
 import { fillCodes, headerParts, joinParts } from './header-texts.ts'
 import { colSpan, layOutPages, rowSpan } from './layout.ts'
-import { PRINT_AREAS, type TextEnd } from './printed-area.ts'
+import type { TextEnd } from './printed-area.ts'
 import { PageStrip } from './strip.ts'
 
 /** A sheet with something in its last cell. Columns are 64 pixels wide, rows 20 high. */

@@ -6,6 +6,7 @@ import { around } from '../drawing/shape/boxes.ts'
 import { objectsOf } from '../drawing/shape/order.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import type { Anchor, Rect, Style } from '../types.ts'
+import { PRINT_AREAS } from '../workbook/kept.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { nextShownCol, nextShownRow } from '../workbook/shown.ts'
 
@@ -85,9 +86,6 @@ function endOfCells(sheet: Sheet): { r: number; c: number } {
   }
   return { r, c }
 }
-
-/** Under this name a sheet keeps all areas that its file prints, of which `printArea` is the first. */
-export const PRINT_AREAS = 'printAreas'
 
 /** The areas that were chosen for printing: all those of the file, unless another one was set since. */
 export function chosenAreas({ printArea, kept }: Sheet): Rect[] {

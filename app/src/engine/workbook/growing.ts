@@ -8,6 +8,7 @@ import { shownReferences } from './chart-references.ts'
 import { Formula } from './formula.ts'
 import { sheetOf } from './formula-references.ts'
 import { formulasReading, reindexCells } from './indexing.ts'
+import { withPrintAreas } from './kept.ts'
 import type { Movement, Place } from './movement.ts'
 import { rewriteNames } from './names.ts'
 import { copyOf, isRect } from './plain-data.ts'
@@ -278,7 +279,10 @@ export function growAreas(growth: Growth): void {
   }
   for (const entry of sheet.allowRanges) entry.range = growth.cover(entry.range) ?? entry.range
   const { printArea } = sheet
-  if (printArea) sheet.printArea = growth.cover(printArea) ?? printArea
+  if (!printArea) return
+  const printed = (area: Rect): Rect => growth.cover(area) ?? area
+  sheet.printArea = printed(printArea)
+  sheet.kept = withPrintAreas(sheet.kept, printed)
 }
 
 /**

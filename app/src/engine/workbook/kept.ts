@@ -210,6 +210,22 @@ export function keptSheet(data: unknown): KeptSheet | undefined {
   }
 }
 
+/** Under this name a sheet keeps all areas that its file prints, of which `printArea` is the first. */
+export const PRINT_AREAS = 'printAreas'
+
+/** The same with other print areas, for where `printArea` changes without being set by somebody: the further ones stay. */
+export const withPrintAreas = (kept: KeptSheet | null, change: (area: Rect) => Rect | null): KeptSheet | null =>
+  kept?.elements.some(({ name }) => name === PRINT_AREAS)
+    ? {
+        ...kept,
+        elements: kept.elements.map(element =>
+          element.name === PRINT_AREAS
+            ? { ...element, areas: element.areas.map(areas => areas.map(area => area && change(area))) }
+            : element,
+        ),
+      }
+    : kept
+
 /** Has the areas in kept elements follow cells that moved. */
 export const moveKept = (kept: KeptSheet | null, movement: Movement): KeptSheet | null =>
   kept && {

@@ -2,7 +2,7 @@
 // then its old cells go and the new ones are written, as plain values with styles.
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { areaAt } from '../../core/rects.ts'
-import { makeRoom } from '../../drawing/making-room.ts'
+import { stepAside } from '../../drawing/stepping-aside.ts'
 import { type AreaProblem, areaProblem } from '../../edit/area-problem.ts'
 import { wipe, writeValues } from '../../edit/blocks/index.ts'
 import { formatValue } from '../../format/index.ts'
@@ -87,7 +87,7 @@ export function writePivot({ sheet, pivot, result, before, was, out, top }: Pivo
   delete pivot.kept
   delete pivot.dress
   readers?.follow(pivot)
-  if (before.length > 0) makeRoom(sheet, before, shownRects(pivot))
+  if (before.length > 0) stepAside(sheet, before, shownRects(pivot))
 }
 
 /** The fields of a pivot table that a layout doesn't show. */

@@ -9,6 +9,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import { chartReferences, shownReferences } from '../../workbook/chart-references.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
+import { withPrintAreas } from '../../workbook/kept.ts'
 import { followReference, type Movement, type Place } from '../../workbook/movement.ts'
 import { namesChanged, rewriteNames } from '../../workbook/names.ts'
 import { ofField, type Pivot, type PivotReading } from '../../workbook/pivot-records.ts'
@@ -95,6 +96,7 @@ function followInRecords(movement: Movement, { id }: Pivot): void {
   const { wb, sheet } = movement
   if (rewriteNames(wb, (tree, { sheet: home }) => movement.name(tree, home))) namesChanged(wb)
   followInSheets(movement, FOLLOWING)
+  sheet.kept = withPrintAreas(sheet.kept, area => movement.rect(area))
   for (const own of wb.sheets) {
     let isNoted = own === sheet
     movement.onFollow = () => {

@@ -21,7 +21,7 @@ import {
   runQuery,
   shown,
 } from '../../../engine/data/query/index.ts'
-import { makeRoom } from '../../../engine/drawing/making-room.ts'
+import { stepAside } from '../../../engine/drawing/stepping-aside.ts'
 import { refilterRows } from '../../../engine/edit/filter/refilter.ts'
 import { dataR1 } from '../../../engine/tables/index.ts'
 import type { Table } from '../../../engine/types.ts'
@@ -106,7 +106,7 @@ export async function writeResult(app: App, plan: LoadPlan, { breathe }: Busy): 
   app.wb.recalc()
   refilterRows(loaded.sheet, { r1, r2: Math.max(r2, before?.r2 ?? r2) })
   if (plan.query.adjustWidth !== false || loaded.isReshaped) fitQueryColumns(app, loaded.sheet, loaded.table, plan)
-  if (before) makeRoom(loaded.sheet, [before], [loaded.table])
+  if (before) stepAside(loaded.sheet, [before], [loaded.table])
   return loaded
 }
 

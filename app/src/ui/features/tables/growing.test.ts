@@ -3,7 +3,9 @@ import { before, test } from 'node:test'
 import { absRange, KEY, numbersFrom, rangeToString } from '../../../engine/core/index.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
+import { chosenAreas } from '../../../engine/pages/printed-area.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { PRINT_AREAS } from '../../../engine/workbook/kept.ts'
 import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { SheetData } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
@@ -208,6 +210,18 @@ for (const [name, totals, last, grow] of WAYS) {
     }
   })
 }
+
+test('a sheet of another program prints all its areas, also after a new record in one', async () => {
+  const app = appWithRows('Day|Rain', '1|2', '2|0')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  const areas = [rect('A1:B3'), rect('H1:J9')]
+  app.sheet.printArea = { ...areas[0]! }
+  app.sheet.kept = { elements: [{ name: PRINT_AREAS, element: { xml: '', rels: [] }, areas: [areas] }] }
+  app.commitEdit({ uid: app.sheet.uid, r: 3, c: 0 }, '3')
+  assert.deepEqual(chosenAreas(app.sheet).map(text), ['A1:B4', 'H1:J9'])
+  app.undo.undo()
+  assert.deepEqual(chosenAreas(app.sheet).map(text), ['A1:B3', 'H1:J9'])
+})
 
 test('merged cells that come below a table or beside it are merged no longer in it', async () => {
   for (const to of ['A6:B6', 'C4:D4']) {

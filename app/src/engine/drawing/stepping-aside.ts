@@ -1,9 +1,11 @@
 // Drawings make room for a PivotTable or the result of a query that grows under them, so that none covers next month's
 // data. They keep their order and come over no other cells.
+import { contains } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
+import { withPrintAreas } from '../workbook/kept.ts'
 import { dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
-import { cellsInRow } from './follow-cells.ts'
+import { cellsInRow, cellsUnder } from './follow-cells.ts'
 import { anchorAt, chartAbs, heightBefore, placesNow, widthBefore } from './pixel-places.ts'
 import { filledUnder } from './placing.ts'
 import type { Drawn } from './records.ts'
@@ -76,8 +78,22 @@ function movesBeyond(sheet: Sheet, first: readonly Lying[], lying: readonly Lyin
   return new Map([...moves, ...movesBeyond(sheet, next, others, Math.max(...there.map(box => endOf(box, way))), way)])
 }
 
+/** Has print areas that held some cells hold those that these went on to, so that nothing is missing on paper. */
+function keepPrinted(sheet: Sheet, went: readonly (readonly [before: Rect, now: Rect])[]): void {
+  if (!sheet.printArea) return
+  const grown = (area: Rect): Rect =>
+    went
+      .filter(([before]) => contains(area, before))
+      .reduce<Rect>(
+        ({ r1, c1, r2, c2 }, [, now]) => ({ r1, c1, r2: Math.max(r2, now.r2), c2: Math.max(c2, now.c2) }),
+        area,
+      )
+  sheet.printArea = grown(sheet.printArea)
+  sheet.kept = withPrintAreas(sheet.kept, grown)
+}
+
 /** Has drawings that a report newly covers go on beside or below it. `before` and `now` are the cells that it shows. */
-export function makeRoom(sheet: Sheet, before: readonly Rect[], now: readonly Rect[]): void {
+export function stepAside(sheet: Sheet, before: readonly Rect[], now: readonly Rect[]): void {
   const [old, grown] = [before, now].map(rects => rects.map(rect => boxOf(sheet, rect))) as [Box[], Box[]]
   // Lines that hold on to others follow these by themselves.
   const tied = new Set<Drawn>(tiedLines(objectsOf(sheet)))
@@ -87,6 +103,7 @@ export function makeRoom(sheet: Sheet, before: readonly Rect[], now: readonly Re
       .map(({ o }) => ({ o, box: chartAbs(sheet, o) }))
       // What lay over the report before does so on purpose.
       .filter(({ box }) => !isOver(box, old))
+  const went: [before: Rect, now: Rect][] = before.length > 0 ? [[before.at(-1)!, now.at(-1)!]] : []
   const isBeside = ({ box }: Lying): boolean => old.every(({ x, w }) => box.x >= x + w)
   for (const way of ['x', 'y'] as const) {
     const lying = findLying()
@@ -99,7 +116,10 @@ export function makeRoom(sheet: Sheet, before: readonly Rect[], now: readonly Re
     const to = distance(moves[way]) > FAR && distance(moves[other]) < distance(moves[way]) ? other : way
     for (const [{ o, box }, by] of moves[to]) {
       const { x, y } = gone(box, to, by)
+      const was = cellsUnder(placesNow(sheet), o)
       o.anchor = anchorAt(sheet, x, y)
+      went.push([was, cellsUnder(placesNow(sheet), o)])
     }
   }
+  keepPrinted(sheet, went)
 }

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addr, parseArea } from '../core/index.ts'
+import { absRange, addr, parseArea } from '../core/index.ts'
 import { Workbook } from '../index.ts'
-import { makeRoom } from './making-room.ts'
 import type { DrawingObject } from './records.ts'
+import { stepAside } from './stepping-aside.ts'
 
 /** A report at A1:C10 grows; cells are 64 by 20 pixels. Charts, labels and pictures are given by the cells that they cover. */
 test('drawings make room for a report that grows, keep their order and cover nothing else', () => {
@@ -56,11 +56,27 @@ test('drawings make room for a report that grows, keep their order and cover not
       if (id === 'chart' || id === 'pie') sheet.charts.push({ id, type: 'line', series: [], ...place })
       else sheet.objects.push({ id, kind: id, ...place } as DrawingObject)
     }
-    makeRoom(sheet, [parseArea('A1:C10')!], [parseArea(grown)!])
+    stepAside(sheet, [parseArea('A1:C10')!], [parseArea(grown)!])
     const places = [...sheet.charts, ...(sheet.objects as DrawingObject[])].map(({ id, anchor }) => [
       id,
       addr(anchor.r, anchor.c),
     ])
     assert.deepEqual(Object.fromEntries(places), expected, what)
   }
+})
+
+test('print areas around a report go on to its end and to what made room', () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const printed = (text: string, grown: string): string => {
+    const place = { anchor: { r: 11, c: 0, dx: 0, dy: 0 }, w: 320, h: 180 }
+    sheet.charts = [{ id: 'chart', type: 'line', series: [], ...place }]
+    sheet.printArea = parseArea(text)!
+    stepAside(sheet, [parseArea('A1:C10')!], [parseArea(grown)!])
+    return absRange(sheet.printArea).replaceAll('$', '')
+  }
+  assert.equal(printed('A1:F20', 'A1:C12'), 'A1:F22')
+  assert.equal(printed('A1:F10', 'A1:C11'), 'A1:F11')
+  assert.equal(printed('A1:F5', 'A1:C12'), 'A1:F5')
+  assert.equal(printed('A1:F40', 'A1:C9'), 'A1:F40')
 })
