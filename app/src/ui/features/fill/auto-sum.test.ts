@@ -80,6 +80,10 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     // A blank row or column beside the numbers takes their totals itself.
     [['1|x|2|9', '3||4|9', '|||9'], 'A3:C3', 'A3:D3', ['=MAX(A1:A2)||=MAX(C1:C2)|9']],
     [['1|2|', 'x||', '3|4|', '9||9'], 'C1:C3', 'C1:C4', ['=MAX(A1:B1)', '', '=MAX(A3:B3)', '9']],
+    // Months without a bill are no end; what stands before the numbers of all rows is.
+    [['a|1||3|', 'b||2||', 'c|1||4|', 'd||||'], 'E1:E4', 'E1:E4', ['=MAX(B1:D1)', '=MAX(B2:D2)', '=MAX(B3:D3)', '']],
+    [['1|=A1|3||', '1|=A2||4|'], 'E1:E2', 'E1:E2', ['=MAX(A1:D1)', '=MAX(A2:D2)']],
+    [['1|2|=SUM(A1:B1)|3||', '1|2|=SUM(A2:B2)||4|'], 'F1:F2', 'F1:F2', ['=MAX(D1:E1)', '=MAX(D2:E2)']],
     [['1|2', '3|4'], 'A1:C3', 'A1:C3', ['1|2|=MAX(A1:B1)', '3|4|=MAX(A2:B2)', '=MAX(A1:A2)|=MAX(B1:B2)|=MAX(A1:B2)']],
     [['1|2', '3|4'], 'A1:C2', 'C1:C3', ['=MAX(A1:B1)', '=MAX(A2:B2)', '']],
     [['1|2', '3|4', '=SUM(A1:A2)|=SUM(B1:B2)', '5|6'], 'A1:B4', 'A5:B5', ['=MAX(A1:A2,A4)|=MAX(B1:B2,B4)']],
