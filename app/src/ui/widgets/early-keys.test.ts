@@ -43,3 +43,19 @@ for (const [what, keys, shown, expected] of cases) {
     assert.equal(await page.evaluate(() => app.sheet.getValue(0, 0)), 'Title')
   })
 }
+
+test('an entry that is typed while something lasts is whole, also after a click beside the cells', async () => {
+  const page = await openPage()
+  await page.evaluate(() => {
+    app.selectCell(3, 2)
+    const { promise, resolve } = Promise.withResolvers<object>()
+    Object.assign(globalThis, { finish: () => resolve({ text: '', html: '' }) })
+    app.api.clipRead = () => promise
+    void app.paste()
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  })
+  for (const key of ['1', '2', '0', 'Enter']) await page.keyboard.press(key)
+  await page.evaluate('finish()')
+  await page.waitForFunction(() => app.sel.active.r === 4)
+  assert.equal(await page.evaluate(() => app.sheet.getValue(3, 2)), 120)
+})

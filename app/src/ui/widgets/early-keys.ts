@@ -68,7 +68,8 @@ function pressAgain(event: KeyboardEvent, page: Document): void {
   else if (pressed && at?.matches(pressed))
     at.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   else if (at?.matches('input, textarea, [contenteditable] *')) typeInto(page, event)
-  else if (key.length === 1) target.dispatchEvent(new KeyboardEvent('keypress', again))
+  // The key may have given the focus to the cells.
+  else if (key.length === 1) (at ?? target).dispatchEvent(new KeyboardEvent('keypress', again))
 }
 
 /** Keeps a press of a key for later. */
