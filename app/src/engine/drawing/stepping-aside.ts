@@ -1,12 +1,14 @@
-// Drawings make room for a PivotTable or the result of a query that grows under them, so that none covers next month's
-// data. They keep their order and come over no other cells.
+// Charts and slicers step aside when a PivotTable, a table or the result of a query grows under them, so that none covers next
+// month's data. They keep their order and come over no other cells. Pictures, controls and shapes may belong to a new record:
+// they only go along with what they lie on, or where they are in the way.
 import { contains } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
 import { withPrintAreas } from '../workbook/kept.ts'
 import { dataBottom } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
+import { frameOf } from './covered.ts'
 import { cellsInRow, cellsUnder } from './follow-cells.ts'
-import { anchorAt, chartAbs, heightBefore, placesNow, widthBefore } from './pixel-places.ts'
+import { anchorAt, heightBefore, placesNow, widthBefore } from './pixel-places.ts'
 import { filledUnder } from './placing.ts'
 import type { Drawn } from './records.ts'
 import { type Box, boxesOverlap } from './shape/boxes.ts'
@@ -92,22 +94,30 @@ function keepPrinted(sheet: Sheet, went: readonly (readonly [before: Rect, now: 
   sheet.kept = withPrintAreas(sheet.kept, grown)
 }
 
-/** Has drawings that a report newly covers go on beside or below it. `before` and `now` are the cells that it shows. */
-export function stepAside(sheet: Sheet, before: readonly Rect[], now: readonly Rect[]): void {
-  const [old, grown] = [before, now].map(rects => rects.map(rect => boxOf(sheet, rect))) as [Box[], Box[]]
+const stepsAside = ({ o }: Lying): boolean => !('kind' in o) || o.kind === 'slicer' || o.kind === 'timeline'
+
+/** What lies on a sheet and not over some boxes already, which would be on purpose. */
+function lyingBeside(sheet: Sheet, old: readonly Box[]): Lying[] {
+  const places = placesNow(sheet)
   // Lines that hold on to others follow these by themselves.
   const tied = new Set<Drawn>(tiedLines(objectsOf(sheet)))
-  const findLying = (): Lying[] =>
-    inOrder(sheet)
-      .filter(drawing => isShown(drawing) && !tied.has(drawing.o))
-      .map(({ o }) => ({ o, box: chartAbs(sheet, o) }))
-      // What lay over the report before does so on purpose.
-      .filter(({ box }) => !isOver(box, old))
+  return inOrder(sheet)
+    .filter(drawing => isShown(drawing) && !tied.has(drawing.o))
+    .map(({ o }) => ({ o, box: frameOf(places, o).frame }))
+    .filter(({ box }) => !isOver(box, old))
+}
+
+/**
+ * Has charts and slicers that a report newly covers go on beside or below it. `before` and `now` are the cells that it shows, in
+ * the same order.
+ */
+export function stepAside(sheet: Sheet, before: readonly Rect[], now: readonly Rect[]): void {
+  const [old, grown] = [before, now].map(rects => rects.map(rect => boxOf(sheet, rect))) as [Box[], Box[]]
   const went: [before: Rect, now: Rect][] = before.length > 0 ? [[before.at(-1)!, now.at(-1)!]] : []
   const isBeside = ({ box }: Lying): boolean => old.every(({ x, w }) => box.x >= x + w)
-  for (const way of ['x', 'y'] as const) {
-    const lying = findLying()
-    const first = lying.filter(one => isOver(one.box, grown) && isBeside(one) === (way === 'x'))
+  for (const way of sheet.charts.length + sheet.objects.length > 0 ? (['x', 'y'] as const) : []) {
+    const lying = lyingBeside(sheet, old)
+    const first = lying.filter(one => stepsAside(one) && isOver(one.box, grown) && isBeside(one) === (way === 'x'))
     if (first.length === 0) continue
     const beyond = (to: Way): Moves => movesBeyond(sheet, first, lying, endOf(grown.at(-1)!, to), to)
     const distance = (moves: Moves): number => moves.get(first[0]!)!

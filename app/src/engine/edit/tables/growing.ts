@@ -3,6 +3,7 @@
 // before it writes.
 import { MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { holdsCell, overlaps } from '../../core/rects.ts'
+import { stepAside } from '../../drawing/stepping-aside.ts'
 import { isSameDown, mapRefs, shiftAst } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../../tables/index.ts'
@@ -167,6 +168,12 @@ function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
   }
 }
 
+/** Gives records that were written below a table the formulas of the others, and has charts there make room for them. */
+export function completeRecords(sheet: Sheet, table: Table, r: number, count: number): void {
+  fillRecords(sheet, table, r, count)
+  stepAside(sheet, [{ ...table, r2: r - 1 }], [table])
+}
+
 /** Writes into an area; the second argument tells where other cells are once there is room for it. */
 export type WriteRecords<T> = (area: Rect, moved: AfterInsert) => T
 
@@ -196,7 +203,8 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
   unmergeWhere(sheet, merged => overlaps(merged, table))
   // What was pasted may have brought rules of its own in the place of the table's.
   coverRecords(sheet, table, before)
-  if (rows > 0) fillRecords(sheet, table, first, rows)
+  if (moves) fillRecords(sheet, table, first, rows)
+  else if (rows > 0) completeRecords(sheet, table, first, rows)
   return result
 }
 
@@ -240,7 +248,7 @@ export function takeWritten(sheet: Sheet, area: Rect): void {
     unname(table, sheet.getCell(r, c))
     writeAsColumn(sheet, table, r, c)
   }
-  fillRecords(sheet, table, r2 + 1, rows)
+  completeRecords(sheet, table, r2 + 1, rows)
 }
 
 /** The table below whose totals some cells stand, in its columns. */

@@ -14,7 +14,7 @@ import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fillRecords } from '../continuing.ts'
 import { readsOwnColumn } from '../lists.ts'
-import { isEmptied, mayHave, tableTaking } from './growing.ts'
+import { completeRecords, isEmptied, mayHave, tableTaking } from './growing.ts'
 
 const WITHOUT_RECALC = { recalc: false }
 
@@ -153,7 +153,7 @@ export function followEntry(wb: Workbook, plan: TableEditPlan, { uid, r, c }: Ce
     if (r >= dataR1(table) && r <= dataR2(table)) fillColumn(sheet, table, { ...plan, i: c - table.c1 }, r, c)
   } else {
     wb.resizeTable(sheet, table, { ...table, r2: table.r2 + 1 })
-    fillRecords(sheet, table, table.r2, 1)
+    completeRecords(sheet, table, table.r2, 1)
   }
 }
 

@@ -223,6 +223,23 @@ test('a sheet of another program prints all its areas, also after a new record i
   assert.deepEqual(chosenAreas(app.sheet).map(text), ['A1:B3', 'H1:J9'])
 })
 
+test('a chart below a table makes room for new records', async () => {
+  const app = appWithRows('Day|Rain', '1|2', '2|0')
+  app.doCreateTable(rect('A1:B3'), true, null)
+  const anchor = { r: 3, c: 0, dx: 0, dy: 0 }
+  app.sheet.charts.push({ id: 'c', type: 'column', anchor, w: 300, h: 200, series: [] })
+  const place = (): number => app.sheet.charts[0]!.anchor.r
+  app.commitEdit({ uid: app.sheet.uid, r: 3, c: 0 }, '3')
+  app.commitEdit({ uid: app.sheet.uid, r: 3, c: 1 }, '4')
+  assert.equal(place(), 5)
+  await pasteText(app, 'A5', '4\t1\n5\t2\n6\t3')
+  assert.equal(place(), 8)
+  app.undo.undo()
+  app.undo.undo()
+  app.undo.undo()
+  assert.equal(place(), 3)
+})
+
 test('merged cells that come below a table or beside it are merged no longer in it', async () => {
   for (const to of ['A6:B6', 'C4:D4']) {
     for (const isCopied of [false, true]) {
