@@ -78,6 +78,25 @@ test('the signs of groups stand at their totals, above or below them, on one sid
   assert.deepEqual(hiddenRows(app), [1, 2])
 })
 
+test('who folds the group around the active cell goes to its total, and can show its detail again', async () => {
+  for (const isAbove of [false, true]) {
+    const app = appWithRows(
+      'Name|Points',
+      isAbove ? 'Total|=SUM(B3:B4)' : '',
+      'Ann|5',
+      'Bob|7',
+      isAbove ? '' : 'Total|=SUM(B3:B4)',
+    )
+    selectRows(app, 2, 3)
+    await app.groupSel(1)
+    app.selectCell(2, 1)
+    app.detail(false)
+    assert.deepEqual(app.sel.active, { r: isAbove ? 1 : 4, c: 1 })
+    app.detail(true)
+    assert.deepEqual(hiddenRows(app), [])
+  }
+})
+
 test('a whole sheet is too much to group', async () => {
   const app = appWithRows('Name')
   app.setSelection({ r1: 0, c1: 0, r2: MAX_ROWS - 1, c2: MAX_COLS - 1 }, { r: 0, c: 0 })

@@ -37,7 +37,8 @@ const SCOPES: { readonly [axis in OutlineAxis]: (sheet: Sheet) => Scope } = {
 /** Has some groups fold and unfold, as one step. */
 function fold(app: App, label: string, axis: OutlineAxis, isFolded: (group: OutlineGroup) => boolean): void {
   const { sheet } = app
-  app.act(label, besideCells(sheet), () => foldOutline(sheet, axis, isFolded))
+  // The row that sums up a group shows its detail again.
+  if (app.act(label, besideCells(sheet), () => foldOutline(sheet, axis, isFolded))) app.leaveHidden()
 }
 
 /** Folds or unfolds one group. Unfolding opens also those that share its sign: they can't be told apart then. */

@@ -1,9 +1,10 @@
-// The active cell when its rows or columns are hidden. Who hides what is selected can show it again at once, so the
+// The active cell when its rows or columns are hidden. Who hides what is selected by hand can show it again at once, so the
 // selection stays. But what is typed or done next must not change what nobody sees, unless the user went there by name.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { holdsCell, shownCell } from '../../../engine/core/rects.ts'
 import { filterBottom } from '../../../engine/edit/filter/rows.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { type OutlineAxis, outlineGroups } from '../../../engine/workbook/outline.ts'
 import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../../engine/workbook/shown.ts'
@@ -17,9 +18,15 @@ const isInSight = (sheet: Sheet, { r1, c1, r2, c2 }: Rect): boolean =>
 /** Whether a cell shows, or the merged area that it stands for. */
 const shows = (sheet: Sheet, { r, c }: CellPos): boolean => isInSight(sheet, shownCell(sheet, r, c))
 
-/** The row nearest to a hidden one: the next that shows, but the last record of a list rather than what lies below it. */
+/** The row or column that sums up the folded group around another one; -1 without any. */
+const summaryOf = (sheet: Sheet, axis: OutlineAxis, i: number): number =>
+  outlineGroups(sheet, axis).find(({ a, b, collapsed }) => collapsed && a <= i && i <= b)?.summary ?? -1
+
+/** The row nearest to a hidden one: the one that sums it up, else the next that shows, but the last record of a list rather than what lies below it. */
 function shownRowNear(app: App, { r, c }: CellPos): number {
   const { sheet } = app
+  const summary = summaryOf(sheet, 'row', r)
+  if (summary >= 0 && !sheet.isRowHidden(summary)) return summary
   const next = nextShownRow(sheet, r)
   const before = previousShownRow(sheet, r)
   const list = app.filterAt(r, c) ?? sheet.filter
@@ -28,6 +35,8 @@ function shownRowNear(app: App, { r, c }: CellPos): number {
 }
 
 function shownColNear(sheet: Sheet, c: number): number {
+  const summary = summaryOf(sheet, 'col', c)
+  if (summary >= 0 && sheet.colWidth(summary) > 0) return summary
   const next = nextShownCol(sheet, c)
   return next < MAX_COLS ? next : Math.max(0, previousShownCol(sheet, c))
 }
