@@ -438,6 +438,14 @@ test('a text that the open list of a cell lacks is typed into the cell', async (
   await press('ArrowDown', 'Alt+ArrowDown')
   await enter('4006381')
   assert.deepEqual(await column(0, 3), ['green', '4006381', ''])
+  // Who fills rows with Tab goes on with it, with a choice and without one.
+  await press('Alt+ArrowDown', 'ArrowDown', 'Tab')
+  assert.equal(await selected(), 'B3')
+  await press('ArrowLeft', 'ArrowDown', 'Alt+ArrowDown', 'Tab')
+  assert.equal(await selected(), 'B4')
+  await press('ArrowLeft', 'Alt+ArrowDown', 'Enter')
+  await enter('green')
+  assert.deepEqual(await column(0, 5), ['green', '4006381', 'red', 'green', ''])
 })
 
 test('Bold for marked letters leaves the others as they are, and waits for the text', async () => {

@@ -41,6 +41,8 @@ export interface MenuOptions {
   expands?: HTMLElement
   /** Takes a text that is typed and begins no name, once the menu has closed. */
   onOther?: (text: string) => void
+  /** Goes on as Tab does without the menu, which takes the choice that keys have led to. */
+  onTab?: (isBack: boolean) => void
 }
 
 /** Pixels kept free between a menu and the window's edges. */
@@ -116,7 +118,7 @@ export function showMenu(items: MenuItems | HTMLElement, x: number, y: number, o
   place(menu, x, y, level > 0 ? options.parentLeft : undefined)
   if (level === 0) {
     takeFocus(menu, options.startAt)
-    typed.onOther = options.onOther
+    Object.assign(typed, { onOther: options.onOther, onTab: options.onTab, isLed: false })
     const { expands } = options
     if (expands) {
       menu.id = 'openList'
@@ -315,6 +317,7 @@ function goTo(next: HTMLElement | undefined): void {
   closeMenus(levelOfFocus() + 1)
   next.focus({ preventScroll: true })
   next.scrollIntoView({ block: 'nearest' })
+  typed.isLed = true
 }
 
 /** Goes to the next line (1) or the one before (-1), as straight below or above as there is, round and round. */
@@ -350,11 +353,20 @@ function openSubmenu(row: HTMLElement | null): void {
 function choose(): void {
   const row = current()
   if (row && submenus.has(row)) openSubmenu(row)
-  else row?.click()
+  else if (row) row.click()
+  // Whoever wants nothing of a cell's list goes on typing there.
+  else if (typed.onOther) leaveMenus()
+}
+
+function leaveByTab({ shiftKey }: KeyboardEvent): void {
+  const { onTab, isLed } = typed
+  if (onTab && isLed) choose()
+  else leaveMenus()
+  if (!menuOpen()) onTab?.(shiftKey)
 }
 
 /** What keys do while a menu is open; Escape belongs to the window, which closes all menus. */
-const KEYS = new Map<string, () => void>([
+const KEYS = new Map<string, (event: KeyboardEvent) => void>([
   ['ArrowDown', () => stepLine(1)],
   ['ArrowUp', () => stepLine(-1)],
   ['ArrowRight', () => void (stepAside(1) || openSubmenu(current()))],
@@ -363,7 +375,7 @@ const KEYS = new Map<string, () => void>([
   ['End', () => goTo(choices().at(-1))],
   ['Enter', choose],
   [' ', choose],
-  ['Tab', leaveMenus],
+  ['Tab', leaveByTab],
 ])
 
 const nameOf = (choice: HTMLElement): string =>
@@ -371,7 +383,12 @@ const nameOf = (choice: HTMLElement): string =>
 
 /** Milliseconds in which letters typed one after the other belong to one name. */
 const TYPING_PAUSE = 700
-const typed: { text: string; at: number; onOther?: MenuOptions['onOther'] } = { text: '', at: 0 }
+const typed: { text: string; at: number; isLed: boolean } & Pick<MenuOptions, 'onOther' | 'onTab'> = {
+  text: '',
+  at: 0,
+  // Whether keys have led to a choice since the menu opened.
+  isLed: false,
+}
 
 /** Goes to the next choice whose name begins with what is typed. */
 function typeName({ key, timeStamp }: KeyboardEvent): void {
@@ -411,9 +428,9 @@ function onKey(event: KeyboardEvent): void {
   }
   const isLine = target instanceof HTMLInputElement && (key === 'ArrowUp' || key === 'ArrowDown')
   if (target instanceof Element && inMenu(target) && target.matches(FIELDS) && !isLine) return
-  const act = KEYS.get(key) ?? (key.length === 1 ? () => typeName(event) : null)
+  const act = KEYS.get(key) ?? (key.length === 1 ? typeName : null)
   if (!act) return
   event.preventDefault()
   event.stopPropagation()
-  act()
+  act(event)
 }

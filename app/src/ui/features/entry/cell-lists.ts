@@ -53,7 +53,10 @@ function offerItems(app: App, items: readonly ListItem[]): void {
   })
   const current = items.findIndex(({ text }) => now.includes(text))
   const startAt = current < 0 ? now[0] : labelOf(items[current]!)
-  showLongMenu({ length: items.length, at }, current, x, y, optionsFor(app, startAt, width))
+  showLongMenu({ length: items.length, at }, current, x, y, {
+    ...optionsFor(app, startAt, width),
+    onTab: isBack => app.moveActive(0, isBack ? -1 : 1, false, true),
+  })
   // What is said about the cell makes room for the list.
   app.grid.invalidate()
 }
