@@ -10,6 +10,7 @@ import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import { RowSet } from '../../../engine/workbook/row-set.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, memoryHost, messagesOf } from '../../testing/headless.ts'
+import { covering } from '../../widgets/busy.ts'
 import { notices } from '../../widgets/index.ts'
 
 const rect = (text: string): Rect => {
@@ -1130,4 +1131,29 @@ test('what is pasted comes where it was asked for, also when the mouse goes else
   assert.equal(second.cells.size, 0)
   app.doUndo()
   assert.equal(inputs(app, 'C4:D4'), ' ')
+})
+
+test('while a long clipboard is read the window says so and holds the mouse back', async t => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const close = t.mock.fn()
+  const show = t.mock.method(covering, 'show', () => ({
+    say: () => {},
+    fill: () => {},
+    painted: async () => {},
+    close,
+  }))
+  const { app } = windowWith({})
+  for (const [after, covers] of [
+    [50, 0],
+    [500, 1],
+  ] as const) {
+    const { promise, resolve } = Promise.withResolvers<Partial<ClipContent>>()
+    app.api.clipRead = () => promise
+    const pasted = app.paste()
+    t.mock.timers.tick(after)
+    resolve({ text: 'x', html: '' })
+    await pasted
+    assert.deepEqual([show.mock.callCount(), close.mock.callCount()], [covers, covers])
+    assert.equal(inputs(app, 'A1'), 'x')
+  }
 })

@@ -20,6 +20,8 @@ import type { Rect } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
+import { type Cover, coverWindow } from '../../widgets/busy.ts'
+import { keepEntryKey } from '../../widgets/early-keys.ts'
 import { toast } from '../../widgets/index.ts'
 import { whileCovered } from '../../window/lasting.ts'
 import type { SelectionSnapshot } from '../../window/undo/index.ts'
@@ -88,6 +90,23 @@ function isOverItself(app: App, clip: ClipRecord): boolean {
     same(clip.picked.rows, now.picked?.rows) &&
     same(clip.picked.cols, now.picked?.cols)
   )
+}
+
+/** Milliseconds of reading after which people think that nothing happens. */
+const LONG = 150
+
+/** Reads the clipboard. Where another window has copied much, this lasts: nobody should go on elsewhere meanwhile. */
+async function coveredIfLong<T>(app: App, reading: Promise<T>): Promise<T> {
+  let cover: Cover | undefined
+  const timer = setTimeout(() => {
+    cover = coverWindow(app, PASTING, undefined, 0, { isEndless: true, keep: keepEntryKey })
+  }, LONG)
+  try {
+    return await reading
+  } finally {
+    clearTimeout(timer)
+    cover?.close()
+  }
 }
 
 /**
@@ -189,15 +208,16 @@ const operations = {
     const place = this.selSnapshot()
     /** The user went on while the clipboard was read. */
     const isTooLate = (): boolean => this.editor.active || this.wb !== wb || !wb.sheetByUid(place.uid)
-    const now = await this.clipboardNow(this.hasCopiedDrawing() || this.clip?.active === true)
+    const isWanted = this.hasCopiedDrawing() || this.clip?.active === true
+    const now = await coveredIfLong(this, this.clipboardNow(isWanted))
     if (isTooLate()) return
     if (!now.isOwn) this.forgetCopiedDrawing()
     if (await whereAsked(this, place, () => pasteKept(this, now.isOwn, mode, options))) return
-    const content = now.isOwn ? await this.clipboardContent() : now
+    const content = now.isOwn ? await coveredIfLong(this, this.clipboardContent()) : now
     const { text = '', html = '', own = '' } = content
     // What was copied in this window and given up since is pasted as others see it.
     const isGivenUp = this.clip !== null && !this.clip.isApart && this.isOwnCopy(own)
-    const carried = isGivenUp ? null : await unpacked(own)
+    const carried = isGivenUp ? null : await coveredIfLong(this, unpacked(own))
     if (isTooLate()) return
     await whereAsked(this, place, async () => {
       if (carried) return pasteCarried(this, carried, mode, options)
