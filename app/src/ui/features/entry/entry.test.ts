@@ -404,6 +404,10 @@ test('who types a unit where a formula counts, or a word that no formula knows, 
   const cases: [entries: string[], said: string[]][] = [
     [['2 kg', '3', '=SUM(A1:A2)'], ['"2 kg" in A1 is a text, which sums leave out. Type the number alone: 2.']],
     [['12', '6-', '=SUM(A1:A2)'], ['"6-" in A2 is a text, which sums leave out. If it means -6, type it like this.']],
+    [
+      ['12', '- 29.70', '=SUM(A1:A2)'],
+      ['"- 29.70" in A2 is a text, which sums leave out. Type the number alone: -29.70.'],
+    ],
     [['3,5 kg', '=A1*2'], ['"3,5 kg" in A1 is a text, which sums leave out. Type the number alone: 3.5.']],
     [
       ['=SUM(A2:A4)', '5', '12 euros', '4 l'],

@@ -35,7 +35,7 @@ export const isAsked = ({ f }: Cell, part: Node): boolean =>
 export const MOST_ENTRIES = 5000
 
 /** Rows of a range that are looked at. */
-export const MOST_ROWS = 1000
+export const MOST_ROWS = 5000
 
 /** The cells that an argument of a formula names; null for all that has to be calculated. */
 export function areaOf(node: Node | undefined, { sheet, r, c }: Cell): SheetRect | null {

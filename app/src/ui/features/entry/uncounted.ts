@@ -54,11 +54,14 @@ const hintOf = (what: string, mend: string): TypingHint => ({
 /** A whole number with its minus behind it, as some files have it; also a grade, so it stays a text. */
 const MINUS_BEHIND = /^\s*([1-9]\d*)-\s*$/
 
+/** "- 29.70", as amounts stand on printed statements. */
+const MINUS_APART = /^\s*-\s+\d+(?:,\d{3})*(?:\.\d+)?\s*$/
+
 /** Says how the number of an amount is typed that formulas don't count; null for numbers and all other texts. */
 function countedAs(text: string): string | null {
   const [, behind] = MINUS_BEHIND.exec(text) ?? []
   if (behind !== undefined) return `If it means -${behind}, type it like this.`
-  const number = numberBeforeUnit(text)
+  const number = MINUS_APART.test(text) ? text.replace(/\s/g, '') : numberBeforeUnit(text)
   return number === null ? null : `Type the number alone: ${number}.`
 }
 
