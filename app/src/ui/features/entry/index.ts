@@ -31,7 +31,7 @@ import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { clearLinks } from './clear.ts'
 import { tellLeftOut } from './left-out.ts'
-import { tellFilled, tellKeptText, tellReading } from './reading-notices.ts'
+import { tellFilled, tellKeptText, tellReading, watchRecordAbove } from './reading-notices.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 import { tellUnlisted } from './unlisted.ts'
 
@@ -198,6 +198,7 @@ const operations = {
     const below = isPlain && !plan && text !== '' ? formulasPassing(sheet, cell) : []
     const entry = { sheet, home, text, targets, options, below }
     const touched = [...targets, ...areasOfPassing(below)]
+    const tellColumn = plan?.kind === 'calc' ? watchRecordAbove(this, sheet, plan, home) : null
     const { circular } = wb
     try {
       const run = (): void =>
@@ -219,7 +220,7 @@ const operations = {
     }
     if (isPlain && takenAsText) tellKeptText(this, home, text)
     // Of a formula one thing is told at a time.
-    const isTold = isCircular || (isPlain && !takenAsText && tellReading(this, home, text))
+    const isTold = isCircular || tellColumn?.() || (isPlain && !takenAsText && tellReading(this, home, text))
     const table = !isTold && plan && isFormulaText(text) ? tableAt(sheet, r, c) : null
     if (table) tellFilled(this, sheet, { ...cell, r2: dataR2(table) })
     // The editor brings the window up to date when it closes.

@@ -2,6 +2,7 @@
 // window: who has read it knows. Only who was right to doubt is asked again.
 import { isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
 import { queryOfTable } from '../../../engine/data/query/references.ts'
+import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
@@ -171,6 +172,28 @@ export function tellReading(app: App, home: CellAt, typed: string): boolean {
     tell(smallWithComma(text) ?? pointedAmount(text) ?? wholeShare(text, value, sheet, home)) ||
     offerText(app, home, text, value)
   )
+}
+
+/**
+ * Notes what the record above an entry calculates. A formula that is typed over one of a table's column takes the place of
+ * all others there: who means a new price from July on would change what was billed before. What comes back says so when it
+ * has happened, and whether it did.
+ */
+export function watchRecordAbove(
+  app: App,
+  sheet: Sheet,
+  { t, i = 0, prev }: TableEditPlan,
+  home: CellAt,
+): () => boolean {
+  const { r, c } = home
+  const above = (): string | null | undefined => (r > dataR1(t) ? sheet.getCell(r - 1, c)?.input : null)
+  const before = prev === undefined ? null : above()
+  return () => {
+    if (!before || above() === before) return false
+    const { name } = t.columns[i]!
+    const text = `All rows of "${name}" are calculated this way now, also those above. If only some are meant, undo, select these, and end the formula with Ctrl+Enter.`
+    return tellHow(app, { kind: `column ${t.name} ${name}`, text }, home)
+  }
 }
 
 /** Columns that are looked at. */

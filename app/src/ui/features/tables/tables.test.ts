@@ -12,6 +12,7 @@ import type { App } from '../../app.ts'
 import { gridShortcut } from '../../sheet/keys/grid.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWithRows, inputsOf, rect } from '../../testing/sheet-fixture.ts'
+import { notices } from '../../widgets/index.ts'
 import { parseRange } from './index.ts'
 
 function tableOf(app: App, area: string): Table {
@@ -86,6 +87,33 @@ test('typing renames columns, fills them and makes the table grow', () => {
   type(app, 'B4', '7')
   type(app, 'B2', '=1+1')
   assert.deepEqual(inputsOf(app, 'B2:B4'), ['=1+1', '5', '7'])
+})
+
+test('who types a formula over one of a column learns that the records above have it, too, and how to leave them', t => {
+  const said: string[] = []
+  t.mock.method(notices, 'show', (text: string) => void said.push(text))
+  const cases: [address: string, formula: string, isTold: boolean][] = [
+    ['C2', '=B2*5', false],
+    ['C2', '=B2*6', false],
+    ['C3', '=B3*6', false],
+    ['C3', '=B3*7', true],
+    ['C4', '=B4*8', false],
+  ]
+  const app = appWithRows('Date|Hours|Price', '1/2/2026|2', '7/2/2026|5', '8/2/2026|1')
+  tableOf(app, 'A1:C4')
+  for (const [address, formula, isTold] of cases) {
+    said.length = 0
+    type(app, address, formula)
+    assert.equal(app.sheet.getCell(1, 2)?.input, formula.replace(/\d/, '2'))
+    assert.equal(
+      said.some(text => text.includes('Ctrl+Enter')),
+      isTold,
+      formula,
+    )
+  }
+  app.setSelection(rect('C3:C4'))
+  app.commitEdit({ uid: app.sheet.uid, r: 2, c: 2 }, '=B3*9', { fillSelection: true })
+  assert.deepEqual(inputsOf(app, 'C2:C4'), ['=B2*8', '=B3*9', '=B4*9'])
 })
 
 test('headings of tables have room for their text beside the button', () => {
