@@ -105,6 +105,37 @@ test('entries beside the data are counted whose records are elsewhere after a re
   for (const [strayed, ...rows] of cases) assert.equal(load(wb, own, result(cols, ...rows)).strayed, strayed)
 })
 
+test('a calculated column keeps the rows that people treat otherwise, and goes on in new ones as its last rows do', () => {
+  const wb = new Workbook()
+  const own = query('Lead')
+  const days = (from: number, to: number): CellValue[][] =>
+    Array.from({ length: to - from + 1 }, (_, i) => [45293 + from + i, from + i])
+  const { sheet, table } = load(wb, own, result(SALES, ...days(1, 6)))
+  wb.resizeTable(sheet, table, { r1: 0, c1: 0, r2: 6, c2: 2 })
+  for (let r = 1; r < 7; r++) wb.setInput(sheet, r, 2, r < 4 ? `=B${r + 1}*10` : `=B${r + 1}*100`)
+  table.columns[2]!.calc = true
+  wb.setInput(sheet, 2, 2, '0')
+  const cases: [first: number, last: number, strayed: number, results: CellValue[]][] = [
+    [1, 8, 0, [10, 0, 30, 400, 500, 600, 700, 800]],
+    [1, 5, 0, [10, 0, 30, 400, 500]],
+    [1, 6, 0, [10, 0, 30, 400, 500, 600]],
+    // One more record on top: those with the older formula, and the 0, stand beside others.
+    [0, 6, 3, [0, 0, 20, 300, 400, 500, 600]],
+  ]
+  for (const [first, last, strayed, results] of cases) {
+    const done = load(wb, own, result(SALES, ...days(first, last)))
+    assert.deepEqual(
+      [
+        done.strayed,
+        rowsOf(sheet)
+          .slice(1)
+          .map(row => row[2]),
+      ],
+      [strayed, results],
+    )
+  }
+})
+
 test('cells that people marked keep their formats over a refresh, and are counted when their records are elsewhere', () => {
   const wb = new Workbook()
   const own = query('Run')

@@ -4,9 +4,11 @@ import { KEY } from '../../core/index.ts'
 import { without } from '../../core/rects.ts'
 import { besideIn, clearBeside, putBeside } from '../../edit/blocks/beside.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
+import { columnFormula, type Known } from '../../edit/continuing.ts'
 import { isSameDown, shiftAst } from '../../parser/index.ts'
 import { dataR1, dataR2, uniqueColumnNames } from '../../tables/index.ts'
-import type { CellValue, Criteria, Rect, Style, Table } from '../../types.ts'
+import type { CellValue, Criteria, Node, Rect, Style, Table } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
 import { ColumnsMove } from '../../workbook/columns-move.ts'
 import { followCells } from '../../workbook/following.ts'
 import { BlockMove } from '../../workbook/movement.ts'
@@ -28,8 +30,10 @@ const lower = (text: string): string => text.toLowerCase()
 
 // ---- what comes along ----
 
-/** A column that people added. */
-type AddedColumn = { first: Contents; isCalculated: true } | { cells: (Contents | null)[]; isCalculated: false }
+/** A column that people added. One that is calculated but for some rows goes on in new ones as its last rows do. */
+type AddedColumn =
+  | { first: Contents; isCalculated: true }
+  | { cells: (Contents | null)[]; isCalculated: false; usual: (Known & { style: Style | undefined }) | null }
 
 interface Kept {
   /** By the old table's columns; styles are the cells' own. */
@@ -46,14 +50,19 @@ function readOwn(sheet: Sheet, r: number, c: number): Contents | null {
   return cell ? { ...readCell(sheet, r, c), style: cell.style } : null
 }
 
+/** Whether a column is calculated, perhaps but for rows that people treat otherwise. */
+export const isCalculated = (sheet: Sheet, table: Table, i: number): boolean =>
+  table.columns[i]!.calc
+    ? sheet.getCell(dataR1(table), table.c1 + i)?.isFormula === true
+    : hasOneFormula(sheet, table, i)
+
 /** Whether a column holds one formula from its first data row to its last. */
-export function isCalculated(sheet: Sheet, table: Table, i: number): boolean {
+function hasOneFormula(sheet: Sheet, table: Table, i: number): boolean {
   const c = table.c1 + i
   const r1 = dataR1(table)
   const first = sheet.getCell(r1, c)
   const tree = first?.f
   if (!tree) return false
-  if (table.columns[i]!.calc) return true
   for (let r = r1 + 1; r <= dataR2(table); r++) {
     const cell = sheet.getCell(r, c)
     if (!cell?.formula) return false
@@ -66,10 +75,11 @@ function readAdded(sheet: Sheet, table: Table, i: number): AddedColumn {
   const c = table.c1 + i
   const r1 = dataR1(table)
   const first = readOwn(sheet, r1, c)
-  if (first && isCalculated(sheet, table, i)) return { first, isCalculated: true }
+  if (first && hasOneFormula(sheet, table, i)) return { first, isCalculated: true }
   const cells: (Contents | null)[] = []
   for (let r = r1; r <= dataR2(table); r++) cells.push(readOwn(sheet, r, c))
-  return { cells, isCalculated: false }
+  const known = table.columns[i]!.calc ? columnFormula(sheet, table, i) : null
+  return { cells, isCalculated: false, usual: known && { ...known, style: ownStyle(sheet, known.r, c) } }
 }
 
 function readKept(sheet: Sheet, table: Table, from: readonly number[], queryCols: number): Kept {
@@ -107,19 +117,24 @@ function styleOf({ query, cols, rows, names }: LoadPlan, c: number, before: Styl
 /** Gives an added column its cells back, in their old rows; returns how many entries have no row any more. */
 function writeAdded(sheet: Sheet, table: Table, c: number, oldFirst: number, column: AddedColumn): number {
   const [r1, r2] = [dataR1(table), dataR2(table)]
-  if (column.isCalculated) {
-    const { f, style } = column.first
-    for (let r = r1; r <= r2; r++) {
+  const calculate = (from: number, tree: Node, first: number, style: Style | undefined): void => {
+    for (let r = first; r <= r2; r++) {
       putStyle(sheet, r, c, style)
-      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(f!, r - oldFirst, 0), { recalc: false, keepFormat: true })
+      sheet.wb.setFormulaAst(sheet, r, c, shiftAst(tree, r - from, 0), { recalc: false, keepFormat: true })
     }
+  }
+  if (column.isCalculated) {
+    calculate(oldFirst, column.first.f!, r1, column.first.style)
     return 0
   }
+  const { cells, usual } = column
+  if (usual) calculate(usual.r, usual.tree, r1 + cells.length, usual.style)
   let lost = 0
-  for (const [i, cell] of column.cells.entries()) {
+  for (const [i, cell] of cells.entries()) {
     if (!cell) continue
     if (r1 + i > r2) {
-      if (cell.f || cell.input !== null) lost++
+      // Formulas of a calculated column go with their rows.
+      if (cell.f ? !usual : cell.input !== null) lost++
       continue
     }
     putStyle(sheet, r1 + i, c, cell.style)
@@ -252,8 +267,8 @@ function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): number {
   for (const rest of without(before, dataArea(plan))) wipe(sheet, rest)
   const columns = names.map((name, i) => {
     const { calc, ...column } = before.columns[from[i]!] ?? { name, total: 'none' }
-    const isCalculated = i >= cols.length && kept.added.get(from[i]!)?.isCalculated
-    return { ...column, name, ...(isCalculated && { calc: true }) }
+    const added = i < cols.length ? undefined : kept.added.get(from[i]!)
+    return { ...column, name, ...((added?.isCalculated || added?.usual) && { calc: true }) }
   })
   Object.assign(table, { columns, criteria: movedCriteria(before.criteria, from, area.c1) })
   delete table.sort
@@ -294,11 +309,14 @@ function countStrayed(
   }
   let entries = 0
   for (const i of from.slice(cols.length)) {
-    if (isCalculated(sheet, table, i)) continue
+    if (hasOneFormula(sheet, table, i)) continue
+    const usual = table.columns[i]!.calc ? columnFormula(sheet, table, i) : null
+    const isOwn = ({ f, input }: Cell, r: number): boolean =>
+      f ? !usual || !isSameDown(usual.tree, f, r - usual.r) : input !== null
     for (let r = r1; r <= r2; r++) {
       const cell = sheet.getCell(r, table.c1 + i)
       // Those below the last row are counted when they are lost.
-      if (cell && (cell.f || cell.input !== null) && r - r1 < rows.length && isOther(r)) entries++
+      if (cell && isOwn(cell, r) && r - r1 < rows.length && isOther(r)) entries++
     }
   }
   const data = { r1, c1: table.c1, r2, c2: table.c2 }
