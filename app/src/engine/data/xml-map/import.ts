@@ -5,6 +5,7 @@ import { overlaps, without } from '../../core/rects.ts'
 import type { XmlNode } from '../../core/xml.ts'
 import { areaProblem } from '../../edit/area-problem.ts'
 import { type Contents, putStyle, readCell, wipe, writeInput, writeValues } from '../../edit/blocks/index.ts'
+import { columnFormula, type Known } from '../../edit/continuing.ts'
 import { refilter } from '../../edit/filter/refilter.ts'
 import { hasLockedCell } from '../../edit/locked.ts'
 import { touchesPivot } from '../../edit/obstacles.ts'
@@ -150,15 +151,27 @@ function styles({ place, start, values }: ListImport, map: XmlMap, i: number): (
   }
 }
 
+/** A column that is calculated, and the formula that new rows go on with. */
+type Calculated = readonly [c: number, formula: Known]
+
+/** The calculated columns beside the list's own. Others than the first row may have a later formula. */
+function calculatedBeside({ sheet, table, columns, first }: PlacedList): Calculated[] {
+  if (!table) return []
+  return table.columns.flatMap((_, i): Calculated[] => {
+    const c = table.c1 + i
+    const tree = sheet.getCell(first, c)?.f
+    if (columns.includes(c) || !tree || !isCalculated(sheet, table, i)) return []
+    return [[c, columnFormula(sheet, table, i) ?? { r: first, tree }]]
+  })
+}
+
 /** Fills formulas that fill whole columns down into new rows, and takes them out of rows that left the table. */
-function followRows({ sheet, table, first, rows }: PlacedList, calculated: readonly number[], now: number): void {
-  if (!table) return
-  for (const c of calculated) {
-    const formula = sheet.getCell(first, c)
-    if (!formula?.f) continue
-    for (let row = Math.max(rows, 1); row < now; row++) {
-      putStyle(sheet, first + row, c, formula.style)
-      sheet.wb.setFormulaAst(sheet, first + row, c, shiftAst(formula.f, row, 0), { recalc: false, keepFormat: true })
+function followRows({ sheet, first, rows }: PlacedList, calculated: readonly Calculated[], now: number): void {
+  for (const [c, { r, tree }] of calculated) {
+    const style = sheet.getCell(r, c)?.style
+    for (let row = first + Math.max(rows, 1); row < first + now; row++) {
+      putStyle(sheet, row, c, style)
+      sheet.wb.setFormulaAst(sheet, row, c, shiftAst(tree, row - r, 0), { recalc: false, keepFormat: true })
     }
     if (now < rows) wipe(sheet, { r1: first + now, c1: c, r2: first + rows - 1, c2: c })
   }
@@ -186,10 +199,7 @@ function writeList(wb: Workbook, map: XmlMap, plan: ListImport): void {
   const { place, start, values, count, area } = plan
   const { list, sheet, columns, first, rows } = place
   let { table } = place
-  const own = new Set(columns)
-  const calculated = (table?.columns ?? []).flatMap((_, i) =>
-    !own.has(table!.c1 + i) && isCalculated(sheet, table!, i) ? [table!.c1 + i] : [],
-  )
+  const calculated = calculatedBeside(place)
   const writeTotals = liftTotals(sheet, table)
   for (const [i, c] of columns.entries()) {
     const styleOf = styles(plan, map, i)
