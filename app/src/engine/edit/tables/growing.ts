@@ -135,26 +135,40 @@ export function ruleToCome(sheet: Sheet, r: number, c: number): Validation | und
 const withoutFixedRows = (tree: Node): Node =>
   mapRefs(tree, ref => ({ ...ref, r1: ref.ar1 ? 0 : ref.r1, r2: ref.ar2 ? 0 : ref.r2 }))
 
+/** First records that may calculate otherwise: a year's average begins with as many that have fewer days. */
+const MOST_OPENING = 400
+
+/** The formulas of the first records in a column that differ from the last one's, as what goes on from others begins with. */
+function openingOf(sheet: Sheet, table: Table, c: number, last: Node): { r: number; tree: Node }[] {
+  const [first, r] = [dataR1(table), dataR2(table)]
+  const opening: { r: number; tree: Node }[] = []
+  if (!readsOthers({ r, tree: last }, table)) return opening
+  for (let at = first; at < Math.min(r, first + MOST_OPENING); at++) {
+    const tree = sheet.getCell(at, c)?.f
+    if (!tree || isSameDown(tree, last, r - at)) break
+    opening.push({ r: at, tree })
+  }
+  return opening
+}
+
 /**
  * Copies of records are read before the table grows, what they calculate over all of them with it. Call it then, and what
  * it returns when the others have followed; the result of that makes what was written into an area read what they do. A
- * copy of the first record goes on from the one above it, as the last one does.
+ * copy of one of the first records goes on from those above it, as the last one does.
  */
 function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
   const [first, r] = [dataR1(table), dataR2(table)]
-  const formulas = numbersFrom(table.c1, table.c2).map(c => ({
-    c,
-    opening: sheet.getCell(first, c)?.f,
-    was: sheet.getCell(r, c)?.f,
-  }))
+  const formulas = numbersFrom(table.c1, table.c2).flatMap(c => {
+    const was = sheet.getCell(r, c)?.f
+    return was ? [{ c, was, opening: openingOf(sheet, table, c, was) }] : []
+  })
   return () => {
     const changed = formulas.flatMap(({ c, opening, was }) => {
       const now = sheet.getCell(r, c)?.f
-      if (!was || !now) return []
-      const begins = opening && !isSameDown(opening, was, r - first) && readsOthers({ r, tree: was }, table)
+      if (!now) return []
       // One that reads the row below its own may read the one behind the new records for now.
       const isGrown = was !== now && isSameDown(withoutFixedRows(was), withoutFixedRows(now), 0)
-      const earlier = [...(isGrown ? [{ r, tree: was }] : []), ...(begins ? [{ r: first, tree: opening }] : [])]
+      const earlier = [...(isGrown ? [{ r, tree: was }] : []), ...opening]
       return earlier.length > 0 ? [{ c, now: isGrown ? now : was, earlier }] : []
     })
     return ({ r1, r2 }) => {

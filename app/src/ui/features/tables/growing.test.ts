@@ -481,6 +481,14 @@ test('a copy of the first record goes on from the last one', async () => {
   assert.deepEqual(inputsOf(app, 'B2:B6'), ['=A2', '=B2+A3', '=B3+A4', '=B4+A5', '=B5+A6'])
 })
 
+test('a copy of a record before which there were too few for a whole average has one', async () => {
+  const average = (r: number): string => `=AVERAGE(A${Math.max(2, r - 2)}:A${r})`
+  const app = appWithRows('Day|Average', ...numbersFrom(2, 7).map(r => `${r}|${average(r)}`))
+  app.doCreateTable(rect('A1:B7'), true, null)
+  await copyTo(app, 'A3:B3', 'A8')
+  assert.deepEqual(inputsOf(app, 'B7:B8'), [7, 8].map(average))
+})
+
 test('records that go below the last one with the whole of their rows stay in their table', async () => {
   for (const [table, way, sum] of [
     ['A1:B4', 'cut', 321],
