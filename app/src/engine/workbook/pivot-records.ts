@@ -87,8 +87,12 @@ export interface PivotReading extends Rect {
   means: string
   /** The pivot table has no place for it any more; otherwise it is only filtered out. */
   isGone?: boolean
-  /** The cells whose formulas mean this, where others mean something else by the same cells. */
+  /**
+   * Who means this, where others mean something else by the same cells: formulas, by their cells, and names, charts and
+   * the like, by what they are called.
+   */
   by?: SheetRef[]
+  records?: string[]
 }
 
 /** A pivot table, kept with the sheet that shows it. */
@@ -249,7 +253,8 @@ export const isReading = (data: unknown): data is PivotReading =>
   'means' in data &&
   typeof data.means === 'string' &&
   isMeaning(data.means) &&
-  (!('by' in data) || (Array.isArray(data.by) && data.by.every(isRect)))
+  (!('by' in data) || (Array.isArray(data.by) && data.by.every(isRect))) &&
+  (!('records' in data) || Array.isArray(data.records))
 
 /** The usable entries of something kept by field; undefined when there are none, unless an empty one was there. */
 function byField<T>(data: unknown, read: (entry: unknown) => T | undefined): ByField<T> | undefined {

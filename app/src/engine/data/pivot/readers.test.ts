@@ -129,7 +129,13 @@ test('lists that a filter makes the same are different ones again without it, al
   const inputs = ['=SUM(Report!B4:B6)', '=SUM(Report!B4:B5)', '=SUM(Report!B5:B6)', '=SUM(Report!B$4:B4)']
   for (const [i, input] of inputs.entries()) type(board, `A${i + 1}`, input)
   const val = { s: sheet.uid, r1: 3, c1: 1, r2: 5, c2: 1 }
-  board.charts.push({ id: 'c', type: 'column', anchor: { r: 0, c: 3, dx: 0, dy: 0 }, w: 9, h: 9, series: [{ val }] })
+  const place = { type: 'column', anchor: { r: 0, c: 3, dx: 0, dy: 0 }, w: 9, h: 9 } as const
+  board.charts.push(
+    { id: 'c', ...place, series: [{ val }] },
+    { id: 'd', ...place, series: [{ val: { ...val, r2: 4 } }] },
+  )
+  wb.defineName('All', '=Report!$B$4:$B$6')
+  wb.defineName('Some', '=Report!$B$4:$B$5')
   layOut({ hidden: { Region: ['East', 'West'] } })
   assert.deepEqual(
     [0, 1, 2].map(r => board.getValue(r, 0)),
@@ -137,7 +143,8 @@ test('lists that a filter makes the same are different ones again without it, al
   )
   // Formulas are known by their cells, which may move meanwhile.
   wb.insertRows(board, 0, 2)
-  for (const book of [await reopened(wb), Workbook.deserialize(wb.serialize()), wb]) {
+  const packed = await reopened(wb)
+  for (const book of [packed, Workbook.deserialize(wb.serialize()), wb]) {
     const [, report, own] = book.sheets as [Sheet, Sheet, Sheet]
     const [pivot] = report.pivots as [Pivot]
     const next = { ...pivot, hidden: {} }
@@ -150,7 +157,13 @@ test('lists that a filter makes the same are different ones again without it, al
       inputs.map((_, i) => own.getCell(i + 2, 0)?.input),
       inputs,
     )
-    assert.equal(own.charts[0]!.series[0]!.val!.r2, 5)
+    // Charts have no names in packages by which they would be known again.
+    const ends = own.charts.map(({ series }) => series[0]!.val!.r2)
+    if (book !== packed) assert.deepEqual(ends, [5, 4])
+    assert.deepEqual(
+      ['All', 'Some'].map(name => book.getName(name, null)?.formula),
+      ['Report!$B$4:$B$6', 'Report!$B$4:$B$5'],
+    )
   }
 })
 

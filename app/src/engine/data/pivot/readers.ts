@@ -10,16 +10,16 @@ import { chartReferences, shownReferences } from '../../workbook/chart-reference
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import { withPrintAreas } from '../../workbook/kept.ts'
-import { followReference, type Movement, type Place } from '../../workbook/movement.ts'
-import { namesChanged, rewriteNames } from '../../workbook/names.ts'
+import { followReference, type Place } from '../../workbook/movement.ts'
+import { type DefinedName, namesChanged, rewriteNames } from '../../workbook/names.ts'
 import { ofField, type Pivot, type PivotReading } from '../../workbook/pivot-records.ts'
 import { copyOf } from '../../workbook/plain-data.ts'
 import { mapConditionFormulas } from '../../workbook/rule-formulas.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { followInSheets, type SheetField } from '../../workbook/sheet-fields.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
-import { Readings } from './readings.ts'
-import { areasOf, nameOf, type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
+import { type Reader, Readings } from './readings.ts'
+import { areasOf, type Following, nameOf, type PlaceMeant, Relayout, ReportBefore } from './relayout.ts'
 
 /** Rows and columns between a figure and the label that tells what it is. */
 const NEAR = 2
@@ -54,11 +54,12 @@ const FOLLOWING: readonly SheetField[] = [
 ]
 
 /** Moves nothing, and finds what is referred to among some cells. */
-class Probe implements Movement {
+class Probe implements Following {
   readonly wb: Workbook
   readonly sheet: Sheet
   readonly to: Sheet
-  readonly found: Rect[] = []
+  readonly found: { rect: Rect; reader: Reader | null }[] = []
+  reader: Reader | null = null
   private readonly areas: readonly Rect[]
 
   constructor(sheet: Sheet, areas: readonly Rect[]) {
@@ -69,7 +70,9 @@ class Probe implements Movement {
   }
   takes(rect: Readonly<Rect>): boolean {
     const { r1, c1, r2, c2 } = rect
-    if (this.areas.some(area => contains(area, rect))) this.found.push({ r1, c1, r2, c2 })
+    if (this.areas.some(area => contains(area, rect))) {
+      this.found.push({ rect: { r1, c1, r2, c2 }, reader: this.reader })
+    }
     return false
   }
   cell(r: number, c: number): Place {
@@ -92,9 +95,14 @@ class Probe implements Movement {
 }
 
 /** Has names, and what sheets and the workbook keep, follow a report. Its own charts get their series anew. */
-function followInRecords(movement: Movement, { id }: Pivot): void {
+function followInRecords(movement: Following, { id }: Pivot): void {
   const { wb, sheet } = movement
-  if (rewriteNames(wb, (tree, { sheet: home }) => movement.name(tree, home))) namesChanged(wb)
+  const follow = (tree: Node, { name, sheet: home }: DefinedName): Node => {
+    movement.reader = `name ${home?.uid} ${name}`
+    return movement.name(tree, home)
+  }
+  if (rewriteNames(wb, follow)) namesChanged(wb)
+  movement.reader = null
   followInSheets(movement, FOLLOWING)
   sheet.kept = withPrintAreas(sheet.kept, area => movement.rect(area))
   for (const own of wb.sheets) {
@@ -105,16 +113,22 @@ function followInRecords(movement: Movement, { id }: Pivot): void {
     }
     const charts = own.charts.filter(chart => chart.pivot !== id)
     const lists = new Set([...shownReferences({ charts, sparklines: [] }), ...own.pivots.map(({ src }) => src)])
-    for (const ref of new Set([...charts.flatMap(chartReferences), ...lists])) {
+    const readers = new Map<unknown, string>([
+      ...charts.flatMap(chart => chartReferences(chart).map(ref => [ref, `chart ${chart.id}`] as const)),
+      ...own.pivots.map(({ id, src }) => [src, `pivot ${id}`] as const),
+    ])
+    for (const ref of new Set([...readers.keys(), ...lists])) {
+      movement.reader = readers.get(ref) ?? null
       followReference(ref, movement, own, lists.has(ref))
     }
+    movement.reader = null
   }
   movement.onFollow = () => {}
   followInBook(movement)
 }
 
 /** What names, charts and the like refer to among the cells of a report. */
-function readByRecords(sheet: Sheet, record: Pivot): Rect[] {
+function readByRecords(sheet: Sheet, record: Pivot): Probe['found'] {
   const { wb } = sheet
   const probe = new Probe(sheet, areasOf(record))
   const { journal } = wb
@@ -157,15 +171,15 @@ export function readingsOf(sheet: Sheet, record: Pivot): PivotReading[] {
   const before = new ReportBefore(sheet, record)
   const formulas = new Set(before.areas.flatMap(area => [...formulasReading(sheet, area)]))
   const readings = new Readings()
-  const note = ({ r1, c1, r2, c2 }: Rect, reader: Cell | null, isSingle = r1 === r2 && c1 === c2): void => {
+  const note = ({ r1, c1, r2, c2 }: Rect, reader: Reader | null, isSingle = r1 === r2 && c1 === c2): void => {
     const rect = { r1, c1, r2, c2 }
     const means = before.meaningOf(rect, isSingle, reader)
     if (means) readings.add(nameOf(rect, isSingle), { ...rect, means: JSON.stringify(means) }, reader)
   }
   for (const cell of formulas) for (const ref of cellsRead(cell, sheet)) note(ref, cell, ref.kind === 'cell')
-  for (const rect of readByRecords(sheet, record)) {
-    note(rect, null)
-    if (before.isKeptList(rect)) note(rect, null, false)
+  for (const { rect, reader } of readByRecords(sheet, record)) {
+    note(rect, reader)
+    if (before.isKeptList(rect)) note(rect, reader, false)
   }
   return readings.list()
 }

@@ -11,7 +11,7 @@ import { type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { itemsByPlace } from './filter.ts'
-import { Readings } from './readings.ts'
+import { type Reader, Readings } from './readings.ts'
 import {
   type Line,
   type Lines,
@@ -67,8 +67,7 @@ const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
 export const nameOf = ({ r1, c1, r2, c2 }: Readonly<Rect>, single: boolean): string =>
   `${r1},${c1},${r2},${c2},${single}`
 
-const nameBy = (name: string, uid: number | null | undefined, r: number, c: number): string =>
-  `${name} ${uid} ${r} ${c}`
+const cellName = (uid: number | null | undefined, r: number, c: number): string => `${uid} ${r} ${c}`
 
 /** The cells of a report, and those that stand for what it doesn't show. */
 export function areasOf(record: Pivot): Rect[] {
@@ -83,7 +82,7 @@ export class ReportBefore {
   /** Everything that others can refer to. */
   readonly areas: readonly Rect[]
   private readonly shown: readonly Rect[]
-  /** What cells stand for that don't say it themselves, to a certain formula or to all. */
+  /** What cells stand for that don't say it themselves, to a certain reader or to all. */
   private readonly kept = new Map<string, Means>()
 
   /** `record` is the one that laid it out. */
@@ -91,10 +90,11 @@ export class ReportBefore {
     this.lines = new ReportLines(sheet, record)
     this.shown = shownRects(record)
     this.areas = areasOf(record)
-    for (const { means: text, by, ...rect } of record.reads ?? []) {
+    for (const { means: text, by, records = [], ...rect } of record.reads ?? []) {
       const means = JSON.parse(text) as Means
       const name = nameOf(rect, !isRange(means))
-      for (const { s, r1, c1 } of by ?? []) this.kept.set(nameBy(name, s, r1, c1), means)
+      const readers = [...(by ?? []).map(({ s, r1, c1 }) => cellName(s, r1, c1)), ...records]
+      for (const reader of readers) this.kept.set(`${name} ${reader}`, means)
       if (!by || !this.kept.has(name)) this.kept.set(name, means)
     }
   }
@@ -113,14 +113,15 @@ export class ReportBefore {
   isKeptList(rect: Readonly<Rect>): boolean {
     return this.kept.has(nameOf(rect, false))
   }
-  /** A name for some cells as a formula reads them: its own where others mean something else by the same cells. */
-  nameFor(rect: Readonly<Rect>, single: boolean, reader: Cell | null): string {
+  /** A name for some cells as somebody reads them: its own where others mean something else by the same cells. */
+  nameFor(rect: Readonly<Rect>, single: boolean, reader: Reader | null): string {
     const name = nameOf(rect, single)
-    const own = reader && nameBy(name, reader.sheet.uid, reader.r, reader.c)
-    return own && this.kept.has(own) ? own : name
+    if (reader === null) return name
+    const own = `${name} ${typeof reader === 'string' ? reader : cellName(reader.sheet.uid, reader.r, reader.c)}`
+    return this.kept.has(own) ? own : name
   }
-  /** What some cells stand for to a formula; null for blank ones and those that the report shares with others. */
-  meaningOf(rect: Readonly<Rect>, single = isSingle(rect), reader: Cell | null = null): Means | null {
+  /** What some cells stand for to a reader; null for blank ones and those that the report shares with others. */
+  meaningOf(rect: Readonly<Rect>, single = isSingle(rect), reader: Reader | null = null): Means | null {
     const kept = this.kept.get(this.nameFor(rect, single, reader))
     if (kept) return kept
     if (!this.shown.some(area => contains(area, rect))) return null
@@ -155,16 +156,20 @@ interface Found {
   readonly isSaid: boolean
 }
 
+/** A movement that is told who it is whose references follow. */
+export interface Following extends Movement {
+  reader: Reader | null
+}
+
 /** Where the cells of a report are after it was laid out again. */
-export class Relayout implements Movement {
+export class Relayout implements Following {
   readonly wb: Workbook
   readonly sheet: Sheet
   readonly to: Sheet
   onFollow: () => void = () => {}
   /** What the cells don't say by themselves from now on. */
   readonly reads = new Readings()
-  /** The formula that is being followed. */
-  private reader: Cell | null = null
+  reader: Reader | null = null
   private readonly before: ReportBefore
   private readonly now: ReportLines
   private readonly pivot: Pivot

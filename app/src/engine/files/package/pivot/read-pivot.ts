@@ -389,7 +389,9 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
     for (const read of kids(kid(ext, 'reads'), 'read')) {
       const rect = decodeRange(read.attrs.get('ref') ?? '')
       const by = kids(read, 'by').flatMap(readers => readersIn(wb, readers))
-      if (rect) reads.push({ ...rect, means: unx(read.attrs.get('means') ?? ''), ...(by.length > 0 && { by }) })
+      const records = kids(read, 'record').map(({ attrs }) => unx(attrs.get('name') ?? ''))
+      const isShared = by.length + records.length > 0
+      if (rect) reads.push({ ...rect, means: unx(read.attrs.get('means') ?? ''), ...(isShared && { by, records }) })
     }
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
       const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))

@@ -172,7 +172,8 @@ function readingXml(read: PivotReading, sheetName: TableOptions['sheetName']): s
   const by = Array.from(readers, ([uid, cells]) =>
     tag('own:by', { sheet: markedText(sheetName(uid)), refs: cells.map(encodeRange).join(' ') }),
   )
-  return tag('own:read', { ref: encodeRange(read), means: markedText(read.means) }, by.join(''))
+  const records = (read.records ?? []).map(name => tag('own:record', { name: markedText(name) }))
+  return tag('own:read', { ref: encodeRange(read), means: markedText(read.means) }, [...by, ...records].join(''))
 }
 
 /**
