@@ -98,7 +98,7 @@ class Probe implements Following {
 function followInRecords(movement: Following, { id }: Pivot): void {
   const { wb, sheet } = movement
   const follow = (tree: Node, { name, sheet: home }: DefinedName): Node => {
-    movement.reader = `name ${home?.uid} ${name}`
+    movement.reader = home ? `name ${home.uid} ${name}` : `name ${name}`
     return movement.name(tree, home)
   }
   if (rewriteNames(wb, follow)) namesChanged(wb)

@@ -12,7 +12,7 @@ interface Meant {
   /** The cells tell it by themselves. */
   readonly isSaid: boolean
   readonly by: SheetRef[]
-  readonly records: string[]
+  readonly records: Set<string>
   /** Something else means it, too. */
   hasOthers: boolean
 }
@@ -26,9 +26,9 @@ export class Readings {
     let meanings = this.found.get(name)
     if (!meanings) this.found.set(name, (meanings = new Map()))
     let meant = meanings.get(reading.means)
-    if (!meant) meanings.set(reading.means, (meant = { reading, isSaid, by: [], records: [], hasOthers: false }))
+    if (!meant) meanings.set(reading.means, (meant = { reading, isSaid, by: [], records: new Set(), hasOthers: false }))
     if (reader === null) meant.hasOthers = true
-    else if (typeof reader === 'string') meant.records.push(reader)
+    else if (typeof reader === 'string') meant.records.add(reader)
     else meant.by.push(cellAt(reader))
   }
 
@@ -38,7 +38,7 @@ export class Readings {
       const all = [...meanings.values()]
       if (all.length === 1) return all.flatMap(({ reading, isSaid }) => (isSaid ? [] : [reading]))
       return all.flatMap(({ reading, by, records, hasOthers }) => [
-        ...(by.length + records.length > 0 ? [{ ...reading, by, records }] : []),
+        ...(by.length + records.size > 0 ? [{ ...reading, by, records: [...records] }] : []),
         ...(hasOthers ? [reading] : []),
       ])
     })
