@@ -140,7 +140,7 @@ async function printPage(
 const CREATOR = /^\/Creator \((?:\\[\s\S]|[^\\()])*\)/
 
 /** Names Quintabel as the program that made a document. Its length stays: the document lists the places of its parts. */
-export function madeByUs(pdf: Buffer): Buffer {
+function madeByUs(pdf: Buffer): Buffer {
   const at = pdf.indexOf('/Creator (')
   const [own] = (at >= 0 && CREATOR.exec(pdf.toString('latin1', at, at + 1000))) || []
   // Without the blank it fits in the place of the shortest name of a browser.

@@ -74,7 +74,7 @@ export function withChanges(record: TrackRecord, changes: readonly TrackedChange
 }
 
 /** Runs a change of cells that says itself what becomes of the list. */
-export function untracked<T>(wb: Workbook, change: () => T): T {
+function untracked<T>(wb: Workbook, change: () => T): T {
   const { overwritten } = wb
   wb.overwritten = null
   try {

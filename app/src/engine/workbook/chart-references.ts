@@ -21,7 +21,7 @@ export function ownReferences({ range, title, axisTitles, series }: Chart): unkn
 }
 
 /** Cells that only the chart's part in its file refers to, such as those with the texts of labels. */
-export const keptReferences = ({ kept }: Chart): unknown[] => (isRecord(kept) ? entriesOf(kept.refs) : [])
+const keptReferences = ({ kept }: Chart): unknown[] => (isRecord(kept) ? entriesOf(kept.refs) : [])
 
 /** Everything in a chart that can refer to cells. */
 export const chartReferences = (chart: Chart): unknown[] => [

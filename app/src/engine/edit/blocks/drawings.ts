@@ -30,7 +30,7 @@ export interface Drawings {
   readonly charts: readonly Chart[]
   readonly objects: readonly DrawingObject[]
 }
-export const NO_DRAWINGS: Drawings = { charts: [], objects: [] }
+const NO_DRAWINGS: Drawings = { charts: [], objects: [] }
 
 const isNone = ({ charts, objects }: Drawings): boolean => charts.length + objects.length === 0
 

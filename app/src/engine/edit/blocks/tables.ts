@@ -28,7 +28,7 @@ export function tableInWay(from: Sheet, rect: Rect, to: Sheet, { r, c }: CellPos
 }
 
 /** Turns the tables that a block covers into plain cells: others come to their place. */
-export function dissolveCovered(sheet: Sheet, area: Rect, but: readonly Table[] = []): void {
+function dissolveCovered(sheet: Sheet, area: Rect, but: readonly Table[] = []): void {
   for (const table of tablesIn(sheet, area)) if (!but.includes(table)) removeTable(sheet.wb, sheet, table)
 }
 

@@ -30,7 +30,7 @@ function sumsUpRow(tree: Node | null | undefined, r: number, { c1, c2 }: Rect): 
 }
 
 /** The columns of a list that add up others of them in each record, such as a year beside its quarters. */
-export function totalColumns(sheet: Sheet, list: Rect): number[] {
+function totalColumns(sheet: Sheet, list: Rect): number[] {
   const { r1, c1, r2, c2 } = list
   const last = Math.min(r2, r1 + SAMPLE)
   const isAmount = (c: number): boolean =>

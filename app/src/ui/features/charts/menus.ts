@@ -145,7 +145,7 @@ const axisDialogs = (app: App, chart: Chart): MenuItem[] =>
   }))
 
 /** Says which series of the selected chart are without labels because there is no room for them. */
-export function tellUnlabeled(app: App): void {
+function tellUnlabeled(app: App): void {
   const chart = app.findChart(app.selChart)
   if (!chart || labelsOf(chart) === 'none') return
   const { data, scene } = laidOutOnSheet(app, chart, app.sheet)

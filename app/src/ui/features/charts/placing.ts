@@ -10,7 +10,7 @@ import type { App } from '../../app.ts'
 import type { Box } from '../../sheet/grid/index.ts'
 
 /** The part of the active sheet in sight, in pixels at 100% zoom. */
-export function inSight({ grid, sheet }: App): Box {
+function inSight({ grid, sheet }: App): Box {
   const { top, left } = grid.view
   const { layout, z } = grid
   const x = widthBefore(sheet, left)

@@ -54,7 +54,7 @@ function kindOfColumn(sheet: Sheet, { r1, r2 }: Rect, c: number): 'text' | 'amou
 }
 
 /** The columns, from the first of a list on, that people group by and add up; -1 where none is meant for it. */
-export function proposedColumns(sheet: Sheet, list: Rect, active: number): { by: number; summed: number } {
+function proposedColumns(sheet: Sheet, list: Rect, active: number): { by: number; summed: number } {
   const kinds = Array.from({ length: list.c2 - list.c1 + 1 }, (_, i) => kindOfColumn(sheet, list, list.c1 + i))
   const by = kinds[active] === 'text' ? active : kinds.indexOf('text')
   const amount = kinds.lastIndexOf('amount')

@@ -50,7 +50,7 @@ export function groupContents(ribbon: Ribbon, group: RibbonGroup, drawing: Drawi
 }
 
 /** The icon that stands for a group: that of its first command. */
-export function groupIcon(ribbon: Ribbon, items: readonly RibbonItem[]): string {
+function groupIcon(ribbon: Ribbon, items: readonly RibbonItem[]): string {
   const find = (list: readonly RibbonItem[]): string | undefined => {
     for (const item of list) {
       const found = item.icon ?? ribbon.cmds.get(item.cmd ?? '')?.icon ?? find(item.items ?? [])

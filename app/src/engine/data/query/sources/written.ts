@@ -192,7 +192,7 @@ function dateColumns({ cols, rows }: QueryTable, read: ReadDate, least: number):
 }
 
 /** Whether the dates of a table have the day first; undefined where they could be read either way. */
-export function isDayFirst(table: QueryTable): boolean | undefined {
+function isDayFirst(table: QueryTable): boolean | undefined {
   const read = remembered(dayFirstDate)
   let sure = 0
   for (const c of dateColumns(table, read, 1)) {
@@ -208,7 +208,7 @@ export function isDayFirst(table: QueryTable): boolean | undefined {
 }
 
 /** The table with such dates in the form that everything reads alike. */
-export function withDayFirst(table: QueryTable): QueryTable {
+function withDayFirst(table: QueryTable): QueryTable {
   const read = remembered(dayFirstDate)
   const places = dateColumns(table, read, 0)
   if (places.length === 0) return table

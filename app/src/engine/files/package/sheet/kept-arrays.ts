@@ -28,7 +28,7 @@ const shapeOf = (tree: Node): string =>
   print(mapAst(isKept(tree) ? keptFormula(tree) : tree, node => (node.t === 'ref' ? ANY_CELL : null)))
 
 /** The formula that was typed, without what cuts its result to the area that it had in its file. */
-export function withoutCut(tree: Node, shape: string): Node | null {
+function withoutCut(tree: Node, shape: string): Node | null {
   if (shapeOf(tree) === shape) return tree
   const [inner] = tree.t === 'fn' && tree.name === 'TAKE' ? tree.args : []
   return inner && shapeOf(inner) === shape ? inner : null

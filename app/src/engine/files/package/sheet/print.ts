@@ -178,7 +178,7 @@ function keptPart(writing: SheetWriting, name: 'pageMargins' | 'pageSetup'): str
  * The `pageSetup` element of a file with what differs between two that this program wrote. What a printer said of the
  * page goes, because it holds for the old one.
  */
-export function changedSetup(own: string, before: string, now: string): string {
+function changedSetup(own: string, before: string, now: string): string {
   const attributes = (xml: string): Map<string, string> =>
     new Map(Array.from(xml.matchAll(/\s(?!xmlns)(\w+)="([^"]*)"/g), ([, name = '', value = '']) => [name, value]))
   const [result, old, wanted] = [attributes(own), attributes(before), attributes(now)]
