@@ -1,8 +1,8 @@
 // Where cells are after something moved them. Whatever refers to cells, or is kept for some of them, asks a `Movement`
 // and knows no command: rows and columns that come or go (`Shift`), a block that is dragged or cut to another place or
 // sheet (`BlockMove`), a duplicated sheet (`SheetCopy`), new records of a list (`Growth`) and a pivot table that is laid out
-// again (`Relayout`) are kinds of it. The rows of `sheet-fields.ts` and
-// `book-fields.ts` say how each thing follows one; `following.ts` has formulas and names follow, too.
+// again (`Relayout`) are kinds of it. The rows of `sheet-fields.ts` and `book-fields.ts` say how each thing follows one;
+// `following.ts` has formulas and names follow, too.
 import { contains, holdsCell, movedBy, WHOLE_SHEET } from '../core/rects.ts'
 import { inOrder, mapAst, mapRefs, renameSheetInAst } from '../parser/index.ts'
 import { variablesIn } from '../tables/index.ts'
@@ -123,19 +123,16 @@ export class BlockMove implements Movement {
   }
 }
 
-/**
- * A sheet that was duplicated. Only what is on the copy follows, and on those made with it: what they say of the first
- * sheet, they now say of the copy.
- */
-export class SheetCopy implements Movement {
+/** No cell goes to another place on its sheet, but what refers to them has to say another sheet. */
+abstract class InPlace implements Movement {
   readonly wb: Workbook
   readonly sheet: Sheet
   readonly to: Sheet
 
-  constructor(sheet: Sheet, copy: Sheet) {
+  constructor(sheet: Sheet, to: Sheet) {
     this.wb = sheet.wb
     this.sheet = sheet
-    this.to = copy
+    this.to = to
   }
   takes(): boolean {
     return true
@@ -146,6 +143,15 @@ export class SheetCopy implements Movement {
   rect({ r1, c1, r2, c2 }: Readonly<Rect>): Rect {
     return { r1, c1, r2, c2 }
   }
+  abstract formula(tree: Node, host: Sheet): Node
+  abstract name(tree: Node, home: Sheet | null): Node
+}
+
+/**
+ * A sheet that was duplicated; `to` is the copy. Only what is on that follows, and on those made with it: what they say of
+ * the first sheet, they now say of the copy.
+ */
+export class SheetCopy extends InPlace {
   formula(tree: Node, host: Sheet): Node {
     const renamed = renameSheetInAst(tree, this.sheet.name, this.to.name)
     return host === this.to ? renamed : this.withTwins(renamed, host)
@@ -185,26 +191,12 @@ export function seenFrom(tree: Node, from: Sheet, to: Sheet): Node {
  * Cells that stay while something which refers to them goes to another sheet: there it has to name theirs. Only what goes
  * follows it.
  */
-export class NewHome implements Movement {
-  readonly wb: Workbook
-  readonly sheet: Sheet
-  readonly to: Sheet
+export class NewHome extends InPlace {
   readonly home: Sheet
 
   constructor(sheet: Sheet, home: Sheet) {
-    this.wb = sheet.wb
-    this.sheet = sheet
-    this.to = sheet
+    super(sheet, sheet)
     this.home = home
-  }
-  takes(): boolean {
-    return true
-  }
-  cell(r: number, c: number): Place {
-    return { r, c }
-  }
-  rect({ r1, c1, r2, c2 }: Readonly<Rect>): Rect {
-    return { r1, c1, r2, c2 }
   }
   formula(tree: Node): Node {
     return seenFrom(tree, this.sheet, this.home)
