@@ -8,7 +8,7 @@ import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import { atOnce } from '../../workbook/record.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { bringTo, type Carried, carriedText, carryDrawings, Departure, takingUpFormulas, unpack } from './carried.ts'
+import { bringTo, type Carried, carriedText, carryDrawings, Departure, takingUpFormulas, unpack, withShownValues } from './carried.ts'
 import { pasteInto, readBlock, sizeOf } from './paste.ts'
 
 const area = (text: string): Rect => parseArea(text)!
@@ -157,6 +157,19 @@ test('records from a copy of the workbook calculate as the list does that they c
     const formulas = [2, 3, 4, 5, 6].map(row => `=COUNTIF($A$2:$A$6,A${row}) =Prices!$A$1/B${row}`)
     assert.equal(inputs(to, 'B2:C6'), formulas.join('/'))
   }
+})
+
+test('values are those that showed when they were copied, also of formulas that come to others elsewhere', () => {
+  const from = bookWith({ B2: '=ROW()', B3: '=RAND()', B4: '=B3*2', B5: '="No. "&ROW()', B6: '=RANDARRAY(2)', B8: '7' })
+  const shown = Array.from({ length: 7 }, (_, i) => from.getValue(1 + i, 1))
+  const carried = carriedFrom(from, 'B2:B8')
+  const range = bringTo(carried.sheet, carried.range!, { r: 9, c: 3 })
+  const to = bookWith({})
+  pasteInto(withShownValues(readBlock(carried.sheet, range), carried), to, area('D10:D16'), 'values')
+  assert.deepEqual(
+    shown.map((_, i) => to.getValue(9 + i, 3)),
+    shown,
+  )
 })
 
 test('another workbook gets rules, and the entries of lists that stay behind', () => {

@@ -42,7 +42,10 @@ export interface Carried {
   readonly leftOut: number
   /** The texts of these formulas as every row of a list has them, with the cells that had them. */
   readonly lost?: readonly LostFormula[]
+  /** What the cells with formulas showed when they were copied. Elsewhere, numbers of rows or random ones come out new. */
+  readonly shown?: readonly ShownResult[]
 }
+type ShownResult = readonly [key: number, value: string | number | boolean]
 interface LostFormula {
   readonly text: string
   readonly cells: readonly number[]
@@ -145,7 +148,11 @@ export class Departure {
     for (const [c, width] of this.widths) sheet.colWidths.set(c, width)
     putLines(lines, sheet, this.reach)
     const texts = [...lost].map(([text, cells]) => ({ text, cells }))
-    return { sheet, range: block.rect, ...copying, valued, leftOut: this.leftOut, lost: texts }
+    const shown = cells.flatMap(cell => {
+      const { f, isFilled, value } = cell
+      return (f || isFilled) && value !== null && typeof value !== 'object' ? [[keyOf(cell), value] as const] : []
+    })
+    return { sheet, range: block.rect, ...copying, valued, leftOut: this.leftOut, lost: texts, shown }
   }
 }
 
@@ -156,7 +163,21 @@ export class Departure {
 export function bringTo(sheet: Sheet, range: Rect, at: CellPos): Rect {
   if (range.r1 === at.r && range.c1 === at.c) return range
   moveBlock(sheet, range, sheet, at)
+  // Arrays fill their cells again.
+  sheet.wb.recalc()
   return movedBy(range, at.r - range.r1, at.c - range.c1)
+}
+
+/** A block of copied cells, wherever they were brought to, with the values that they showed when they were copied. */
+export function withShownValues(block: Block, { range, shown = [] }: Carried): Block {
+  if (!range || shown.length === 0) return block
+  const [down, right] = [block.rect.r1 - range.r1, block.rect.c1 - range.c1]
+  const values = new Map(shown)
+  const cells = block.cells.map(cell => {
+    const value = values.get(KEY(cell.r - down, cell.c - right))
+    return value === undefined ? cell : { ...cell, value }
+  })
+  return { ...block, cells }
 }
 
 /**
@@ -278,6 +299,12 @@ function lostIn(data: unknown): LostFormula[] {
   return Array.isArray(data) ? data.filter(isLost) : []
 }
 
+function shownIn(data: unknown): ShownResult[] {
+  const isShown = (one: unknown): one is ShownResult =>
+    Array.isArray(one) && typeof one[0] === 'number' && ['string', 'number', 'boolean'].includes(typeof one[1])
+  return Array.isArray(data) ? data.filter(isShown) : []
+}
+
 const count = (data: unknown): number => (isIndex(data, Number.MAX_SAFE_INTEGER) ? data : 0)
 
 /** Reads such a text, whoever wrote it, with pauses that tell the share that is done. Null when it is none. */
@@ -301,7 +328,7 @@ export function* unpack(text: string): Generator<number, Carried | null> {
   const data = { version, pictures, sheets: [{ ...brought, name: 'Sheet1' }] } as unknown as WorkbookData
   const { sheets } = yield* deserializing(data)
   const [sheet] = sheets as [Sheet]
-  const { range, areRows, areCols, isCut, valued, leftOut, lost } = carried
+  const { range, areRows, areCols, isCut, valued, leftOut, lost, shown } = carried
   return {
     sheet,
     range: isRect(range) ? { r1: range.r1, c1: range.c1, r2: range.r2, c2: range.c2 } : null,
@@ -311,5 +338,6 @@ export function* unpack(text: string): Generator<number, Carried | null> {
     valued: count(valued),
     leftOut: count(leftOut),
     lost: lostIn(lost),
+    shown: shownIn(shown),
   }
 }

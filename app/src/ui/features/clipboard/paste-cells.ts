@@ -1,7 +1,7 @@
 // Pastes cells of this program: those that were cut or copied in this window, and those of another one.
 import { MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import { areaOf, sameRect, WHOLE_SHEET } from '../../../engine/core/rects.ts'
-import { bringTo, type Carried, takingUpFormulas } from '../../../engine/edit/blocks/carried.ts'
+import { bringTo, type Carried, takingUpFormulas, withShownValues } from '../../../engine/edit/blocks/carried.ts'
 import {
   closeUp,
   isTransposed,
@@ -110,6 +110,9 @@ const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'valida
 /** Pastes that bring formulas. */
 const WITH_FORMULAS: ReadonlySet<PasteMode> = new Set(['all', 'formulas', 'noBorders', 'formulasNumFmt'])
 
+/** Pastes that bring rules, and sparklines. */
+const WITH_RULES: ReadonlySet<PasteMode> = new Set(['all', 'formats', 'validation', 'noBorders', 'valuesSrcFmt', 'transpose'])
+
 /** How often a block fits into the selected rows or columns, when they are a multiple of it. */
 const timesIn = (selected: number, own: number): number =>
   // A filter may have hidden all that is selected.
@@ -119,6 +122,13 @@ const timesIn = (selected: number, own: number): number =>
 function linesFor(clip: ClipRecord, source: Sheet, { r1, c1 }: Rect): CopiedLines | null {
   const whole = wholeOf(clip, { r: r1, c: c1 })
   return readLines(source, clip.picked ? { ...whole, c1: clip.range.c1, c2: clip.range.c2 } : whole)
+}
+
+/** Cells that come from another window. */
+interface Arriving {
+  carried: Carried
+  /** Called before they are written; what it returns, when they are. */
+  beginAt?: ((place: Rect) => () => void) | undefined
 }
 
 /**
@@ -131,10 +141,9 @@ export function pasteCopy(
   source: Sheet,
   mode: PasteMode,
   options: PasteOptions,
-  beginAt?: (place: Rect) => () => void,
+  arriving?: Arriving,
 ): unknown {
   const { sheet, range } = app
-  const isForeign = source.wb !== app.wb
   const read = readBlock(source, clip.range)
   const block = clip.picked ? closeUp(read, clip.picked) : read
   const { rows, cols } = sizeOf(block.rect, isTransposed(mode, options))
@@ -154,9 +163,9 @@ export function pasteCopy(
 
   const write = (place: Rect): Rect => {
     if (lines) putLines(lines, sheet, sameRect(lines.area, WHOLE_SHEET) ? WHOLE_SHEET : place)
-    if (isForeign) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
-    const finish = beginAt?.(place)
-    const coming = isForeign ? readBlock(source, clip.range) : block
+    if (arriving) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
+    const finish = arriving?.beginAt?.(place)
+    const coming = arriving ? withShownValues(readBlock(source, clip.range), arriving.carried) : block
     pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
     finish?.()
     if (mode !== 'colWidths') widenForNumbers(app, sheet, place)
@@ -170,7 +179,7 @@ export function pasteCopy(
   const paste = (): void => {
     const pasted = bringsRecords
       ? app.writeRecords('Paste', sheet, area, write, {
-          ...(!isForeign && { from: { sheet: source, rect: clip.range, isCopied: true } }),
+          ...(!arriving && { from: { sheet: source, rect: clip.range, isCopied: true } }),
           areCols: clip.areCols === true,
           repeat: again,
         })
@@ -198,8 +207,9 @@ export async function pasteCarried(app: App, carried: Carried, mode: PasteMode, 
     return
   }
   const clip = { uid: sheet.uid, range, areRows, areCols, picked: null, cut: false, active: true }
-  let { valued } = carried
-  const bringsFormulas = WITH_FORMULAS.has(mode) && !options.transpose && !options.op
+  const asksFormulas = (WITH_FORMULAS.has(mode) || isTransposed(mode, options)) && !options.op
+  let valued = asksFormulas ? carried.valued : 0
+  const bringsFormulas = asksFormulas && !isTransposed(mode, options)
   const takeUp = (place: Rect): (() => void) => {
     const finish = takingUpFormulas(carried, app.sheet, place)
     return () => {
@@ -207,7 +217,7 @@ export async function pasteCarried(app: App, carried: Carried, mode: PasteMode, 
     }
   }
   await whileCovered(app, PASTING, Math.min(areaOf(range), sheet.cells.size), () =>
-    pasteCopy(app, clip, sheet, mode, options, bringsFormulas ? takeUp : undefined),
+    pasteCopy(app, clip, sheet, mode, options, { carried, beginAt: bringsFormulas ? takeUp : undefined }),
   )
   const values =
     valued === 1
@@ -215,7 +225,7 @@ export async function pasteCarried(app: App, carried: Carried, mode: PasteMode, 
       : valued > 1
         ? `${valued.toLocaleString('en-US')} formulas read cells that were not copied: their values were pasted.`
         : ''
-  const others = leftOut > 0 ? 'Rules and sparklines that read such cells were left out.' : ''
+  const others = leftOut > 0 && WITH_RULES.has(mode) && !options.op ? 'Rules and sparklines that read such cells were left out.' : ''
   const cut = isCut ? CUT_STAYS : ''
   const text = [cut, values, others].filter(Boolean).join(' ')
   if (text) toast(text, 8000)
