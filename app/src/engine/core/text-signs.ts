@@ -74,6 +74,17 @@ export function tabsIn(text: string): TextSigns {
 }
 
 /**
+ * The line from which on all have as many of a sign, and more than those above: banks put lines such as Account;1234 on
+ * top of a list. Infinity when there is none.
+ */
+function listBegins(lines: readonly (readonly number[])[], sign: number): number {
+  const count = lines.at(-1)?.[sign] ?? 0
+  const begin = lines.findIndex(counts => counts[sign]! >= count)
+  const isList = count > 0 && lines.length - begin > 1 && lines.slice(begin).every(counts => counts[sign] === count)
+  return isList ? begin : Number.POSITIVE_INFINITY
+}
+
+/**
  * The signs of a text: semicolons or tabs cut it when each of its first lines has as many of them, else what is
  * usual for its kind of file does.
  */
@@ -85,7 +96,9 @@ export function signsOf(text: string, usual: TextSigns): TextSigns {
   const cuts = (i: number): boolean => first![i]! > 0 && lines.every(counts => counts[i] === first![i])
   // A single line with commas, too, may be cut at either.
   const isUsual = !first || (lines.length === 1 && first[2]! > 0)
-  if (!isUsual && cuts(0)) return { separator: ';', decimal: decimalOf(text) }
+  // Two columns are too few to tell.
+  const isBelow = lines.at(-1)?.[0] !== 1 && listBegins(lines, 0) < listBegins(lines, 2)
+  if (!isUsual && (cuts(0) || isBelow)) return { separator: ';', decimal: decimalOf(text) }
   return usual.separator === '\t' || (!isUsual && cuts(1)) ? tabsIn(text) : usual
 }
 
