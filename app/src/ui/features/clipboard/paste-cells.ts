@@ -111,7 +111,14 @@ const KEEP_VALUES: ReadonlySet<PasteMode> = new Set(['formats', 'notes', 'valida
 const WITH_FORMULAS: ReadonlySet<PasteMode> = new Set(['all', 'formulas', 'noBorders', 'formulasNumFmt'])
 
 /** Pastes that bring rules, and sparklines. */
-const WITH_RULES: ReadonlySet<PasteMode> = new Set(['all', 'formats', 'validation', 'noBorders', 'valuesSrcFmt', 'transpose'])
+const WITH_RULES: ReadonlySet<PasteMode> = new Set([
+  'all',
+  'formats',
+  'validation',
+  'noBorders',
+  'valuesSrcFmt',
+  'transpose',
+])
 
 /** How often a block fits into the selected rows or columns, when they are a multiple of it. */
 const timesIn = (selected: number, own: number): number =>
@@ -225,7 +232,8 @@ export async function pasteCarried(app: App, carried: Carried, mode: PasteMode, 
       : valued > 1
         ? `${valued.toLocaleString('en-US')} formulas read cells that were not copied: their values were pasted.`
         : ''
-  const others = leftOut > 0 && WITH_RULES.has(mode) && !options.op ? 'Rules and sparklines that read such cells were left out.' : ''
+  const others =
+    leftOut > 0 && WITH_RULES.has(mode) && !options.op ? 'Rules and sparklines that read such cells were left out.' : ''
   const cut = isCut ? CUT_STAYS : ''
   const text = [cut, values, others].filter(Boolean).join(' ')
   if (text) toast(text, 8000)
