@@ -23,13 +23,18 @@ const pathOf = (source: QuerySource): string => ('path' in source ? source.path 
 /** The last two names of a path: data may lie in a folder beside their workbook. */
 const FOLDER_AND_NAME = /[^\\/]+[\\/][^\\/]+$/
 
-/** Where a file of the same name lies in the workbook's folder, or in a folder there; null for data from that folder. */
+/**
+ * Where another file of the same name lies in the workbook's folder, or in a folder there; null for data from that folder, or
+ * for the same data. One folder may have several paths.
+ */
 async function fileBeside({ api, filePath }: App, path: string): Promise<string | null> {
   if (!filePath || path === '') return null
   const folder = filePath.slice(0, filePath.length - fileNameOf(filePath).length)
   if (path.toLowerCase().startsWith(folder.toLowerCase())) return null
+  const read = await api.stat(path)
   for (const name of [FOLDER_AND_NAME.exec(path)?.[0], fileNameOf(path)]) {
-    if (name && (await api.exists(folder + name))) return name
+    const other = name ? await api.stat(folder + name) : null
+    if (name && other) return other.size === read?.size && other.mtime === read.mtime ? null : name
   }
   return null
 }

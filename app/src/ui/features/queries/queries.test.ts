@@ -384,15 +384,19 @@ test('a received workbook reads no file and no address before its user agrees', 
 test('who refreshes in a copied folder learns that the first folder was read, once', async t => {
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))
-  const cases: [source: string, beside: string | null][] = [
+  const cases: [source: string, beside: string | null, size?: number][] = [
     ['/docs/2026/delivery.csv', 'delivery.csv'],
     ['/docs/2026/data/delivery.csv', 'data/delivery.csv'],
     ['/docs/2027/data/delivery.csv', null],
     ['/docs/2026/other.csv', null],
+    // The same file by another path, or a copy of it.
+    ['//server/2027/delivery.csv', null, 1],
   ]
-  for (const [path, beside] of cases) {
+  for (const [path, beside, size = 2] of cases) {
     const app = await withFiles({ [path]: 'Town,Units\nAlby,2' })
-    app.api.exists = async other => other === `/docs/2027/${beside ?? 'delivery.csv'}`
+    const times = { size: 1, mtime: 1, ctime: 1 }
+    app.api.stat = async other =>
+      other === path ? times : other === `/docs/2027/${beside ?? 'delivery.csv'}` ? { ...times, size } : null
     await loaded(app, 'Delivery', { kind: 'text', path })
     app.filePath = '/docs/2027/Stock.quinta'
     said.length = 0
