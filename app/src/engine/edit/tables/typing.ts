@@ -9,7 +9,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import { adoptFormat } from '../../workbook/result-format.ts'
 import type { CellAt, CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { nextShownRow, previousShownRow } from '../../workbook/shown.ts'
+import { nextShownCol, nextShownRow, previousShownCol, previousShownRow } from '../../workbook/shown.ts'
 import { headerNumber, writeHeader } from '../../workbook/table-operations.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { fillRecords } from '../continuing.ts'
@@ -37,15 +37,17 @@ export interface TableEditPlan {
  */
 export function besideRecord(sheet: Sheet, { r, c }: CellPos, by: number): CellPos | null {
   const table = sheet.tables.find(t => inTable(t, r, c))
-  if (!table || r < dataR1(table) || r > dataR2(table) || c !== (by > 0 ? table.c2 : table.c1)) return null
-  const { c1, c2, totals } = table
+  if (!table || r < dataR1(table) || r > dataR2(table)) return null
+  const { totals } = table
+  const [c1, c2] = [nextShownCol(sheet, table.c1), previousShownCol(sheet, table.c2)]
+  if (c !== (by > 0 ? c2 : c1)) return null
   if (by < 0) {
     const before = previousShownRow(sheet, r - 1)
     return before >= dataR1(table) ? { r: before, c: c2 } : null
   }
   const next = nextShownRow(sheet, r + 1)
   if (next <= dataR2(table)) return { r: next, c: c1 }
-  const below = { r1: next, c1, r2: next, c2 }
+  const below = { r1: next, c1: table.c1, r2: next, c2: table.c2 }
   const isNew = !totals && next === table.r2 + 1 && mayHave(sheet, table, below) && sheet.iterValues(below).length === 0
   return isNew ? { r: next, c: c1 } : null
 }

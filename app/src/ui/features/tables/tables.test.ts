@@ -383,6 +383,24 @@ test('Tab goes from record to record, and begins a new one after the last', () =
   }
 })
 
+test('Tab goes from record to record over hidden columns', () => {
+  const app = appWithRows('No|Item|Price|Note', '1|Pen|1|x', '2|Ink|2|y')
+  app.doCreateTable(rect('A1:D3'), true, null)
+  for (const c of [0, 3]) app.sheet.hiddenCols.add(c)
+  app.setSelection(rect('C2'))
+  const steps: [back: boolean, to: string][] = [
+    [false, 'B3'],
+    [true, 'C2'],
+    [false, 'B3'],
+    [false, 'C3'],
+    [false, 'B4'],
+  ]
+  for (const [back, to] of steps) {
+    app.moveActive(0, back ? -1 : 1, false, true)
+    assert.deepEqual(app.range, rect(to))
+  }
+})
+
 test('a total row comes back with what people typed into it, over the records that there are then', async () => {
   const app = appWithRows('Item|Price|Code', 'Pen|2|x', 'Ink|5|y')
   tableOf(app, 'A1:C3')
