@@ -2,7 +2,7 @@
 // along where whole ones are copied or moved, and with all cells of a sheet its usual sizes do.
 import { isWholeCol, isWholeRow } from '../../core/rects.ts'
 import type { Rect } from '../../types.ts'
-import { levelsChanged } from '../../workbook/outline.ts'
+import { levelsChanged, type OutlineAxis } from '../../workbook/outline.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 
@@ -64,6 +64,21 @@ function put({ maps, sets }: ByLine, form: Form, at: number): void {
   }
 }
 
+/**
+ * Changes the form of some rows or columns. The sign of a folded group that begins right beside them stands on one of
+ * them, but belongs to the group: without it, its hidden lines would count as hidden by hand, and go when others are deleted.
+ */
+function besideFolded(sheet: Sheet, axis: OutlineAxis, [first, last]: Lines, change: () => void): void {
+  const [marks, hidden, isBefore] =
+    axis === 'row'
+      ? [sheet.rowCollapsed, sheet.hiddenRows, sheet.summaryAbove]
+      : [sheet.colCollapsed, sheet.hiddenCols, sheet.summaryLeft]
+  const [summary, line] = isBefore ? [last, last + 1] : [first, first - 1]
+  const isSign = marks.has(summary) && hidden.has(line)
+  change()
+  if (isSign) marks.add(summary)
+}
+
 /** The form of the whole rows and columns of a rectangle, as it was when it was read. */
 export interface CopiedLines {
   readonly area: Rect
@@ -86,20 +101,24 @@ export function readLines(sheet: Sheet, area: Rect): CopiedLines {
 
 /** Gives whole rows and columns the form that goes by itself. */
 export function clearLines(sheet: Sheet, area: Rect): void {
-  if (isWholeRow(area)) clear(byRow(sheet), [area.r1, area.r2])
-  if (isWholeCol(area)) clear(byCol(sheet), [area.c1, area.c2])
+  const { r1, c1, r2, c2 } = area
+  if (isWholeRow(area)) besideFolded(sheet, 'row', [r1, r2], () => clear(byRow(sheet), [r1, r2]))
+  if (isWholeCol(area)) besideFolded(sheet, 'col', [c1, c2], () => clear(byCol(sheet), [c1, c2]))
   levelsChanged(sheet)
 }
 
 /** Gives rows and columns of a sheet a copied form, again and again from one to the last. */
 export function putLines({ area, rows, cols, usual }: CopiedLines, sheet: Sheet, { r1, c1, r2, c2 }: Rect): void {
-  const fill = (lines: ByLine, form: Form | null, length: number, [first, last]: Lines): void => {
+  const fill = (axis: OutlineAxis, form: Form | null, length: number, [first, last]: Lines): void => {
     if (!form) return
-    clear(lines, [first, last])
-    for (let at = first; at <= last; at += length) put(lines, form, at)
+    const lines = axis === 'row' ? byRow(sheet) : byCol(sheet)
+    besideFolded(sheet, axis, [first, last], () => {
+      clear(lines, [first, last])
+      for (let at = first; at <= last; at += length) put(lines, form, at)
+    })
   }
-  fill(byRow(sheet), rows, area.r2 - area.r1 + 1, [r1, r2])
-  fill(byCol(sheet), cols, area.c2 - area.c1 + 1, [c1, c2])
+  fill('row', rows, area.r2 - area.r1 + 1, [r1, r2])
+  fill('col', cols, area.c2 - area.c1 + 1, [c1, c2])
   if (usual) Object.assign(sheet, usual)
   levelsChanged(sheet)
   if (rows) sheet.wb.rowsHiddenChanged(sheet)

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ClipContent } from '../../../../bridge.ts'
-import { KEY, parseAddr } from '../../../engine/core/index.ts'
+import { KEY, MAX_COLS, parseAddr } from '../../../engine/core/index.ts'
 import { WHOLE_SHEET } from '../../../engine/core/rects.ts'
 import type { PasteMode, PasteOptions } from '../../../engine/edit/blocks/index.ts'
 import { Workbook } from '../../../engine/index.ts'
@@ -582,6 +582,27 @@ test('only what shows is copied and cut, closed up, into the rows that show', as
       app.doUndo()
       assert.equal(inputs(app, 'A1:F12'), before, `${unseen}: ${what}, undone`)
     }
+  }
+})
+
+test('what folded groups hold stays when their summing rows go elsewhere and the blank rows are deleted', async () => {
+  const cases: [isFirst: boolean, texts: string[], levelled: number[], rows: [number, number]][] = [
+    [true, ['One', 'a', 'Two', 'b'], [1, 3], [0, 2]],
+    [false, ['a', 'One', 'b', 'Two'], [0, 2], [1, 3]],
+  ]
+  for (const [isFirst, texts, levelled, [r1, r2]] of cases) {
+    const { app } = windowWith(Object.fromEntries(texts.map((text, i) => [`A${i + 1}`, text])))
+    const { sheet } = app
+    sheet.summaryAbove = isFirst
+    for (const r of levelled) setLevel(sheet, 'row', r, 1)
+    foldOutline(sheet, 'row', () => true)
+    app.setSelection({ r1, c1: 0, r2, c2: MAX_COLS - 1 })
+    await app.copy(true)
+    app.setSelection(rect('A9'))
+    await app.paste()
+    app.setSelection({ r1, c1: 0, r2, c2: MAX_COLS - 1 })
+    app.deleteRows()
+    assert.equal(inputs(app, 'A1:A8'), 'a/b/////One/Two', String(isFirst))
   }
 })
 
