@@ -137,6 +137,23 @@ test('restored work asks before it replaces what was saved after its copy', asyn
   assert.match(asked[0] ?? '', /was changed by another window or program/)
 })
 
+test('restored work asks before it replaces what came between its last saving and its copy', async () => {
+  const { app, times, answers, asked, picks, written } = fakeHost()
+  const path = '/d/Plan.quinta'
+  type(app, 'mine')
+  picks.push(path)
+  await app.save()
+  type(app, 'more of mine')
+  // Older than the copy: saved by somebody else while this window had the document open.
+  times.set(path, -5)
+  const { recover, name } = (await app.prepareForUpdate())!
+  await app.openPath(`restore:${recover}|${path}|${name}`)
+  assert.deepEqual([app.filePath, app.dirty], [path, true])
+  answers.push('Cancel')
+  assert.deepEqual([await app.save(), written.length], [false, 1])
+  assert.match(asked[0] ?? '', /was changed by another window or program/)
+})
+
 test('work that is recovered twice has one mark in its name', () => {
   assert.equal(recoveredName('Plan.xlsx'), 'Plan.xlsx (Recovered)')
   assert.equal(recoveredName('Plan.xlsx (Recovered)'), 'Plan.xlsx (Recovered)')

@@ -9,6 +9,7 @@ import { installUpdating } from '../updates/index.ts'
 import { sendDocument, typedIn } from './document-text.ts'
 import { codeOf } from './file-error.ts'
 import { watchTyping } from './load.ts'
+import { notesOf } from './load-notes.ts'
 import { readNative } from './native.ts'
 import { openingBox } from './opening-box.ts'
 import { askBeforeClosing } from './save.ts'
@@ -86,15 +87,27 @@ const mayLeaveDialog = async (app: App): Promise<boolean> =>
 
 /** Stores the recovery copy of the window; a \`plain\` one is without what the window adds to the workbook. */
 async function storeCopy(app: App, plain: boolean): Promise<boolean> {
-  const { recoverId: id, fileName: name, wb } = app
+  const { recoverId: id, fileName: name, fileTime, wb } = app
   // Saving the copy over its file takes away the same as saving the document.
-  const more = wb.importWarnings.length > 0 ? { lost: wb.importWarnings } : {}
+  const more = {
+    ...(wb.importWarnings.length > 0 && { lost: wb.importWarnings }),
+    ...(fileTime !== null && { fileTime }),
+  }
   try {
     return await sendDocument(app, plain, pieces => app.api.recoverSave({ id, name, pieces }), more)
   } catch (failure) {
     console.error(failure)
     return false
   }
+}
+
+/**
+ * When a file was changed last that a copy of that time was made of, as far as its window can have known. A file that was
+ * changed later holds what the window has never seen.
+ */
+async function timeSeen({ api }: App, path: string, saved: number): Promise<number | null> {
+  const mtime = (await api.stat(path))?.mtime
+  return mtime === undefined ? null : mtime > saved ? NEVER : mtime
 }
 
 const operations = {
@@ -191,9 +204,7 @@ const operations = {
     }
     // What is left of a damaged copy must not replace the file.
     await this.loadWorkbook(wb, wb.isDamaged ? null : path || null, shown)
-    const mtime = path ? (await this.api.stat(path))?.mtime : undefined
-    // A file that was changed after the copy was kept holds what this window has never seen.
-    this.fileTime = mtime === undefined ? null : mtime > copy.saved ? NEVER : mtime
+    if (path) this.fileTime = notesOf(wb).fileTime ?? (await timeSeen(this, path, copy.saved))
     this.recoverId = id
     takeCopy(id)
     this.markDirty()

@@ -29,6 +29,8 @@ export interface LoadNotes {
   templateName?: string
   /** The file cannot take the workbook back whole: saving asks for another name. */
   untitled?: boolean
+  /** When the file of a recovered workbook was changed last, as far as the window knew that kept the copy. */
+  fileTime?: number
   /** The text file that the workbook came from: saving over it keeps all that was not changed. */
   textFile?: TextFile
 }

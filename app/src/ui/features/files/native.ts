@@ -25,6 +25,8 @@ export interface NativeRecord extends WorkbookData {
   calcModeDetail?: string
   /** What the workbook's file holds and the workbook does not, one sentence each: in recovery copies. */
   lost?: readonly string[]
+  /** When the workbook's file was changed last, as far as its window knew: in recovery copies. */
+  fileTime?: number
 }
 
 const isWorkbookData = (data: unknown): data is NativeRecord => isRecord(data) && Array.isArray(data.sheets)
@@ -100,6 +102,7 @@ export async function readNative(app: App, text: string, name: string, box: Open
   for (const [i, sheet] of wb.sheets.entries()) if (!data.sheets[i]?.filteredRows) refilter(sheet)
   if (typeof data.calcModeDetail === 'string') wb.calcModeDetail = data.calcModeDetail
   if (Array.isArray(data.lost)) wb.importWarnings = data.lost.filter(sentence => typeof sentence === 'string')
+  if (typeof data.fileTime === 'number') notesOf(wb).fileTime = data.fileTime
   if (password !== undefined) notesOf(wb).password = password
   if (isDamaged) noteDamage(wb)
   return wb
