@@ -181,6 +181,33 @@ test('values are those that showed when they were copied, also of formulas that 
   )
 })
 
+test('the whole list of a copy of the workbook goes on from the records that it comes below', () => {
+  /** Spending with the balance up to each day, and how often there was the like. */
+  const spending = (): Sheet => {
+    const sheet = bookWith({ A1: 'What', B1: 'Amount', C1: 'Balance', D1: 'Times', E1: 'Cents' })
+    for (let row = 2; row <= 5; row++) {
+      const inputs = ['fuel', '10', `=SUM(B$2:B${row})`, `=COUNTIF(A$2:A$5,A${row})`, `=B${row}*100`]
+      for (const [c, input] of inputs.entries()) sheet.wb.setInput(sheet, row - 1, c, input)
+    }
+    return sheet
+  }
+  const pasted = (copied: string, at: string): string => {
+    const to = spending()
+    const carried = carriedFrom(spending(), copied)
+    const finish = takingUpFormulas(carried, to, area(at))
+    const { r1: r, c1: c } = area(at)
+    const range = bringTo(carried.sheet, carried.range!, { r, c })
+    pasteInto(readBlock(carried.sheet, range), to, area(at), 'all')
+    assert.equal(finish(), 0)
+    to.wb.recalc()
+    return inputs(to, at)
+  }
+  const goesOn = [6, 7, 8, 9].map(row => `=SUM(B$2:B${row}) =COUNTIF(A$2:A$5,A${row}) =B${row}*100`)
+  assert.equal(pasted('A2:E5', 'A6:E9').replaceAll('fuel 10 ', ''), goesOn.join('/'))
+  // With its headings it is a list of its own.
+  assert.match(pasted('A1:E5', 'A6:E10'), /=SUM\(B\$7:B7\) =COUNTIF\(A\$7:A\$10,A7\)/)
+})
+
 test('another workbook gets rules, and the entries of lists that stay behind', () => {
   const from = bookWith({ A1: '5', A2: '50', C1: 'Yes', C2: '2/1/2027' })
   const green = { fill: '#00ff00' }

@@ -1,12 +1,13 @@
 // Copied cells and drawings on their way to another workbook. They travel as a small workbook of one sheet, in the form of
 // all saved ones, on which everything has the place that it had. Any program can write one to the clipboard, so it is read
 // like a file from anywhere.
-import { KEY, MAX_ROWS } from '../../core/index.ts'
+import { KEY, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { movedBy } from '../../core/rects.ts'
 import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject } from '../../drawing/records.ts'
-import { canGoOn, mapRefs, shiftAst } from '../../parser/index.ts'
+import { canGoOn, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { printR1C1 } from '../../parser/r1c1.ts'
+import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, tableAt } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import { CellBlock, ReadFormula } from '../../workbook/cell-block.ts'
@@ -210,14 +211,34 @@ function formulaBelowTop(sheet: Sheet, { r1, r2 }: Rect, c: number): Known | nul
   return null
 }
 
+/** The formula that the rows right above a place share in a column; null also for one that reads only its own row. */
+function formulaAbove(sheet: Sheet, r: number, c: number): Known | null {
+  const known = sharedAround(sheet, { at: r, count: 0, first: 0, last: r - 1 }, c)
+  const isElsewhere = (node: Node): boolean =>
+    node.t === 'ref' && (node.ar1 || node.ar2 || node.r1 !== known?.r || node.r2 !== known.r)
+  return known && someNode(known.tree, isElsewhere) ? known : null
+}
+
+/** The formulas of copied cells that read only these; none for a column that begins with its heading. */
+function closedFormulas({ sheet, range }: Carried): Map<number, Node> {
+  const cells = range ? cellsIn(sheet, range) : []
+  const begun = new Set(cells.flatMap(({ r, c, f }) => (f && r === range?.r1 ? [c] : [])))
+  return new Map(cells.flatMap(cell => (cell.f && begun.has(cell.c) ? [[keyOf(cell), cell.f]] : [])))
+}
+
 /**
- * Call it before cells are pasted at a place, and what it returns when they are. It gives those that came as values the
- * formulas of the list there, if they had the same ones: people exchange records between two copies of a workbook.
- * Returns how many got theirs. The caller recalculates.
+ * Call it before cells are brought to a place and pasted there, and what it returns when they are. It gives those that came
+ * as values the formulas of the list there, if they had the same ones: people exchange records between two copies of a
+ * workbook. Records below others that came with all that they read go on from these, too: a balance doesn't begin anew.
+ * Returns how many values became formulas. The caller recalculates.
  */
-export function takingUpFormulas({ range, lost = [] }: Carried, sheet: Sheet, place: Rect): () => number {
-  if (!range || lost.length === 0) return () => 0
-  const columns = Array.from({ length: place.c2 - place.c1 + 1 }, (_, i) => place.c1 + i)
+export function takingUpFormulas(carried: Carried, sheet: Sheet, place: Rect): () => number {
+  const { range, lost = [] } = carried
+  if (!range) return () => 0
+  const columns = numbersFrom(place.c1, place.c2)
+  const closed = closedFormulas(carried)
+  const above = columns.map(c => (closed.size > 0 ? formulaAbove(sheet, place.r1, c) : null))
+  if (lost.length === 0 && above.every(known => known === null)) return () => 0
   const replaced = columns.map(c => formulaBelowTop(sheet, place, c))
   return () => {
     const textOf = new Map(lost.flatMap(({ text, cells }) => cells.map(key => [key, text] as const)))
@@ -225,16 +246,27 @@ export function takingUpFormulas({ range, lost = [] }: Carried, sheet: Sheet, pl
     const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1]
     const count = shown.count(place.r1, place.r2)
     const rows = { at: place.r1, count: place.r2 - place.r1 + 1, first: 0, last: MAX_ROWS - 1 }
-    let taken = 0
-    for (const [j, c] of columns.entries()) {
-      const known = formulaOfList(sheet, rows, c) ?? replaced[j]
+    /** Gives the cells of a column the formula of the list if they had the same one, as `textAt` knows. */
+    const takeUp = (j: number, known: Known | null, textAt: (r: number, c: number) => string | null | undefined) => {
+      const c = columns[j]!
       const text = known && textInRow(known.tree, known.r, c)
+      let taken = 0
       for (let i = 0; known && text && i < count; i++) {
-        if (textOf.get(KEY(range.r1 + (i % height), range.c1 + (j % width))) !== text) continue
+        if (textAt(range.r1 + (i % height), range.c1 + (j % width)) !== text) continue
         const r = shown.at(i)
         sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), WITHOUT_RECALC)
         taken++
       }
+      return taken
+    }
+    let taken = 0
+    for (const [j, c] of columns.entries()) {
+      takeUp(j, above[j]!, (r, from) => {
+        const tree = closed.get(KEY(r, from))
+        return tree && textInRow(tree, r, from)
+      })
+      if (lost.length === 0) continue
+      taken += takeUp(j, formulaOfList(sheet, rows, c) ?? replaced[j]!, (r, from) => textOf.get(KEY(r, from)))
     }
     return taken
   }

@@ -170,8 +170,8 @@ export function pasteCopy(
 
   const write = (place: Rect): Rect => {
     if (lines) putLines(lines, sheet, sameRect(lines.area, WHOLE_SHEET) ? WHOLE_SHEET : place)
-    if (arriving) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
     const finish = arriving?.beginAt?.(place)
+    if (arriving) clip.range = bringTo(source, clip.range, { r: place.r1, c: place.c1 })
     const coming = arriving ? withShownValues(readBlock(source, clip.range), arriving.carried) : block
     pasteInto(coming, sheet, place, mode, { ...options, passed: unseenRows(sheet) })
     finish?.()
