@@ -235,9 +235,11 @@ function beside(sheet: Sheet, rows: Rect, isBelow: boolean): LeftOut | null {
   const columns = edge < 0 || edge >= MAX_ROWS ? null : columnsOf(sheet, edge, Math.max(0, inner), rows)
   if (!columns) return null
   const records = { ...rows, ...columns }
+  // Years and months over the columns are numbers, too.
+  const areHeadings = (r1: number): boolean => isBelow && detectHeader(sheet, { ...records, r1, r2: edge })
   const readers = readingsAt(sheet, edge, records, isBelow).filter(range => {
     const [last, next] = isBelow ? [range.r1, range.r1 - 1] : [range.r2, range.r2 + 1]
-    return next < 0 || !goesOn(sheet, last, next, range) || isTotalRow(sheet, next, range)
+    return next < 0 || !goesOn(sheet, last, next, range) || isTotalRow(sheet, next, range) || areHeadings(next)
   })
   // A new chapter belongs to the whole, and not to the chapter above it.
   const groups = isBelow ? readers.filter(range => opensGroup(sheet, rows.r1, records, range, readers)) : []

@@ -8,6 +8,7 @@ import { growReaders } from '../workbook/growing.ts'
 import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { moveContents } from './blocks/index.ts'
+import { showNewRows } from './charts/index.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
 import { isNamedLike, type LeftOut, leftOut, newRows } from './left-out.ts'
@@ -30,7 +31,11 @@ export function takeInRecords(found: LeftOut): void {
   const region = currentRegion(sheet, records.r1, records.c1) ?? records
   const subtotal = records.r1 === records.r2 ? subtotalElsewhere(sheet, region, records.r1) : null
   if (subtotal === null) {
-    if (found.growth) growReaders(found.growth)
+    if (found.growth) {
+      const { before, now } = found.growth
+      growReaders(found.growth)
+      if (now.r2 > before.r2) showNewRows(sheet, before.r1, { r1: before.r2 + 1, r2: now.r2 })
+    }
     continueList(found)
     return
   }

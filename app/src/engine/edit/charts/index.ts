@@ -17,6 +17,7 @@ export {
   totalsOf,
 } from './changes.ts'
 export { cellsAround } from './chosen.ts'
+export { showNewRows } from './new-rows.ts'
 export { chosenChart, recommendedChart } from './recommended.ts'
 export {
   blockAround,

@@ -14,6 +14,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
 import { readCell, unmergeWhere, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { unname, withPlainRows } from '../blocks/tables.ts'
+import { showNewRows } from '../charts/index.ts'
 import { continueFormats, fillRecords, readsOthers } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
 import { isFilled } from '../room.ts'
@@ -185,6 +186,7 @@ function followOthers(sheet: Sheet, table: Table): () => (area: Rect) => void {
 /** Gives records that were written below a table the formulas of the others, and has charts there make room for them. */
 export function completeRecords(sheet: Sheet, table: Table, r: number, count: number): void {
   fillRecords(sheet, table, r, count)
+  showNewRows(sheet, dataR1(table), { r1: r, r2: r + count - 1 })
   stepAside(sheet, [{ ...table, r2: r - 1 }], [table])
 }
 

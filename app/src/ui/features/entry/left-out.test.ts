@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import { addSubtotals } from '../../../engine/edit/subtotals.ts'
+import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
@@ -30,6 +31,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
   const heard = listen(t)
   const cases: [rows: string[], at: string, typed: string, said: string | null][] = [
     [['1', '2', '', '=SUM(A1:A2)'], 'A3', '3', "The totals in row 4 don't include row 3."],
+    // Years as headings; numbers above a part of a list are none.
+    [['|2025|2026', 'a|1|2', 'b|3|4', '', '|=SUM(B2:B3)'], 'B4', '3', "The totals in row 5 don't include row 4."],
+    [['x|7|9', 'a|1|2', 'b|3|4', '', '|=SUM(B2:B3)'], 'B4', '3', null],
     [['1|2||=SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=SUMPRODUCT(A1:B1,A1:B1)/SUM(A1:B1)'], 'C1', '3', "The totals in column D don't include column C."],
     [['1|2||=A1*B1'], 'C1', '3', null],
@@ -447,6 +451,28 @@ test('who pastes what may not be typed there is told', async t => {
     app.api.clipRead = async () => ({ text, html: '' })
     await app.paste()
     assert.equal(heard().said, said, text)
+  }
+})
+
+test('a chart with a line for each year shows the next one as well, in a table by itself', t => {
+  const heard = listen(t)
+  for (const isTable of [false, true]) {
+    const app = appWithRows('Year|Q1|Q2|Q3|Q4|All', '2024|1|2|3|4|5', '2025|4|5|6|7|8', '2026|7|8|9|10|11')
+    if (isTable) app.doCreateTable(rect('A1:F4'), true, null)
+    app.setSelection(rect('A1:F4'))
+    app.insertChart('line', 'plain')
+    const lines = () => app.sheet.charts[0]!.series.map(({ name, val }) => [name, val].map(ref => (ref as Rect).r1))
+    assert.deepEqual(
+      lines(),
+      [1, 2, 3].map(r => [r, r]),
+    )
+    for (const c of 'ABCDEF') type(app, `${c}5`, '2027')
+    if (!isTable) heard().act()
+    assert.deepEqual(
+      lines(),
+      [1, 2, 3, 4].map(r => [r, r]),
+      String(isTable),
+    )
   }
 })
 

@@ -1,0 +1,42 @@
+// Charts that show each record of a list as a series, such as one line for each year, show those that are added to it.
+import type { Chart, ChartSeries } from '../../drawing/records.ts'
+import { copyOf, isRect } from '../../workbook/plain-data.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import { changeSeries } from './changes.ts'
+import { MOST_SERIES, runsByRows } from './series.ts'
+
+/** The series of a row, as those of the row above it; null when a chart doesn't show that one, or shows this one already. */
+function seriesOfRow(home: Sheet, { series }: Chart, sheet: Sheet, r: number): ChartSeries | null {
+  const isIn = ({ val }: ChartSeries, row: number): boolean =>
+    isRect(val) && (val.s ?? home.uid) === sheet.uid && val.r1 === row && val.r2 === row && !val.cells
+  const above = series.find(one => isIn(one, r - 1))
+  if (!above || series.some(one => isIn(one, r))) return null
+  const { name, cat, val } = copyOf(above)
+  for (const ref of [name, cat, val]) if (isRect(ref) && ref.r1 === r - 1 && ref.r2 === r - 1) ref.r1 = ref.r2 = r
+  return { name, cat, val }
+}
+
+/** Whether a chart shows each row from one to another as a series; the first one may be its headings. */
+function showsAll({ series }: Chart, first: number, end: number): boolean {
+  const cat = series[0]?.cat
+  const headings = isRect(cat) && cat.r1 === first ? 1 : 0
+  return series.length > 1 && series.length >= end - first - headings
+}
+
+/** Has charts that show all rows of a list as series, from the first one on, show new ones right below them, too. */
+export function showNewRows(sheet: Sheet, first: number, rows: { readonly r1: number; readonly r2: number }): void {
+  if (rows.r2 - first > MOST_SERIES) return
+  for (const home of sheet.wb.sheets) {
+    for (const chart of home.charts) {
+      if (chart.pivot !== undefined || !runsByRows(chart) || !showsAll(chart, first, rows.r1)) continue
+      const series = [...chart.series]
+      for (let r = rows.r1; r <= rows.r2; r++) {
+        const added = seriesOfRow(home, { ...chart, series }, sheet, r)
+        if (added) series.push(added)
+      }
+      if (series.length === chart.series.length) continue
+      if (home !== sheet) sheet.wb.journal?.push({ uid: home.uid, records: copyOf({ charts: home.charts }) })
+      changeSeries(chart, home, series)
+    }
+  }
+}
