@@ -11,11 +11,11 @@ import { moveContents } from './blocks/index.ts'
 import { showNewRows } from './charts/index.ts'
 import { continueFormula, type NewRows } from './continuing.ts'
 import { insertLikeOthers } from './inserted.ts'
-import { isNamedLike, type LeftOut, leftOut, newRows } from './left-out.ts'
 import { listAt } from './lists.ts'
 import { isFilled } from './room.ts'
 import { subtotalElsewhere } from './subtotals.ts'
 import { tableAboveTotals, takeAboveTotals } from './tables/growing.ts'
+import { isNamedLike, type LeftOut, leftOut, newRows } from './unread-records.ts'
 
 /**
  * Makes left out records part of their list: all that reads it reads them, and they get the formats, rules and formulas

@@ -3,6 +3,7 @@ import { CONSOLIDATE_FNS, type ConsolidateOptions, consolidated } from '../../..
 import { addr, MAX_COLS, MAX_ROWS } from '../../../engine/core/index.ts'
 import type { SummedColumn } from '../../../engine/data/pivot/index.ts'
 import type { FunctionKey } from '../../../engine/edit/subtotals.ts'
+import { isHeading } from '../../../engine/review/hints/uncounted.ts'
 import type { SheetRect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
@@ -24,8 +25,7 @@ import {
 } from '../../widgets/dialogs.ts'
 import { el } from '../../widgets/index.ts'
 import { OCCUPIED } from '../../window/messages.ts'
-import { tellSummedTexts } from '../entry/summed-texts.ts'
-import { isHeading } from '../entry/uncounted.ts'
+import { tellSummedTexts } from '../notices/index.ts'
 
 const INVALID = "That reference isn't valid."
 const NONE = 'Add at least one reference.'

@@ -16,9 +16,9 @@ import { areaPassing, ShownRows, unseenRows } from '../../../engine/workbook/sho
 import type { App } from '../../app.ts'
 import { widenForCodes, widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { replacing } from '../../window/hidden-cells.ts'
-import { tellListReading } from '../entry/reading-notices.ts'
 import { linkFor, mistakeIn } from '../entry/typed-text.ts'
 import { tellLongTexts } from '../files/long-texts.ts'
+import { tellListReading } from '../notices/index.ts'
 import { canPasteInto } from './paste-cells.ts'
 
 /** Rows of texts, one for each column. */

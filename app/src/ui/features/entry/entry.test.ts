@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { earlyYear } from '../../../engine/review/hints/times.ts'
 import type { Rect } from '../../../engine/types.ts'
 import { pivotOf } from '../../../engine/workbook/pivot-records.ts'
 import type { Validation } from '../../../engine/workbook/records.ts'
@@ -9,7 +10,6 @@ import { headlessApp, messagesOf } from '../../testing/headless.ts'
 import { appWithRows, typeRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 import { type MessageBar, messageBars } from '../../widgets/message-bars.ts'
-import { earlyYear } from './time-hints.ts'
 import { mistakeIn } from './typed-text.ts'
 
 const B2: Rect = { r1: 1, c1: 1, r2: 1, c2: 1 }

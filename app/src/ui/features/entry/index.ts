@@ -29,11 +29,9 @@ import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
+import { tellFilled, tellKeptText, tellLeftOut, tellReading, tellUnlisted, watchRecordAbove } from '../notices/index.ts'
 import { clearLinks } from './clear.ts'
-import { tellLeftOut } from './left-out.ts'
-import { tellFilled, tellKeptText, tellReading, watchRecordAbove } from './reading-notices.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
-import { tellUnlisted } from './unlisted.ts'
 
 export type { EntryRule }
 

@@ -3,10 +3,10 @@ import { test } from 'node:test'
 import { dateToSerial } from '../../../engine/core/index.ts'
 import { COMMAS } from '../../../engine/core/text-signs.ts'
 import { typeText } from '../../../engine/files/text/read.ts'
+import { howToCompute, howToType, pointedAmount } from '../../../engine/review/hints/typed.ts'
 import type { CellValue } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
-import { howToCompute, howToType, pointedAmount } from './typed-text.ts'
 
 const year = new Date().getFullYear()
 const day = (y: number, m: number, d: number, hours = 0): number => dateToSerial(y, m, d) + hours / 24

@@ -1,11 +1,10 @@
 // What a typed text is meant to be, before anything is stored: a formula that was begun with a sign, one
 // whose last parentheses were left out, or the address of a page or of a person.
-import { inOrdinarySigns, numberOfText, parseDate, parseInput } from '../../../engine/core/index.ts'
-import { withPoint } from '../../../engine/core/text-signs.ts'
+import { inOrdinarySigns } from '../../../engine/core/index.ts'
 import { messageOf } from '../../../engine/core/texts.ts'
 import { FUNCS } from '../../../engine/evaluate/registry.ts'
 import { CATALOG } from '../../../engine/functions/catalog/index.ts'
-import { joinsValue, parse, print, someNode, spansSheets } from '../../../engine/parser/index.ts'
+import { joinsValue, parse, print, someNode } from '../../../engine/parser/index.ts'
 import type { Node } from '../../../engine/types.ts'
 import { isFormulaText } from '../../../engine/workbook/input.ts'
 
@@ -113,87 +112,4 @@ export function linkFor(text: string): string | null {
   if (/^[\w.+-]+@[\w-]+\.[\w.]+$/.test(text)) return `mailto:${text}`
   if (/^https?:\/\/\S*$/i.test(text)) return text
   return /^www\.\S*$/i.test(text) ? `http://${text}` : null
-}
-
-/** The currencies that people put beside a number, by their codes and short names. */
-const CURRENCIES: ReadonlySet<string> = new Set([
-  ...Intl.supportedValuesOf('currency'),
-  ...'kr kr. Fr. zł Kč Ft'.split(' '),
-])
-const NAMED_AMOUNT = /^(?:([^\d\s+-]+)\s?)?([-+]?\d[\d.,]*)(?:\s?([^\d\s.,][^\d\s]*))?$/
-
-/** Whole amounts end in a dash where many people live: 980.- */
-const DASHED = /[.,][-–—]{1,2}$/
-
-/** The number beside the name of a currency, or a dash for its cents, that aren't read as a part of it; null for others. */
-function amountIn(text: string): string | null {
-  if (DASHED.test(text)) {
-    const whole = text.replace(DASHED, '')
-    return numberOfText(whole) === null ? amountIn(whole) : whole
-  }
-  const [, before, number = '', after] = NAMED_AMOUNT.exec(text) ?? []
-  if ((before === undefined) === (after === undefined) || !CURRENCIES.has((before ?? after)!)) return null
-  const amount = numberOfText(number) === null ? withPoint(number) : number
-  return amount === null || numberOfText(amount) === null ? null : amount
-}
-
-const DAY_FIRST = /^(\d{1,2})([/.-])(\d{1,2})\2((?:19|20)\d\d|\d\d)$/
-/** 2.1.10 is rather the number of a chapter than a day in 2010. */
-const POSITION = /^\d+\.\d+\.[01]\d$/
-
-/** How to type what stayed a text or has no result. */
-export interface TypingHint {
-  /** Of each kind people are told once. */
-  kind: string
-  text: string
-}
-
-/** Nobody parts the thousands of a number below 1,000. Alone it is read all the same, in a list it stays a text. */
-const SMALL_WITH_COMMA = /^[-+]?0,\d{3}$/
-
-/** Says what 0,912 was taken for; null for all other numbers. */
-export function smallWithComma(text: string): TypingHint | null {
-  if (!SMALL_WITH_COMMA.test(text)) return null
-  const meant = text.replace(',', '.')
-  const hint = `"${text}" was taken as ${parseInput(text).value}. Decimals stand behind a point: type ${meant}.`
-  return { kind: 'smallWithComma', text: hint }
-}
-
-/** Prices have no three decimals, but for those of fuel and the like; many countries part their thousands by points. */
-const POINTED_AMOUNT = /^(?:\p{Sc}\s?[1-9]\d{0,2}\.\d{3}|[1-9]\d{0,2}\.\d{3}\s?\p{Sc})$/u
-
-/** Says what 1.250 € was taken for; null for all others. */
-export function pointedAmount(text: string): TypingHint | null {
-  const value = POINTED_AMOUNT.test(text) ? numberOfText(text) : null
-  if (value === null) return null
-  const hint = `"${text}" was taken as ${value}. If thousands are meant, type ${text.replace('.', ',')}.`
-  return { kind: 'pointedAmount', text: hint }
-}
-
-/**
- * Says how to type a number with a decimal comma or the name of a currency, or a date that can only have the day first;
- * null for all others.
- */
-export function howToType(text: string): TypingHint | null {
-  // "+49 170 123" is a phone number.
-  if (numberOfText(text) !== null || /^\+\d+ /.test(text)) return null
-  const pointed = withPoint(text)
-  if (pointed !== null && numberOfText(pointed) !== null) {
-    const hint = `"${text}" is a text, which sums leave out. Decimals stand behind a point: type ${pointed}.`
-    return { kind: 'decimalComma', text: hint }
-  }
-  const amount = amountIn(text)
-  if (amount !== null) {
-    return { kind: 'currency', text: `"${text}" is a text, which sums leave out. Type the number alone: ${amount}.` }
-  }
-  const [, day, , month, year] = DAY_FIRST.exec(text) ?? []
-  const date = day && !POSITION.test(text) ? `${month}/${day}/${year}` : ''
-  if (parseDate(date) === null) return null
-  return { kind: 'dayFirst', text: `"${text}" is a text. Dates begin with the month: type ${date}.` }
-}
-
-/** Says how to type a formula that has no result because it reads several sheets at once; null for all others. */
-export function howToCompute(formula: string): TypingHint | null {
-  if (!isFormulaText(formula) || !someNode(parse(formula), spansSheets)) return null
-  return { kind: 'sheets', text: "Formulas can't read several sheets at once. Add them one by one: =Jan!A1+Feb!A1." }
 }

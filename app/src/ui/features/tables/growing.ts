@@ -23,13 +23,15 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
-import { tellBrokenRules } from '../entry/broken-rules.ts'
-import { noteCopiedValues } from '../entry/copied-values.ts'
-import { tellLeftOut } from '../entry/left-out.ts'
-import { noteOlderRows } from '../entry/older-rows.ts'
-import { tellFilled } from '../entry/reading-notices.ts'
-import { noteTotals } from '../entry/replaced-totals.ts'
-import { tellStrayed } from '../entry/strayed.ts'
+import {
+  noteCopiedValues,
+  noteOlderRows,
+  noteTotals,
+  tellBrokenRules,
+  tellFilled,
+  tellLeftOut,
+  tellStrayed,
+} from '../notices/index.ts'
 
 /** Records that a command writes, and what else it changes. */
 export interface Writing {

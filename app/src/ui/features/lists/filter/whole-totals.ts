@@ -4,11 +4,11 @@ import { addr } from '../../../../engine/core/index.ts'
 import { holdsCell } from '../../../../engine/core/rects.ts'
 import { SUBTOTAL_NUMBERS } from '../../../../engine/edit/subtotals.ts'
 import { print } from '../../../../engine/parser/index.ts'
+import type { TypingHint } from '../../../../engine/review/hints/typed.ts'
 import type { Rect } from '../../../../engine/types.ts'
 import { rectsRead, subtotalCellsIn } from '../../../../engine/workbook/indexing.ts'
 import { readersOf } from '../../../../engine/workbook/readers.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
-import type { TypingHint } from '../../entry/typed-text.ts'
 
 /** Rows below a list in which its totals may stand. */
 const BELOW = 2

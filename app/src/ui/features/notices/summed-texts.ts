@@ -1,10 +1,10 @@
 // Amounts that are texts among what a command adds up without a formula, as PivotTables and Consolidate do: who gets the
 // totals is told of them as of those that a typed sum leaves out.
 import type { SummedColumn } from '../../../engine/data/pivot/index.ts'
+import type { TypingHint } from '../../../engine/review/hints/typed.ts'
+import { numberAsTextKind, uncountedValue } from '../../../engine/review/hints/uncounted.ts'
 import type { App } from '../../app.ts'
-import { forgetHint, tellHow } from './reading-notices.ts'
-import type { TypingHint } from './typed-text.ts'
-import { numberAsTextKind, uncountedValue } from './uncounted.ts'
+import { forgetHint, tellHow } from './hints.ts'
 
 /** The first amount of a column that its total leaves out. */
 function uncountedAmong({ sheet, c, values, rowOf }: SummedColumn): TypingHint | null {

@@ -1,24 +1,16 @@
 // Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%, a list
 // that moved along with a copy. And those without a result, because nobody defined one of their words.
-import {
-  addr,
-  numberOfText,
-  numToText,
-  parseDate,
-  parseTime,
-  SECONDS_A_DAY,
-  serialToDate,
-} from '../../../engine/core/index.ts'
-import { isTotalRow, repeats } from '../../../engine/edit/totals.ts'
-import { FUNCS } from '../../../engine/evaluate/registry.ts'
-import { kindOfFormat, showsDays } from '../../../engine/format/index.ts'
-import { type BinaryNode, isComparison, print, someNode } from '../../../engine/parser/index.ts'
-import type { Node, RefNode } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
-import { resultFormat } from '../../../engine/workbook/result-format.ts'
+import { addr, numberOfText, numToText, parseDate, parseTime, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
+import { isTotalRow, repeats } from '../../edit/totals.ts'
+import { FUNCS } from '../../evaluate/registry.ts'
+import { kindOfFormat, showsDays } from '../../format/index.ts'
+import { type BinaryNode, isComparison, print, someNode } from '../../parser/index.ts'
+import type { Node, RefNode } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { resultFormat } from '../../workbook/result-format.ts'
 import { areaOf, type Check, isAsked, knownValue, MOST_ENTRIES } from './formula-parts.ts'
-import { missedEntry, repeatedEntry } from './lookup-hints.ts'
-import type { TypingHint } from './typed-text.ts'
+import { missedEntry, repeatedEntry } from './lookups.ts'
+import type { TypingHint } from './typed.ts'
 import { asTextHint, isNumberAsText } from './uncounted.ts'
 
 const dateCall = (y: number, m: number, d: number): string => `DATE(${y},${m},${d})`

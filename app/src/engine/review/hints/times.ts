@@ -1,13 +1,13 @@
 // Formulas over times and years that mean another thing than they seem to: times count as parts of a day, and dates begin
 // with 1900.
-import { serialToDate } from '../../../engine/core/index.ts'
-import { kindOfFormat, showsDays, showsTimes } from '../../../engine/format/index.ts'
-import { type BinaryNode, isComparison, print, someNode } from '../../../engine/parser/index.ts'
-import type { Node } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
-import { sheetOf } from '../../../engine/workbook/formula-references.ts'
-import { resultFormat } from '../../../engine/workbook/result-format.ts'
-import type { TypingHint } from './typed-text.ts'
+import { serialToDate } from '../../core/index.ts'
+import { kindOfFormat, showsDays, showsTimes } from '../../format/index.ts'
+import { type BinaryNode, isComparison, print, someNode } from '../../parser/index.ts'
+import type { Node } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { sheetOf } from '../../workbook/formula-references.ts'
+import { resultFormat } from '../../workbook/result-format.ts'
+import type { TypingHint } from './typed.ts'
 
 /** Who writes one of these makes hours, minutes or seconds of a time. */
 const IN_A_DAY: ReadonlySet<unknown> = new Set([24, 1440, 86_400])

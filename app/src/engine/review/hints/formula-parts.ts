@@ -1,11 +1,11 @@
 // What a part of a formula names or asks for, as the hints about formulas need it.
-import { addr, isErr } from '../../../engine/core/index.ts'
-import { isComparison, someNode } from '../../../engine/parser/index.ts'
-import { resolveSref } from '../../../engine/tables/index.ts'
-import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
-import { cellsMeant } from '../../../engine/workbook/formula-references.ts'
-import type { TypingHint } from './typed-text.ts'
+import { addr, isErr } from '../../core/index.ts'
+import { isComparison, someNode } from '../../parser/index.ts'
+import { resolveSref } from '../../tables/index.ts'
+import type { CellValue, Node, SheetRect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { cellsMeant } from '../../workbook/formula-references.ts'
+import type { TypingHint } from './typed.ts'
 
 /** Says what may surprise in one part of the formula of a cell; null when nothing does. */
 export type Check = (node: Node, cell: Cell) => TypingHint | null

@@ -4,6 +4,22 @@ import { isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
 import { queryOfTable } from '../../../engine/data/query/references.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
+import { unsortedLookup } from '../../../engine/review/hints/lookups.ts'
+import { mistakenPart, movedList, unknownCondition, unknownWord } from '../../../engine/review/hints/mistakes.ts'
+import { earlyYear, partOfDay } from '../../../engine/review/hints/times.ts'
+import {
+  howToCompute,
+  howToType,
+  pointedAmount,
+  smallWithComma,
+  type TypingHint,
+} from '../../../engine/review/hints/typed.ts'
+import {
+  numberAsTextIn,
+  uncountedAmount,
+  uncountedIn,
+  uncountedNumber,
+} from '../../../engine/review/hints/uncounted.ts'
 import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
@@ -12,11 +28,6 @@ import type { App } from '../../app.ts'
 import { notices } from '../../widgets/index.ts'
 import { hideMessageBar, showMessageBar } from '../../widgets/message-bars.ts'
 import { changeFollowers } from '../../window/undo/index.ts'
-import { unsortedLookup } from './lookup-hints.ts'
-import { mistakenPart, movedList, unknownCondition, unknownWord } from './mistakes.ts'
-import { earlyYear, partOfDay } from './time-hints.ts'
-import { howToCompute, howToType, pointedAmount, smallWithComma, type TypingHint } from './typed-text.ts'
-import { numberAsTextIn, uncountedAmount, uncountedIn, uncountedNumber } from './uncounted.ts'
 
 const BAR = 'typedDate'
 /** Milliseconds that the notices stay. */

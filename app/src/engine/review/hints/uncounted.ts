@@ -1,18 +1,18 @@
 // Amounts that sums leave out, because they are texts: "2 kg" with its unit, 3- with the minus
 // behind it, or a number in a cell for texts.
-import { numberBeforeUnit } from '../../../engine/core/amounts.ts'
-import { addr, isErr, numberOfText, quoteSheet } from '../../../engine/core/index.ts'
-import { holdsCell } from '../../../engine/core/rects.ts'
-import { print, someNode } from '../../../engine/parser/index.ts'
-import { dataR1, tableAt } from '../../../engine/tables/index.ts'
-import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
-import { rectsRead } from '../../../engine/workbook/indexing.ts'
-import { readersOf } from '../../../engine/workbook/readers.ts'
-import type { CellAt, CellPos } from '../../../engine/workbook/selection.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { numberBeforeUnit } from '../../core/amounts.ts'
+import { addr, isErr, numberOfText, quoteSheet } from '../../core/index.ts'
+import { holdsCell } from '../../core/rects.ts'
+import { print, someNode } from '../../parser/index.ts'
+import { dataR1, tableAt } from '../../tables/index.ts'
+import type { CellValue, Node, SheetRect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import { rectsRead } from '../../workbook/indexing.ts'
+import { readersOf } from '../../workbook/readers.ts'
+import type { CellAt, CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import { areaOf, MOST_ROWS } from './formula-parts.ts'
-import type { TypingHint } from './typed-text.ts'
+import type { TypingHint } from './typed.ts'
 
 /** Functions that pass over texts without a word. */
 const ADDING: ReadonlySet<string> = new Set(['SUM', 'SUBTOTAL', 'AVERAGE', 'PRODUCT', 'MIN', 'MAX'])

@@ -1,15 +1,15 @@
 // Lookups that find another entry than the one that is meant, or none: in lists that aren't sorted, that have an entry twice,
 // or have it with other blanks or as a text.
-import { addr, compareValues, isSameText, MAX_ROWS, numberOfText } from '../../../engine/core/index.ts'
-import { CellContext, deref1, evaluate } from '../../../engine/evaluate/index.ts'
-import { formatValue } from '../../../engine/format/index.ts'
-import { print, someNode } from '../../../engine/parser/index.ts'
-import type { CellValue, Node, SheetRect } from '../../../engine/types.ts'
-import type { Cell } from '../../../engine/workbook/cell.ts'
-import type { CellPos } from '../../../engine/workbook/selection.ts'
-import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import { addr, compareValues, isSameText, MAX_ROWS, numberOfText } from '../../core/index.ts'
+import { CellContext, deref1, evaluate } from '../../evaluate/index.ts'
+import { formatValue } from '../../format/index.ts'
+import { print, someNode } from '../../parser/index.ts'
+import type { CellValue, Node, SheetRect } from '../../types.ts'
+import type { Cell } from '../../workbook/cell.ts'
+import type { CellPos } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import { areaOf, type Check, isAsked, knownValue, MOST_ENTRIES, MOST_ROWS, placeOf } from './formula-parts.ts'
-import type { TypingHint } from './typed-text.ts'
+import type { TypingHint } from './typed.ts'
 
 type Call = Extract<Node, { t: 'fn' }>
 
