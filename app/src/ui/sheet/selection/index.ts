@@ -209,7 +209,8 @@ const operations = {
     const from = extending ? this.sel.anchor.c : c
     const range = { r1: 0, c1: Math.min(from, c), r2: LAST_ROW, c2: Math.max(from, c) }
     if (!maySelect(this.sheet, range)) return
-    const active = { r: Math.min(LAST_ROW, nextShownRow(this.sheet, this.grid.view.top)), c }
+    const top = this.grid.frozen.rows > 0 ? 0 : this.grid.view.top
+    const active = { r: Math.min(LAST_ROW, nextShownRow(this.sheet, top)), c }
     if (extending) {
       replaceRange(this, range)
       this.sel.cursor = { r: this.sel.active.r, c }
@@ -224,7 +225,8 @@ const operations = {
     const from = extending ? this.sel.anchor.r : r
     const range = { r1: Math.min(from, r), c1: 0, r2: Math.max(from, r), c2: LAST_COL }
     if (!maySelect(this.sheet, range)) return
-    const active = { r, c: Math.min(LAST_COL, nextShownCol(this.sheet, this.grid.view.left)) }
+    const left = this.grid.frozen.cols > 0 ? 0 : this.grid.view.left
+    const active = { r, c: Math.min(LAST_COL, nextShownCol(this.sheet, left)) }
     if (extending) {
       replaceRange(this, range)
       this.sel.cursor = { r, c: this.sel.active.c }

@@ -258,4 +258,12 @@ test('a row that is selected at its heading has an active cell that shows', () =
   assert.equal(state(app), 'A5:XFD5 B5')
   app.selectCols(2)
   assert.equal(state(app), 'C1:C1048576 C2')
+  // Frozen names and headings show, wherever the sheet was scrolled to.
+  const frozen = headlessApp()
+  frozen.sheet.freeze = { rows: 1, cols: 1 }
+  frozen.sheet.view = { top: 300, left: 20 }
+  frozen.selectRows(4)
+  assert.equal(state(frozen), 'A5:XFD5 A5')
+  frozen.selectCols(2)
+  assert.equal(state(frozen), 'C1:C1048576 C1')
 })
