@@ -280,3 +280,54 @@ test('a running order goes by the new order when its scenes move', () => {
     )
   }
 })
+
+test('an entry that goes to another record of its list counts once, there', () => {
+  const list = {
+    ...{ A1: 'Item', B1: 'Net', C1: 'Gross', D1: 'Change', E1: 'Sum' },
+    ...{ A2: 'a', B2: '10', C2: '=B2*2', E2: '=B2' },
+    ...{ A3: 'b', C3: '=B3*2', D3: '=B3-B2', E3: '=E2+B3' },
+    ...{ A4: 'c', B4: '5', C4: '=B4*2', D4: '=B4-B3', E4: '=E3+B4' },
+    ...{ A5: 'd', B5: '7', C5: '=B5*2', D5: '=B5-B4', E5: '=E4+B5' },
+    ...{ B7: '=SUM(B2:B5)', C7: '=SUM(C2:C5)', G2: '=$B$2' },
+  }
+  const byMonth = {
+    ...{ A1: 'Jan', B1: 'Feb', C1: 'Mar', A2: '10', B2: '20', A3: '5', B3: '6' },
+    ...{ A5: '=SUM(A2:A3)', B5: '=SUM(B2:B3)', C5: '=SUM(C2:C3)', A6: '=A5', B6: '=A6+B5', C6: '=B6+C5' },
+  }
+  const byWeek = { A1: 'Mo', A2: 'N', B2: 'N', C2: 'E', F2: '=COUNTIF(A2:B2,"N")', G2: '=COUNTIF(C2:D2,"N")' }
+  const moves: [cells: { [address: string]: string }, area: string, to: string, expected: { [a: string]: unknown }][] =
+    [
+      [list, 'B2', 'B3', { C2: 0, C3: 20, C7: 44, G2: 10, D3: 10, D4: -5, E5: 22 }],
+      [list, 'B4:B5', 'B2', { C2: 10, C3: 14, C4: 0, C5: 0, C7: 24, D3: 2, D4: -7, E5: 12 }],
+      // The last record has none below it: all of them follow.
+      [list, 'B2:B5', 'B3', { C2: 20, C5: 14, C7: 44 }],
+      // Whole records take with them what reads them.
+      [list, 'A2:E2', 'A5', { G2: 10 }],
+      [byMonth, 'B2:B3', 'C2', { A5: 15, B5: 0, C5: 26, B6: 15, C6: 41 }],
+      [byWeek, 'A2:B2', 'C2', { F2: 0, G2: 2 }],
+    ]
+  for (const [cells, area, to, expected] of moves) {
+    const { sheet } = bookWith(cells)
+    move(sheet, area, sheet, to)
+    for (const [address, value] of Object.entries(expected))
+      assert.equal(valueAt(sheet, address), value, `${area} to ${to}: ${address} ${inputAt(sheet, address)}`)
+  }
+})
+
+test('two entries that change places over a free cell are read by the formulas of their new records', () => {
+  const list = { A1: 'Item', B1: 'Net', C1: 'Gross' }
+  const rows = [2, 3, 4, 5, 6].map(r => ({ [`A${r}`]: `i${r}`, [`B${r}`]: `${r}`, [`C${r}`]: `=B${r}*10` }))
+  const { sheet, other } = bookWith(Object.assign(list, ...rows))
+  for (const [free, place] of [
+    [sheet, 'F1'],
+    [sheet, 'B9'],
+    [other, 'A1'],
+  ] as const) {
+    move(sheet, 'B3', free, place)
+    move(sheet, 'B5', sheet, 'B3')
+    move(free, place, sheet, 'B5')
+    const [upper, lower] = [valueAt(sheet, 'B3'), valueAt(sheet, 'B5')]
+    assert.deepEqual([valueAt(sheet, 'C3'), valueAt(sheet, 'C5')], [Number(upper) * 10, Number(lower) * 10], place)
+    assert.deepEqual([inputAt(sheet, 'C3'), inputAt(sheet, 'C5')], ['=B3*10', '=B5*10'], place)
+  }
+})

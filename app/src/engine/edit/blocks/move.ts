@@ -21,7 +21,8 @@ import { type Contents, putStyle, readCell, showNumber, WITHOUT_RECALC, writeInp
 import { drawingsToMove, moveDrawings } from './drawings.ts'
 import { type CopiedLines, clearLines, putLines, readLines } from './lines.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
-import { keepOrder } from './moved-records.ts'
+import { keepOrder, readAgain } from './moved-records.ts'
+import { readersThatStay } from './own-entries.ts'
 import { readBlock } from './paste.ts'
 import { leaveRows, moveColumns, movedOutOfRow, moveTables, tableOfMovedColumns, tablesIn } from './tables.ts'
 
@@ -167,6 +168,7 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   }
   const movement = new BlockMove(from, rect, to, at)
   const putInOrder = keepOrder(movement)
+  const staying = readersThatStay(movement)
   const rules = readRules(from, rect)
   const lines = readLines(from, rect)
   const drawings = drawingsToMove(from, rect)
@@ -191,6 +193,7 @@ export function moveBlock(from: Sheet, rect: Rect, to: Sheet, at: CellPos): void
   }
   if (around) moveColumns(around, movement)
   if (named.length > 0) from.wb.tablesChanged()
+  readAgain(staying)
   putInOrder()
   if (hides) for (const sheet of new Set([from, to])) refilter(sheet)
 }

@@ -33,6 +33,17 @@ interface Written {
   tree: Node
 }
 
+/** Has formulas that followed moved cells read again what they read before. */
+export function readAgain(readers: readonly { cell: Cell; tree: Node }[]): void {
+  for (const { cell, tree } of readers) {
+    const { sheet, r, c } = cell
+    const own = sheet.getCell(r, c)
+    if (!own?.f || isSameDown(own.f, tree, 0)) continue
+    sheet.wb.rewriteFormula(own, tree)
+    sheet.wb.pendingDirty(own)
+  }
+}
+
 /** Whether a formula reads the row above its own, and otherwise none by its distance. */
 function readsAbove(tree: Node, r: number): boolean {
   let reads = false
@@ -171,11 +182,6 @@ export function keepOrder(movement: BlockMove): () => void {
 
   return () => {
     for (const { r, c, tree } of now) sheet.wb.setFormulaAst(sheet, r, c, tree, WITHOUT_RECALC)
-    for (const { cell, tree } of readers) {
-      const own = sheet.getCell(cell.r, cell.c)
-      if (!own?.f || isSameDown(own.f, tree, 0)) continue
-      sheet.wb.rewriteFormula(own, tree)
-      sheet.wb.pendingDirty(own)
-    }
+    readAgain(readers)
   }
 }

@@ -49,7 +49,7 @@ const COMMANDS: [what: string, run: (app: App) => unknown, expected: string[]][]
       await select(app, 'B2').cut()
       await select(app, 'B3').paste()
     },
-    ['B2 1200>null', 'B3 300>1200', 'C2 =B2*2>=B3*2'],
+    ['B2 1200>null', 'B3 300>1200'],
   ],
   ['dragging', app => app.moveRange(rect('B2'), rect('E2'), false), ['B2 1200>null', 'E2 null>1200', 'C2 =B2*2>=E2*2']],
   ['Fill Down', app => select(app, 'B2:B4').fillDir('down'), ['B3 300>1200', 'B4 20>1200']],
