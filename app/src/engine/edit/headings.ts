@@ -64,6 +64,19 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
   return new Set(named.flatMap(counted => counted.columns))
 }
 
+/** A record hardly has so many amounts that go on by one. */
+const CERTAINLY_COUNTED = 6
+
+/**
+ * Whether a number of a row belongs to a scale over other numbers, as months from 1 to 12 do. A short one may as well be a
+ * record, unless what stands before it is no name like those below.
+ */
+export function isOfScale(sheet: Sheet, r: number, c: number, { c1, c2 }: Pick<Rect, 'c1' | 'c2'>): boolean {
+  const counted = countedColumns(sheet, r, filledColumns(sheet, { r1: r, c1, r2: r + 1, c2 }))
+  const isNamed = [r, r + 1].every(row => typeof sheet.getValue(row, c1) === 'string')
+  return counted.has(c) && (counted.size >= CERTAINLY_COUNTED || !isNamed)
+}
+
 /** What a column says about the first row of a list: 1 for headers, -1 against them, 0 for neither. */
 function voteFor(sheet: Sheet, r: number, c: number): number {
   const top = sheet.getValue(r, c)

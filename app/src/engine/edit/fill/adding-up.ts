@@ -13,6 +13,7 @@ import { currentRegion } from '../../workbook/region.ts'
 import { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { isOfScale } from '../headings.ts'
 import { isSum, saysOnlyTotal, totalsAcross, totalsAmong } from '../totals.ts'
 
 /** The cells that a total adds up. */
@@ -205,12 +206,32 @@ function isYearInSeries({ sheet, isColumn }: Line, { r, c }: CellPos): boolean {
   })
 }
 
-/** Whether a number only says what those after it are: a date above or before amounts, or one of several years. */
+/** Rows above and below one that tell whether their first column numbers them, and the least that do. */
+const NUMBERED = { most: 20, least: 3 }
+
+/** Whether the first number of a row is that of a record, a flat or a month: such go up, mostly by one. */
+function isNumbered(sheet: Sheet, r: number, c: number): boolean {
+  const numberIn = (row: number): number | null => {
+    const value = row < 0 ? null : sheet.getValue(row, c)
+    return typeof value === 'number' && Number.isInteger(value) && !sheet.getCell(row, c)?.isFormula ? value : null
+  }
+  let [top, bottom] = [r, r]
+  while (r - top < NUMBERED.most && numberIn(top - 1) !== null) top--
+  while (bottom - r < NUMBERED.most && numberIn(bottom + 1) !== null) bottom++
+  if (numberIn(r) === null || bottom - top + 1 < NUMBERED.least) return false
+  const steps = Array.from({ length: bottom - top }, (_, i) => numberIn(top + i + 1)! - numberIn(top + i)!)
+  return steps.every(step => step > 0) && steps.filter(step => step === 1).length * 2 >= steps.length
+}
+
+/** Whether a number only says what those after it are: a date above or before amounts, a month, or one of several years. */
 function isHeading(line: Line, i: number): boolean {
   if (numberAt(line, i) === null || numberAt(line, i + 1) === null) return false
   const [here, next] = [cellAt(line, i), cellAt(line, i + 1)]
   const isDate = ({ r, c }: CellPos): boolean => isDateFormat(line.sheet.getStyle(r, c).numFmt)
   if (isDate(here)) return !isDate(next)
+  if (line.isColumn && isOfScale(line.sheet, here.r, here.c, listAround(line, here.r))) return true
+  const isFirst = !line.isColumn && (i === 0 || line.sheet.getValue(here.r, i - 1) === null)
+  if (isFirst && isNumbered(line.sheet, here.r, i) && !isNumbered(line.sheet, here.r, i + 1)) return true
   return isYearAmongTexts(line, here) || (isYearInSeries(line, here) && !isYearInSeries(line, next))
 }
 

@@ -28,7 +28,13 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     // Years and dates that head numbers aren't added to them.
     [['Post|2026|2027', 'Dues|1300|1999', 'Rent|-640|-660'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
     [['Month|Use|2025', 'Jan|5|900', 'Feb|6|910'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['|1|2|3', '2025|70|50|80', '2026|60|40|90'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['Tax|1|2|3|4|5|6|7', 'a|7|5|8|7|9|2|3', 'b|6|4|9|8|1|1|6'], 'C4', '=SUM(C2:C3)', 'C2:C3'],
+    [['a|1|2|3', 'b|70|50|80', 'c|60|40|90'], 'C4', '=SUM(C1:C3)', 'C1:C3'],
     [['Rent|old|2000', 'Food|new|300'], 'C3', '=SUM(C1:C2)', 'C1:C2'],
+    // Nor are the numbers of records.
+    [['Flat|Jan|Feb', '1|85|80', '2|90|95', '4|70|75', '5|70|75'], 'D4', '=SUM(B4:C4)', 'B4:C4'],
+    [['In|Out', '1|85', '5|90', '9|70'], 'C3', '=SUM(A3:B3)', 'A3:B3'],
     [['2026|5|6', '2027|7|8'], 'D1', '=SUM(B1:C1)', 'B1:C1'],
     [['1/31/2026', '5', '6'], 'A4', '=SUM(A2:A3)', 'A2:A3'],
     [['2000|1', '500|2'], 'A3', '=SUM(A1:A2)', 'A1:A2'],
@@ -82,6 +88,7 @@ test('AutoSum of selected cells writes beside them, and asks before it replaces 
     [['1|2|', 'x||', '3|4|', '9||9'], 'C1:C3', 'C1:C4', ['=MAX(A1:B1)', '', '=MAX(A3:B3)', '9']],
     // Months without a bill are no end; what stands before the numbers of all rows is.
     [['a|1||3|', 'b||2||', 'c|1||4|', 'd||||'], 'E1:E4', 'E1:E4', ['=MAX(B1:D1)', '=MAX(B2:D2)', '=MAX(B3:D3)', '']],
+    [['Flat|Jan|Feb', '1|8|8', '2|9|', '3|7|5'], 'D2:D4', 'D2:D4', ['=MAX(B2:C2)', '=MAX(B3:C3)', '=MAX(B4:C4)']],
     [['1|=A1|3||', '1|=A2||4|'], 'E1:E2', 'E1:E2', ['=MAX(A1:D1)', '=MAX(A2:D2)']],
     [['1|2|=SUM(A1:B1)|3||', '1|2|=SUM(A2:B2)||4|'], 'F1:F2', 'F1:F2', ['=MAX(D1:E1)', '=MAX(D2:E2)']],
     [['1|2', '3|4'], 'A1:C3', 'A1:C3', ['1|2|=MAX(A1:B1)', '3|4|=MAX(A2:B2)', '=MAX(A1:A2)|=MAX(B1:B2)|=MAX(A1:B2)']],
