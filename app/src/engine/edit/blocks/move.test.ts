@@ -331,3 +331,45 @@ test('two entries that change places over a free cell are read by the formulas o
     assert.deepEqual([inputAt(sheet, 'C3'), inputAt(sheet, 'C5')], ['=B3*10', '=B5*10'], place)
   }
 })
+
+test('rows that only look like a list read what they read when they move', () => {
+  const growth = (r: number) => ({ [`C${r}`]: `=C${r - 1}/B${r - 1}-1`, [`D${r}`]: `=D${r - 1}/C${r - 1}-1` })
+  const balance = (r: number) => ({ [`A${r}`]: '1', [`B${r}`]: `=B${r - 1}+A${r}` })
+  const cases: [name: string, inputs: { [address: string]: string }, row: number, to: number, expected: object][] = [
+    [
+      'the growth of prices goes below that of costs',
+      { B2: '10', C2: '11', D2: '12', ...growth(3), B4: '5', C4: '6', D4: '7', ...growth(5) },
+      3,
+      6,
+      { C6: '=C2/B2-1', C5: '=C4/B4-1' },
+    ],
+    [
+      'a record goes below the total',
+      { B1: '0', ...balance(2), ...balance(3), ...balance(4), ...balance(5), B6: '=SUM(A2:A5)' },
+      3,
+      7,
+      { B7: '=B2+A7', B4: '=B7+A4' },
+    ],
+    [
+      'the record after it has a fee',
+      { B1: '0', ...balance(2), ...balance(3), B4: '=B3+A4-5', ...balance(5), ...balance(6) },
+      3,
+      7,
+      { B7: '=B2+A7', B4: '=B7+A4-5' },
+    ],
+    [
+      'a closing balance reads the last one',
+      { B1: '0', ...balance(2), ...balance(3), ...balance(4), ...balance(5), E1: '=B5' },
+      3,
+      6,
+      { B6: '=B2+A6', B4: '=B6+A4', E1: '=B5' },
+    ],
+  ]
+  for (const [name, inputs, row, to, expected] of cases) {
+    const { sheet } = bookWith(inputs)
+    move(sheet, `A${row}:D${row}`, sheet, `A${to}`)
+    for (const [address, formula] of Object.entries(expected)) {
+      assert.equal(inputAt(sheet, address), formula, `${name}: ${address}`)
+    }
+  }
+})

@@ -7,8 +7,10 @@ import { cellsIn } from '../../snapshot/cells.ts'
 import { dataR1, dataR2 } from '../../tables/index.ts'
 import type { Node, Rect, Table } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
+import type { Formula } from '../../workbook/formula.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
 import { columnFormula, inRow, readsOthers } from '../continuing.ts'
 import { isFilled } from '../room.ts'
 import { WITHOUT_RECALC } from './contents.ts'
@@ -44,16 +46,21 @@ export function readAgain(readers: readonly { cell: Cell; tree: Node }[]): void 
   }
 }
 
+/** The other rows that a formula reads by their distance on its own sheet: the first and the last one of each reference. */
+function otherRows(tree: Node, r: number): number[] {
+  const rows: number[] = []
+  someNode(tree, node => {
+    if (node.t !== 'ref' || node.kind === 'cols' || node.deleted || node.sheet !== undefined) return false
+    rows.push(...(node.ar1 ? [] : [node.r1]), ...(node.ar2 ? [] : [node.r2]))
+    return false
+  })
+  return rows.filter(row => row !== r)
+}
+
 /** Whether a formula reads the row above its own, and otherwise none by its distance. */
 function readsAbove(tree: Node, r: number): boolean {
-  let reads = false
-  const isFurther = someNode(tree, node => {
-    if (node.t !== 'ref' || node.kind === 'cols' || node.deleted || node.sheet !== undefined) return false
-    const rows = [...(node.ar1 ? [] : [node.r1]), ...(node.ar2 ? [] : [node.r2])]
-    reads ||= rows.includes(r - 1)
-    return rows.some(row => row !== r && row !== r - 1)
-  })
-  return reads && !isFurther
+  const rows = otherRows(tree, r)
+  return rows.length > 0 && rows.every(row => row === r - 1)
 }
 
 /** Whether a formula is a running total: it reads from a fixed row down to its own. */
@@ -63,12 +70,34 @@ const isRunning = (tree: Node, r: number, { block, target }: BlockMove): boolean
     return node.ar1 && !node.ar2 && node.r2 === r && node.r1 <= Math.min(block.r1, target.r1)
   })
 
+/** Rows above a record in which a list may have begun. */
+const MOST_HEADINGS = 20
+
+/** Whether a column of a list begins with a row: nothing is calculated above it. */
+function beginsWith(sheet: Sheet, r: number, c: number): boolean {
+  const top = { r1: Math.max(0, r - MOST_HEADINGS), c1: c, r2: r - 1, c2: c }
+  return r === 0 || cellsIn(sheet, top).every(({ isFormula }) => !isFormula)
+}
+
+/** Whether all cells of a column from one row to another go on from the one above them. */
+function goOn(sheet: Sheet, r1: number, r2: number, c: number): boolean {
+  let known: Formula | null = null
+  for (let r = r1; r <= r2; r++) {
+    const cell = sheet.getCell(r, c)
+    if (!cell?.formula) return false
+    // The cells of a column mostly share theirs.
+    if (cell.formula !== known && !otherRows(cell.f!, r).includes(r - 1)) return false
+    known = cell.formula
+  }
+  return true
+}
+
 /**
  * The formulas of a column that read the record above, when some records go into blank rows between others: as in a chain,
  * they close up where these were and open where they come to. Rows that are left blank are passed over. What is first then
- * begins as the first record did.
+ * begins as the first record did. Null when it isn't sure that all of this is one chain.
  */
-function chained({ sheet, block, target }: BlockMove, c: number): Written[] {
+function chained({ sheet, block, target }: BlockMove, c: number): Written[] | null {
   const treeAt = (r: number): Node | null => (r < 0 ? null : (sheet.getCell(r, c)?.f ?? null))
   const isAt = (r: number, tree: Node): boolean => {
     const own = treeAt(r)
@@ -76,30 +105,56 @@ function chained({ sheet, block, target }: BlockMove, c: number): Written[] {
   }
   const [first, next] = [block.r1, block.r2 + 1]
   const [above, below] = [target.r1 - 1, target.r2 + 1]
+  const opening = treeAt(first)!
   const from = [first, next].find(r => {
     const tree = treeAt(r)
     return tree !== null && readsAbove(tree, r)
   })
-  if (from === undefined) return []
+  // Other formulas go along as they are, if they read their own row.
+  if (from === undefined) return otherRows(opening, first).length === 0 ? [] : null
+  if (from === next && !beginsWith(sheet, first, c)) return null
   const like = (r: number): Node => shiftAst(treeAt(from)!, r - from, 0)
+  const reads = (r: number, read: number): boolean => {
+    const tree = treeAt(r)
+    return tree !== null && otherRows(tree, r).includes(read)
+  }
   const hasNext = isAt(next, like(next))
   // It passes over the blank rows.
   const hasBelow = isAt(below, inRow(like(below), below - 1, above))
-  const isShared = [from - 1, from + 1, below + 1].some(r => r !== from && isAt(r, like(r))) || hasBelow
-  if (!isShared) return []
+  const isShared = hasBelow || [from - 1, from + 1, above, below + 1].some(r => r !== from && isAt(r, like(r)))
+  if (!isShared) return null
+  if ((!hasNext && reads(next, next - 1)) || (!hasBelow && reads(below, above))) return null
+  const goesDown = first < above
+  if (!(goesDown ? goOn(sheet, next, above, c) : goOn(sheet, below + 1, first - 1, c))) return null
 
-  const opening = treeAt(first)
-  const closed = from === first ? inRow(like(next), next - 1, first - 1) : opening && inRow(opening, first, next)
-  const now: Written[] = hasNext && closed ? [{ r: next, c, tree: closed }] : []
-  // A balance may begin with a typed amount, but goes on from no heading.
-  if (treeAt(above) || typeof sheet.getValue(above, c) === 'number') {
+  const closed = from === first ? inRow(like(next), next - 1, first - 1) : inRow(opening, first, next)
+  const now: Written[] = hasNext ? [{ r: next, c, tree: closed }] : []
+  if (hasBelow || (goesDown && isAt(above, like(above)))) {
     now.push({ r: target.r1, c, tree: like(target.r1) })
     if (hasBelow) now.push({ r: below, c, tree: like(below) })
     return now
   }
-  const begins = from === first && isAt(below + 1, like(below + 1)) ? treeAt(below) : null
-  if (!begins) return []
+  const begins =
+    from === first && isAt(below + 1, like(below + 1)) && beginsWith(sheet, below, c) ? treeAt(below) : null
+  if (!begins) return null
   return [...now, { r: target.r1, c, tree: inRow(begins, below, target.r1) }, { r: below, c, tree: like(below) }]
+}
+
+/**
+ * Whether other formulas go on from the moved records, or from the one that they come below: a closing balance, or a row that
+ * passes over some. They would leave records out then.
+ */
+function areReadElsewhere({ sheet, block, target }: BlockMove, written: readonly Written[]): boolean {
+  const columns = new Set(written.map(({ c }) => c))
+  const above = { ...block, r1: target.r1 - 1, r2: target.r1 - 1 }
+  return [block, above].some(({ r1, r2, c1, c2 }) => {
+    const readsOne = (node: Node): boolean =>
+      node.t === 'ref' && !node.deleted && node.r1 === node.r2 && node.r1 >= r1 && node.r2 <= r2 && columns.has(node.c1)
+    return [...formulasReading(sheet, { r1, c1, r2, c2 })].some(({ sheet: on, r, c, f }) => {
+      const goesAlong = on === sheet && ((r >= r1 && r <= r2) || (r >= block.r1 && r <= block.r2))
+      return !goesAlong && !written.some(one => one.r === r && one.c === c) && someNode(f!, readsOne)
+    })
+  })
 }
 
 /** What formulas read in a list without a frame when some of its rows go into blank ones. */
@@ -115,14 +170,17 @@ function inNewOrder(movement: BlockMove): Written[] {
   const areApart = target.r1 > r2 + 1 || target.r2 < r1 - 1
   const formulas = cellsIn(sheet, block).filter(({ isFormula }) => isFormula)
   const running = formulas.flatMap(({ r, c, f }) => {
-    const isAlike = [r - 1, r + 1].some(row => {
+    const isAlike = (row: number): boolean => {
       const other = row < 0 ? null : sheet.getCell(row, c)?.f
-      return other && isSameDown(f!, other, row - r)
-    })
-    return isAlike && isRunning(f!, r, movement) ? [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }] : []
+      return !!other && isSameDown(f!, other, row - r)
+    }
+    const isShared = [r - 1, r + 1].some(isAlike) && [target.r1 - 1, target.r2 + 1].some(isAlike)
+    return isShared && isRunning(f!, r, movement) ? [{ r: r + dr, c, tree: shiftAst(f!, dr, 0) }] : []
   })
-  const columns = areApart ? formulas.filter(({ r }) => r === r1).map(({ c }) => c) : []
-  return [...running, ...columns.flatMap(c => chained(movement, c))]
+  const columns = areApart ? formulas.filter(({ r }) => r === r1).map(({ c }) => chained(movement, c)) : []
+  // Half a record in the new order would be worse than none.
+  const chains = columns.every(one => one !== null) ? columns.flat() : []
+  return [...running, ...(areReadElsewhere(movement, chains) ? [] : chains)]
 }
 
 /**
