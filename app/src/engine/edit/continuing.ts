@@ -4,7 +4,7 @@ import { lowerBound } from '../core/filled-rows.ts'
 import { MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { canGoOn, isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
-import type { Node, Rect, Table } from '../types.ts'
+import type { Node, Rect, RefNode, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 
 /** New rows of a list, and its other rows around them. */
@@ -48,11 +48,24 @@ function around(sheet: Sheet, { at, count, first, last }: NewRows, c: number): (
 export function sharedAround(sheet: Sheet, rows: NewRows, c: number): Known | null {
   const known = around(sheet, rows, c).filter(one => one !== null)
   // Beside inserted rows a formula that reads the next row still reads the one that was next.
-  const isAlike = (one: Known, { r, tree }: Known): boolean =>
-    isSameDown(one.tree, tree, r - one.r) || (rows.isInserted === true && isPushedApart(one, { r, tree }, rows))
-  const isShared = (one: Known): boolean => known.some(other => other !== one && isAlike(one, other))
+  const passing = new Set(rows.isInserted ? known.filter(one => passesOver(one, rows)) : [])
+  const isAlike = (one: Known, other: Known): boolean =>
+    (!passing.has(other) && isSameDown(one.tree, other.tree, other.r - one.r)) ||
+    (rows.isInserted === true && isPushedApart(one, other, rows))
+  const isShared = (one: Known): boolean =>
+    !passing.has(one) && known.some(other => other !== one && isAlike(one, other))
   return known.find(isShared) ?? null
 }
+
+/** Whether a formula reads a single cell on the other side of new rows, which is further away than it was. */
+const passesOver = ({ r, tree }: Known, { at, count }: NewRows): boolean =>
+  someNode(tree, node => {
+    if (node.t !== 'ref' || node.kind !== 'cell' || node.deleted || node.sheet !== undefined || node.ar1) return false
+    return r < at ? node.r1 >= at + count : node.r1 < at
+  })
+
+/** Whether a formula reads nothing by its distance but its own row and those beside it. */
+const readsBeside = (tree: Node, r: number): boolean => !readsWhere(tree, row => Math.abs(row - r) > 1)
 
 /** Whether the rows beside new ones share a formula in a column that these lack. */
 export const lacksFormula = (sheet: Sheet, rows: NewRows, c: number): boolean =>
@@ -148,8 +161,32 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   for (const r of [at - 1, at + count]) {
     const tree = r >= first && r <= last ? treeIn(sheet, r, c) : null
     if (!tree || isSameDown(known.tree, tree, r - known.r)) continue
+    // The same quarter of last year is further away now.
+    if (!readsBeside(known.tree, known.r)) continue
     if (isPushedApart(known, { r, tree }, rows)) write(r)
+    else if (rows.isInserted) goOnByHand(sheet, known, { r, tree }, rows, c)
   }
+}
+
+/** Has a formula that was changed by hand, such as a balance with a fee, go on from new rows by the cells that its list reads. */
+function goOnByHand(sheet: Sheet, known: Known, { r, tree }: Known, rows: NewRows, c: number): void {
+  const refsOf = (node: Node): RefNode[] => {
+    const refs: RefNode[] = []
+    mapRefs(node, ref => {
+      refs.push(ref)
+      return ref
+    })
+    return refs
+  }
+  const before = refsOf(pushedApart(known, r, rows))
+  const now = refsOf(shiftAst(known.tree, r - known.r, 0))
+  const isMoved = (ref: RefNode, i: number): boolean => ref.kind === 'cell' && ref.r1 !== now[i]!.r1
+  const changed = mapRefs(
+    tree,
+    ref => now[before.findIndex((one, i) => isMoved(one, i) && isSameDown(one, ref, 0))] ?? ref,
+  )
+  if (isSameDown(changed, tree, 0)) return
+  sheet.wb.setFormulaAst(sheet, r, c, changed, { recalc: false, keepFormat: true })
 }
 
 /** Whether a formula reads something in some rows alone, as one does that goes on from the row above. */
@@ -205,9 +242,10 @@ export function keepFormulas(
       else if (!sheet.getCell(far, c)?.hasInput) begun.push({ r, c, tree: null })
       return
     }
+    if (!reads) return
     const donor = [at + by, far - by].find(row => isAlike(row) && !readsWithin(within(row, c)!, areGone))
     if (donor !== undefined) kept.push({ r, c, donor: rowAfter(donor) })
-    else if (reads && !isEnd && isAlike(near) && isRelative(tree)) begun.push({ r, c, tree: shiftAst(tree, r - at, 0) })
+    else if (!isEnd && isAlike(near) && isRelative(tree)) begun.push({ r, c, tree: shiftAst(tree, r - at, 0) })
   }
   for (const run of runsOf(rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1)))) {
     for (let c = c1; c <= c2; c++) for (const by of [1, -1] as const) look(run, c, by)

@@ -76,6 +76,8 @@ export class Sheet {
   colWidths = new Map<number, number>()
   rowHeights = new Map<number, number>()
   hiddenRows = new RowSet()
+  /** Rows that people and macros inserted since the workbook was opened: a list may still pass over them. */
+  insertedRows = new RowSet()
   hiddenCols = new Set<number>()
   colStyles = new Map<number, Style>()
   rowStyles = new Map<number, Style>()

@@ -46,6 +46,7 @@ export function noteShifts<T>(change: () => T): { result: T; shifts: Shift[] } {
 
 export function insertRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
   shiftStructure(new Shift(wb, sheet, 'row', [{ at, count }]))
+  if (count > 0) sheet.insertedRows.add(at, at + count - 1)
 }
 export function deleteRows(wb: Workbook, sheet: Sheet, at: number, count: number): void {
   shiftStructure(new Shift(wb, sheet, 'row', [{ at, count: -count }]))

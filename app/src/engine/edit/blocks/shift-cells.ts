@@ -101,6 +101,7 @@ export function shiftCells(sheet: Sheet, area: Rect, direction: 'down' | 'right'
   growTables()
   nameless()
   straighten()
+  if (down && insert) sheet.insertedRows.add(r1, r2)
   if (moveTables) sheet.wb.tablesChanged()
   sheet.invalidateBounds()
   tellMoved(shift, moving)

@@ -85,6 +85,7 @@ export class RowEdits {
     this.rows = []
     const { wb } = sheet
     wb.later(() => (inserts ? wb.insertRowsAbove(sheet, rows) : wb.deleteEachRow(sheet, rows)))
+    if (inserts) for (const [i, r] of rows.entries()) sheet.insertedRows.add(r + i)
     return true
   }
 }

@@ -9,7 +9,7 @@ import { isTextBeside } from '../../../engine/edit/entries/beside.ts'
 import { wrapLines } from '../../../engine/edit/entries/lines.ts'
 import { isListedName } from '../../../engine/edit/entries/listed.ts'
 import { isLocked } from '../../../engine/edit/locked.ts'
-import { areasOfPassing, formulasPassing, goOnFromNew, type Passing } from '../../../engine/edit/passed-over.ts'
+import { areasOfPassing, goOnFromNew, type PassingRecord, recordsPassing } from '../../../engine/edit/passed-over.ts'
 import { ruleToCome } from '../../../engine/edit/tables/growing.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { keepWords } from '../../../engine/edit/words.ts'
@@ -126,7 +126,7 @@ interface Entry {
   targets: readonly Rect[]
   options: CommitOptions
   /** Formulas below or beside it that may go on from it then. */
-  below: readonly Passing[]
+  below: readonly PassingRecord[]
 }
 
 /** Writes an entry with everything that follows from it. */
@@ -193,7 +193,7 @@ const operations = {
     if (isAsBefore) return true
 
     const plan = isPlain ? planFor(this, sheet, home, text) : null
-    const below = isPlain && !plan && text !== '' ? formulasPassing(sheet, cell) : []
+    const below = isPlain && !plan && text !== '' ? recordsPassing(sheet, cell) : []
     const entry = { sheet, home, text, targets, options, below }
     const touched = [...targets, ...areasOfPassing(below)]
     const tellColumn = plan?.kind === 'calc' ? watchRecordAbove(this, sheet, plan, home) : null

@@ -568,17 +568,98 @@ test('a balance without a table goes on from an inserted row once that has its f
   }
 })
 
-test('the next month of a budget begins with what an inserted one leaves', async () => {
-  const app = appWithRows('Opening|100|=B3|=C3|=D3', 'Income|5|6|7|8', 'Closing|=B1+B2|=C1+C2|=D1+D2|=E1+E2')
-  app.selectCell(0, 3)
-  app.insertCols()
-  assert.deepEqual(inputsOf(app, 'E1'), ['=C3'])
-  await copyTo(app, 'C1:C3', 'D1')
-  assert.deepEqual(inputsOf(app, 'C1:F1'), ['=B3|=C3|=D3|=E3'])
-  app.undo.undo()
-  assert.deepEqual(inputsOf(app, 'D1:E1'), ['|=C3'])
-  await copyTo(app, 'C1:C1048576', 'D1:D1048576')
-  assert.deepEqual(inputsOf(app, 'C1:F1'), ['=B3|=C3|=D3|=E3'])
+test('whoever passes over a row or a column on purpose goes on doing so', async () => {
+  const commit = (app: App, at: string, text: string) =>
+    app.commitEdit({ uid: app.sheet.uid, r: rect(at).r1, c: rect(at).c1 }, text)
+  const insertRow = (app: App, r: number): void => {
+    app.selectCell(r, 0)
+    app.insertRows()
+  }
+  const years = ['|2024|2025|2026|2027', 'Sales|10|11|12|13', 'Growth||=C2/B2-1|=D2/C2-1|=E2/D2-1']
+  const loan = ['Paid|Interest|Rest', '||90', ...[2, 3, 4, 5, 6].map(r => `1|=C${r}/9|=C${r}+B${r + 1}-A${r + 1}`)]
+  const cases: [name: string, rows: string[], change: (app: App) => unknown, area: string, expected: string[]][] = [
+    [
+      'a plan between two years',
+      years,
+      async app => {
+        app.selectCell(0, 3)
+        app.insertCols()
+        await copyTo(app, 'C1:C3', 'D1')
+      },
+      'E3:F3',
+      ['=E2/C2-1|=F2/E2-1'],
+    ],
+    [
+      'a payment that was cancelled',
+      ['In|Balance', '5|=A2', '3|=B2+A3', '9|', '2|=B3+A5', '1|=B5+A6'],
+      app => commit(app, 'B4', '=B3+A4'),
+      'B5:B6',
+      ['=B3+A5', '=B5+A6'],
+    ],
+    [
+      'a step that goes back, beside a remark',
+      ['Start|9', 'a|=B1-1', 'b|=B2-1', 'c|=B3-1', 'd|=B4-1', 'back|=B3-1', 'e|=B6-1'],
+      app => commit(app, 'C5', 'see b'),
+      'B6',
+      ['=B3-1'],
+    ],
+    [
+      'a row that was put back by hand after another one was inserted',
+      loan,
+      async app => {
+        insertRow(app, 4)
+        await copyTo(app, 'A4:C4', 'A5')
+        assert.deepEqual(inputsOf(app, 'B6:C6'), ['=C5/9|=C5+B6-A6'])
+        commit(app, 'C6', '=C4+B6-A6')
+        commit(app, 'D5', 'not paid')
+      },
+      'C6',
+      ['=C4+B6-A6'],
+    ],
+    [
+      'all formulas of a row of which one was changed',
+      loan.with(4, '1|=C4/9|=C4+B5-A5-2'),
+      async app => {
+        insertRow(app, 4)
+        await copyTo(app, 'A4:C4', 'A5')
+      },
+      'B6:C6',
+      ['=C4/9|=C4+B6-A6-2'],
+    ],
+  ]
+  for (const [name, rows, change, area, expected] of cases) {
+    const app = appWithRows(...rows)
+    await change(app)
+    assert.deepEqual(inputsOf(app, area), expected, name)
+  }
+})
+
+test('records of a table are compared with the same ones after others came or went', () => {
+  // Quarters with those of last year, and readings between which a remark stands.
+  const quarters = ['n|Growth', '1|', '2|', '3|', '4|', ...[6, 7, 8, 9, 10].map(r => `${r}|=A${r}/A${r - 4}`)]
+  const readings = ['n|Used', '1|', 'read|', '4|=A4-A2', 'read|', '9|=A6-A4', '11|=A7-A6', '15|=A8-A7']
+  const cases: [rows: string[], r: number, isInserted: boolean, area: string, expected: string[]][] = [
+    [quarters, 6, true, 'B8:B9', ['=A8/A3', '=A9/A4']],
+    [quarters, 6, false, 'B6', ['=A6/A2']],
+    [readings, 3, true, 'B5', ['=A5-A2']],
+    [readings, 4, false, 'B5', ['=A5-A4']],
+  ]
+  for (const [rows, r, isInserted, area, expected] of cases) {
+    const app = appWithRows(...rows)
+    app.doCreateTable({ r1: 0, c1: 0, r2: rows.length - 1, c2: 1 }, true, null)
+    app.selectCell(r, 0)
+    if (isInserted) app.insertRows()
+    else app.deleteRows()
+    assert.deepEqual(inputsOf(app, area), expected)
+  }
+})
+
+test('a balance with a fee that was added by hand goes on from an inserted record, too', () => {
+  const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4-1', '7|=B4+A5', '8|=B5+A6')
+  app.doCreateTable(rect('A1:B6'), true, null)
+  app.selectCell(3, 0)
+  app.insertRows()
+  assert.deepEqual(inputsOf(app, 'B4:B6'), ['=B3+A4', '=B4+A5-1', '=B5+A6'])
 })
 
 test('rows go on as they are where the one above has other formulas, or not yet what they read', () => {

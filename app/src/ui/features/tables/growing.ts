@@ -3,7 +3,7 @@ import { overlaps } from '../../../engine/core/rects.ts'
 import { tableOfColumns, tablesIn } from '../../../engine/edit/blocks/tables.ts'
 import { fillRecords } from '../../../engine/edit/continuing.ts'
 import { refilter } from '../../../engine/edit/filter/refilter.ts'
-import { areasOfPassing, formulasPassing, goOnFromNew } from '../../../engine/edit/passed-over.ts'
+import { areasOfPassing, goOnFromNew, recordsPassing } from '../../../engine/edit/passed-over.ts'
 import { isFilled } from '../../../engine/edit/room.ts'
 import {
   endsInTotals,
@@ -154,7 +154,7 @@ const operations = {
     const emptied = emptiedRecords(this, sheet, area)
     const added = addedRows(sheet, area)
     const isMove = writing.from !== undefined && !writing.from.isCopied
-    const below = taking || isMove ? [] : formulasPassing(sheet, area)
+    const below = taking || isMove ? [] : recordsPassing(sheet, area)
     const tellTotals = noteTotals(this, sheet, area)
     const tellOlder = writing.isFill || isOfSameRows(sheet, area, writing) ? undefined : noteOlderRows(sheet, area)
     const store = (): T => {
