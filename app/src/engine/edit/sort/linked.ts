@@ -6,6 +6,7 @@ import type { Rect, RefNode } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { readersOfRow } from '../../workbook/indexing.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
+import { repeats } from '../totals.ts'
 
 /** Whether something was typed into the row of a formula. */
 const hasEntries = ({ sheet, r }: Cell): boolean =>
@@ -37,25 +38,36 @@ export interface Reading {
 const goesAlong = ({ kind, ar1, ar2, sheet }: RefNode): boolean =>
   kind !== 'cols' && !(ar1 && ar2) && !isElsewhere(sheet)
 
+/** The first reference of a cell to rows of another sheet that aren't fixed with "$". */
+function readingOf({ sheet, f }: Cell): Reading | null {
+  let found: Reading | null = null
+  if (!f) return null
+  someNode(f, node => {
+    if (node.t !== 'ref' || node.sheet === undefined || node.deleted || !goesAlong(node)) return false
+    if (sheet.wb.getSheet(node.sheet) === sheet) return false
+    found = { moving: print(node), fixed: print({ ...node, ar1: true, ac1: true, ar2: true, ac2: true }) }
+    return true
+  })
+  return found
+}
+
 /**
- * The first reference among some records to rows of another sheet that aren't fixed with "$". Tells of it only if the
- * records that are looked at have moved since.
+ * The first such reference among some records that have moved since. One that stayed on top reads what it read, and so does
+ * the opening balance of whichever record is the first one.
  */
 export function readingByPlace(sheet: Sheet, { r1, c1, r2, c2 }: Rect): () => Reading | null {
   const top = { r1, c1, r2: Math.min(r2, r1 + LOOKED_AT - 1), c2 }
-  const shown = (): string => cellsIn(sheet, top).reduce((all, { r, c, input }) => `${all}\n${r} ${c} ${input}`, '')
-  let found: Reading | null = null
-  for (const { f } of cellsIn(sheet, top)) {
-    if (!f) continue
-    someNode(f, node => {
-      if (node.t !== 'ref' || node.sheet === undefined || node.deleted || !goesAlong(node)) return false
-      if (sheet.wb.getSheet(node.sheet) === sheet) return false
-      found = { moving: print(node), fixed: print({ ...node, ar1: true, ac1: true, ar2: true, ac2: true }) }
-      return true
-    })
-    if (found) break
-  }
-  if (!found) return () => null
-  const before = shown()
-  return () => (shown() === before ? null : found)
+  const shown = (r: number): string =>
+    cellsIn(sheet, { r1: r, c1, r2: r, c2 }).reduce((all, { c, input }) => `${all}\n${c} ${input}`, '')
+  const before = new Map<number, string>()
+  const found = cellsIn(sheet, top).flatMap(cell => {
+    const reading = readingOf(cell)
+    if (!reading) return []
+    const { r, c, input } = cell
+    if (!before.has(r)) before.set(r, shown(r))
+    return { r, c, reading, own: repeats(cell, 1) || repeats(cell, -1) ? null : input }
+  })
+  const hasMoved = ({ r, c, own }: (typeof found)[number]): boolean =>
+    shown(r) !== before.get(r) && (own === null || sheet.getCell(r, c)?.input !== own)
+  return () => found.find(hasMoved)?.reading ?? null
 }

@@ -241,6 +241,9 @@ test('sorting tells which references to other sheets did not stay with their rec
     [['Zoe|=May!B2', 'Ann|=May!B3'], /such as May!B2 read other cells now.* as in May!\$B\$2,/],
     [['Zoe|=SUM(May!B2:B$9)', 'Ann|1'], /such as May!B2:B\$9 read .* as in May!\$B\$2:\$B\$9,/],
     [['Ann|=May!B2', 'Zoe|=May!B3'], null],
+    [['Ann|=May!B2+1', 'Zoe|=B2+1', 'Ben|=B3+1'], null],
+    [['Zoe|=May!B2+1', 'Ann|=B2+1', 'Ben|=B3+1'], null],
+    [['Zoe|=May!B2', 'Ann|=May!B3', 'Ben|7'], /such as May!B2 read other cells/],
     [['Zoe|=May!$B$2', 'Ann|=May!$B$3'], null],
     [['Zoe|=VLOOKUP(A2,May!A:B,2,FALSE)', 'Ann|=Staff!D2'], null],
   ]
