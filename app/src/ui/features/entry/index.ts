@@ -29,7 +29,7 @@ import type { CommitOptions } from '../../sheet/editor/index.ts'
 import { widenColumns } from '../../sheet/fitting/columns.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
-import { tellFilled, tellKeptText, tellLeftOut, tellReading, tellUnlisted, watchRecordAbove } from '../notices/index.ts'
+import { tellFilled, tellKeptText, tellLeftOut, tellReading, tellUnlisted, watchColumn } from '../notices/index.ts'
 import { clearLinks } from './clear.ts'
 import { linkFor, meantText, mistakeIn } from './typed-text.ts'
 
@@ -196,7 +196,7 @@ const operations = {
     const below = isPlain && !plan && text !== '' ? recordsPassing(sheet, cell) : []
     const entry = { sheet, home, text, targets, options, below }
     const touched = [...targets, ...areasOfPassing(below)]
-    const tellColumn = plan?.kind === 'calc' ? watchRecordAbove(this, sheet, plan, home) : null
+    const tellColumn = plan?.kind === 'calc' ? watchColumn(this, sheet, plan, home) : null
     const { circular } = wb
     try {
       const run = (): void =>

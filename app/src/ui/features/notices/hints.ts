@@ -186,23 +186,21 @@ export function tellReading(app: App, home: CellAt, typed: string): boolean {
 }
 
 /**
- * Notes what the record above an entry calculates. A formula that is typed over one of a table's column takes the place of
+ * Notes what the record beside an entry calculates. A formula that is typed over one of a table's column takes the place of
  * all others there: who means a new price from July on would change what was billed before. What comes back says so when it
- * has happened, and whether it did.
+ * has happened, and whether it did. Who types into the first record means all that show.
  */
-export function watchRecordAbove(
-  app: App,
-  sheet: Sheet,
-  { t, i = 0, prev }: TableEditPlan,
-  home: CellAt,
-): () => boolean {
+export function watchColumn(app: App, sheet: Sheet, { t, i = 0, prev }: TableEditPlan, home: CellAt): () => boolean {
   const { r, c } = home
-  const above = (): string | null | undefined => (r > dataR1(t) ? sheet.getCell(r - 1, c)?.input : null)
-  const before = prev === undefined ? null : above()
+  const first = dataR1(t)
+  const isFiltered = sheet.filteredRows.hasAny(first, dataR2(t))
+  const beside = (): string | null | undefined => sheet.getCell(r > first ? r - 1 : r + 1, c)?.input
+  const before = prev !== undefined && (r > first || isFiltered) ? beside() : null
   return () => {
-    if (!before || above() === before) return false
+    if (!before || beside() === before) return false
     const { name } = t.columns[i]!
-    const text = `All rows of "${name}" are calculated this way now, also those above. If only some are meant, undo, select these, and end the formula with Ctrl+Enter.`
+    const others = isFiltered ? 'those that the filter hides' : 'those above'
+    const text = `All rows of "${name}" are calculated this way now, also ${others}. If only some are meant, undo, select these, and end the formula with Ctrl+Enter.`
     return tellHow(app, { kind: `column ${t.name} ${name}`, text }, home)
   }
 }

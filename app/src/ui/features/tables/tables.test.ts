@@ -111,6 +111,12 @@ test('who types a formula over one of a column learns that the records above hav
       formula,
     )
   }
+  const other = appWithRows('Date|Hours|Price', '1/2/2026|2|=B2*5', '7/2/2026|5|=B3*5')
+  tableOf(other, 'A1:C3')
+  other.sheet.filteredRows.add(2)
+  type(other, 'C2', '=B2*6')
+  assert.match(said.join(), /the filter hides/)
+
   app.setSelection(rect('C3:C4'))
   app.commitEdit({ uid: app.sheet.uid, r: 2, c: 2 }, '=B3*9', { fillSelection: true })
   assert.deepEqual(inputsOf(app, 'C2:C4'), ['=B2*8', '=B3*9', '=B4*9'])
