@@ -120,7 +120,7 @@ test('a calculated column keeps the rows that people treat otherwise, and goes o
     [1, 5, 0, [10, 0, 30, 400, 500]],
     [1, 6, 0, [10, 0, 30, 400, 500, 600]],
     // One more record on top: those with the older formula, and the 0, stand beside others.
-    [0, 6, 3, [0, 0, 20, 300, 400, 500, 600]],
+    [0, 6, 2, [0, 0, 20, 300, 400, 500, 600]],
   ]
   for (const [first, last, strayed, results] of cases) {
     const done = load(wb, own, result(SALES, ...days(first, last)))
@@ -134,6 +134,10 @@ test('a calculated column keeps the rows that people treat otherwise, and goes o
       [strayed, results],
     )
   }
+  // A running balance goes on, whatever the first record is.
+  for (let r = 1; r < 8; r++) wb.setInput(sheet, r, 2, r === 1 ? '=B2' : `=C${r}+B${r + 1}`)
+  assert.equal(load(wb, own, result(SALES, ...days(11, 18))).strayed, 0)
+  assert.deepEqual(rowsOf(sheet).at(-1), [45293 + 18, 18, 116])
 })
 
 test('cells that people marked keep their formats over a refresh, and are counted when their records are elsewhere', () => {

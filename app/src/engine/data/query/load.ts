@@ -311,8 +311,9 @@ function countStrayed(
   for (const i of from.slice(cols.length)) {
     if (hasOneFormula(sheet, table, i)) continue
     const usual = table.columns[i]!.calc ? columnFormula(sheet, table, i) : null
+    // Running balances begin otherwise than they go on, whatever the first record is.
     const isOwn = ({ f, input }: Cell, r: number): boolean =>
-      f ? !usual || !isSameDown(usual.tree, f, r - usual.r) : input !== null
+      f ? !usual || (r > r1 && !isSameDown(usual.tree, f, r - usual.r)) : input !== null
     for (let r = r1; r <= r2; r++) {
       const cell = sheet.getCell(r, table.c1 + i)
       // Those below the last row are counted when they are lost.
