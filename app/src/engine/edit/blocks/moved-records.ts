@@ -1,6 +1,5 @@
 // Records that go to another place in their table. A balance, or times that follow one another, read the record above:
 // that is another one now, for those that were moved and for those that they left or came to.
-import { MAX_COLS } from '../../core/index.ts'
 import { contains, overlaps } from '../../core/rects.ts'
 import { isSameDown, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
@@ -10,6 +9,7 @@ import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
+import { currentRegion } from '../../workbook/region.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { columnFormula, inRow, readsOthers } from '../continuing.ts'
 import { isFilled } from '../room.ts'
@@ -164,8 +164,9 @@ function inNewOrder(movement: BlockMove): Written[] {
   const isList =
     sheet === to && dc === 0 && !sheet.tables.some(table => overlaps(table, block) || overlaps(table, target))
   if (!isList || isFilled(sheet, target)) return []
-  const beside = [c1 - 1, c2 + 1].filter(c => c >= 0 && c < MAX_COLS)
-  if (beside.some(c => isFilled(sheet, { r1, c1: c, r2, c2: c }))) return []
+  // Only whole records have another order: a formula that goes by itself reads what it read.
+  const list = currentRegion(sheet, r1, c1)
+  if (list && (list.c1 < c1 || list.c2 > c2)) return []
   // Next to each other, with a blank row between them at most, they read what they should by following.
   const areApart = target.r1 > r2 + 1 || target.r2 < r1 - 1
   const formulas = cellsIn(sheet, block).filter(({ isFormula }) => isFormula)

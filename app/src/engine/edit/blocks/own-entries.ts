@@ -3,7 +3,7 @@
 // if they followed, the entries would count twice.
 import { MAX_ROWS } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
-import { inOrder, isSameDown, shiftAst, someNode } from '../../parser/index.ts'
+import { inOrder, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -78,6 +78,10 @@ function firstRow(tree: Node): number | null {
   return row
 }
 
+/** What a formula does, whatever it reads. */
+const shapeOf = (tree: Node): string =>
+  print(mapRefs(tree, ref => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, c1: 0, r2: 0, c2: 0, sheet: undefined })))
+
 /**
  * The formula that the column of a cell has in its row, when the cell would come to read another record instead, as the
  * formula of that one should: two entries that changed places over a free cell. Null for all others.
@@ -87,8 +91,10 @@ function ownFormula({ sheet, r, c }: Cell, followed: Node): Node | null {
   const [from, to] = [known && firstRow(known.tree), firstRow(followed)]
   if (!known || from === null || to === null) return null
   const other = known.r + to - from
-  const isOther = other !== r && isSameDown(known.tree, followed, to - from) && !!sheet.getCell(other, c)?.f
-  return isOther ? shiftAst(known.tree, r - known.r, 0) : null
+  if (other === r || !isSameDown(known.tree, followed, to - from)) return null
+  // Below a list may stand another one, which does something else with what comes there.
+  const there = sheet.getCell(other, c)?.f
+  return there && shapeOf(there) === shapeOf(followed) ? shiftAst(known.tree, r - known.r, 0) : null
 }
 
 /** A formula that refers to moved cells. */
