@@ -112,6 +112,8 @@ export interface Pivot extends PivotLayout {
   top?: number
   /** What was read of it and doesn't show now, or not as a whole. */
   reads?: PivotReading[]
+  /** Rows and columns of earlier layouts, in their order, for `reads` that speak of some of them. */
+  lines?: string[][]
   /** Fields that the last layout passed by, because its source lacked them; all when there was nothing to show. */
   missing?: string[]
   /** Date fields whose months or quarters add up several years, since the last layout. */
@@ -313,6 +315,7 @@ export function pivotOf(record: PivotData): Pivot {
     src,
     out,
     reads,
+    lines,
     known,
     added,
     ...others
@@ -329,6 +332,7 @@ export function pivotOf(record: PivotData): Pivot {
     known: byField(known, texts),
     added: byField(added, texts),
     reads: Array.isArray(reads) ? reads.filter(isReading) : undefined,
+    lines: Array.isArray(lines) ? lines.map(texts) : undefined,
   }
   return {
     ...others,

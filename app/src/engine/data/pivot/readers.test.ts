@@ -14,6 +14,17 @@ const SALES = [
   ['West', 2026, 20],
 ]
 
+/** Lays the report of a sheet out again. */
+function layOutAgain(sheet: Sheet, change: Partial<Pivot>): void {
+  const [pivot] = sheet.pivots as [Pivot]
+  const next = { ...pivot, ...change }
+  const plan = planPivot(sheet, next, pivot)
+  sheet.wb.batch(() => {
+    Object.assign(pivot, next)
+    writePivot({ ...plan, pivot })
+  })
+}
+
 /** A report at A3 of the sheet "Report": three regions in rows 4 to 6, and their total. */
 function report(fields: Partial<Pivot> = {}) {
   const wb = new Workbook()
@@ -26,14 +37,7 @@ function report(fields: Partial<Pivot> = {}) {
   const src = { s: data.uid, r1: 0, c1: 0, r2: 20, c2: 2 }
   const pivot = newPivot(wb, src, { r: 2, c: 0 }, { rows: ['Region'], vals: [{ f: 'Sales' }], ...fields })
   sheet.pivots.push(pivot)
-  const layOut = (change: Partial<Pivot> = {}): void => {
-    const next = { ...pivot, ...change }
-    const plan = planPivot(sheet, next, pivot)
-    wb.batch(() => {
-      Object.assign(pivot, next)
-      writePivot({ ...plan, pivot })
-    })
-  }
+  const layOut = (change: Partial<Pivot> = {}): void => layOutAgain(sheet, change)
   layOut()
   const board = wb.addSheet('Board')
   const type = (on: Sheet, address: string, input: string): void => {
@@ -146,13 +150,7 @@ test('lists that a filter makes the same are different ones again without it, al
   const packed = await reopened(wb)
   for (const book of [packed, Workbook.deserialize(wb.serialize()), wb]) {
     const [, report, own] = book.sheets as [Sheet, Sheet, Sheet]
-    const [pivot] = report.pivots as [Pivot]
-    const next = { ...pivot, hidden: {} }
-    const plan = planPivot(report, next, pivot)
-    book.batch(() => {
-      Object.assign(pivot, next)
-      writePivot({ ...plan, pivot })
-    })
+    layOutAgain(report, { hidden: {} })
     assert.deepEqual(
       inputs.map((_, i) => own.getCell(i + 2, 0)?.input),
       inputs,
@@ -167,28 +165,47 @@ test('lists that a filter makes the same are different ones again without it, al
   }
 })
 
-test('the sum of some items is theirs, however the report is sorted, and blank while others stand between them', () => {
+test('the sum of some items is theirs, however the report is sorted and filtered, and blank while others stand between them', async () => {
   const { wb, board, layOut, add, type } = report()
   add(1, ['A', 2025, 1])
   for (const [i, sales] of [8, 4, 2, 16].entries()) add(i + 2, ['BCDE'[i]!, 2025, sales])
   layOut()
   type(board, 'A1', '=SUM(Report!B4:B5)')
   type(board, 'A2', '=SUM(Report!B6:B8)')
-  const sorts: [sort: FieldSort, sums: [number, number]][] = [
-    [{ desc: true }, [9, 22]],
-    [{}, [9, 22]],
+  type(board, 'A3', '=SUM(Report!B5:B6)')
+  const hide = (labels: string): Partial<Pivot> => ({ hidden: { Region: [...labels] } })
+  const sort = (sort: FieldSort): Partial<Pivot> => ({ sort: { Region: sort } })
+  // What A and B, C to E, and B and C come to.
+  const steps: [change: Partial<Pivot>, sums: [number, number, number]][] = [
+    [sort({ desc: true }), [9, 22, 12]],
+    [sort({}), [9, 22, 12]],
     // E, B, C, D, A and back.
-    [{ v: 0, desc: true }, [0, 0]],
-    [{ v: 0 }, [0, 0]],
-    [{}, [9, 22]],
+    [sort({ v: 0, desc: true }), [0, 0, 12]],
+    [sort({ v: 0 }), [0, 0, 12]],
+    [sort({}), [9, 22, 12]],
+    [hide('BC'), [1, 18, 0]],
+    [hide('CD'), [9, 16, 8]],
+    // A, B, E, and then with D and C between A and B.
+    [sort({ v: 0 }), [9, 16, 8]],
+    [hide(''), [0, 0, 12]],
+    [sort({}), [9, 22, 12]],
   ]
-  for (const [sort, sums] of sorts) {
-    layOut({ sort: { Region: sort } })
-    // Refreshing it changes nothing.
-    for (const again of [false, true]) {
-      if (again) layOut()
-      wb.recalc()
-      assert.deepEqual([board.getValue(0, 0), board.getValue(1, 0)], sums, JSON.stringify(sort))
+  let saved = wb
+  for (const [change, sums] of steps) {
+    saved = await reopened(saved)
+    for (const book of [wb, saved]) {
+      const [, report, own] = book.sheets as [Sheet, Sheet, Sheet]
+      layOutAgain(report, change)
+      // Refreshing it changes nothing.
+      for (const again of [false, true]) {
+        if (again) layOutAgain(report, {})
+        book.recalc()
+        assert.deepEqual(
+          [0, 1, 2].map(r => own.getValue(r, 0)),
+          sums,
+          JSON.stringify(change),
+        )
+      }
     }
   }
 })

@@ -277,7 +277,10 @@ class ReportReaders {
     followInRecords(movement, pivot)
     followAreas(movement)
     const reads = movement.reads.list()
+    const lines = movement.lines.list()
+    delete pivot.reads
+    delete pivot.lines
     if (reads.length > 0) pivot.reads = reads
-    else delete pivot.reads
+    if (lines.length > 0) pivot.lines = lines
   }
 }

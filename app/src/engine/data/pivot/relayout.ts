@@ -11,6 +11,7 @@ import { type Pivot, type PivotReading, shownRects } from '../../workbook/pivot-
 import type { Sheet } from '../../workbook/sheet.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
 import { itemsByPlace } from './filter.ts'
+import { KeptLines, type KeptPart, LinesNow, linesOf, type Part } from './lines-now.ts'
 import { type Reader, Readings } from './readings.ts'
 import {
   type Line,
@@ -37,12 +38,11 @@ const firstOf = ({ field = '' }: Lines): Line => JSON.stringify(['first', field]
 const lastOf = ({ field = '' }: Lines): Line => JSON.stringify(['last', field])
 const isOfAll = (end: Line): boolean => /^\["(first|last)"/.test(end)
 
-/** Rows and columns from one to another, with how they were sorted then, and which ones they were. */
+/** Rows and columns from one to another, and which ones they were, where cells don't say it. */
 interface Range {
   rows: Ends
   cols: Ends
-  orders?: readonly [rows: string, cols: string]
-  sets?: readonly [rows: number, cols: number]
+  parts?: readonly [rows: readonly KeptPart[], cols: readonly KeptPart[]]
 }
 /** What a reference means: a single cell, rows and columns, or a place in a list that is sorted by totals. */
 type Means = Meaning | Range | { rank: number; col: Line }
@@ -55,12 +55,9 @@ const isSame = (a: Readonly<Rect>, b: Readonly<Rect>): boolean =>
 const isSingle = ({ r1, c1, r2, c2 }: Readonly<Rect>): boolean => r1 === r2 && c1 === c2
 const isRange = (means: Means): means is Range => 'rows' in means
 
-/** Whether two ranges go from one row and column to the same other ones, in whatever direction. */
-const haveSameEnds = (a: Range, b: Range): boolean =>
-  [a.rows, a.cols].every((ends, i) => {
-    const [from, to] = i === 0 ? b.rows : b.cols
-    return (ends[0] === from && ends[1] === to) || (ends[0] === to && ends[1] === from)
-  })
+/** Whether two ends say all that a range holds: one row or column, or all items. */
+const isPlain = ([from, to]: Ends): boolean => from === to || isOfAll(from) || isOfAll(to)
+const haveSameEnds = (a: Ends, b: Ends): boolean => (a[0] === b[0] && a[1] === b[1]) || (a[0] === b[1] && a[1] === b[0])
 const at = ({ r, c }: Place): Rect => ({ r1: r, c1: c, r2: r, c2: c })
 
 /** A reference as a text. A range may be a single cell, too. */
@@ -84,12 +81,14 @@ export class ReportBefore {
   private readonly shown: readonly Rect[]
   /** What cells stand for that don't say it themselves, to a certain reader or to all. */
   private readonly kept = new Map<string, Means>()
+  private readonly earlier: readonly Lines[]
 
   /** `record` is the one that laid it out. */
   constructor(sheet: Sheet, record: Pivot) {
     this.lines = new ReportLines(sheet, record)
     this.shown = shownRects(record)
     this.areas = areasOf(record)
+    this.earlier = (record.lines ?? []).map(linesOf)
     for (const { means: text, by, records = [], ...rect } of record.reads ?? []) {
       const means = JSON.parse(text) as Means
       const name = nameOf(rect, !isRange(means))
@@ -127,6 +126,20 @@ export class ReportBefore {
     if (!this.shown.some(area => contains(area, rect))) return null
     return single ? this.lines.meaningAt(rect.r1, rect.c1) : rangeMeaning(this.lines, rect)
   }
+  /** The rows and columns of a range as they stood in this layout, if they showed, and in earlier ones that had more. */
+  partsOf({ parts = [[], []] }: Range, { r1, c1, r2, c2 }: Readonly<Rect>): [rows: Part[], cols: Part[]] {
+    const [rows, cols] = parts.map(own =>
+      own.flatMap(([n, from, to]) => {
+        const lines = this.earlier[n]
+        return lines ? [{ lines, from, to: Math.min(to, lines.keys.length - 1) }] : []
+      }),
+    ) as [Part[], Part[]]
+    if (this.shown.some(area => contains(area, { r1, c1, r2, c2 }))) {
+      rows.push({ lines: this.lines.rows, from: r1, to: r2 })
+      cols.push({ lines: this.lines.cols, from: c1, to: c2 })
+    }
+    return [rows, cols]
+  }
 }
 
 function endsOf(lines: Lines, from: number, to: number): Ends | null {
@@ -145,8 +158,7 @@ function placeIn(lines: Lines, end: Line): number | undefined {
 function rangeMeaning({ rows, cols }: ReportLines, { r1, c1, r2, c2 }: Readonly<Rect>): Range | null {
   const [down, across] = [endsOf(rows, r1, r2), endsOf(cols, c1, c2)]
   if (!down || !across) return null
-  const sets = [rows.setOf(r1, r2), cols.setOf(c1, c2)] as const
-  return { rows: down, cols: across, orders: [rows.order, cols.order], sets }
+  return { rows: down, cols: across }
 }
 
 /** Where something is now, and what is remembered of it unless its cells say it by themselves. */
@@ -169,12 +181,19 @@ export class Relayout implements Following {
   onFollow: () => void = () => {}
   /** What the cells don't say by themselves from now on. */
   readonly reads = new Readings()
+  readonly lines = new KeptLines()
   reader: Reader | null = null
   private readonly before: ReportBefore
   private readonly now: ReportLines
+  private readonly rows: LinesNow
+  private readonly cols: LinesNow
+  /** Columns of earlier layouts with their value fields as they are now. */
+  private readonly earlierCols = new Map<Lines, Lines>()
   private readonly pivot: Pivot
   private readonly known = new Map<string, Found>()
   private readonly places = new Map<string, ReadonlyMap<string, number>>()
+  private readonly orders = new Map<Line, readonly (number | undefined)[] | null>()
+  private readonly besides = new Map<string, number | null>()
   /** Far cells that are in use, and how many were given out in each column. */
   private taken: Set<string> | null = null
   private readonly blanks = new Map<number, number>()
@@ -186,6 +205,8 @@ export class Relayout implements Following {
     this.before = before
     this.pivot = pivot
     this.now = new ReportLines(sheet, pivot)
+    this.rows = new LinesNow(this.now.rows)
+    this.cols = new LinesNow(this.now.cols)
   }
 
   /** Whether every row and column stands where it stood, so that nothing has to follow. */
@@ -228,12 +249,13 @@ export class Relayout implements Following {
       const col = cols.keys[ref.c1]
       if (place === 'rank')
         return col === undefined ? written : this.moved(written, this.findRank(ref, ref.r1 - rows.first, col))
-      const spanOf = (was: Lines, lines: Lines, from: number, to: number): readonly [number, number] => {
-        const ends = endsOf(was, from, to)
-        return (ends && this.span(lines, ends, was, was.setOf(from, to))) ?? [from, to]
+      const spanOf = (then: Lines, now: LinesNow, from: number, to: number): readonly [number, number] => {
+        const ends = endsOf(then, from, to)
+        return (ends && this.span(now, ends, [{ lines: then, from, to }])) ?? [from, to]
       }
-      const [r1, r2] = place === 'row' ? [ref.r1, ref.r2] : spanOf(rows, this.now.rows, ref.r1, ref.r2)
-      const [c1, c2] = place === 'column' ? [ref.c1, ref.c2] : spanOf(cols, this.now.cols, ref.c1, ref.c2)
+      const [r1, r2] = place === 'row' ? [ref.r1, ref.r2] : spanOf(rows, this.rows, ref.r1, ref.r2)
+      const [c1, c2] =
+        place === 'column' ? [ref.c1, ref.c2] : spanOf(this.withValuesNow(cols), this.cols, ref.c1, ref.c2)
       return this.moved(written, { r1, c1, r2, c2 })
     })
     this.reader = null
@@ -277,37 +299,50 @@ export class Relayout implements Following {
     return now
   }
   private find(means: Means, rect: Readonly<Rect>): Found {
-    // What was filtered out stood among nothing.
-    const found = this.placeOf(means, this.before.isKept(rect) ? null : this.before.lines)
+    const range = isRange(means) ? this.rangeNow(means, rect) : null
+    const found = range ? range.found : this.placeOf(means as Exclude<Means, Range>)
     const now = found ?? this.blankFor(rect)
-    const says = found && isRange(means) ? rangeMeaning(this.now, found) : null
-    const isSaid = found !== null && (!isRange(means) || (says !== null && haveSameEnds(says, means)))
-    const text = JSON.stringify(isSaid && says ? says : means)
     const isGone = !found && !this.isFiltered(means)
-    return { now, reading: { ...now, means: text, ...(isGone && { isGone }) }, isSaid }
+    const reading = { ...now, means: JSON.stringify(range?.means ?? means), ...(isGone && { isGone }) }
+    return { now, reading, isSaid: found !== null && (range?.isSaid ?? true) }
   }
-  private placeOf(means: Means, was: ReportLines | null): Rect | null {
+  private placeOf(means: Exclude<Means, Range>): Rect | null {
     const { rows, cols } = this.now
     if ('rank' in means) {
       const c = cols.find(means.col)
       const r = rows.first + means.rank
       return c === undefined || r > rows.last ? null : at({ r, c })
     }
-    if (!isRange(means)) {
-      const place = this.now.placeOf(
-        'value' in means
-          ? { ...means, value: this.valueNow(means.value) }
-          : 'heading' in means
-            ? { ...means, heading: this.valueNow(means.heading) }
-            : means,
-      )
-      return place && at(place)
+    const place = this.now.placeOf(
+      'value' in means
+        ? { ...means, value: this.valueNow(means.value) }
+        : 'heading' in means
+          ? { ...means, heading: this.valueNow(means.heading) }
+          : means,
+    )
+    return place && at(place)
+  }
+  /** Where a range is now, what it means from now on, and whether its cells say that by themselves. */
+  private rangeNow(before: Range, rect: Readonly<Rect>): { found: Rect | null; means: Range; isSaid: boolean } {
+    const cols = before.cols.map(line => withValue(line, value => this.valueNow(value))) as [Line, Line]
+    const [rowParts, allColParts] = this.before.partsOf(before, rect)
+    const colParts = allColParts.map(part => ({ ...part, lines: this.withValuesNow(part.lines) }))
+    const down = this.span(this.rows, before.rows, rowParts)
+    const across = this.span(this.cols, cols, colParts)
+    const found = down && across && { r1: down[0], c1: across[0], r2: down[1], c2: across[1] }
+    const says = found && rangeMeaning(this.now, found)
+    const rest = [
+      isPlain(before.rows) ? [] : this.rows.toRemember(rowParts, found !== null),
+      isPlain(cols) ? [] : this.cols.toRemember(colParts, found !== null),
+    ] as const
+    const isSaidBy = (ends: Ends, own: Ends, parts: readonly Part[]): boolean =>
+      isPlain(own) ? haveSameEnds(ends, own) : parts.length === 0
+    if (says && isSaidBy(says.rows, before.rows, rest[0]) && isSaidBy(says.cols, cols, rest[1])) {
+      return { found, means: says, isSaid: true }
     }
-    const ends = means.cols.map(line => withValue(line, value => this.valueNow(value))) as [Line, Line]
-    const { orders = ['', ''], sets = [] } = means
-    const down = this.span(rows, means.rows, was?.rows ?? orders[0], sets[0])
-    const across = this.span(cols, ends, was?.cols ?? orders[1], sets[1])
-    return down && across && { r1: down[0], c1: across[0], r2: down[1], c2: across[1] }
+    const parts = rest.map(own => own.map(part => this.lines.add(part))) as [KeptPart[], KeptPart[]]
+    const hasParts = parts.some(own => own.length > 0)
+    return { found, means: { rows: before.rows, cols, ...(hasParts && { parts }) }, isSaid: false }
   }
 
   /** A value field as it is now: one that is summed up in another way is the same. */
@@ -317,58 +352,70 @@ export class Relayout implements Following {
     if (vals.includes(value)) return value
     return vals.find(other => !before.includes(other) && sumUpOne(other, value)) ?? value
   }
-  /**
-   * The rows or columns between two ends; null when none of them shows, others came between them, or some of them went
-   * elsewhere. `before` are the lines of then, or how they were sorted where no more is known; `set` tells which ones lay
-   * between the ends.
-   */
-  private span(
-    now: Lines,
-    [from, to]: Ends,
-    before: Lines | string,
-    set: number | undefined,
-  ): readonly [number, number] | null {
-    const a = placeIn(now, from) ?? this.nearest(now, from, 1)
-    const b = placeIn(now, to) ?? this.nearest(now, to, -1)
-    if (a === null || b === null || a < 0 || b < 0) return null
-    // The same ones may as well stand there the other way round.
-    if (now.setOf(Math.min(a, b), Math.max(a, b)) === set) return a <= b ? [a, b] : [b, a]
-    if (a > b) return null
-    if (typeof before === 'string') {
-      const isKnown = before === now.order || from === to || (isOfAll(from) && isOfAll(to))
-      return isKnown ? [a, b] : null
-    }
-    const [first, last] = [placeIn(before, from), placeIn(before, to)]
-    if (first === undefined || last === undefined) return [a, b]
-    const isOutside = (lines: Lines, from: number, to: number) => (key: Line | undefined) => {
-      const place = key === undefined ? undefined : lines.find(key)
-      return place !== undefined && (place < from || place > to)
-    }
-    const hasStrangers = now.keys.slice(a, b + 1).some(isOutside(before, first, last))
-    const hasLost = before.keys.slice(first, last + 1).some(isOutside(now, a, b))
-    return hasStrangers || hasLost ? null : [a, b]
+  /** The same columns with their value fields as they are now. */
+  private withValuesNow(cols: Lines): Lines {
+    if (this.before.lines.vals.every(value => this.valueNow(value) === value)) return cols
+    let now = this.earlierCols.get(cols)
+    if (!now) this.earlierCols.set(cols, (now = cols.map(line => withValue(line, value => this.valueNow(value)))))
+    return now
   }
-  /** The first item after one that doesn't show, or the last one before it. */
+  /** The rows or columns of a range now; null when none of them shows, or others stand between them. */
+  private span(now: LinesNow, ends: Ends, parts: readonly Part[]): readonly [number, number] | null {
+    const { lines } = now
+    const [from, to] = ends
+    const [a, b] = [placeIn(lines, from), placeIn(lines, to)]
+    if (from === to) return a === undefined ? null : [a, a]
+    // A place that doesn't exist is on the wrong side of all others.
+    const first = a ?? this.nearest(lines, from, 1) ?? Infinity
+    const last = b ?? this.nearest(lines, to, -1) ?? -1
+    if (isPlain(ends) || parts.length === 0) return first <= last ? [first, last] : null
+    const isKnown = (place: number | undefined, end: Line): boolean => place !== undefined || this.isInData(pathOf(end))
+    const found = isKnown(a, from) && isKnown(b, to) ? now.placeOf(parts) : null
+    if (!found || lines.isRanked) return found
+    // New items may have come beside the last one that shows, before an end that doesn't.
+    const isFree = (from: number, to: number): boolean => from <= to && !now.hasOthers(parts, from, to)
+    return [isFree(first, found[0] - 1) ? first : found[0], isFree(found[1] + 1, last) ? last : found[1]]
+  }
+  /** The first item after one that doesn't show, or the last one before it; each is looked for once. */
   private nearest(now: Lines, line: Line, way: 1 | -1): number | null {
+    const name = `${way} ${now === this.now.rows} ${line}`
+    let place = this.besides.get(name)
+    if (place === undefined) this.besides.set(name, (place = this.findNearest(now, line, way)))
+    return place
+  }
+  private findNearest(now: Lines, line: Line, way: 1 | -1): number | null {
     const path = pathOf(line)
     if (!path) return null
     // A total that doesn't show has nothing after it.
     if (path.length === 0) return way < 0 ? now.last : null
-    const shown = now.keys.flatMap((key, i) => {
-      const own = key === undefined || i < now.first || i > now.last ? null : pathOf(key)
-      const order = own && this.compare(own, path)
-      return order !== null && order * way >= 0 ? [i] : []
-    })
-    return (way > 0 ? shown[0] : shown.at(-1)) ?? null
+    const isBeyond = (key: Line | undefined): boolean => {
+      const order = key === undefined ? null : this.compare(key, line)
+      return order !== null && order * way >= 0
+    }
+    for (let i = way > 0 ? now.first : now.last; i >= now.first && i <= now.last; i += way) {
+      if (isBeyond(now.keys[i])) return i
+    }
+    return null
   }
-  /** Negative when items come before others; null when the data lacks one of them. */
-  private compare(a: Path, b: Path): number | null {
+  /** Negative when the items of a line come before those of another one; null when the data lacks one of them. */
+  private compare(line: Line, other: Line): number | null {
+    const [a, b] = [this.orderOf(line), this.orderOf(other)]
+    if (!a || !b) return null
     for (let i = 0; i < Math.min(a.length, b.length); i++) {
-      const [x, y] = [a[i]!, b[i]!].map(([field, label]) => this.placesOf(field).get(foldCase(label)))
+      const [x, y] = [a[i], b[i]]
       if (x === undefined || y === undefined) return null
       if (x !== y) return x - y
     }
     return a.length - b.length
+  }
+  /** The place of each item of a line among those of its field. */
+  private orderOf(line: Line): readonly (number | undefined)[] | null {
+    let order = this.orders.get(line)
+    if (order === undefined) {
+      order = pathOf(line)?.map(([field, label]) => this.placesOf(field).get(foldCase(label))) ?? null
+      this.orders.set(line, order)
+    }
+    return order
   }
   private placesOf(field: string): ReadonlyMap<string, number> {
     let places = this.places.get(field)
@@ -379,11 +426,13 @@ export class Relayout implements Following {
     return places
   }
 
+  /** Whether the data has some items; what isn't about items needs none. */
+  private isInData(path: Path | null): boolean {
+    return !path || path.every(([field, label]) => this.placesOf(field).has(foldCase(label)))
+  }
   /** Whether something would show but for filters, or because no record has it at the moment. */
   private isFiltered(means: Means): boolean {
     if ('rank' in means) return true
-    const isKnown = (path: Path | null): boolean =>
-      !path || path.every(([field, label]) => this.placesOf(field).has(foldCase(label)))
     if (isRange(means)) {
       const { rows, cols } = this.now
       // With both ends in sight, others came between them.
@@ -392,10 +441,12 @@ export class Relayout implements Following {
       const areShown = [...means.rows.map(end => placeIn(rows, end)), ...means.cols.map(end => placeIn(cols, end))]
       const isPossible = hasField(rows, means.rows) && hasField(cols, means.cols)
       return (
-        isPossible && [...means.rows, ...means.cols].every(end => isKnown(pathOf(end))) && areShown.includes(undefined)
+        isPossible &&
+        [...means.rows, ...means.cols].every(end => this.isInData(pathOf(end))) &&
+        areShown.includes(undefined)
       )
     }
-    return this.now.hasFieldsOf(means) && isKnown('item' in means ? means.item : 'of' in means ? means.of : [])
+    return this.now.hasFieldsOf(means) && this.isInData('item' in means ? means.item : 'of' in means ? means.of : [])
   }
   /** Blank cells in the place of some that don't show. Those that stand for them already go on doing so. */
   private blankFor(rect: Readonly<Rect>): Rect {

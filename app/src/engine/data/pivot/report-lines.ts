@@ -45,35 +45,25 @@ export function withValue(line: Line, change: (value: string) => string): Line {
   return pathOf(line) && typeof value === 'string' ? JSON.stringify([key, change(value)]) : line
 }
 
-const orderOf = ({ sort }: Pivot, fields: readonly string[]): string => {
-  const sorts = fields.map(field => ofField(sort, field)).map(own => (own?.desc || own?.v !== undefined ? own : null))
-  return sorts.some(Boolean) ? JSON.stringify(sorts.map(own => own && [own.v ?? null, own.desc === true])) : ''
-}
-
-/** A number of 32 bits for a text. */
-function numberOf(text: string): number {
-  let number = 0
-  for (let i = 0; i < text.length; i++) number = (Math.imul(number, 31) + text.charCodeAt(i)) >>> 0
-  return number
-}
+/** Whether totals give the order of some fields. */
+const areRanked = ({ sort }: Pivot, fields: readonly string[]): boolean =>
+  fields.some(field => ofField(sort, field)?.v !== undefined)
 
 /** The rows or the columns of a report. */
 export class Lines {
   /** The outermost field; none where there are only values. */
   readonly field: string | undefined
-  /** How its fields are sorted, where that isn't by ascending labels. */
-  readonly order: string
+  /** Whether totals give the order, and not labels. */
+  readonly isRanked: boolean
   readonly keys: (Line | undefined)[] = []
   /** The first and the last one that belong to items. */
   first = Infinity
   last = -1
   private readonly places = new Map<Line, number>()
-  /** The numbers of all lines before each one, added up. */
-  private sums: number[] | null = null
 
-  constructor(field: string | undefined, order: string) {
+  constructor(field?: string, isRanked = false) {
     this.field = field
-    this.order = order
+    this.isRanked = isRanked
   }
   add(at: number, key: Line, isItem: boolean): void {
     this.keys[at] = key
@@ -85,13 +75,13 @@ export class Lines {
   find(key: Line): number | undefined {
     return this.places.get(key)
   }
-  /** A number that tells the rows or columns from one to another from all others, in whatever order they stand. */
-  setOf(from: number, to: number): number {
-    if (!this.sums) {
-      this.sums = [0]
-      for (let i = 0; i < this.keys.length; i++) this.sums.push(this.sums[i]! + numberOf(this.keys[i] ?? ''))
+  /** The same ones with other keys. */
+  map(change: (key: Line) => Line): Lines {
+    const lines = new Lines(this.field, this.isRanked)
+    for (const [i, key] of this.keys.entries()) {
+      if (key !== undefined) lines.add(i, change(key), i >= this.first && i <= this.last)
     }
-    return this.sums[to + 1]! - this.sums[from]!
+    return lines
   }
 }
 
@@ -127,8 +117,8 @@ export class ReportLines {
       return before > 0 ? `${key}${before}` : key
     })
     const { rows, cols, anchor, top = 0 } = this.pivot
-    this.rows = new Lines(rows[0], orderOf(record, rows))
-    this.cols = new Lines(cols[0], orderOf(record, cols))
+    this.rows = new Lines(rows[0], areRanked(record, rows))
+    this.cols = new Lines(cols[0], areRanked(record, cols))
     const isTabular = this.pivot.layout === 'tabular'
     this.labelCols = rows.length > 0 ? (isTabular ? rows.length : 1) : cols.length > 0 ? 1 : 0
     this.head = anchor.r + top

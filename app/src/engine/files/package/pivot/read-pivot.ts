@@ -376,6 +376,7 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
   const controls: string[] = []
   const groups: { [field: string]: PivotGroup } = {}
   const reads: PivotReading[] = []
+  const lines: string[][] = []
   let shown: { out: Rect; top: number } | null = null
   for (const ext of kids(kid(table, 'extLst'), 'ext').filter(({ attrs }) => attrs.get('uri') === OWN_GROUPS)) {
     controls.push(...kids(kid(ext, 'controls'), 'control').map(({ attrs }) => unx(attrs.get('name') ?? '')))
@@ -393,13 +394,16 @@ function ownOf(wb: Workbook, table: XmlNode, fields: readonly CacheField[]) {
       const isShared = by.length + records.length > 0
       if (rect) reads.push({ ...rect, means: unx(read.attrs.get('means') ?? ''), ...(isShared && { by, records }) })
     }
+    for (const layout of kids(kid(ext, 'layouts'), 'lines')) {
+      lines.push(kids(layout, 'line').map(({ attrs }) => unx(attrs.get('key') ?? '')))
+    }
     for (const { attrs } of kids(kid(ext, 'groups'), 'group')) {
       const field = fields.find(({ fileName }) => fileName === unx(attrs.get('field') ?? ''))
       const by = attrs.get('by')
       if (field && isGroup(by)) groups[field.name] = by
     }
   }
-  return { hidden, controls, groups, shown, reads }
+  return { hidden, controls, groups, shown, reads, lines }
 }
 
 /** A pivot table of a file; throws a refusal that says why it can't be one. */
@@ -495,6 +499,7 @@ export function readPivotPart(
   }
   if (isOwn && own.shown) Object.assign(pivot, own.shown)
   if (isOwn && own.reads.length > 0) pivot.reads = own.reads.filter(isReading)
+  if (isOwn && own.lines.length > 0) pivot.lines = own.lines
   const { captions, places: captionCells } = captionsOf(table, pivot)
   if (Object.keys(captions).length > 0) pivot.captions = captions
   if (names) pivot.hidden = hiddenByName(table, cache, names, [...rows, ...cols, ...filters])
