@@ -337,25 +337,34 @@ class Top {
     return isLabelled && !own.some(({ c, text }) => comesAgain(sheet, text, { r1: r + 1, c1: c, r2: area.r2, c2: c }))
   }
 
+  /** The first row below the names of the columns, from one on that follows a row which records read. */
+  private belowMeasures(r: number): number {
+    const { r2 } = this.area
+    let first = r
+    // Records have formulas where a row of texts has none.
+    while (first < r2 && this.isOfWords(first) && this.hasFormulas(first + 1)) first++
+    // Of several values above the names, records may read the first ones only.
+    return first < r2 ? (this.namesBelow(first) ?? first - 1) + 1 : first
+  }
+  /** The last bold row that belongs to one with names; that row without any. */
+  private lastOfNames(r: number): number {
+    let names = r
+    while (names + 1 < this.area.r2 && this.isBoldWithNext(names)) names++
+    return names
+  }
+
   find(): Headings {
     const { r1, r2 } = this.area
     const measure = this.lastMeasure()
-    let first = Math.min(r2, Math.max(r1 - 1, measure, this.lastMerged()) + 1)
-    // Records have formulas where a row of texts has none.
-    while (measure >= 0 && first < r2 && this.isOfWords(first) && this.hasFormulas(first + 1)) first++
-    // Of several values above the names, records may read the first ones only.
-    if (measure >= 0 && first < r2) first = (this.namesBelow(first) ?? first - 1) + 1
-    let hasHeader = first > r1 && (measure >= 0 || this.areNamedAbove(first))
-    const header = hasHeader ? null : this.headerFrom(first)
-    if (header !== null) {
-      first = header + 1
-      hasHeader = true
-    }
-    if (!hasHeader) return { first, hasHeader, names: first }
-    while (first < r2 && this.isBold(first) && this.isBold(first - 1) && !this.isBold(r2)) first++
-    const names = first - 1
+    const top = Math.min(r2, Math.max(r1 - 1, measure, this.lastMerged()) + 1)
+    const below = measure < 0 ? top : this.belowMeasures(top)
+    const isNamed = below > r1 && (measure >= 0 || this.areNamedAbove(below))
+    const header = isNamed ? below - 1 : this.headerFrom(below)
+    if (header === null) return { first: below, hasHeader: false, names: below }
+    const names = this.lastOfNames(header)
+    let first = names + 1
     while (this.isOfUnits(first)) first++
-    return { first, hasHeader, names }
+    return { first, hasHeader: true, names }
   }
 }
 
