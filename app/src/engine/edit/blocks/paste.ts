@@ -21,7 +21,7 @@ import { type Contents, copiedFrom, showNumber, WITHOUT_RECALC, writeInput } fro
 import { type CopiedDrawings, copyDrawings, pasteDrawings } from './drawings.ts'
 import { addMerges, mayMerge, unmergeWhere } from './merges.ts'
 import type { Picked } from './picked.ts'
-import { copiedWithTables, pasteTables, tablesIn } from './tables.ts'
+import { copiedWithTables, nameColumns, pasteTables, tablesIn } from './tables.ts'
 
 export type PasteMode =
   | 'all'
@@ -210,6 +210,10 @@ class Paster {
 
   get bringsFormats(): boolean {
     return this.taken.format === 'all'
+  }
+
+  get bringsFormulas(): boolean {
+    return this.taken.content === 'input'
   }
 
   /** Has rows from one on be counted without those that are passed over. */
@@ -444,6 +448,7 @@ export function pasteInto(block: Block, sheet: Sheet, whole: Rect, mode: PasteMo
     for (let c = area.c1; c <= area.c2; c += cols) paster.at(r, c)
   }
   paster.bringRules(area)
+  if (paster.bringsFormulas) nameColumns(sheet, whole)
   sheet.noteChange()
 }
 

@@ -2,7 +2,7 @@
 import { isErr } from '../../core/index.ts'
 import { isSameName } from '../../core/letter-case.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect, sharedPart, WHOLE_SHEET } from '../../core/rects.ts'
-import { mapSrefs, someNode } from '../../parser/index.ts'
+import { isSameDown, mapSrefs, shiftAst, someNode } from '../../parser/index.ts'
 import { cellsIn } from '../../snapshot/cells.ts'
 import { colIndex, dataR1, dataR2, inTable, resolveSref, tableAt } from '../../tables/index.ts'
 import type { Node, Rect, SrefNode, Table } from '../../types.ts'
@@ -15,6 +15,7 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { nameOfCopy, removeTable } from '../../workbook/table-operations.ts'
 import { moveCriteria } from '../../workbook/table-shift.ts'
 import type { Workbook } from '../../workbook/workbook.ts'
+import { WITHOUT_RECALC } from './contents.ts'
 
 /** The tables that lie in a rectangle with all their cells. */
 export const tablesIn = ({ tables }: Sheet, rect: Rect): Table[] => tables.filter(table => contains(rect, table))
@@ -214,6 +215,27 @@ export const isUnnamed = (tree: Node | null | undefined): boolean =>
 export function unname(table: Table, cell: Cell | undefined): void {
   const tree = cell?.f && mapSrefs(cell.f, sref => (sref.table === table.name ? { ...sref, implicit: true } : sref))
   if (tree && tree !== cell.f) cell.sheet.wb.rewriteFormula(cell, tree)
+}
+
+/**
+ * Has formulas that came into tables name the columns where the other records do, and read the same: what is calculated
+ * otherwise later on is so in them, too.
+ */
+export function nameColumns(sheet: Sheet, area: Rect): void {
+  for (const table of sheet.tables) {
+    const first = dataR1(table)
+    for (const part of sharedPart({ ...table, r1: first, r2: dataR2(table) }, area)) {
+      for (let c = part.c1; c <= part.c2; c++) {
+        const own = sheet.getCell(first, c)?.f
+        const plain = own && withPlainRows(own, { sheet, r: first, c }, () => false)
+        if (!own || plain === own) continue
+        for (const { r, f } of cellsIn(sheet, { ...part, c1: c, c2: c })) {
+          if (f && isSameDown(plain!, f, r - first))
+            sheet.wb.setFormulaAst(sheet, r, c, shiftAst(own, r - first, 0), WITHOUT_RECALC)
+        }
+      }
+    }
+  }
 }
 
 /**

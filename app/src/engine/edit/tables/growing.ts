@@ -13,7 +13,7 @@ import type { Validation } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
 import { readCell, unmergeWhere, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
-import { unname, withPlainRows } from '../blocks/tables.ts'
+import { nameColumns, unname } from '../blocks/tables.ts'
 import { showNewRows } from '../charts/index.ts'
 import { continueFormats, fillRecords, readsOthers } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
@@ -224,17 +224,6 @@ export function takeIn<T>(sheet: Sheet, { table, rows, cols, area, moves }: Taki
   return result
 }
 
-/** A formula that says what the column of its table says is written as the column's: it may have come before the table did. */
-function writeAsColumn(sheet: Sheet, table: Table, r: number, c: number): void {
-  const first = dataR1(table)
-  const own = sheet.getCell(first, c)?.f
-  const written = sheet.getCell(r, c)?.f
-  if (!own || !written) return
-  const plain = withPlainRows(own, { sheet, r: first, c }, () => false)
-  if (plain !== own && isSameDown(plain, written, r - first))
-    sheet.wb.setFormulaAst(sheet, r, c, own, { recalc: false })
-}
-
 /**
  * Has a table take in what was just written right below its records, over their end or beside them, as it stands: nothing
  * moves, because whoever writes cell by cell goes by their places. Totals stay where they are.
@@ -259,11 +248,9 @@ export function takeWritten(sheet: Sheet, area: Rect): void {
   const rows = last - r2
   continueFormats(sheet, table, rows)
   sheet.wb.resizeTable(sheet, table, { ...table, r2: last })
-  for (const { r, c, isFormula } of filled) {
-    if (!isFormula) continue
-    unname(table, sheet.getCell(r, c))
-    writeAsColumn(sheet, table, r, c)
-  }
+  for (const { r, c, isFormula } of filled) if (isFormula) unname(table, sheet.getCell(r, c))
+  // They may have come before the table did.
+  nameColumns(sheet, below)
   completeRecords(sheet, table, r2 + 1, rows)
 }
 

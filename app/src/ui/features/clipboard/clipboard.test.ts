@@ -606,6 +606,24 @@ test('what folded groups hold stays when their summing rows go elsewhere and the
   }
 })
 
+test('records that a filter shows calculate as the others of their table do, also when they are copied below it', async () => {
+  const { app } = listWith('filtered', [])
+  app.wb.addTable(app.sheet, rect('A1:C6'))
+  const setColumn = (formula: string): void => void app.commitEdit({ uid: app.sheet.uid, r: 1, c: 2 }, formula)
+  setColumn('=[@Sum]*3')
+  app.sheet.filteredRows = new RowSet([2, 4])
+  app.setSelection(rect('A2:C6'))
+  await app.copy()
+  for (const to of ['A7', 'E7']) {
+    app.setSelection(rect(to))
+    await app.paste()
+  }
+  assert.equal(inputs(app, 'A7:C9'), 'a 1 =[@Sum]*3/c 3 =[@Sum]*3/e 5 =[@Sum]*3')
+  assert.equal(inputs(app, 'E7:G9'), 'a 1 =F7*3/c 3 =F8*3/e 5 =F9*3')
+  setColumn('=[@Sum]*4')
+  assert.equal(inputs(app, 'C7:C9'), '=[@Sum]*4/=[@Sum]*4/=[@Sum]*4')
+})
+
 test('the total of a filtered table stays with the records that stay', async () => {
   const { app } = listWith('filtered', [])
   const table = app.wb.addTable(app.sheet, rect('A1:C6'))
