@@ -303,6 +303,16 @@ test('completions and tips accompany a formula', async () => {
   assert.equal(await text(), null)
 })
 
+test('Tab after a whole name goes on to the next cell; after its beginning it completes it', async () => {
+  await page.evaluate(() => app.wb.defineName('NetTotal', '1'))
+  await edit('B5', '=nett')
+  await page.keyboard.press('Tab')
+  assert.equal(await text(), '=NetTotal')
+  await page.keyboard.press('Tab')
+  assert.equal(await text(), null)
+  assert.deepEqual(await page.evaluate(() => [stored.at(-1)?.[2], app.sel.active]), ['=NetTotal', { r: 4, c: 2 }])
+})
+
 test('the tip scrolls with its box and hides where the box does', async () => {
   await edit('B9', '=SUM(1')
   await page.keyboard.type(',')

@@ -9,7 +9,8 @@ const listKeys = (editor: Editor): ReadonlyMap<string, Action> =>
   new Map([
     ['ArrowDown', () => editor.stepAC(1)],
     ['ArrowUp', () => editor.stepAC(-1)],
-    ['Tab', () => editor.acceptAC()],
+    // After a whole name it goes on to the next cell, as without the list.
+    ...(editor.completesAC() ? [['Tab', () => editor.acceptAC()] as const] : []),
     [
       'Escape',
       () => {

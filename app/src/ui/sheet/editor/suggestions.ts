@@ -122,6 +122,15 @@ const operations = {
     this.showACTip()
   },
 
+  /** Whether the highlighted item says more than what is typed: a name may stand there in full already. */
+  completesAC(this: Editor): boolean {
+    const { input, acWord } = this
+    const item = this.acItems[this.acIdx]
+    if (!item || !acWord) return false
+    const typed = input.value.slice(acWord.start, input.selectionStart)
+    return typed.toUpperCase() !== acceptedText(item, 'part' in acWord ? acWord : null).toUpperCase()
+  },
+
   /** Writes the highlighted item in the place of what it completes. */
   acceptAC(this: Editor): void {
     const { input, acWord } = this
