@@ -33,6 +33,21 @@ class CachedColumn {
   }
 }
 
+/** The values of one row between two columns, as far as they have been read. */
+class CachedRow {
+  readonly r: number
+  readonly c1: number
+  readonly c2: number
+  readonly values: CellValue[] = []
+  /** One of the cells read has changed since. */
+  stale = false
+  constructor(r: number, c1: number, c2: number) {
+    this.r = r
+    this.c1 = c1
+    this.c2 = c2
+  }
+}
+
 /** Single cells of one column, as they have been asked for. No other cell is read. */
 export class CachedCells {
   private readonly sheet: Cells
@@ -102,6 +117,8 @@ export class ColumnCache implements Cells {
   private readonly single = new Map<number, CachedCells>()
   private readonly columns = new Map<number, CachedColumn[]>()
   private readonly watches = new Map<number, ColumnWatch[]>()
+  /** Rows that many formulas look into, such as the days above a plan. There are few of them. */
+  private rows: CachedRow[] = []
   readonly numbers: NumberRuns = new NumberRuns(this)
   /** What readers have read that leave some cells out, by what they leave out. */
   private readonly partial = new Map<string, ColumnCache>()
@@ -116,6 +133,7 @@ export class ColumnCache implements Cells {
     this.numbers.forget(c, r1, r2)
     for (const cache of this.partial.values()) cache.delete(c, r1, r2)
     this.tell(c, r1, r2)
+    this.forgetRows(c, r1, r2)
     const stretches = this.columns.get(c)
     if (!stretches?.some(column => column.holds(r1, r2))) return
     for (const column of stretches) column.stale ||= column.holds(r1, r2)
@@ -183,6 +201,31 @@ export class ColumnCache implements Cells {
       // An array that spilled into rows already read makes them wrong: read again, now that it has.
       if (!column.stale || attempt === MAX_ATTEMPTS) return column
     }
+  }
+
+  /** The values of a row between two columns, both included. Formulas over the same cells get the same list. */
+  across(r: number, c1: number, c2: number): readonly CellValue[] {
+    for (let attempt = 1; ; attempt++) {
+      const row = recent(
+        this.rows,
+        row => row.r === r && row.c1 === c1 && row.c2 === c2,
+        () => new CachedRow(r, c1, c2),
+      )
+      const { values } = row
+      while (values.length <= c2 - c1) {
+        const i = values.length
+        const v = this.sheet.getValue(r, c1 + i)
+        // Computing that value may itself have looked into this row and read on.
+        if (values.length === i) values.push(v)
+      }
+      if (!row.stale || attempt === MAX_ATTEMPTS) return values
+    }
+  }
+  private forgetRows(c: number, r1: number, r2: number): void {
+    const isRead = ({ r, c1, values }: CachedRow): boolean => r >= r1 && r <= r2 && c >= c1 && c < c1 + values.length
+    if (!this.rows.some(isRead)) return
+    for (const row of this.rows) row.stale ||= isRead(row)
+    this.rows = this.rows.filter(row => !row.stale)
   }
 
   /** The values of a column between two rows, both included. Formulas over the same rows get the same list. */

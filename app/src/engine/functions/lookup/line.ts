@@ -1,4 +1,4 @@
-// The row or column that a look-up searches. Long columns come from the sheet's cache: every look-up
+// The row or column that a look-up searches. Long ones come from the sheet's cache: every look-up
 // into one of them shares the same list of values, and what is indexed of it.
 import { ERR, isErr, type Matrix, RangeRef, remembering } from '../../core/index.ts'
 import { sizeOf, toMatrix } from '../../evaluate/services.ts'
@@ -18,8 +18,8 @@ export interface Line {
   readonly behind?: { value: CellValue; count: number }
 }
 
-/** Columns of fewer rows are read again each time. */
-const SHARED_ROWS = 200
+/** Columns and rows of fewer cells are read again each time. */
+const SHARED_CELLS = 50
 /** Larger references are read only as far as their sheet is used. */
 const CLIP_ABOVE = 50_000
 
@@ -37,7 +37,7 @@ const used = (ref: RangeRef): RangeRef | null => (ref.size > CLIP_ABOVE ? ref.cl
 /** The cells of a column between two rows, both included. */
 export function cellsDown(sheet: Sheet, c: number, r1: number, r2: number): Line {
   const rows = r2 - r1 + 1
-  if (rows < SHARED_ROWS) return whole(Array.from({ length: rows }, (_, r) => sheet.getValue(r1 + r, c)))
+  if (rows < SHARED_CELLS) return whole(Array.from({ length: rows }, (_, r) => sheet.getValue(r1 + r, c)))
   const column = sheet.cache.read(c, r1, r2)
   return { values: column.values, from: r1 - column.r1, to: r2 - column.r1 + 1, shared: true }
 }
@@ -56,8 +56,10 @@ function columnOf(ref: RangeRef, c: number): Line {
 
 /** One row of a reference, counted from its top. */
 function rowOf(ref: RangeRef, r: number): Line {
-  const part = used(ref)
-  const values = Array.from({ length: part?.cols ?? 0 }, (_, c) => ref.sheet.getValue(ref.r1 + r, ref.c1 + c))
+  const { sheet, r1, c1 } = ref
+  const cols = used(ref)?.cols ?? 0
+  if (cols >= SHARED_CELLS) return continued(whole(sheet.cache.across(r1 + r, c1, c1 + cols - 1), true), null, ref.cols)
+  const values = Array.from({ length: cols }, (_, c) => sheet.getValue(r1 + r, c1 + c))
   return continued(whole(values), null, ref.cols)
 }
 
@@ -66,7 +68,7 @@ const taken = remembering<Matrix, Map<number, readonly CellValue[]>>(() => new M
 
 /** One column of an array. */
 function matrixColumn(m: Matrix, c: number): Line {
-  if (m.rows < SHARED_ROWS) return whole(m.data.map(row => cellValue(row[c])))
+  if (m.rows < SHARED_CELLS) return whole(m.data.map(row => cellValue(row[c])))
   const columns = taken(m)
   const values = columns.get(c) ?? m.data.map(row => cellValue(row[c]))
   columns.set(c, values)

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { colToName } from '../../core/index.ts'
 import { Workbook } from '../../index.ts'
 import { listItems } from '../../rules/validation.ts'
 import { type FormulaCase, filledWorkbook, mismatches } from '../formula-cases.ts'
@@ -167,29 +168,35 @@ test('places, sizes and addresses', () => {
   ])
 })
 
-test('a column long enough to be indexed answers as a shorter one does', () => {
+test('a line long enough to be indexed answers as a shorter one does', () => {
   const sought = ['"B"', '3', '"3"', '0', 'TRUE', '"true"', '7.5', '-1', '99', '""', '#N/A', '"a?c"', '"a~?c"', 'D1']
   const ways = ['MATCH(?,0)', 'XMATCH(?)', 'XMATCH(?,0,-1)', 'XMATCH(?,-1)', 'XMATCH(?,1,-1)', 'XMATCH(?,2)']
-  const column = ['x', 3, 'b', null, 'B', 0, '#N/A', true, 7, "'3", 7, 'a?c', 'abc', 1, null, 12].map(v => [v])
-  const cases = sought.flatMap(v =>
-    // The last blank is where the range ends.
-    ways
-      .filter(way => v !== 'D1' || !way.endsWith(',-1)'))
-      .map((way): FormulaCase => {
-        const over = (range: string) => `IFERROR(${way.replace('?', () => `${v},${range}`)},"none")`
-        return [`=${over('A1:A199')}=${over('A1:A200')}`, true]
-      }),
-  )
-  const wb = filledWorkbook(column)
-  // Some indexes are only made when a column is asked for the second time.
-  assert.deepEqual(mismatches(wb, [...cases, ...cases]), [])
-  assert.deepEqual(
-    mismatches(wb, [
-      ['=MATCH("b",A1:A200,0)', 3],
-      ['=XMATCH(8,A1:A200,-1,-1)', 11],
-    ]),
-    [],
-  )
+  const line = ['x', 3, 'b', null, 'B', 0, '#N/A', true, 7, "'3", 7, 'a?c', 'abc', 1, null, 12]
+  const lines: [rows: (typeof line)[], short: string, long: string][] = [
+    [line.map(v => [v]), 'A1:A49', 'A1:A50'],
+    [[line], 'A1:AW1', 'A1:AX1'],
+  ]
+  for (const [rows, short, long] of lines) {
+    const cases = sought.flatMap(v =>
+      // The last blank is where the range ends.
+      ways
+        .filter(way => v !== 'D1' || !way.endsWith(',-1)'))
+        .map((way): FormulaCase => {
+          const over = (range: string) => `IFERROR(${way.replace('?', () => `${v},${range}`)},"none")`
+          return [`=${over(short)}=${over(long)}`, true]
+        }),
+    )
+    const wb = filledWorkbook(rows)
+    // Some indexes are only made when a line is asked for the second time.
+    assert.deepEqual(mismatches(wb, [...cases, ...cases]), [])
+    assert.deepEqual(
+      mismatches(wb, [
+        [`=MATCH("b",${long},0)`, 3],
+        [`=XMATCH(8,${long},-1,-1)`, 11],
+      ]),
+      [],
+    )
+  }
 })
 
 test('the nearest value is found among blanks and texts', () => {
@@ -207,30 +214,39 @@ test('the nearest value is found among blanks and texts', () => {
   )
 })
 
-test('a remembered column follows every edit', () => {
-  const wb = new Workbook()
-  const sheet = wb.sheets[0]!
-  wb.batch(() => {
-    for (let r = 0; r < 300; r++) {
-      wb.setInput(sheet, r, 0, r)
-      wb.setInput(sheet, r, 1, `=A${r + 1}*2`)
-    }
-    wb.setInput(sheet, 0, 3, '=MATCH(590,B1:B300,0)')
-    wb.setInput(sheet, 1, 3, '=VLOOKUP(590,B:B,1,FALSE)')
-    wb.setInput(sheet, 2, 3, '=XMATCH(591,B1:B300,-1)')
-  })
-  const shown = () => [0, 1, 2].map(r => String(sheet.getValue(r, 3)))
-  assert.deepEqual(shown(), ['296', '590', '296'])
-  wb.setInput(sheet, 295, 0, 1000)
-  assert.deepEqual(shown(), ['#N/A', '#N/A', '295'])
-  wb.setInput(sheet, 4, 1, 590)
-  assert.deepEqual(shown(), ['5', '590', '5'])
-  // No edit tells that this cell changes: it is computed every time.
-  wb.setInput(sheet, 4, 1, '=INDIRECT("F1")')
-  wb.setInput(sheet, 0, 5, 591)
-  assert.deepEqual(shown(), ['#N/A', '#N/A', '5'])
-  wb.setInput(sheet, 0, 5, 590)
-  assert.deepEqual(shown(), ['5', '590', '5'])
+test('a remembered line follows every edit', () => {
+  for (const isRow of [false, true]) {
+    const wb = new Workbook()
+    const sheet = wb.sheets[0]!
+    const set = (i: number, line: number, value: string | number): void =>
+      void wb.setInput(sheet, ...(isRow ? ([line, i] as const) : ([i, line] as const)), value)
+    const [range, whole, lookup] = isRow ? ['A2:KN2', '2:2', 'HLOOKUP'] : ['B1:B300', 'B:B', 'VLOOKUP']
+    wb.batch(() => {
+      for (let i = 0; i < 300; i++) {
+        set(i, 0, i)
+        set(i, 1, isRow ? `=${colToName(i)}1*2` : `=A${i + 1}*2`)
+      }
+      set(0, 3, `=MATCH(590,${range},0)`)
+      set(1, 3, `=${lookup}(590,${whole},1,FALSE)`)
+      set(2, 3, `=XMATCH(591,${range},-1)`)
+    })
+    const shown = () => [0, 1, 2].map(i => String(isRow ? sheet.getValue(3, i) : sheet.getValue(i, 3)))
+    assert.deepEqual(shown(), ['296', '590', '296'])
+    set(295, 0, 1000)
+    assert.deepEqual(shown(), ['#N/A', '#N/A', '295'])
+    set(4, 1, 590)
+    assert.deepEqual(shown(), ['5', '590', '5'])
+    // No edit tells that this cell changes: it is computed every time.
+    set(4, 1, `=INDIRECT("${isRow ? 'A6' : 'F1'}")`)
+    set(0, 5, 591)
+    assert.deepEqual(shown(), ['#N/A', '#N/A', '5'])
+    set(0, 5, 590)
+    assert.deepEqual(shown(), ['5', '590', '5'])
+    // An array spills into the line.
+    set(5, 1, '')
+    set(4, 1, isRow ? '={1,590}' : '={1;590}')
+    assert.equal(shown()[0], '6')
+  }
 })
 
 test('blanks below the last filled cell count', () => {
