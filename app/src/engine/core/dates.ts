@@ -69,3 +69,10 @@ export function nowSerial(now: Date = new Date()): number {
   const seconds = now.getHours() * 3600 + now.getMinutes() * 60 + now.getSeconds()
   return dateToSerial(now.getFullYear(), now.getMonth() + 1, now.getDate()) + seconds / SECONDS_A_DAY
 }
+
+/** Whether a value is a number that is rather a year than an amount. */
+export const isYear = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isInteger(value) && value >= 1900 && value <= 2100
+
+/** The same for one of several numbers that go on by one, which may be years of history as well. */
+export const isYearInRow = (value: number): boolean => Number.isInteger(value) && value >= 1700 && value <= 2200

@@ -156,6 +156,9 @@ const readSigns = (text: string): TypedNumber | null =>
     ? (readMixedFraction(text) ?? readMoment(text))
     : (readNumber(text) ?? readMoment(text))
 
+/** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
+export const CODE = /^(?:0\d+|\d{16,}|\+\d{7,})$/
+
 /** Reads typed text as a value; what fits no other kind stays the text itself, spaces included. */
 export function parseInput(text: string): TypedInput {
   // Plain numbers and words fill most cells and need none of the patterns below.

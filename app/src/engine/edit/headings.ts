@@ -1,6 +1,6 @@
 // Which rows on top of a list are its headings, and no records. People write titles above them, put headings into several
 // rows, and keep there what all records are measured by, such as the points of a test.
-import { foldCase, numbersFrom } from '../core/index.ts'
+import { foldCase, isYear, isYearInRow, numbersFrom } from '../core/index.ts'
 import { isDateFormat } from '../format/index.ts'
 import { someNode } from '../parser/index.ts'
 import type { Node, Rect } from '../types.ts'
@@ -20,7 +20,7 @@ const MOST_TITLES = 4
 function isPeriod(sheet: Sheet, r: number, c: number): boolean {
   const value = sheet.getValue(r, c)
   if (typeof value !== 'number') return false
-  return isDateFormat(sheet.getStyle(r, c).numFmt) || (Number.isInteger(value) && value >= 1900 && value <= 2100)
+  return isYear(value) || isDateFormat(sheet.getStyle(r, c).numFmt)
 }
 
 /** Numbers of a row side by side that go on by one, as years and the points of a scale do. */
@@ -31,7 +31,6 @@ interface Counted {
 
 /** Least numbers that count; two years are enough. */
 const LEAST_COUNTED = 3
-const isYear = (value: number): boolean => value >= 1700 && value <= 2200
 
 function countedIn(sheet: Sheet, r: number, columns: readonly number[]): Counted[] {
   const found: { columns: number[]; step: number }[] = []
@@ -52,8 +51,8 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
   const below = countedIn(sheet, r + 1, columns)
   const named = countedIn(sheet, r, columns).filter(({ columns: own, step }) => {
     const [first] = own
-    const isOfYears = own.every(c => isYear(Number(sheet.getValue(r, c))))
-    const isOverYears = own.every(c => isYear(Number(sheet.getValue(r + 1, c))))
+    const isOfYears = own.every(c => isYearInRow(Number(sheet.getValue(r, c))))
+    const isOverYears = own.every(c => isYearInRow(Number(sheet.getValue(r + 1, c))))
     if ((!isOfYears || isOverYears) && own.length < LEAST_COUNTED) return false
     if (below.some(other => other.step === step && other.columns.length >= own.length)) return false
     // A column of names stands before them, and years alone are known anyway.

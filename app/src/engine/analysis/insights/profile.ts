@@ -1,6 +1,6 @@
 // What the columns of a list hold: numbers to add up or to average, dates, numbers that only name something, and
 // texts by which records can be grouped.
-import { isBlank, serialToDate } from '../../core/index.ts'
+import { isBlank, isYear, serialToDate } from '../../core/index.ts'
 import type { FieldUse, PivotSource } from '../../data/pivot/index.ts'
 import { isDateFormat, showsDays } from '../../format/index.ts'
 import type { CellValue } from '../../types.ts'
@@ -106,7 +106,7 @@ function codedAs(numbers: readonly number[], distinct: number): 'scale' | 'group
   const different = [...new Set(numbers)]
   const [least, most] = [Math.min(...different), Math.max(...different)]
   const isRun = most - least === distinct - 1
-  if (isRun && least >= 1900 && most <= 2100) return 'years'
+  if (isRun && isYear(least) && isYear(most)) return 'years'
   if (!different.every(n => (n >= 0 && n <= LARGEST_CODE) || NO_ANSWER.test(String(n)))) return null
   // From 0 on people count.
   return isRun && distinct >= (least === 0 ? LEAST_STEPS - 1 : LEAST_STEPS) ? 'scale' : 'groups'
@@ -122,7 +122,7 @@ function kindOfNumbers(
   const words = spaced(name)
   const areWhole = numbers.every(Number.isInteger)
   const within = (from: number, to: number): boolean => areWhole && numbers.every(n => n >= from && n <= to)
-  if (YEAR.test(words) && within(1900, 2100)) return 'years'
+  if (YEAR.test(words) && numbers.every(isYear)) return 'years'
   if (PERIOD.test(words) && within(1, 53)) return 'category'
   if (!areWhole || showsMoney(fmt) || isDateFormat(fmt)) return 'measure'
   if (NAMING.test(words.replace(/\s*[([].*$/, ''))) return 'id'

@@ -3,7 +3,7 @@
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import type { CellValue } from '../../types.ts'
 import type { ColumnType } from '../../workbook/query-records.ts'
-import { asTyped, CODE, converter, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
+import { asTyped, converter, isCode, type Kind, kindOfText, numberKind, plainNumber } from './query-values.ts'
 
 /** What earlier data have told of a column. */
 export interface KnownType {
@@ -127,7 +127,7 @@ export class TypeFinder {
       if (kind && kind !== 'text') this.#count(kind, times)
       if (kind !== 'text') continue
       words++
-      if (CODE.test(text.trim())) codes++
+      if (isCode(text.trim())) codes++
       haveDigits ||= /\d/.test(text)
     }
     const family = this.#family()

@@ -2,6 +2,7 @@
 // shows. Texts of files are read like typed ones, except where that would change them: codes with leading zeros
 // or signs, long numbers, and dates without a year stay texts.
 import {
+  CODE,
   compareValues,
   dateToSerial,
   ERR,
@@ -93,8 +94,8 @@ export function plainNumber(text: string): number {
 
 export const numberKind = (value: number): Kind => (Number.isInteger(value) ? 'whole' : 'number')
 
-/** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
-export const CODE = /^(?:[-+]?0\d+|\+\d{7,}|[-+]?\d{16,})$/
+/** Whether a text names something by its digits. Those of files may have a sign, too: +0200 is a time zone. */
+export const isCode = (text: string): boolean => CODE.test(text) || CODE.test(text.replace(/^[-+]/, ''))
 /** A month, or the twelfth invoice of a year. */
 const NUMBER_AND_YEAR = /^\d+\/\d{4}$/
 
@@ -117,7 +118,7 @@ export function kindOfText(text: string): Kind | null {
   const trimmed = text.trim()
   if (trimmed === '') return null
   if (trimmed.length < text.length) return kindOfText(trimmed)
-  if (CODE.test(text) || NUMBER_AND_YEAR.test(text)) return 'text'
+  if (isCode(text) || NUMBER_AND_YEAR.test(text)) return 'text'
   const typed = asTyped(text)
   if (ISO_DATE.test(typed)) {
     const iso = parseIso(typed)

@@ -1,6 +1,6 @@
 // Series from blocks of cells: which rows and columns are names, and which way the series run. What the headings are is
 // known where lists are.
-import { MAX_ROWS, numbersFrom, overlaps } from '../../core/index.ts'
+import { isYearInRow, MAX_ROWS, numbersFrom, overlaps } from '../../core/index.ts'
 import { checkedRef } from '../../drawing/chart/checked-references.ts'
 import type { RangeSeries } from '../../drawing/chart/new-chart.ts'
 import type { Chart, ChartSeries, ChartType } from '../../drawing/records.ts'
@@ -68,8 +68,7 @@ function countsRows(sheet: Sheet, c: number, r1: number, last: number): boolean 
   if (typeof first !== 'number' || typeof second !== 'number') return false
   const step = second - first
   for (let r = r1; r <= r2; r++) if (sheet.getValue(r, c) !== first + (r - r1) * step) return false
-  const isYear = (year: number): boolean => Number.isInteger(year) && year >= 1700 && year <= 2200
-  if (isYear(first) && isYear(first + (r2 - r1) * step)) return Math.abs(step) === 1
+  if (isYearInRow(first) && isYearInRow(first + (r2 - r1) * step)) return Math.abs(step) === 1
   return step === 1 && (first === 0 || first === 1) && r2 - r1 > 1
 }
 

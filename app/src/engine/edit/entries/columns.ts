@@ -1,7 +1,7 @@
 // Lists of texts that arrive: from files, other programs, or texts that are split. What a text alone leaves open, its
 // column tells, so each is judged as a whole before any of it is stored. What may be no number is none: users would
 // hardly notice that 3-2 has become a day in March, or 0815 the number 815.
-import { inOrdinarySigns, monthIndex, wholeYear } from '../../core/index.ts'
+import { CODE, inOrdinarySigns, monthIndex, wholeYear } from '../../core/index.ts'
 
 /** What a text looks like. Words, times and all that nothing here depends on have no kind. */
 type Kind =
@@ -12,7 +12,7 @@ type Kind =
   | 'amount'
   /** 100- is an amount below or beside 950.50-, and a grade or the beginning of some years elsewhere. */
   | 'minusBehind'
-  /** Digits that name something: zeros in front, a telephone number, more digits than a number keeps. */
+  /** As `CODE` says. */
   | 'code'
   /** 12E3, the number of a part or 12,000. */
   | 'power'
@@ -40,7 +40,7 @@ export const CHEMICAL = /^\d{2,7}-\d\d-\d$/
 const ONLY_CHEMICAL = /^(?!\d{4}-(?:0[1-9]|1[0-2])-[1-9]$)/
 
 const KINDS: readonly [RegExp, Kind][] = [
-  [/^(?:0\d+|\d{16,}|\+\d{7,})$/, 'code'],
+  [CODE, 'code'],
   [/^\d+$/, 'whole'],
   [/^(?!0\d)\d+-$/, 'minusBehind'],
   [/^[-+]?(?:\d+,(?:\d\d?|\d{4,}|\d+[eE][-+]?\d+)|0,\d+)$/, 'comma'],

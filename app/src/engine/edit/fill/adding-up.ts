@@ -2,10 +2,10 @@
 // chapters of an estimate, of quarters among months, or those that Data > Subtotal made.
 import { numberBeforeUnit } from '../../core/amounts.ts'
 import { lowerBound } from '../../core/filled-rows.ts'
-import { isErr } from '../../core/index.ts'
+import { isErr, isYear } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { isDateFormat } from '../../format/index.ts'
-import type { CellValue, Rect } from '../../types.ts'
+import type { Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import type { Formula } from '../../workbook/formula.ts'
 import { rectsRead } from '../../workbook/indexing.ts'
@@ -181,9 +181,6 @@ export function totalsInColumn(sheet: Sheet, area: Rect, c: number): Set<number>
 
 // ---- the numbers beside a cell ----
 
-const isYear = (value: CellValue): boolean =>
-  typeof value === 'number' && Number.isInteger(value) && value >= 1900 && value <= 2100
-
 /** Whether a cell of a column holds a year, and all other numbers of the row below it have a text above them. */
 function isYearAmongTexts(line: Line, { r, c }: CellPos): boolean {
   const { sheet, isColumn } = line
@@ -198,7 +195,7 @@ function isYearAmongTexts(line: Line, { r, c }: CellPos): boolean {
 /** Whether a cell holds a year, and the next one in its row (or column) the year before or after. */
 function isYearInSeries({ sheet, isColumn }: Line, { r, c }: CellPos): boolean {
   const year = sheet.getValue(r, c)
-  if (typeof year !== 'number' || !isYear(year)) return false
+  if (!isYear(year)) return false
   return [-1, 1].some(step => {
     const [r2, c2] = isColumn ? [r, c + step] : [r + step, c]
     const next = r2 < 0 || c2 < 0 ? null : sheet.getValue(r2, c2)

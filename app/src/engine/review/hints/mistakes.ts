@@ -1,6 +1,15 @@
 // Formulas that calculate, but another thing than they seem to say: 10<A1<20, A1>"50", 1/5/2027 for a day, 100+19%, a list
 // that moved along with a copy. And those without a result, because nobody defined one of their words.
-import { addr, numberOfText, numToText, parseDate, parseTime, SECONDS_A_DAY, serialToDate } from '../../core/index.ts'
+import {
+  addr,
+  isYear,
+  numberOfText,
+  numToText,
+  parseDate,
+  parseTime,
+  SECONDS_A_DAY,
+  serialToDate,
+} from '../../core/index.ts'
 import { isTotalRow, repeats } from '../../edit/totals.ts'
 import { FUNCS } from '../../evaluate/registry.ts'
 import { kindOfFormat, showsDays } from '../../format/index.ts'
@@ -33,7 +42,7 @@ const chained: Check = node => {
 /** How to compare the day in a cell with a year; null for all other texts and cells. */
 function yearCompared(node: BinaryNode, year: Node, day: Node, cell: Cell): string | null {
   const area = areaOf(day, cell)
-  if (year.t !== 'str' || !/^(?:19|20)\d\d$/.test(year.v) || !area) return null
+  if (year.t !== 'str' || !isYear(Number(year.v)) || !area) return null
   if (!showsDays(area.sheet.getStyle(area.r1, area.c1).numFmt)) return null
   const yearOf: Node = { t: 'fn', name: 'YEAR', args: [day] }
   const number: Node = { t: 'num', v: Number(year.v) }
@@ -74,10 +83,7 @@ const dividedDate: Check = node => {
     number,
     number,
   ]
-  const day =
-    year >= 1900 && year < 2200
-      ? (parseDate(`${first}/${second}/${year}`) ?? parseDate(`${second}/${first}/${year}`))
-      : null
+  const day = isYear(year) ? (parseDate(`${first}/${second}/${year}`) ?? parseDate(`${second}/${first}/${year}`)) : null
   if (!day) return null
   const { y, m, d } = serialToDate(day.v)
   return {

@@ -1,7 +1,7 @@
 // Amounts that sums leave out, because they are texts: "2 kg" with its unit, 3- with the minus
 // behind it, or a number in a cell for texts.
 import { numberBeforeUnit } from '../../core/amounts.ts'
-import { addr, isErr, numberOfText, quoteSheet } from '../../core/index.ts'
+import { addr, isErr, isYear, numberOfText, quoteSheet } from '../../core/index.ts'
 import { holdsCell } from '../../core/rects.ts'
 import { print, someNode } from '../../parser/index.ts'
 import { dataR1, tableAt } from '../../tables/index.ts'
@@ -142,8 +142,7 @@ export function isHeading(sheet: Sheet, r: number, c: number): boolean {
   const above = r === 0 ? null : sheet.getValue(r - 1, c)
   if (typeof above === 'number' || typeof sheet.getValue(r + 1, c) !== 'number') return false
   const isText = (col: number): boolean => col >= 0 && typeof sheet.getValue(r, col) === 'string'
-  const isYear = /^(?:19|20)\d\d$/.test(String(sheet.getValue(r, c)))
-  return isYear || (above === null && (isText(c - 1) || isText(c + 1)))
+  return isYear(Number(sheet.getValue(r, c))) || (above === null && (isText(c - 1) || isText(c + 1)))
 }
 
 /** The kind of hint about numbers that are texts in a column: another column is news. */

@@ -1,6 +1,6 @@
 // What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
 // window: who has read it knows. Only who was right to doubt is asked again.
-import { isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
+import { CODE, isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
 import { queryOfTable } from '../../../engine/data/query/references.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
 import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
@@ -37,7 +37,7 @@ const DECIDING_TIME = 30_000
 /** A result such as 2-1, which is a day as well. */
 const RESULT = /^\d{1,2}-\d{1,2}$/
 /** A telephone number, a postcode, a part such as 0015E5: as a number it loses its first sign. */
-const CODE = /^(?:0\d+(?:[eE]\d+)?|\+\d{7,})$/
+const isCode = (text: string): boolean => CODE.test(text.replace(/[eE]\d+$/, ''))
 
 /** The notices that each window has shown. */
 const told = new WeakMap<App, Set<string>>()
@@ -64,7 +64,7 @@ function misreadAs(typed: string, value: number, format: string | undefined): Mi
   const date = `a date, ${formatValue(value, 'mmmm d, yyyy').text}`
   if (RESULT.test(typed)) return { title: 'DATE', what: date, meant: typed }
   if (YEAR.test(typed) && showsDays(format)) return { title: 'YEAR', what: date, meant: value }
-  return CODE.test(typed) ? { title: 'NUMBER', what: `a number, ${value}`, meant: typed } : null
+  return isCode(typed) ? { title: 'NUMBER', what: `a number, ${value}`, meant: typed } : null
 }
 
 /** Says what 21 has become in a cell for percentages, where 21% was meant. */
