@@ -2,7 +2,7 @@
 // formulas that read the row above them have gone on reading the one that they read before, and are put right, too.
 import { lowerBound } from '../core/filled-rows.ts'
 import { MAX_ROWS, numbersFrom } from '../core/index.ts'
-import { canGoOn, isSameDown, mapRefs, shiftAst, someNode } from '../parser/index.ts'
+import { canGoOn, isSameDown, mapRefs, print, shiftAst, someNode } from '../parser/index.ts'
 import { dataR1, dataR2 } from '../tables/index.ts'
 import type { Node, Rect, RefNode, Table } from '../types.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -27,6 +27,10 @@ export interface Known {
   r: number
   tree: Node
 }
+
+/** What a formula does, whatever it reads. */
+export const shapeOf = (tree: Node): string =>
+  print(mapRefs(tree, ref => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, c1: 0, r2: 0, c2: 0, sheet: undefined })))
 
 /** The formula of a cell, if other rows can have it. */
 function treeIn(sheet: Sheet, r: number, c: number): Node | null {
@@ -139,6 +143,9 @@ function beginBeyond(sheet: Sheet, known: Known, rows: NewRows, c: number): bool
   if (opening?.f) {
     const isAlike = isSameDown(known.tree, opening.f, next - known.r)
     if (isAlike || isPushedApart(known, { r: next, tree: opening.f }, rows)) return false
+    // A record that was moved there from among the others still reads these: none may go on from it.
+    const own = treeIn(sheet, edge, c)
+    if (own && !readsBeside(own, edge)) return true
     if (!sheet.getCell(edge, c)?.hasInput) write(edge, inRow(opening.f, next, edge))
   } else if (opening?.hasInput) return true
   for (const r of numbersFrom(inner[0]!, inner[1]!)) {

@@ -202,7 +202,7 @@ export function keepOrder(movement: BlockMove): () => void {
     }
   }
   const { sheet, block, target, dr } = movement
-  const first = dataR1(table)
+  const [first, last] = [dataR1(table), dataR2(table)]
   const isMoved = (r: number): boolean => r >= block.r1 && r <= block.r2
   const isTaken = (r: number): boolean => r >= target.r1 && r <= target.r2
   const known = table.columns.map((_, i) => {
@@ -218,14 +218,20 @@ export function keepOrder(movement: BlockMove): () => void {
   for (const [i, one] of known.entries()) {
     if (!one) continue
     const c = table.c1 + i
-    const opening = sheet.getCell(first, c)?.f
-    const begins = opening && !isSameDown(one.tree, opening, first - one.r)
-    /** What a record calculates at a place: the first one may begin otherwise than the others go on. */
-    const at = (r: number): Node => (begins && r === first ? opening : shiftAst(one.tree, r - one.r, 0))
+    /** Whether there would be nothing to go on from in some row. */
+    const readsBeyond = (r: number): boolean =>
+      otherRows(shiftAst(one.tree, r - one.r, 0), r).some(row => row < first || row > last)
+    const [opening, ending] = [first, last].map(r => (readsBeyond(r) && sheet.getCell(r, c)?.f) || null)
+    /** What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one. */
+    const at = (r: number): Node =>
+      (r === first ? opening : r === last ? ending : null) ?? shiftAst(one.tree, r - one.r, 0)
+    const isTouched = isMoved(first) || isTaken(first)
+    // Where the new place has no formula, it isn't clear how the list begins: nothing goes on from headings.
+    if (isTouched && !opening && readsBeyond(first)) return () => {}
     for (let r = block.r1; r <= block.r2; r++) {
       const own = sheet.getCell(r, c)?.f
-      const isFirst = r === first || r + dr === first
-      if (own) now.push({ r: r + dr, c, tree: isFirst ? at(r + dr) : shiftAst(own, dr, 0) })
+      const isEdge = [r, r + dr].some(row => (row === first && opening) || (row === last && ending))
+      if (own) now.push({ r: r + dr, c, tree: isEdge ? at(r + dr) : shiftAst(own, dr, 0) })
       if (!isTaken(r)) now.push({ r, c, tree: at(r) })
     }
   }

@@ -3,14 +3,14 @@
 // if they followed, the entries would count twice.
 import { MAX_ROWS } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
-import { inOrder, isSameDown, mapRefs, print, shiftAst, someNode } from '../../parser/index.ts'
+import { inOrder, isSameDown, shiftAst, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
 import { formulasReading } from '../../workbook/indexing.ts'
 import type { BlockMove } from '../../workbook/movement.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { sharedAround } from '../continuing.ts'
+import { shapeOf, sharedAround } from '../continuing.ts'
 import { isFilled } from '../room.ts'
 
 /** Whether something stands beside some cells, in their rows or in their columns: then they are no whole records. */
@@ -77,10 +77,6 @@ function firstRow(tree: Node): number | null {
   })
   return row
 }
-
-/** What a formula does, whatever it reads. */
-const shapeOf = (tree: Node): string =>
-  print(mapRefs(tree, ref => (ref.kind === 'cols' ? ref : { ...ref, r1: 0, c1: 0, r2: 0, c2: 0, sheet: undefined })))
 
 /**
  * The formula that the column of a cell has in its row, when the cell would come to read another record instead, as the

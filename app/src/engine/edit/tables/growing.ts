@@ -15,7 +15,7 @@ import { coverRecords, recordsOf } from '../../workbook/table-size.ts'
 import { readCell, unmergeWhere, WITHOUT_RECALC, writeInput } from '../blocks/index.ts'
 import { nameColumns, unname } from '../blocks/tables.ts'
 import { showNewRows } from '../charts/index.ts'
-import { continueFormats, fillRecords, readsOthers } from '../continuing.ts'
+import { continueFormats, fillRecords, readsOthers, shapeOf } from '../continuing.ts'
 import { isTotalRow } from '../lists.ts'
 import { isFilled } from '../room.ts'
 import { type AfterInsert, insertRecords } from './records.ts'
@@ -147,6 +147,8 @@ function openingOf(sheet: Sheet, table: Table, c: number, last: Node): { r: numb
   for (let at = first; at < Math.min(r, first + MOST_OPENING); at++) {
     const tree = sheet.getCell(at, c)?.f
     if (!tree || isSameDown(tree, last, r - at)) break
+    // Records that calculate with another rate do so wherever they are copied.
+    if (at > first && shapeOf(tree) !== shapeOf(last)) break
     opening.push({ r: at, tree })
   }
   return opening

@@ -654,6 +654,43 @@ test('records of a table are compared with the same ones after others came or we
   }
 })
 
+test('whichever record moves in its table, the balance adds up all of them', async () => {
+  const balances = {
+    oldest: ['=A2', '=B2+A3', '=B3+A4-1', '=B4+A5', '=B5+A6', '=B6+A7'],
+    newest: ['=B3+A2', '=B4+A3', '=B5+A4', '=B6+A5', '=B7+A6', '=A7'],
+  }
+  for (const [name, formulas] of Object.entries(balances)) {
+    const rows = formulas.map((formula, i) => `${2 ** i}|${formula}`)
+    const all = name === 'oldest' ? 62 : 63
+    for (const [from, to] of [
+      [2, 6],
+      [4, 8],
+      [5, 2],
+      [7, 3],
+      [2, 8],
+    ] as const) {
+      const app = appWithRows('In|Balance', ...rows)
+      app.doCreateTable(rect('A1:B7'), true, null)
+      app.selectCell(to - 1, 0)
+      app.insertRows()
+      const row = from >= to ? from + 1 : from
+      app.setSelection(rect(`A${row}:B${row}`))
+      await app.cut()
+      app.selectCell(to - 1, 0)
+      await app.paste()
+      const values = numbersFrom(1, 8).map(r => Number(app.sheet.getValue(r, 1)))
+      assert.equal(Math.max(...values), all, `${name} ${from} to ${to}: ${inputsOf(app, 'A2:B9')}`)
+    }
+  }
+})
+
+test('a copy of a record with an older rate keeps that', async () => {
+  const app = appWithRows('In|Balance', '5|=A2', '3|=B2*2+A3', '2|=B3*2+A4', '7|=B4*3+A5', '8|=B5*3+A6')
+  app.doCreateTable(rect('A1:B6'), true, null)
+  await copyTo(app, 'A3:B3', 'A7')
+  assert.deepEqual(inputsOf(app, 'B7'), ['=B6*2+A7'])
+})
+
 test('a balance with a fee that was added by hand goes on from an inserted record, too', () => {
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2+A3', '2|=B3+A4-1', '7|=B4+A5', '8|=B5+A6')
   app.doCreateTable(rect('A1:B6'), true, null)
