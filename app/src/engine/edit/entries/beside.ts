@@ -85,7 +85,8 @@ export function isTextBeside(sheet: Sheet, r: number, c: number, entry: string):
   const { numFmt = 'General' } = sheet.getStyle(r, c)
   if (numFmt !== 'General') return false
   const sign = PAIR.exec(text)?.[1]
-  if (sign) return isPairBeside(sheet, r, c, sign)
+  // Two fields, rooms or classes that were joined have both codes.
+  if (sign) return isPairBeside(sheet, r, c, sign) || namesAbove(sheet, r, c).length > 1
   if (CHEMICAL.test(text)) {
     return [r - 1, r, r + 1].some(row => row >= 0 && CHEMICAL.test(String(sheet.getValue(row, c))))
   }
