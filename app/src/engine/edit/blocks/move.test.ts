@@ -290,6 +290,10 @@ test('an entry that goes to another record of its list counts once, there', () =
     ...{ A5: 'd', B5: '7', C5: '=B5*2', D5: '=B5-B4', E5: '=E4+B5' },
     ...{ B7: '=SUM(B2:B5)', C7: '=SUM(C2:C5)', G2: '=$B$2' },
   }
+  const cash = {
+    ...{ A1: 'Day', B1: 'In', C1: 'Out', D1: 'Balance', A2: '1', D2: '100', A3: '2', B3: '30', D3: '=D2+B3-C3' },
+    ...{ A4: '3', C4: '10', D4: '=D3+B4-C4', A5: '4', B5: '5', D5: '=D4+B5-C5', F1: '=$B$3-$C$3' },
+  }
   const byMonth = {
     ...{ A1: 'Jan', B1: 'Feb', C1: 'Mar', A2: '10', B2: '20', A3: '5', B3: '6' },
     ...{ A5: '=SUM(A2:A3)', B5: '=SUM(B2:B3)', C5: '=SUM(C2:C3)', A6: '=A5', B6: '=A6+B5', C6: '=B6+C5' },
@@ -299,6 +303,10 @@ test('an entry that goes to another record of its list counts once, there', () =
     [
       [list, 'B2', 'B3', { C2: 0, C3: 20, C7: 44, G2: 10, D3: 10, D4: -5, E5: 22 }],
       [list, 'B4:B5', 'B2', { C2: 10, C3: 14, C4: 0, C5: 0, C7: 24, D3: 2, D4: -7, E5: 12 }],
+      // Money that was typed as income, and a row too high.
+      [cash, 'B3', 'C3', { D3: 70, D4: 60, D5: 65, F1: -30 }],
+      [cash, 'B3', 'C4', { D3: 100, D4: 70, D5: 75 }],
+      [cash, 'C4', 'B5', { D4: 130, D5: 140 }],
       // The last record has none below it: all of them follow.
       [list, 'B2:B5', 'B3', { C2: 20, C5: 14, C7: 44 }],
       // Whole records take with them what reads them.
@@ -321,6 +329,7 @@ test('two entries that change places over a free cell are read by the formulas o
   for (const [free, place] of [
     [sheet, 'F1'],
     [sheet, 'B9'],
+    [sheet, 'F3'],
     [other, 'A1'],
   ] as const) {
     move(sheet, 'B3', free, place)

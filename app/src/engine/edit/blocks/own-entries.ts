@@ -13,41 +13,60 @@ import type { Sheet } from '../../workbook/sheet.ts'
 import { shapeOf, sharedAround } from '../continuing.ts'
 import { isFilled } from '../room.ts'
 
-/** Whether something stands beside some cells, in their rows or in their columns: then they are no whole records. */
+/**
+ * Whether cells are a part of their records: something stands beside them. For records in columns, something stands above
+ * or below them.
+ */
 function isPart(sheet: Sheet, { r1, c1, r2, c2 }: Rect, byRows: boolean): boolean {
-  const beside: Rect[] = byRows
+  const others: Rect[] = byRows
     ? [
         { r1, c1: c1 - 1, r2, c2: c1 - 1 },
         { r1, c1: c2 + 1, r2, c2: c2 + 1 },
       ]
     : [
-        { r1: r1 - 1, c1, r2: r1 - 1, c2 },
-        { r1: r2 + 1, c1, r2: r2 + 1, c2 },
+        { r1: 0, c1, r2: r1 - 1, c2 },
+        { r1: r2 + 1, c1, r2: MAX_ROWS - 1, c2 },
       ]
-  return beside.some(area => area.r1 >= 0 && area.c1 >= 0 && isFilled(sheet, area))
+  return others.some(area => area.r2 >= area.r1 && area.r1 < MAX_ROWS && area.c1 >= 0 && isFilled(sheet, area))
 }
 
-/** The moved cells that a formula reads, by each of its references; null when it means some of them wherever they are. */
-function movedIn(tree: Node, host: Sheet, { sheet, block, dr }: BlockMove): Rect[] | null {
-  const found: Rect[] = []
-  const isFixed = someNode(tree, node => {
+/** Moved cells that a formula reads by its references, and whether one of these means them in whatever row or column. */
+interface Moved {
+  cells: Rect[]
+  isRowFixed: boolean
+  isColFixed: boolean
+}
+
+function movedIn(tree: Node, host: Sheet, { sheet, block }: BlockMove): Moved {
+  const moved: Moved = { cells: [], isRowFixed: false, isColFixed: false }
+  someNode(tree, node => {
     if (node.t !== 'ref' || sheetOf(node, host) !== sheet || !contains(block, inOrder(node))) return false
-    found.push(inOrder(node))
-    return dr === 0 ? node.ac1 || node.ac2 : node.ar1 || node.ar2
+    moved.cells.push(inOrder(node))
+    moved.isRowFixed ||= node.ar1 || node.ar2
+    moved.isColFixed ||= node.ac1 || node.ac2
+    return false
   })
-  return isFixed ? null : found
+  return moved
 }
 
 /** Whether a formula refers to some cells of a sheet as such. */
 const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =>
   someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(inOrder(node), cells))
 
-/** Whether the formula as far from this one as the cells move reads them at their new place. */
-function hasTwin({ sheet: host, r, c, f }: Cell, movement: BlockMove): boolean {
+/**
+ * Whether the new place of what a formula reads is read already: by itself, as a balance reads money in and out, or by the
+ * one that stands as far from it as the cells move.
+ */
+function readsNewPlace({ sheet: host, r, c, f }: Cell, movement: BlockMove): boolean {
   const { sheet, dr, dc } = movement
-  const other = r + dr < 0 || c + dc < 0 ? null : host.getCell(r + dr, c + dc)?.f
-  const moved = other && movedIn(f!, host, movement)
-  return !!moved && moved.every(cells => refersTo(other, host, sheet, movedBy(cells, dr, dc)))
+  const { cells, isRowFixed, isColFixed } = movedIn(f!, host, movement)
+  const isReadAt = (row: number, col: number): boolean => {
+    const other = row < 0 || col < 0 ? null : host.getCell(row, col)?.f
+    return !!other && cells.every(area => refersTo(other, host, sheet, movedBy(area, dr, dc)))
+  }
+  if (isReadAt(r, c)) return true
+  if (dr !== 0 && isRowFixed) return false
+  return (dr !== 0 && isReadAt(r + dr, c)) || (dc !== 0 && !isColFixed && isReadAt(r + dr, c + dc))
 }
 
 /** Whether the formula before or behind this one, in the direction in which cells move, calculates alike. */
@@ -102,7 +121,7 @@ interface Reader {
 /** Call it before a block moves: formulas that don't follow it, as they are afterwards. */
 export function readersThatStay(movement: BlockMove): Reader[] {
   const { sheet, to, block, target, dr, dc } = movement
-  const isWithin = sheet === to && (dr === 0 || dc === 0) && isPart(sheet, block, dc === 0)
+  const isWithin = sheet === to && isPart(sheet, block, dr !== 0)
   const comesIn = isPart(to, target, true)
   if (!isWithin && !comesIn) return []
   const isElsewhere = ({ sheet: on, r, c }: Cell): boolean =>
@@ -110,19 +129,22 @@ export function readersThatStay(movement: BlockMove): Reader[] {
   const beside = isWithin ? readersBeside(movement) : null
   /** The records to which the entries of a formula go: rows, or columns of a list that is turned on its side. */
   const recordsOf = ({ cell, tree }: Reader): number[] =>
-    movedIn(tree, cell.sheet, movement)?.map(({ r1, c1 }) => (dr === 0 ? c1 + dc : r1 + dr)) ?? []
+    movedIn(tree, cell.sheet, movement).cells.map(({ r1, c1 }) => (dr === 0 ? c1 + dc : r1 + dr))
+  const isFixed = (cell: Cell): boolean =>
+    movedIn(cell.f!, cell.sheet, movement)[dr === 0 ? 'isColFixed' : 'isRowFixed']
+  const isReadBeside = (cell: Cell, followed: Node): boolean =>
+    cell.sheet === sheet && !!beside?.get(cell.r)?.some(({ f }) => f && isSameDown(followed, f, 0))
   const [stay, unsure]: [Reader[], Reader[]] = [[], []]
   for (const cell of formulasReading(sheet, block)) {
     const tree = cell.f
     const followed = tree && isElsewhere(cell) ? movement.formula(tree, cell.sheet) : tree
     if (!tree || !followed || followed === tree) continue
-    const isRead = (): boolean =>
-      cell.sheet === sheet && !!beside?.get(cell.r)?.some(({ f }) => f && isSameDown(followed, f, 0))
-    const own = comesIn ? ownFormula(cell, followed) : null
+    const isRead = isWithin && (readsNewPlace(cell, movement) || isReadBeside(cell, followed))
+    const isAlike = isShared(cell, movement)
+    const own = comesIn && !(isRead && isAlike) ? ownFormula(cell, followed) : null
     if (own) stay.push({ cell, tree: own })
-    else if (!isWithin) continue
-    else if (hasTwin(cell, movement) || isRead()) stay.push({ cell, tree })
-    else if (movedIn(tree, cell.sheet, movement) && isShared(cell, movement)) unsure.push({ cell, tree })
+    else if (isRead) stay.push({ cell, tree })
+    else if (isWithin && isAlike && !isFixed(cell)) unsure.push({ cell, tree })
   }
   // The first record has no change since the one before it, and is a record all the same.
   const records = new Set(stay.flatMap(recordsOf))
