@@ -14,7 +14,7 @@ import { RowSet } from '../../workbook/row-set.ts'
 import type { CellPos } from '../../workbook/selection.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
 import { isOfScale } from '../headings.ts'
-import { isSum, saysOnlyTotal, totalsAcross, totalsAmong } from '../totals.ts'
+import { isSum, isTotalRow, saysOnlyTotal, totalsAcross, totalsAmong } from '../totals.ts'
 
 /** The cells that a total adds up. */
 export interface Addends {
@@ -375,13 +375,22 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
   return sheet.iterValues({ r1, c1: c, r2: r - 1, c2: c }).length === 0 ? { r1, c1: c, r2, c2: c } : null
 }
 
+/** The last record up to a row that has nothing in a column yet, from its last number on: others may get one, too. */
+function lastRecord(line: Line, end: number, to: number): number {
+  const least = Math.max(RECORD.least, Math.min(RECORD.most, filledIn(line, end)))
+  const isRecord = (r: number): boolean => filledIn(line, r) >= least && !isTotalRow(line.sheet, r, listAround(line, r))
+  let last = end
+  while (last < to && isRecord(last + 1)) last++
+  return last
+}
+
 /** The numbers above a cell that a total there is about; null when the nearest filled cell is none. */
 export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const line: Line = { sheet, isColumn: true, own: c }
   const filled = sheet.filled().column(c)
   const end = filled[lowerBound(filled, r) - 1] ?? -1
   const last = numberUpTo(line, end)
-  return last === null ? null : part(line, startOf(line, last, r), end)
+  return last === null ? null : part(line, startOf(line, last, r), lastRecord(line, end, r - 1))
 }
 
 /** The same for the numbers right beside a cell, to its left. */
