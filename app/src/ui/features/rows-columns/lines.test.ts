@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { addr } from '../../../engine/core/index.ts'
 import type { Rect } from '../../../engine/types.ts'
+import { foldOutline, setLevel } from '../../../engine/workbook/outline.ts'
 import type { App } from '../../app.ts'
 import { messagesOf } from '../../testing/headless.ts'
 import { appWith, appWithRows } from '../../testing/sheet-fixture.ts'
@@ -214,6 +215,27 @@ test('deleting rows spares those that a filter hides', () => {
   app.setSelection(range(1, 0, 3, 0))
   app.deleteRows()
   assert.deepEqual([inputsOf(app), [...app.sheet.filteredRows]], ['A1 1, A2 3, A3 5', [1]])
+})
+
+test('who deletes the headings of folded groups is told that their rows stay', t => {
+  const told = t.mock.method(notices, 'show', () => null)
+  const cases: [first: number, last: number, isTold: boolean][] = [
+    [1, 1, true],
+    [1, 3, true],
+    [4, 4, false],
+  ]
+  for (const [r1, r2, isTold] of cases) {
+    const app = appWith({ A1: 'Plan', A2: 'One', A3: 'a', A4: 'Two', A5: 'end' })
+    const { sheet } = app
+    sheet.summaryAbove = true
+    setLevel(sheet, 'row', 2, 1)
+    foldOutline(sheet, 'row', () => true)
+    app.setSelection({ r1, c1: 0, r2, c2: 0 })
+    told.mock.resetCalls()
+    app.deleteRows()
+    assert.equal(told.mock.callCount(), isTold ? 1 : 0)
+    assert.equal(sheet.getValue(isTold ? 1 : 2, 0), 'a')
+  }
 })
 
 test('cells with hidden rows between them are neither deleted, merged nor justified', async () => {

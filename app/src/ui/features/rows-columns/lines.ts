@@ -5,12 +5,13 @@ import { keepTableFormulas } from '../../../engine/edit/continuing.ts'
 import { formatColsLike, insertLikeOthers } from '../../../engine/edit/inserted.ts'
 import { misledByNumber } from '../../../engine/edit/numbered-columns.ts'
 import type { LineChange } from '../../../engine/edit/obstacles.ts'
-import { hasRoomForCols, hasRoomForRows } from '../../../engine/edit/room.ts'
+import { hasRoomForCols, hasRoomForRows, showsData } from '../../../engine/edit/room.ts'
 import { renewTables } from '../../../engine/edit/tables/records.ts'
 import { sheetPrefix } from '../../../engine/parser/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Table } from '../../../engine/types.ts'
 import { drawnFrom } from '../../../engine/workbook/chart-references.ts'
+import { outlineGroups } from '../../../engine/workbook/outline.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import { unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
@@ -80,6 +81,18 @@ export function tellOfNumbers(sheet: Sheet, at: number): void {
 export function holdsRecords(sheet: Sheet, columns: Rect): boolean {
   const rows = sheet.filled().span(columns)
   return rows !== null && rows.r1 < rows.r2
+}
+
+const FOLDED_STAY =
+  'The rows of folded groups were not deleted. To delete them, too, undo this and unfold the groups first.'
+
+/** Whether folded groups hold data in some rows, or below headings or totals that stand there: nobody sees that it stays. */
+function foldsData(sheet: Sheet, { r1, r2 }: Rect): boolean {
+  if (sheet.hiddenRows.size === 0) return false
+  return outlineGroups(sheet, 'row').some(({ a, b, summary, collapsed }) => {
+    const isMeant = (a <= r2 && b >= r1) || (summary >= r1 && summary <= r2)
+    return collapsed && isMeant && showsData(sheet, { r1: a, c1: 0, r2: b, c2: LAST_COL })
+  })
 }
 
 /** Deletes the columns of the current range. */
@@ -163,9 +176,11 @@ const operations = {
     }
     const drawn = drawnFrom(sheet, { r1, c1: 0, r2, c2: LAST_COL })
     const headed = sheet.tables.filter(table => table.r1 >= r1 && table.r1 <= r2 && table.r2 > r2)
+    const areLeft = foldsData(sheet, range)
     if (!this.act('Delete Rows', linesOf('deleteRows', sheet, range), remove, () => this.deleteRows())) return false
     tellOfDrawn(drawn)
     tellOfHeadings(sheet, headed)
+    if (areLeft) toast(FOLDED_STAY, 8000)
     this.tellOthersLeft({ r1, c1: 0, r2, c2: LAST_COL })
     this.selectCell(r1, sel.active.c)
     return true
