@@ -2,9 +2,10 @@
 // list stays one. New rows below headings, or below the subtotal of another group, are like the record under them.
 import { MAX_COLS, MAX_ROWS, numbersFrom } from '../core/index.ts'
 import { overlaps } from '../core/rects.ts'
+import { isSameDown, someNode } from '../parser/index.ts'
 import { cellsIn } from '../snapshot/cells.ts'
 import { dataR1, dataR2, inTable } from '../tables/index.ts'
-import type { Rect } from '../types.ts'
+import type { Node, Rect } from '../types.ts'
 import { Growth, growAreas, growReaders } from '../workbook/growing.ts'
 import { setLevel } from '../workbook/outline.ts'
 import type { Sheet } from '../workbook/sheet.ts'
@@ -99,22 +100,52 @@ function growthOf(sheet: Sheet, list: List, at: number, count: number): Growth |
 }
 
 /**
+ * The columns in which all records around a place calculate alike, so that one that is inserted there does, too. In a model
+ * neighbouring rows may do so by chance: tax and duty, or two rows of growth. The first record may begin otherwise, and the
+ * last one where the newest is on top. Ask before the rows come.
+ */
+function columnsAlike(sheet: Sheet, list: List, at: number): number[] {
+  const first = list.r1 + Number(list.hasHeader)
+  const isRecord = (r: number): boolean => r >= first && r <= list.r2 && !isTotalRow(sheet, r, list)
+  return numbersFrom(list.c1, list.c2).filter(c => {
+    const treeAt = (r: number): Node | null => (isRecord(r) ? (sheet.getCell(r, c)?.f ?? null) : null)
+    const areAlike = (a: number, b: number): boolean => {
+      const [one, other] = [treeAt(a), treeAt(b)]
+      return one !== null && other !== null && isSameDown(one, other, b - a)
+    }
+    const endsAbove = at - 1 <= first || (!isRecord(at - 1) && !readsCell(treeAt(at), at - 1))
+    // Below the last record may stand what is left then.
+    const isClosing = treeAt(at)?.t === 'ref' && readsCell(treeAt(at), at - 1)
+    const endsBelow = !isRecord(at) || (!isRecord(at + 1) && (isClosing || readsCell(treeAt(at - 1), at)))
+    if (areAlike(at - 1, at)) return true
+    if (areAlike(at - 2, at - 1) && (endsBelow || areAlike(at - 1, at + 1))) return true
+    if (areAlike(at, at + 1) && (endsAbove || areAlike(at - 2, at))) return true
+    if (at === first) return areAlike(at + 1, at + 2) && readsCell(treeAt(at + 1), at)
+    return !isRecord(at) && areAlike(at - 3, at - 2) && readsCell(treeAt(at - 2), at - 1)
+  })
+}
+
+/** Whether a formula reads a single cell of some row by its distance. */
+const readsCell = (tree: Node | null, r: number): boolean =>
+  tree !== null && someNode(tree, node => node.t === 'ref' && node.kind === 'cell' && !node.ar1 && node.r1 === r)
+
+/**
  * Has rules go on over rows that were inserted at the edge of a list. In a protected form formulas do, too, and so do the
  * totals: they can't be written or changed there.
  */
 function continueList(
   sheet: Sheet,
-  { r1, c1, r2, c2, hasHeader }: List,
+  { r1, r2, hasHeader }: List,
   at: number,
   count: number,
-  growth: Growth | null,
+  { growth, columns }: { growth: Growth | null; columns: readonly number[] },
 ): void {
   if (!sheet.protection) {
     if (growth) growAreas(growth)
     return
   }
   const rows = { at, count, first: r1 + Number(hasHeader), last: r2 + count, isInserted: true }
-  for (let c = c1; c <= c2; c++) continueFormula(sheet, rows, c)
+  for (const c of columns) continueFormula(sheet, rows, c)
   if (growth) growReaders(growth)
 }
 
@@ -131,7 +162,11 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const likeBelow = lists.filter(list => beginsAt(sheet, at, list))
   const endsGroup = lists.some(list => isSubtotalRow(sheet, at, list) && !isSubtotalRow(sheet, at - 1, list))
   const plain = lists.filter(list => !sheet.tables.some(table => overlaps(table, list)))
-  const grown = plain.map(list => ({ list, growth: growthOf(sheet, list, at, count) }))
+  const grown = plain.map(list => ({
+    list,
+    growth: growthOf(sheet, list, at, count),
+    columns: sheet.protection ? columnsAlike(sheet, list, at) : [],
+  }))
   sheet.wb.insertRows(sheet, at, count)
   const rows = [...numbersFrom(at, at + count - 1)]
   if (at > 0) {
@@ -143,5 +178,5 @@ export function insertLikeOthers(sheet: Sheet, at: number, count: number): void 
   const level = likeBelow.length > 0 ? sheet.rowLevels.get(at + count) : endsGroup ? sheet.rowLevels.get(at - 1) : 0
   if (level) for (const r of rows) setLevel(sheet, 'row', r, level)
   continueTables(sheet, at, count)
-  for (const { list, growth } of grown) continueList(sheet, list, at, count, growth)
+  for (const { list, ...own } of grown) continueList(sheet, list, at, count, own)
 }

@@ -173,6 +173,29 @@ test('the fields of a protected form keep their places', () => {
   assert.deepEqual([app.insertTableRows(), app.deleteTableRows()], [false, false])
 })
 
+test('in a protected model a row gets formulas only where all rows beside it have them', () => {
+  const years = [
+    '|2024|2025',
+    'Price|10|11',
+    'Growth||=C2/B2-1',
+    'Cost|5|6',
+    'Growth||=C4/B4-1',
+    'Net|=B2-B4|=C2-C4',
+    'Tax|=B6*20%|=C6*20%',
+    'Duty|=B7*20%|=C7*20%',
+  ]
+  for (const r of [2, 3, 4, 5, 6]) {
+    const app = appWithRows(...years)
+    const values = (): unknown[] => [2, 4, 6, 7].map(i => app.sheet.getValue(i >= r ? i + 1 : i, 2))
+    const before = [2, 4, 6, 7].map(i => app.sheet.getValue(i, 2))
+    app.sheet.protection = { insertRows: true }
+    app.selectCell(r, 0)
+    app.insertRows()
+    assert.deepEqual(values(), before, `row ${r + 1}`)
+    assert.equal(app.sheet.getCell(r, 2)?.hasInput ?? false, false)
+  }
+})
+
 test('in a protected form a balance begins with the row that is inserted above its first one', () => {
   const app = appWithRows('What|Amt|Left', 'a|10|=B2', 'b|20|=C2+B3', 'c|30|=C3+B4')
   const { sheet, wb } = app
