@@ -90,6 +90,28 @@ function replacePictures(sheet: Sheet, coming: readonly DrawingObject[]): void {
   sheet.objects = objectsOf(sheet).filter(o => !isReplaced(o))
 }
 
+/**
+ * Call it before pictures that belong to their rows go to others, and what it returns when they are there. Over several rows
+ * they would belong to none: where one has no room, its new row gets the height of the old one.
+ */
+export function keepInRows(sheet: Sheet, objects: readonly DrawingObject[] = objectsOf(sheet)): (to: Sheet) => void {
+  const places = objects.length > 0 ? placesOf(sheet) : null
+  const rows = objects.flatMap(o => {
+    const under = places && cellsInRow(places, o)
+    return under ? [{ o, height: sheet.rowHeights.get(under.r1) ?? sheet.defaultRowH }] : []
+  })
+  return to => {
+    const now = rows.length > 0 ? placesOf(to) : null
+    const tooLow = rows.filter(({ o }) => now && !cellsInRow(now, o))
+    for (const { o, height } of tooLow) {
+      const { r } = o.anchor
+      if (height <= (to.rowHeights.get(r) ?? to.defaultRowH)) continue
+      to.rowHeights.set(r, height)
+      to.autoRows.delete(r)
+    }
+  }
+}
+
 function put({ charts, objects }: Drawings, sheet: Sheet): void {
   for (const chart of charts) {
     chart.z = nextZ(sheet)
@@ -102,7 +124,9 @@ function put({ charts, objects }: Drawings, sheet: Sheet): void {
 /** Moves drawings with the cells under them. What they refer to follows afterwards, like anything on a sheet. */
 export function moveDrawings(going: GoingDrawings, { sheet, to, dr, dc }: BlockMove): void {
   if (isNone(going)) return
+  const keep = keepInRows(sheet, going.objects)
   shift([...going.charts, ...going.objects], going.sizes, to, dr, dc)
+  keep(to)
   replacePictures(to, going.objects)
   if (to === sheet) return
   follow(going, new NewHome(sheet, to), sheet)
@@ -152,7 +176,9 @@ export function pasteDrawings(
   if (to !== sheet) follow(coming, new NewHome(sheet, to), sheet)
   follow(coming, movement, to)
   const all = [...charts, ...coming.objects]
+  const keep = keepInRows(sheet, coming.objects)
   shift(all, fullSizes(sheet, all), to, movement.dr, movement.dc)
+  keep(to)
   replacePictures(to, coming.objects)
   put(coming, to)
 }

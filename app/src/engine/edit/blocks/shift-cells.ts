@@ -12,7 +12,7 @@ import { followNewRecords } from '../../workbook/table-size.ts'
 import { keepWindows } from '../../workbook/windows.ts'
 import { refilter } from '../filter/refilter.ts'
 import { clearBeside } from './beside.ts'
-import { movePictures } from './drawings.ts'
+import { keepInRows, movePictures } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
 import { keepUnnamed, leaveRows } from './tables.ts'
@@ -26,10 +26,12 @@ function removeCells(sheet: Sheet, area: Rect): void {
 
 /** Has the pictures that belong to moving cells go with these. */
 function followWithPictures(shift: Shift, moving: Rect): void {
+  const keep = keepInRows(shift.sheet)
   movePictures(shift.sheet, moving, ({ r1, c1 }) => {
     const now = shift.cell(r1, c1)
     return now && { dr: now.r - r1, dc: now.c - c1 }
   })
+  keep(shift.sheet)
 }
 
 /** Tells those who keep places of cells outside the workbook where these are now; `moving` is all that could move. */

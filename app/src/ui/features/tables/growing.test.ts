@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
 import { absRange, KEY, numbersFrom, rangeToString } from '../../../engine/core/index.ts'
+import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
 import { chosenAreas } from '../../../engine/pages/printed-area.ts'
@@ -926,6 +927,33 @@ test('the note, the link and the picture of a record go with it, also when it wa
     app.doUndo()
     assert.deepEqual(saved(app), before)
   }
+})
+
+test('photos stay with their records when others come between them, are copied, and the table is sorted', async () => {
+  const app = appWithRows('Item|Photo', 'c', 'b', 'a')
+  const { sheet } = app
+  app.doCreateTable(rect('A1:B4'), true, null)
+  for (const r of [1, 2, 3]) {
+    sheet.rowHeights.set(r, 80)
+    sheet.objects.push({ id: `of ${'-cba'[r]}`, kind: 'pic', anchor: { r, c: 1, dx: 0, dy: 0 }, w: 40, h: 70 })
+  }
+  const photos = (): string[] => objectsOf(sheet).map(({ id, anchor, h }) => `${id.slice(0, 4)} ${anchor.r + 1} ${h}`)
+  const before = saved(app)
+  app.selectCell(2, 0)
+  app.insertTableRows()
+  assert.deepEqual(photos(), ['of c 2 70', 'of b 4 70', 'of a 5 70'])
+  type(app, 'A3', 'x')
+  app.setSelection(rect('A2:B2'))
+  await app.copy()
+  app.setSelection(rect('A6'))
+  await app.paste()
+  app.selectCell(1, 0)
+  app.sortQuick(1)
+  assert.deepEqual(inputsOf(app, 'A2:A6'), ['a', 'b', 'c', 'c', 'x'])
+  assert.deepEqual(photos().slice(0, 3), ['of c 4 70', 'of b 3 70', 'of a 2 70'])
+  assert.match(photos()[3]!, / 5 70$/)
+  for (let i = 0; i < 4; i++) app.doUndo()
+  assert.deepEqual(saved(app), before)
 })
 
 test('in a filtered table Tab in the last record that shows begins a new one, and added records show', async () => {
