@@ -12,7 +12,7 @@ import { followNewRecords } from '../../workbook/table-size.ts'
 import { keepWindows } from '../../workbook/windows.ts'
 import { refilter } from '../filter/refilter.ts'
 import { clearBeside } from './beside.ts'
-import { keepInRows, movePictures } from './drawings.ts'
+import { keepInRows, movePictures, withPicturesBeside } from './drawings.ts'
 import { unmergeWhere } from './merges.ts'
 import { carryCells, clearCell } from './move.ts'
 import { keepUnnamed, leaveRows } from './tables.ts'
@@ -24,14 +24,23 @@ function removeCells(sheet: Sheet, area: Rect): void {
   unmergeWhere(sheet, merged => overlaps(merged, area))
 }
 
-/** Has the pictures that belong to moving cells go with these. */
+/**
+ * Has the pictures that belong to moving cells go with these. Those beside the records of a table belong to these, too.
+ */
 function followWithPictures(shift: Shift, moving: Rect): void {
-  const keep = keepInRows(shift.sheet)
-  movePictures(shift.sheet, moving, ({ r1, c1 }) => {
-    const now = shift.cell(r1, c1)
-    return now && { dr: now.r - r1, dc: now.c - c1 }
+  const { sheet } = shift
+  if (sheet.objects.length === 0) return
+  const { r1: first, c1: left, c2: right } = moving
+  const table = sheet.tables.find(t => t.c1 === left && t.c2 === right && first > t.r1 && first <= t.r2)
+  const records = table ? withPicturesBeside(sheet, { ...moving, r2: Math.min(moving.r2, table.r2) }) : moving
+  const keep = keepInRows(sheet)
+  movePictures(sheet, { ...moving, c1: records.c1, c2: records.c2 }, under => {
+    if (!contains(moving, under) && !contains(records, under)) return { dr: 0, dc: 0 }
+    const c = Math.min(Math.max(under.c1, left), right)
+    const now = shift.cell(under.r1, c)
+    return now && { dr: now.r - under.r1, dc: now.c - c }
   })
-  keep(shift.sheet)
+  keep(sheet)
 }
 
 /** Tells those who keep places of cells outside the workbook where these are now; `moving` is all that could move. */

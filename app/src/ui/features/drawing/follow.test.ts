@@ -422,6 +422,24 @@ test('a picture that lies within a row belongs to it', async () => {
     ],
     ['deleted', app => [app.setSelection(row(2)), app.deleteRows()], '2 Saw, 3 Nut, 4 Bolt'],
     ['its cells deleted', app => app.shiftCells({ r1: 2, c1: 0, r2: 2, c2: 2 }, 'down', false), '2 Saw, 3 Nut, 4 Bolt'],
+    [
+      'beside a table that gets a record',
+      app => {
+        app.wb.addTable(app.sheet, { r1: 0, c1: 1, r2: 4, c2: 2 })
+        app.selectCell(2, 1)
+        app.insertTableRows()
+      },
+      '2 Saw, 4 Axe, 5 Nut, 6 Bolt',
+    ],
+    [
+      'beside a table that loses a record',
+      app => {
+        app.wb.addTable(app.sheet, { r1: 0, c1: 1, r2: 4, c2: 2 })
+        app.selectCell(2, 1)
+        app.deleteTableRows()
+      },
+      '2 Saw, 3 Nut, 4 Bolt',
+    ],
     ['hidden', app => [app.setSelection(row(2)), app.hideRows()], '2 Saw, 4 Nut, 5 Bolt'],
     [
       'sorted while one is hidden',
