@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { columnValues } from '../../../../engine/edit/filter/column-values.ts'
 import type { FilterCriterion } from '../../../../engine/types.ts'
+import { foldOutline, setLevel } from '../../../../engine/workbook/outline.ts'
 import { Workbook } from '../../../../engine/workbook/workbook.ts'
 import type { App } from '../../../app.ts'
 import { messagesOf } from '../../../testing/headless.ts'
@@ -82,6 +83,21 @@ test('no record that a filter hides stays the active one', () => {
     app.setFilterCriteria(1, { values })
     assert.deepEqual([app.sel.active.r, app.range.r1], [active, first], selected)
   }
+})
+
+test('what a filter finds in folded groups shows; the others stay folded', () => {
+  const app = filteredList()
+  const { sheet } = app
+  sheet.summaryAbove = true
+  for (const r of [2, 4]) setLevel(sheet, 'row', r, 1)
+  foldOutline(sheet, 'row', () => true)
+  app.setFilterCriteria(1, { values: ['Blue'] })
+  assert.equal(shown(app), 'Bob 7')
+  app.setFilterCriteria(1, null)
+  assert.deepEqual([...sheet.hiddenRows], [4])
+  app.doUndo()
+  app.doUndo()
+  assert.deepEqual([...sheet.hiddenRows], [2, 4])
 })
 
 test('a copy of a filtered sheet shows the same rows', () => {

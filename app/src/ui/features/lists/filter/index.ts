@@ -8,6 +8,7 @@ import { type FilterTarget, filterBottom, findFilter, nameOf, targetsOf } from '
 import { listAt } from '../../../../engine/edit/lists.ts'
 import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
+import { foldOutline, type OutlineGroup, outlineGroups } from '../../../../engine/workbook/outline.ts'
 import { RowSet } from '../../../../engine/workbook/row-set.ts'
 import type { Sheet } from '../../../../engine/workbook/sheet.ts'
 import type { App } from '../../../app.ts'
@@ -22,6 +23,14 @@ import { wholeTotal } from './whole-totals.ts'
 const NO_DATA = 'Select a cell in a range of data, then try again.'
 /** Milliseconds that the number of rows found is shown. */
 const FOUND_SHOWN = 4000
+
+/** Unfolds the groups of a list's rows where a filter has found some: "3 of 12 records found" over a blank list helps nobody. */
+function unfoldFound(sheet: Sheet, { r1 }: Rect, bottom: number): void {
+  const holdsFound = ({ a, b }: OutlineGroup): boolean =>
+    sheet.filteredRows.nextOutside(Math.max(a, r1 + 1)) <= Math.min(b, bottom)
+  if (outlineGroups(sheet, 'row').some(group => group.collapsed && holdsFound(group)))
+    foldOutline(sheet, 'row', group => group.collapsed && !holdsFound(group))
+}
 
 const newFilter = ({ r1, c1, r2, c2 }: Rect): AutoFilter => ({ r1, c1, r2, c2, criteria: {} })
 
@@ -110,6 +119,7 @@ const operations = {
       if (criterion) own.criteria[col] = criterion
       else delete own.criteria[col]
       this.computeFilteredRows(sheet)
+      if (criterion) unfoldFound(sheet, own, filterBottom(sheet, own))
       return own
     }
     const done = this.act('Filter', settingOf(sheet, 'filter'), change, () => this.setFilterCriteria(col, criterion))
