@@ -13,6 +13,9 @@ const CODE = /^\d+(?:[eE]\d{1,3})?$/
 /** Codes of letters and digits. A single one may be the heading of measurements, such as CO2. */
 const LETTERED = /^(?=.*\d)(?=.*[A-Za-z])[A-Za-z\d./-]+$/
 
+/** Whether a text is a part of what has a code: the divided field 07 is 07a and 07b. */
+export const isPartOfCode = (text: string): boolean => /^\d+[a-z]$/i.test(text)
+
 /** Rows above that are looked at. */
 const ROWS_ABOVE = 20
 
@@ -30,6 +33,7 @@ export function namesAbove(sheet: Sheet, r: number, c: number): string[] {
   const names: string[] = []
   for (let row = r - 1; row >= Math.max(0, r - ROWS_ABOVE); row--) {
     const value = sheet.getValue(row, c)
+    if (typeof value === 'string' && isPartOfCode(value)) continue
     if (typeof value !== 'string' || !NAMES.test(value)) break
     names.push(value)
   }

@@ -171,6 +171,10 @@ test('a list goes on with the codes above it, but not with a single one', () => 
     storeListed(sheet, at.r, 0, text, columnsOf(sheet, at, [[text]]).typed(0, text))
     assert.equal(sheet.getValue(at.r, 0), value, `${above} ${text}`)
   }
+  const sheet = new Workbook().sheets[0]!
+  for (const [r, name] of ['06', '07', '08'].entries()) sheet.wb.setValue(sheet, r, 0, name)
+  const columns = columnsOf(sheet, { r: 3, c: 0 }, [['07a'], ['07b'], ['27']])
+  assert.equal(columns.typed(0, '27'), null, 'one more code, also below those of a divided field')
 })
 
 test('the format of its cells tells what two numbers are', () => {

@@ -5,7 +5,7 @@ import { bindTableNames } from '../../tables/index.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
-import { areLike, namesAbove } from './beside.ts'
+import { areLike, isPartOfCode, namesAbove } from './beside.ts'
 import { ListedColumns } from './columns.ts'
 
 const AS_READ = { recalc: false, keepText: true }
@@ -54,7 +54,8 @@ export function columnsOf(
 ): ListedColumns {
   const columns = new ListedColumns()
   for (const row of rows) for (const [j, text] of row.entries()) columns.add(j, text)
-  for (const [j, text] of (rows[0] ?? []).entries()) {
+  for (const [j, first] of (rows[0] ?? []).entries()) {
+    const text = isPartOfCode(first) ? (rows.find(row => !isPartOfCode(row[j] ?? ''))?.[j] ?? first) : first
     const above = namesAbove(sheet, r, c + j)
     if (areLike(above, text)) for (const name of above) columns.add(j, name)
   }
