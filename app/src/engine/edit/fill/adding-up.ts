@@ -375,13 +375,24 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
   return sheet.iterValues({ r1, c1: c, r2: r - 1, c2: c }).length === 0 ? { r1, c1: c, r2, c2: c } : null
 }
 
-/** The last record up to a row that has nothing in a column yet, from its last number on: others may get one, too. */
-function lastRecord(line: Line, end: number, to: number): number {
+/**
+ * The rows of the records around some numbers of a column, also of those at both ends that have nothing there yet: they may
+ * get an amount later. The first ones stand right below the heading; the last ones end before the row `to`.
+ */
+function recordsAround(line: Line, from: number, end: number, to: number): [first: number, last: number] {
+  const { sheet, own: c } = line
   const least = Math.max(RECORD.least, Math.min(RECORD.most, filledIn(line, end)))
-  const isRecord = (r: number): boolean => filledIn(line, r) >= least && !isTotalRow(line.sheet, r, listAround(line, r))
-  let last = end
-  while (last < to && isRecord(last + 1)) last++
-  return last
+  const isBlankRecord = (r: number): boolean =>
+    r >= 0 &&
+    r < to &&
+    sheet.getValue(r, c) === null &&
+    filledIn(line, r) >= least &&
+    !isTotalRow(sheet, r, listAround(line, r))
+  let [first, last] = [from, end]
+  while (isBlankRecord(last + 1)) last++
+  while (isBlankRecord(first - 1)) first--
+  const isBelowHeading = first > 0 && typeof sheet.getValue(first - 1, c) === 'string'
+  return [isBelowHeading ? first : from, last]
 }
 
 /** The numbers above a cell that a total there is about; null when the nearest filled cell is none. */
@@ -390,7 +401,7 @@ export function numbersAbove(sheet: Sheet, r: number, c: number): Rect | null {
   const filled = sheet.filled().column(c)
   const end = filled[lowerBound(filled, r) - 1] ?? -1
   const last = numberUpTo(line, end)
-  return last === null ? null : part(line, startOf(line, last, r), lastRecord(line, end, r - 1))
+  return last === null ? null : part(line, ...recordsAround(line, startOf(line, last, r), end, r))
 }
 
 /** The same for the numbers right beside a cell, to its left. */

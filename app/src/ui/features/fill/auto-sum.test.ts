@@ -20,8 +20,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['1', 'x', '2'], 'A4', '=SUM(A3:A3)', 'A3:A3'],
     // Nor do records whose amount stands in another column, or isn't known; blank rows and chapters do.
     [['What|In|Out', 'a||1', 'b|5|', 'c|6|', 'd||2'], 'C7', '=SUM(C2:C5)', 'C2:C5'],
-    [['What|In|Out', 'a||1', 'b|5|', 'c||2', 'd|6|'], 'B7', '=SUM(B3:B5)', 'B3:B5'],
-    // Those at the end may get an amount later.
+    [['What|In|Out', 'a||1', 'b|5|', 'c||2', 'd|6|'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
+    // Those at both ends may get an amount later.
     [['What|In|Out', 'a|5|', 'b|6|', 'c||2', 'd||3'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
     [['What|In|Out', 'a|5|', 'b||2', 'Total||=SUM(C2:C3)'], 'B5', '=SUM(B2:B3)', 'B2:B3'],
     [['No|What|Who|Weight', '1|a|x|1', '2|b|y|', '3|c|z|2'], 'D5', '=SUM(D2:D4)', 'D2:D4'],
