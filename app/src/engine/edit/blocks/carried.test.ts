@@ -84,6 +84,13 @@ const cases: { readonly [what: string]: Case } = {
     result: ['A1:B4', '5 =A1*2/7 =$A$2*A1/ 7/ 99'],
     valued: 2,
   },
+  'an array over another one that becomes values': {
+    cells: { A1: '=SEQUENCE(2)*Z1', B1: '=SUM(A1#)', Z1: '3' },
+    copied: 'A1:B2',
+    at: 'C5',
+    result: ['C5:D6', '3 =SUM(C5:C6)/6 '],
+    valued: 1,
+  },
   'arrays, whole or as values': {
     cells: { A1: '=SEQUENCE(2)', B1: '=SEQUENCE(2)*Z1', Z1: '3' },
     copied: 'A1:B2',
@@ -169,7 +176,14 @@ test('records from a copy of the workbook calculate as the list does that they c
 })
 
 test('values are those that showed when they were copied, also of formulas that come to others elsewhere', () => {
-  const from = bookWith({ B2: '=ROW()', B3: '=RAND()', B4: '=B3*2', B5: '="No. "&ROW()', B6: '=RANDARRAY(2)', B8: '7' })
+  const from = bookWith({
+    B2: '=ROW()',
+    B3: '=RAND()',
+    B4: '=B3*2',
+    B5: '="No. "&ROW()',
+    B6: '=SEQUENCE(8-ROW())',
+    B8: '7',
+  })
   const shown = Array.from({ length: 7 }, (_, i) => from.getValue(1 + i, 1))
   const carried = carriedFrom(from, 'B2:B8')
   const range = bringTo(carried.sheet, carried.range!, { r: 9, c: 3 })

@@ -1,7 +1,7 @@
 // Copied cells and drawings on their way to another workbook. They travel as a small workbook of one sheet, in the form of
 // all saved ones, on which everything has the place that it had. Any program can write one to the clipboard, so it is read
 // like a file from anywhere.
-import { KEY, MAX_ROWS, numbersFrom } from '../../core/index.ts'
+import { KC, KEY, KR, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { movedBy } from '../../core/rects.ts'
 import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject } from '../../drawing/records.ts'
@@ -169,16 +169,25 @@ export function bringTo(sheet: Sheet, range: Rect, at: CellPos): Rect {
   return movedBy(range, at.r - range.r1, at.c - range.c1)
 }
 
-/** A block of copied cells, wherever they were brought to, with the values that they showed when they were copied. */
+/**
+ * A block of copied cells, wherever they were brought to, with the values that they showed when they were copied: arrays may
+ * fill other cells there.
+ */
 export function withShownValues(block: Block, { range, shown = [] }: Carried): Block {
   if (!range || shown.length === 0) return block
   const [down, right] = [block.rect.r1 - range.r1, block.rect.c1 - range.c1]
-  const values = new Map(shown)
+  const values = new Map(shown.map(([key, value]) => [KEY(KR(key) + down, KC(key) + right), value]))
   const cells = block.cells.map(cell => {
-    const value = values.get(KEY(cell.r - down, cell.c - right))
+    const key = keyOf(cell)
+    const value = values.get(key)
+    values.delete(key)
     return value === undefined ? cell : { ...cell, value }
   })
-  return { ...block, cells }
+  const blank = { f: null, input: null, isFilled: true, style: undefined, note: undefined, link: undefined }
+  return {
+    ...block,
+    cells: [...cells, ...values.entries().map(([key, value]) => ({ ...blank, r: KR(key), c: KC(key), value }))],
+  }
 }
 
 /**

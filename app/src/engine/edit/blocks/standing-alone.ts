@@ -1,5 +1,6 @@
 // Copied cells and drawings as they are in a workbook of their own, where nothing can read the cells that stay behind:
 // formulas that do become values, charts keep their numbers, and drop-down lists their entries.
+import { KEY } from '../../core/index.ts'
 import { contains } from '../../core/rects.ts'
 import { readChart } from '../../drawing/chart/index.ts'
 import {
@@ -43,6 +44,8 @@ export class StandingAlone {
   private readonly tables: ReadonlySet<string>
   /** Rows were left out: cells stand elsewhere than what formulas say, but for those in the formula's own row. */
   private readonly isClosedUp: boolean
+  /** Whether cells that are read as arrays become values, by their keys. */
+  private readonly valued = new Map<number, boolean>()
 
   constructor(sheet: Sheet, reach: Rect | null, tables: readonly Table[], isClosedUp = false) {
     this.sheet = sheet
@@ -72,6 +75,8 @@ export class StandingAlone {
     const closed = mapAst(plain, node => {
       if (isOpen) return node
       if (node.t === 'ref') return (this.isRight(node, r) && this.reference(node)) || open(node)
+      const values = node.t === 'spill' && node.a.t === 'ref' ? this.valuesOf(node.a) : null
+      if (values) return this.reference(values) ?? open(node)
       if (node.t === 'sref') {
         const table = node.table ?? tableAt(sheet, r, c)?.name
         return node.deleted || this.tables.has(table?.toLowerCase() ?? '') ? node : open(node)
@@ -92,6 +97,22 @@ export class StandingAlone {
     const { sheet } = this
     if (!ref.deleted && !(sheetOf(ref, sheet) === sheet && this.takes(inOrder(ref)))) return null
     return ref.sheet === undefined ? ref : { ...ref, sheet: undefined }
+  }
+  /** The cells that an array fills, when it becomes values: A2# means nothing then. Null when it stays an array. */
+  private valuesOf(ref: RefNode): RefNode | null {
+    const { sheet, valued } = this
+    const { r1, c1, ar1, ac1 } = ref
+    if (ref.deleted || sheetOf(ref, sheet) !== sheet) return null
+    const key = KEY(r1, c1)
+    const tree = sheet.getCell(r1, c1)?.f
+    if (!valued.has(key)) {
+      // Arrays that read each other are none.
+      valued.set(key, false)
+      valued.set(key, !!tree && this.formula(tree, r1, c1) === null)
+    }
+    if (!valued.get(key)) return null
+    const { r2, c2 } = sheet.spills.get(key) ?? { r2: r1, c2: c1 }
+    return { ...ref, r2, c2, ar2: ar1, ac2: ac1, kind: r1 === r2 && c1 === c2 ? 'cell' : 'range' }
   }
   /** What a defined name stands for, when that is a value or some of the copied cells. */
   private named(node: NameNode, r: number, c: number): Node | null {
