@@ -1,5 +1,6 @@
 // Sheets for tests, written and read as rows of texts.
 import { parseAddr } from '../../engine/core/index.ts'
+import type { PasteMode, PasteOptions } from '../../engine/edit/blocks/index.ts'
 import type { Rect } from '../../engine/types.ts'
 import type { App } from '../app.ts'
 import { headlessApp } from './headless.ts'
@@ -49,4 +50,25 @@ export function inputsOf(app: App, area: string): string[] {
     rows.push(row.join('|'))
   }
   return rows
+}
+
+/** Copies an area and pastes it over another one, or from a cell on. */
+export async function copyTo(
+  app: App,
+  from: string,
+  to: string,
+  mode?: PasteMode,
+  options?: PasteOptions,
+): Promise<void> {
+  app.setSelection(rect(from))
+  await app.copy()
+  app.setSelection(rect(to))
+  await app.paste(mode, options)
+}
+
+/** Pastes a text that another program has copied. */
+export async function pasteText(app: App, at: string, text: string): Promise<void> {
+  await app.api.clipWrite({ text, html: '', own: '' })
+  app.setSelection(rect(at))
+  await app.paste()
 }

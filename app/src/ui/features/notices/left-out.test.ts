@@ -3,7 +3,7 @@ import { type TestContext, test } from 'node:test'
 import { addSubtotals } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
-import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { type NoticeAction, notices } from '../../widgets/elements.ts'
 
 /** What was said last, and what its button does. */
@@ -276,27 +276,21 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
     [
       'pasted',
       app => {
-        app.api.clipRead = async () => ({ text: 'n\t5\nm\t6', html: '' })
-        app.selectCell(3, 0)
-        return app.paste()
+        return pasteText(app, 'A4', 'n\t5\nm\t6')
       },
       "The totals of this list don't include rows 4 to 5.",
     ],
     [
       'pasted over the end',
       app => {
-        app.api.clipRead = async () => ({ text: 'b\t5\nm\t6', html: '' })
-        app.selectCell(2, 0)
-        return app.paste()
+        return pasteText(app, 'A3', 'b\t5\nm\t6')
       },
       "The totals of this list don't include row 4.",
     ],
     [
       'a longer list pasted over all of it',
       app => {
-        app.api.clipRead = async () => ({ text: 'Item\tAmt\nc\t1\nd\t2\ne\t3', html: '' })
-        app.selectCell(0, 0)
-        return app.paste()
+        return pasteText(app, 'A1', 'Item\tAmt\nc\t1\nd\t2\ne\t3')
       },
       "The totals of this list don't include row 4.",
     ],
@@ -325,10 +319,7 @@ test('records that are pasted, moved or filled below a list are told, too', asyn
 test('records that are pasted into a new row above the first one, and over that, are told', async t => {
   const heard = listen(t)
   const app = appWithRows('Item|Amt', '|', 'a|10', 'b|20', 'c|30', '|=SUM(B3:B5)')
-  app.setSelection(rect('A4:B5'))
-  await app.copy()
-  app.selectCell(1, 0)
-  await app.paste()
+  await copyTo(app, 'A4:B5', 'A2')
   assert.equal(heard().said, "The totals in row 6 don't include row 2.")
 })
 
@@ -342,9 +333,7 @@ test('who pastes or fills a longer list over the totals hears it, unless it brin
   ]
   for (const [text, said] of cases) {
     const app = appWithRows('Item|Amt', 'a|10', 'b|20', 'Sum|=SUM(B2:B3)')
-    app.api.clipRead = async () => ({ text, html: '' })
-    app.selectCell(1, 0)
-    await app.paste()
+    await pasteText(app, 'A2', text)
     assert.equal(heard().said, said, text)
   }
   const app = appWithRows('a|10', 'b|20', 'Sum|=SUM(B1:B2)')
@@ -365,9 +354,7 @@ test('who pastes a new edition over a longer list hears what is left of that', a
     for (const [text, at, said] of cases) {
       const app = appWithRows('Item|Amt', 'a|10', 'b|20', 'c|30', 'd|40', 'Sum|=SUM(B2:B5)')
       if (isTable) app.wb.addTable(app.sheet, rect('A1:B5'))
-      app.api.clipRead = async () => ({ text, html: '' })
-      app.selectCell(at, 0)
-      await app.paste()
+      await pasteText(app, `A${at + 1}`, text)
       assert.equal(heard().said, said, `${text} ${isTable}`)
     }
   }
@@ -383,9 +370,7 @@ test('records without headings are a new edition when they replace most of a lis
     [13, null],
   ] as const) {
     const app = appWithRows('Item|Amt', ...rows(13))
-    app.api.clipRead = async () => ({ text: rows(count).join('\n').replaceAll('|', '\t'), html: '' })
-    app.selectCell(1, 0)
-    await app.paste()
+    await pasteText(app, 'A2', rows(count).join('\n').replaceAll('|', '\t'))
     assert.equal(heard().said, said, String(count))
   }
 })
@@ -403,9 +388,7 @@ test('who pastes a new edition hears when notes beside its records belonged to o
       const app = appWithRows('No|Flat|Price|Twice|Owner', '1|A|10|=C2*2|Ann', '2|B|20|=C3*2|Bo', '3|C|30|=C4*2|Cy')
       if (isTable) app.wb.addTable(app.sheet, rect('A1:E4'))
       app.sheet.hiddenCols.add(4)
-      app.api.clipRead = async () => ({ text, html: '' })
-      app.selectCell(0, 0)
-      await app.paste()
+      await pasteText(app, 'A1', text)
       assert.equal(heard().said, said, `${text} ${isTable}`)
     }
   }
@@ -416,22 +399,16 @@ test('entries that formulas made, and single columns of records, are no new edit
   const records = Array.from({ length: 12 }, (_, i) => `No ${i}| Flat ${i}|Town|Ann`)
   const app = appWithRows('No|Flat|Town|Owner', ...records)
   typeRows(app, 'F2', Array<string>(12).fill('=TRIM(B2)&"a"|=UPPER(C2)'))
-  app.setSelection(rect('F2:G13'))
-  await app.copy()
-  app.selectCell(1, 1)
-  await app.paste('values')
+  await copyTo(app, 'F2:G13', 'B2', 'values')
   assert.equal(heard().said, null)
-  app.api.clipRead = async () => ({ text: records.map((_, i) => (i === 0 ? 'Flat 0a' : `F${i}`)).join('\n'), html: '' })
-  app.selectCell(1, 1)
-  await app.paste()
+  await pasteText(app, 'B2', records.map((_, i) => (i === 0 ? 'Flat 0a' : `F${i}`)).join('\n'))
   assert.equal(heard().said, null)
 })
 
 test('what is left of the old list, and what stands beside other records, is told in one notice', async t => {
   const show = t.mock.method(notices, 'show', () => null)
   const app = appWithRows('Flat|Price|Owner', 'A|10|Ann', 'B|20|Bo', 'C|30|Cy')
-  app.api.clipRead = async () => ({ text: 'Flat\tPrice\nB\t20\nC\t30', html: '' })
-  await app.paste()
+  await pasteText(app, 'A1', 'Flat\tPrice\nB\t20\nC\t30')
   const said = show.mock.calls.map(({ arguments: [text] }: { arguments: unknown[] }) => text)
   assert.equal(said.length, 1)
   assert.match(String(said[0]), /^The entries in "Owner" stayed .* Row 4 is left of the list/)
@@ -448,8 +425,7 @@ test('who pastes what may not be typed there is told', async t => {
     const app = appWithRows()
     app.sheet.validations.push({ type: 'whole', op: 'between', v1: 1, v2: 500, range: rect('A1:A9') })
     app.wb.setValue(app.sheet, 8, 0, 'old')
-    app.api.clipRead = async () => ({ text, html: '' })
-    await app.paste()
+    await pasteText(app, 'A1', text)
     assert.equal(heard().said, said, text)
   }
 })

@@ -11,7 +11,7 @@ import { newModule } from '../../../engine/workbook/macro-project.ts'
 import type { SheetData } from '../../../engine/workbook/record.ts'
 import type { App } from '../../app.ts'
 import { headlessApp, messagesOf } from '../../testing/headless.ts'
-import { appWithRows, inputsOf, rect, typeRows } from '../../testing/sheet-fixture.ts'
+import { appWithRows, copyTo, inputsOf, pasteText, rect, typeRows } from '../../testing/sheet-fixture.ts'
 import { notices } from '../../widgets/index.ts'
 
 /** A table of three records on the first sheet, and on both sheets one of each kind of thing that reads it. */
@@ -106,21 +106,6 @@ async function runMacro(app: App, code: string): Promise<void> {
   await app.runMacro('Go')
   app.wb.vba = null
 }
-const pasteText = async (app: App, at: string, content: string): Promise<void> => {
-  app.setSelection(rect(at))
-  app.api.clipRead = async () => ({ text: content, html: '' })
-  await app.paste()
-}
-
-const copyTo = async (app: App, from: string, to: string): Promise<void> => {
-  app.api.clipWrite = async () => true
-  app.api.clipRead = async mark => (mark ? { isHeld: true } : {})
-  app.setSelection(rect(from))
-  await app.copy()
-  app.setSelection(rect(to))
-  await app.paste()
-}
-
 /** Headings and five records. */
 const LONGER = ['Item\tQty\tState', ...[...'abcde'].map(item => `${item}\t4\tOpen`)].join('\n')
 

@@ -4,14 +4,9 @@ import { addr, MAX_COLS, MAX_ROWS, parseAddr } from '../../../engine/core/index.
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
 import { headlessApp } from '../../testing/headless.ts'
+import { rect } from '../../testing/sheet-fixture.ts'
 import { call, perform } from '../../window/calls.ts'
 
-const rect = (text: string): Rect => {
-  const [from, to = from] = text.split(':')
-  const a = parseAddr(from!)!
-  const b = parseAddr(to!)!
-  return { r1: a.r, c1: a.c, r2: b.r, c2: b.c }
-}
 const show = ({ r1, c1, r2, c2 }: Rect): string =>
   r1 === r2 && c1 === c2 ? addr(r1, c1) : `${addr(r1, c1)}:${addr(r2, c2)}`
 /** Ranges, then the active cell. */
