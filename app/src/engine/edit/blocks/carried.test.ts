@@ -4,6 +4,7 @@ import { test } from 'node:test'
 import { parseArea } from '../../core/index.ts'
 import { areaAt } from '../../core/rects.ts'
 import type { Chart } from '../../drawing/records.ts'
+import { objectsOf } from '../../drawing/shape/order.ts'
 import { Workbook } from '../../index.ts'
 import type { Rect } from '../../types.ts'
 import { atOnce } from '../../workbook/record.ts'
@@ -173,6 +174,25 @@ test('records from a copy of the workbook calculate as the list does that they c
     const formulas = [2, 3, 4, 5, 6].map(row => `=COUNTIF($A$2:$A$6,A${row}) =Prices!$A$1/B${row}`)
     assert.equal(inputs(to, 'B2:C6'), formulas.join('/'))
   }
+})
+
+test('all photos arrive, in rows that are high enough for them', () => {
+  const from = bookWith({ A1: 'Dent', A2: 'Scratch', A3: 'None' })
+  for (const r of [0, 1]) {
+    from.rowHeights.set(r, 50)
+    const photo = { id: `p${r}`, name: `Photo ${r}`, kind: 'pic', src: 'data:,', anchor: { r, c: 1, dx: 0, dy: 0 } }
+    from.objects.push({ ...photo, w: 60, h: 40 } as (typeof from.objects)[number])
+  }
+  const to = bookWith({})
+  paste(from, 'A1:B2', to, 'A4')
+  assert.deepEqual(
+    objectsOf(to).map(({ name, anchor, h }) => [name, anchor.r, h]),
+    [
+      ['Photo 0', 3, 40],
+      ['Photo 1', 4, 40],
+    ],
+  )
+  assert.deepEqual([to.rowHeight(3), to.rowHeight(4), to.rowHeight(5)], [50, 50, to.defaultRowH])
 })
 
 test('values are those that showed when they were copied, also of formulas that come to others elsewhere', () => {

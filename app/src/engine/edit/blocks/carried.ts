@@ -3,7 +3,8 @@
 // like a file from anywhere.
 import { KC, KEY, KR, MAX_ROWS, numbersFrom } from '../../core/index.ts'
 import { movedBy } from '../../core/rects.ts'
-import { anchorAt, chartAbs } from '../../drawing/pixel-places.ts'
+import { cellsInRow } from '../../drawing/follow-cells.ts'
+import { anchorAt, chartAbs, placesOf } from '../../drawing/pixel-places.ts'
 import type { Chart, DrawingObject } from '../../drawing/records.ts'
 import { canGoOn, mapRefs, shiftAst, someNode } from '../../parser/index.ts'
 import { printR1C1 } from '../../parser/r1c1.ts'
@@ -58,6 +59,20 @@ type Copying = Pick<Carried, 'areRows' | 'areCols' | 'isCut'>
 /** Cells between two pauses. */
 const CELLS_A_STEP = 2000
 
+/** The heights of copied rows in which pictures lie: without them, these would reach into other rows on their way. */
+function heightsForPictures({ sheet, drawings, picked }: Block): Map<number, number> {
+  const { objects } = drawings.drawings
+  const places = objects.length > 0 ? placesOf(sheet) : null
+  const heights = new Map<number, number>()
+  for (const o of objects) {
+    const { r, dy } = o.anchor
+    // Rows that were closed up are not those of the sheet any more.
+    const height = picked ? Math.ceil(dy + o.h) : places && cellsInRow(places, o) ? sheet.rowHeight(r) : 0
+    if (height > (heights.get(r) ?? sheet.defaultRowH)) heights.set(r, height)
+  }
+  return heights
+}
+
 /** Copied cells as they were when they were copied. Later changes of their workbook don't touch them. */
 export class Departure {
   private readonly block: Block
@@ -67,6 +82,8 @@ export class Departure {
   private readonly reach: Rect
   private readonly record: Partial<SheetData>
   private readonly widths: ReadonlyMap<number, number>
+  /** Of rows that need it for their pictures. */
+  private readonly heights: ReadonlyMap<number, number>
   /** The cells with the formulas of arrays by those that they fill. */
   private readonly arrays: ReadonlyMap<number, number>
   private leftOut = 0
@@ -86,6 +103,7 @@ export class Departure {
     this.alone = alone
     this.lines = readLines(sheet, reach)
     this.widths = new Map([...sheet.colWidths].filter(([c]) => c >= rect.c1 && c <= rect.c2))
+    this.heights = heightsForPictures(block)
     this.arrays = new Map(
       cells.flatMap(({ r, c, isFilled }) => (isFilled ? [[KEY(r, c), sheet.spillCells.get(KEY(r, c))!]] : [])),
     )
@@ -147,6 +165,7 @@ export class Departure {
     const [sheet] = wb.sheets as [Sheet]
     for (const { r, c, input } of typed) sheet.getCell(r, c)!.input = input
     for (const [c, width] of this.widths) sheet.colWidths.set(c, width)
+    for (const [r, height] of this.heights) sheet.rowHeights.set(r, height)
     putLines(lines, sheet, this.reach)
     const texts = [...lost].map(([text, cells]) => ({ text, cells }))
     const shown = cells.flatMap(cell => {
