@@ -64,3 +64,24 @@ test('folded groups stay folded when a row comes or goes beside them', () => {
   insertRows(sheet.wb, sheet, 1, 2)
   assert.deepEqual([groupsOf(sheet), [...sheet.rowCollapsed]], [['1: 3-8, 2 +'], [2]])
 })
+
+test('a folded group that joins one that shows unfolds, and what is folded inside it stays so', () => {
+  const sheet = newSheet()
+  changeLevels(sheet, 'row', 1, 5, 1)
+  changeLevels(sheet, 'row', 2, 3, 1)
+  changeLevels(sheet, 'row', 7, 8, 1)
+  foldOutline(sheet, 'row', ({ a }) => a < 7)
+  deleteRows(sheet.wb, sheet, 6, 1)
+  assert.deepEqual(
+    [groupsOf(sheet), [...sheet.hiddenRows]],
+    [
+      ['1: 1-7, 8', '2: 2-3, 4 +'],
+      [2, 3],
+    ],
+  )
+  // Above the first row there is no place for a sign.
+  sheet.summaryAbove = true
+  foldOutline(sheet, 'row', ({ level }) => level === 1)
+  deleteRows(sheet.wb, sheet, 0, 1)
+  assert.deepEqual([...sheet.hiddenRows], [])
+})

@@ -1,6 +1,7 @@
 // The outline of a sheet: rows and columns have levels, and runs of a level or deeper are groups that fold. Groups are
 // not kept. A folded one is known by its hidden lines and by a mark on the line that sums it up, which the file format
 // has too. Groups that end together share that line.
+import { RowSet } from './row-set.ts'
 import type { Sheet } from './sheet.ts'
 
 export type OutlineAxis = 'row' | 'col'
@@ -114,9 +115,19 @@ export function foldOutline(
   sheet.colCollapsed = marks
 }
 
+/** Shows some rows or columns again, but for those of groups that are still folded. */
+function unfoldLines(sheet: Sheet, axis: OutlineAxis, runs: readonly (readonly [first: number, last: number])[]): void {
+  const folded = outlineGroups(sheet, axis).filter(({ collapsed }) => collapsed)
+  const hidden = axis === 'row' ? sheet.hiddenRows : new RowSet(sheet.hiddenCols)
+  for (const [first, last] of runs) hidden.delete(first, last)
+  for (const { a, b } of folded) hidden.add(a, b)
+  if (axis === 'col') sheet.hiddenCols = new Set(hidden)
+}
+
 /**
  * Remembers which groups are folded. What is returned marks them again after rows or columns came or went: another line
- * may sum them up now. It is told where each line is, null for one that is gone.
+ * may sum them up now. Those that have become one with lines that show, or have no line left for their sign, unfold: nobody
+ * would know of them. It is told where each line is, null for one that is gone.
  */
 export function keepFolded(sheet: Sheet, axis: OutlineAxis): (placeOf: (index: number) => number | null) => void {
   const folded = outlineGroups(sheet, axis).filter(({ collapsed }) => collapsed)
@@ -124,19 +135,33 @@ export function keepFolded(sheet: Sheet, axis: OutlineAxis): (placeOf: (index: n
     const marks = axis === 'row' ? sheet.rowCollapsed : sheet.colCollapsed
     for (const { summary } of folded) marks.delete(placeOf(summary) ?? -1)
     const groups = folded.length > 0 ? outlineGroups(sheet, axis) : []
+    const unmarked: [first: number, last: number][] = []
     // Both are in order.
     let at = 0
     for (const { level, a, b } of folded) {
-      let line: number | null = null
-      for (let i = a; i <= b && line === null; i++) line = placeOf(i)
-      if (line === null) continue
-      while (at < groups.length && (groups[at]!.level < level || (groups[at]!.level === level && groups[at]!.b < line)))
+      const first = firstPlace(placeOf, a, b, 1)
+      if (first === null) continue
+      while (
+        at < groups.length &&
+        (groups[at]!.level < level || (groups[at]!.level === level && groups[at]!.b < first))
+      )
         at++
       const group = groups[at]
       if (group?.level === level && group.summary >= 0 && areHidden(sheet, axis, group.a, group.b))
         marks.add(group.summary)
+      else unmarked.push([first, firstPlace(placeOf, b, a, -1)!])
     }
+    if (unmarked.length > 0) unfoldLines(sheet, axis, unmarked)
   }
+}
+
+/** The new place of the first line that is left from one to another. */
+function firstPlace(placeOf: (i: number) => number | null, from: number, to: number, step: 1 | -1): number | null {
+  for (let i = from; i !== to + step; i += step) {
+    const place = placeOf(i)
+    if (place !== null) return place
+  }
+  return null
 }
 
 /** Marks the groups as folded whose rows or columns are all hidden, after those were hidden by other means. */
