@@ -59,7 +59,7 @@ export function arrange(host: Host): Handlers {
   }
   const tell = (window: HostWindow) => window.send('winPair', stateOf(window))
 
-  /** Ends a pair. Its windows go back to where they were before it, but for those that stay beside another one. */
+  /** Ends a pair. Its windows go back to where they were before it, except for those that stay beside another one. */
   const unpair = async (window: HostWindow, staying: HostWindow[] = []) => {
     const pair = pairs.get(window)
     const back = pair && pairs.get(pair.partner)

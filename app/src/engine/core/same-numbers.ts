@@ -9,7 +9,7 @@ const CLOSE = 1e-14
 /** From here on, amounts may differ by a cent within that part: such numbers are the same only when they are equal. */
 const EXACT_FROM = 2 ** 39
 
-/** Whether two numbers are the same but for rounding errors. */
+/** Whether two numbers are the same except for rounding errors. */
 export const isSameNumber = (a: number, b: number): boolean =>
   a === b || (Math.abs(a - b) <= CLOSE * Math.abs(a) && Math.abs(a) < EXACT_FROM)
 

@@ -51,7 +51,7 @@ export function forgetLeftCells(places: SheetPlaces, drawings: readonly Drawn[])
 /** A drawing may reach out of the cells that it belongs to by this part of a row or column. */
 const REACH = 0.1
 
-/** The rows and columns that a drawing lies in, but for those that it hardly touches. */
+/** The rows and columns that a drawing lies in, except for those that it hardly touches. */
 export function cellsUnder(places: SheetPlaces, drawn: Drawn): Rect {
   const { r1, c1, r2, c2 } = spanOf(places, drawn)
   const [top, left] = [Math.floor(r1 + REACH), Math.floor(c1 + REACH)]

@@ -95,7 +95,7 @@ export class Places {
     for (let i = Math.floor(from); i < to; i++) length += this.fullSize(i) * (Math.min(to, i + 1) - Math.max(from, i))
     return length
   }
-  /** The place that lies so many pixels behind the start of a row or column when none of them is hidden. */
+  /** The place that lies this many pixels behind the start of a row or column when none of them is hidden. */
   fullPlace(start: number, pixels: number): number {
     let i = start
     let rest = pixels

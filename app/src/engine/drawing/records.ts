@@ -400,7 +400,7 @@ export interface ShapeObject extends DrawnObject {
   valign?: 't' | 'm' | 'b'
   /** false: lines end only where the text says so. */
   wrap?: boolean
-  /** Text without room runs over the frame; else it is cut off there, but for WordArt. */
+  /** Text without room runs over the frame; else it is cut off there, except for WordArt. */
   overflow?: boolean
   textBox?: boolean
   /** Id of a text style. */

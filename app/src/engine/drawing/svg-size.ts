@@ -2,7 +2,7 @@
 // are ten thousand million, in a file of a few lines.
 import { parse, type XmlNode } from '../core/xml.ts'
 
-/** No picture that people have shows so many parts. */
+/** No picture that people have shows that many parts. */
 const MOST_PARTS = 2_000_000
 /** With fewer references a picture can't grow beyond that. */
 const FEW = 30

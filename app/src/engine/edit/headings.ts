@@ -63,7 +63,7 @@ function countedColumns(sheet: Sheet, r: number, columns: readonly number[]): Re
   return new Set(named.flatMap(counted => counted.columns))
 }
 
-/** A record hardly has so many amounts that go on by one. */
+/** A record hardly has this many amounts that go on by one. */
 const CERTAINLY_COUNTED = 6
 
 /**

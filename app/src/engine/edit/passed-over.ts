@@ -33,7 +33,7 @@ const MOST_ROWS = 100
 const rowRead = ({ sheet, kind, deleted, ar2, r2 }: RefNode): number | null =>
   sheet !== undefined || (kind !== 'cell' && kind !== 'range') || deleted || ar2 ? null : r2
 
-/** How many rows up to one a formula below it may pass over, of so many at most: none when it reads that one. */
+/** How many rows up to one a formula below it may pass over, of this many at most: none when it reads that one. */
 function distances(tree: Node, line: number, most: number): number[] {
   const found = new Set<number>()
   const readsIt = someNode(tree, node => {
@@ -71,7 +71,7 @@ function isOpen(sheet: Sheet, r: number, c: number): boolean {
   return !cell?.hasInput || (cell.f !== null && !readsFilled(sheet, cell.f, r))
 }
 
-/** Whether a formula reads what its list has it read, but for the rows that came between. */
+/** Whether a formula reads what its list has it read, except for the rows that came between. */
 function isOfList(sheet: Sheet, { r, c, counts }: Passing): boolean {
   const own = seenAbove(sheet, r, c, 0)
   return counts.some(count =>

@@ -9,7 +9,7 @@ import { currentRegion } from '../workbook/region.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { isTotalRow } from './totals.ts'
 
-/** So many records in a row tell a list from formulas that happen to read two of them. */
+/** This many records in a row tell a list from formulas that happen to read two of them. */
 const ENOUGH = 3
 
 /** Whether a cell holds the first entry of its row: formulas come by themselves. */

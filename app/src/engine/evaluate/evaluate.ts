@@ -11,7 +11,7 @@ import { binary, implicitIntersect } from './operators.ts'
 import { References } from './references.ts'
 import { FUNCS } from './registry.ts'
 
-/** Nested evaluations that the call stack of a page holds, but for a few functions that need more of it. */
+/** Nested evaluations that the call stack of a page holds, except for a few functions that need more of it. */
 const MAX_LEVEL = 1200
 /** How deep evaluation is nested right now. */
 let level = 0

@@ -87,7 +87,7 @@ const hasSign = ({ tokens }: Section): boolean => tokens.some(t => t.k === 'lit'
 /** Positive, negative and zero numbers, and texts. What stands behind them shows nothing. */
 const MOST_SECTIONS = 4
 
-/** After so many codes all are forgotten: those that are still in use are soon compiled again. */
+/** After this many codes all are forgotten: those that are still in use are soon compiled again. */
 const MOST_COMPILED = 5000
 const compiled = new Map<string, Section[]>()
 

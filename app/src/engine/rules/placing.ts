@@ -122,7 +122,7 @@ export function giveRanges(rule: ConditionalFormat, ranges: readonly Rect[]): bo
   return first !== undefined
 }
 
-/** Takes the conditional formats from the cells of a rectangle, but for those that are `staying`. */
+/** Takes the conditional formats from the cells of a rectangle, except for those that are `staying`. */
 export function clearConditions(sheet: Sheet, area: Rect, staying: ReadonlySet<ConditionalFormat> = new Set()): void {
   sheet.condFormats = sheet.condFormats.filter(
     rule =>

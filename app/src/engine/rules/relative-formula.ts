@@ -40,7 +40,7 @@ function compile(text: string): RelativeFormula | null {
   }
 }
 
-/** After so many formulas all are forgotten: those that are still in use are soon parsed again. */
+/** After this many formulas all are forgotten: those that are still in use are soon parsed again. */
 const MOST_COMPILED = 5000
 /** Formulas by their text, null for those with a mistake. */
 const compiled = new Map<string, RelativeFormula | null>()

@@ -69,7 +69,7 @@ const LISTS = ['rows', 'cols', 'contents', 'typed', 'styles', 'results'] as cons
  * same with the group beside it: most cells look alike.
  */
 export class CellGroup implements CellLists {
-  // All that cells need anew when they move. Plain lists of numbers would take up to four times the memory.
+  // All that cells need again when they move. Plain lists of numbers would take up to four times the memory.
   readonly rows: Int32Array
   readonly cols: Uint16Array
   readonly contents: CellLists['contents']

@@ -93,7 +93,7 @@ class Marking {
     readers.empty()
   }
 
-  /** Visits the readers of some rows, but for those that the same reference has led to before. */
+  /** Visits the readers of some rows, except for those that the same reference has led to before. */
   private eachNew(read: Read, r1: number, r2: number, visit: (cell: Cell) => void): void {
     const found = read.readersOf(r1, r2)
     const { from, to } = found

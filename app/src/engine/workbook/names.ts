@@ -30,7 +30,7 @@ export const shownNames = (wb: Workbook): DefinedName[] => [...wb.names.values()
 export const nameKey = (name: string, sheet: Sheet | null): string =>
   sheet ? `${sheet.name.toLowerCase()}!${name.toLowerCase()}` : name.toLowerCase()
 
-/** Whether a text may name a formula. Letters of every script count, but for the few signs before À that formulas can't hold. */
+/** Whether a text may name a formula. Letters of every script count, except the few before À that formulas can't hold. */
 export const validName = (name: string): boolean =>
   name.length <= 255 &&
   /^[\p{L}_\\][\p{L}\p{M}\p{N}_.]*$/u.test(name) &&

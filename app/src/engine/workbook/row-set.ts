@@ -151,7 +151,7 @@ export function runsOfBoth(a: readonly number[], b: readonly number[]): readonly
   return merged
 }
 
-/** So many edges of runs may wait before they are sorted in. */
+/** At most this many edges of runs wait before they are sorted in. */
 const MOST_WAITING = 20_000
 
 /**

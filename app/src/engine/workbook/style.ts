@@ -79,7 +79,7 @@ export function changeWords(words: WordFormats, change: (look: Style) => StylePa
   return { ...words, runs, xml: '' }
 }
 
-/** The formatting that decides how high a cell's row must be, but for that of single words. */
+/** The formatting that decides how high a cell's row must be, except for that of single words. */
 const heightOf = remembering(({ size, font, bold, italic, wrap, rotate, indent, hAlign }: Style) =>
   [size, font, bold, italic, wrap, rotate, indent, hAlign === 'justify'].join(),
 )

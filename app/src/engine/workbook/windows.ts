@@ -53,7 +53,7 @@ function slidingIn({ sheet, places }: Shift, table: Table, c: number): Sliding[]
   return [...found.values()]
 }
 
-/** A formula as it reads now, but for its distances to other records: these are what they were. */
+/** A formula as it reads now, except for its distances to other records: these are what they were. */
 function straightened(now: Node, { table, r, tree }: Sliding, row: number): Node {
   const before: RefNode[] = []
   mapRefs(tree, ref => {

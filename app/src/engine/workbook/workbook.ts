@@ -95,7 +95,7 @@ export class Workbook {
   /** The data model of another program, as its file has it. */
   keptModel: KeptModel | null = null
   codeName: string | undefined = undefined
-  /** The font of cells without a format, where new workbooks shall have another one than usual. */
+  /** The font of cells without a format, where new workbooks are to have another one than usual. */
   ownFont: Pick<Style, 'font' | 'size'> | null = null
   protection: ForeignRecord | null = null
   vba: record.MacroProject | null = null

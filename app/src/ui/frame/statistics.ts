@@ -63,7 +63,7 @@ function* runsOf(ranges: readonly Rect[], columns: readonly number[]): Generator
 }
 
 /**
- * Counts the values of ranges, but for those that a filter or a folded group hides; stops for a moment after every
+ * Counts the values of ranges, except for those that a filter or a folded group hides; stops for a moment after every
  * portion. A cell in two ranges counts once.
  */
 export function* countValues(sheet: Sheet, ranges: readonly Rect[]): Generator<undefined, Statistics> {

@@ -23,7 +23,7 @@ export interface CoverLook {
   isBelow?: boolean
   /** Says what the window waits for only when it is pressed. */
   isQuiet?: boolean
-  /** Takes the keys that are held back, but for those that give up. */
+  /** Takes the keys that are held back, except for those that give up. */
   keep?: ((event: KeyboardEvent) => void) | undefined
 }
 

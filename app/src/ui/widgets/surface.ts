@@ -48,7 +48,7 @@ const stack: Surface[] = []
 /** Whether a surface has the keyboard: the window's shortcuts rest meanwhile. */
 export const isSurfaceOpen = (): boolean => document.getElementsByClassName('surfaceBack').length > 0
 
-/** A form of a macro that waits for an answer: it lies above surfaces, but for one that was raised. */
+/** A form of a macro that waits for an answer: it lies above surfaces, except for one that was raised. */
 const isFormWaiting = (): boolean => document.querySelector('.formBack.modal') !== null
 
 /** Has forms that wait for an answer lie above all surfaces again, and gives them the keyboard. */

@@ -12,7 +12,7 @@ const IN_BETWEEN = 'Rows with data are hidden between these cells, and would los
 
 /**
  * Whether a change that takes an area as a whole would destroy what nobody sees: data in rows that a filter or a folded
- * group hides, but for whole columns. The user is told.
+ * group hides, except for whole columns. The user is told.
  */
 export function losesHidden(app: App, area: Rect): boolean {
   const { sheet } = app

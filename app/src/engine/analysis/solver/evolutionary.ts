@@ -131,7 +131,7 @@ export function* evolveSteps(problem: NonlinearProblem, options: EvolutionOption
   }
   const wholes = [...ints]
   const moveShare = wholes.length > 1 ? (MOST_MOVES * wholes.length) / n : 0
-  /** The same point but for a few whole cells. */
+  /** The same point except for a few whole cells. */
   const moved = (x: readonly number[]): number[] => {
     if (random() < MOST_SWAPS) return swapped(x, wholes, random)
     const j = wholes[Math.floor(random() * wholes.length)]!

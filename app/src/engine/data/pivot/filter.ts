@@ -71,7 +71,7 @@ function keepDays(passing: Passing, source: PivotSource, { src, sel }: Timeline)
   return left
 }
 
-/** The records that pass everything that filters a pivot table, but for the control `exceptId`. */
+/** The records that pass everything that filters a pivot table, except for the control `exceptId`. */
 export function passingRecords(wb: Workbook, layout: Filtered, source: PivotSource, exceptId?: string): Passing {
   let passing: Passing = null
   const { filters = [], rows, cols } = layout

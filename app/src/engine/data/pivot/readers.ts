@@ -94,7 +94,7 @@ class Probe implements Following {
   }
 }
 
-/** Has names, and what sheets and the workbook keep, follow a report. Its own charts get their series anew. */
+/** Has names, and what sheets and the workbook keep, follow a report. Its own charts get their series again. */
 function followInRecords(movement: Following, { id }: Pivot): void {
   const { wb, sheet } = movement
   const follow = (tree: Node, { name, sheet: home }: DefinedName): Node => {

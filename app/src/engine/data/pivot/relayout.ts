@@ -430,7 +430,7 @@ export class Relayout implements Following {
   private isInData(path: Path | null): boolean {
     return !path || path.every(([field, label]) => this.placesOf(field).has(foldCase(label)))
   }
-  /** Whether something would show but for filters, or because no record has it at the moment. */
+  /** Whether only filters hide something, or no record has it at the moment. */
   private isFiltered(means: Means): boolean {
     if ('rank' in means) return true
     if (isRange(means)) {

@@ -30,7 +30,7 @@ const lower = (text: string): string => text.toLowerCase()
 
 // ---- what comes along ----
 
-/** A column that people added. One that is calculated but for some rows goes on in new ones as its last rows do. */
+/** A column that people added. One that is calculated except in some rows goes on in new ones as its last rows do. */
 type AddedColumn =
   | { first: Contents; isCalculated: true }
   | { cells: (Contents | null)[]; isCalculated: false; usual: (Known & { style: Style | undefined }) | null }
@@ -50,7 +50,7 @@ function readOwn(sheet: Sheet, r: number, c: number): Contents | null {
   return cell ? { ...readCell(sheet, r, c), style: cell.style } : null
 }
 
-/** Whether a column is calculated, perhaps but for rows that people treat otherwise. */
+/** Whether a column is calculated, perhaps except in rows that people treat otherwise. */
 export const isCalculated = (sheet: Sheet, table: Table, i: number): boolean =>
   table.columns[i]!.calc
     ? sheet.getCell(dataR1(table), table.c1 + i)?.isFormula === true
@@ -254,7 +254,7 @@ function followTable({ area, names, from }: LoadPlan, sheet: Sheet, table: Table
 }
 
 /**
- * Gives the old table its new size and columns, and its cells their contents but for the query's data. Returns how many
+ * Gives the old table its new size and columns, and its cells their contents except for the query's data. Returns how many
  * entries of people have no row any more.
  */
 function renewTable(plan: LoadPlan, sheet: Sheet, table: Table): number {

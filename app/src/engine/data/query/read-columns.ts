@@ -16,7 +16,7 @@ import type { Workbook } from '../../workbook/workbook.ts'
 import { isColumnInModel } from '../model/uses.ts'
 
 /**
- * The columns that formulas, names and rules go by, in small letters. Formulas in a column itself go with it, but for its
+ * The columns that formulas, names and rules go by, in small letters. Formulas in a column itself go with it, except for its
  * total: that would not come back with the column.
  */
 function namedColumns(wb: Workbook, sheet: Sheet, table: Table): Set<string> {
@@ -34,7 +34,7 @@ function namedColumns(wb: Workbook, sheet: Sheet, table: Table): Set<string> {
   return named
 }
 
-/** Whether rules read what `reads` looks for, but for those that stand in the area alone and go with it. */
+/** Whether rules read what `reads` looks for, except for those that stand in the area alone and go with it. */
 function areRulesReading(wb: Workbook, sheet: Sheet, area: Rect, reads: (tree: Node, host: Sheet) => boolean): boolean {
   let found = false
   for (const own of wb.sheets) {

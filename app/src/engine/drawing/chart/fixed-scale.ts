@@ -28,7 +28,7 @@ function logLines(low: number, high: number, base: number, factors: readonly num
   return lines.flat()
 }
 
-/** Whether as many lines as there are stand far enough apart, on a scale that has room for so many steps. */
+/** Whether as many lines as there are stand far enough apart, on a scale that has room for this many steps. */
 function areApart(lines: readonly number[], most: number): boolean {
   const whole = Math.log(lines.at(-1)! / lines[0]!)
   return lines.every((line, i) => i === 0 || Math.log(line / lines[i - 1]!) / whole >= 0.9 / most)

@@ -42,7 +42,7 @@ export class StandingAlone {
   /** The copied cells, whole rows and columns to their ends; null when there are only drawings. */
   private readonly reach: Rect | null
   private readonly tables: ReadonlySet<string>
-  /** Rows were left out: cells stand elsewhere than what formulas say, but for those in the formula's own row. */
+  /** Rows were left out: cells stand elsewhere than what formulas say, except for those in the formula's own row. */
   private readonly isClosedUp: boolean
   /** Whether cells that are read as arrays become values, by their keys. */
   private readonly valued = new Map<number, boolean>()

@@ -269,7 +269,7 @@ export function runsByRows({ series }: Pick<Chart, 'series'>): boolean {
 
 const areaOf = ({ r1, c1, r2, c2 }: Rect): number => (r2 - r1 + 1) * (c2 - c1 + 1)
 
-/** The rectangle that two blocks fill, but for a corner between names and categories; null when they fill none. */
+/** The rectangle that two blocks fill, except for a corner between names and categories; null when they fill none. */
 function joined(a: SheetRef, b: SheetRef): SheetRef | null {
   if ((a.s ?? null) !== (b.s ?? null) || a.cells || b.cells) return null
   const whole = { s: a.s ?? null, ...blockAround([a, b]) }

@@ -172,7 +172,7 @@ class LinesAbove {
       this.#lengths.clear()
     }
   }
-  /** Takes a plain number of so many characters. */
+  /** Takes a plain number with this many characters. */
   addNumber(length: number): void {
     if (!this.#hasHeading) return
     this.#numbers++

@@ -274,7 +274,7 @@ function isWordAmong(line: Line, r: number): boolean {
 
 /** More words than this, one below the other, aren't among numbers. */
 const MOST_WORDS = 20
-/** A row with a single filled cell is no record, one with so many is no heading of a chapter. */
+/** Filled cells of a row: with fewer than `least` it is no record, with `most` no heading of a chapter. */
 const RECORD = { least: 2, most: 3 }
 
 /**

@@ -93,7 +93,7 @@ const areTimesOfDay = (cells: readonly SourceCell[], values: readonly number[]):
   values.every(value => value >= 0 && value < 1) &&
   cells.every(({ style }) => isTimeFormat(style?.numFmt) && hoursFormat(style!.numFmt!) !== style!.numFmt)
 
-/** The time of day that a number of days ends with. What is a whole second but for its last digits becomes one. */
+/** The time of day that a number of days ends with. What is a whole second except for its last digits becomes one. */
 function timeOfDay(days: number): number {
   const seconds = days * SECONDS
   const whole = Math.round(seconds)

@@ -102,7 +102,7 @@ export function seriesLines(sheet: Sheet, range: Rect, options: SeriesOptions): 
 }
 
 /**
- * The step from the number at one end of a gap to the one at its other end, which is a reading that a series shall reach
+ * The step from the number at one end of a gap to the one at its other end, which is a reading that a series has to reach
  * and not replace; 1 for all other cells.
  */
 export function stepOver(sheet: Sheet, range: Rect): number {

@@ -148,7 +148,7 @@ function moveCells(sheet: Sheet, blocks: readonly Rect[], moves: Moves, byRows: 
   })
 }
 
-/** The columns of a block, but for some, that hold something in every row that moves. No cell comes or goes there. */
+/** The columns of a block, except for some, that hold something in every row that moves. No cell comes or goes there. */
 function fullColumns(sheet: Sheet, { r1, c1, r2, c2 }: Rect, moves: Moves, kept: ReadonlySet<number>): number[] {
   const columns: number[] = []
   for (let c = c1; c <= Math.min(c2, sheet.usedBounds().c2); c++) {

@@ -114,7 +114,7 @@ export function readSeries(values: Value, timeline: Value, completion: number, a
   return { y, step: smallest, stepsAfter: time => withoutNoise(stepsTo(time) - last) }
 }
 
-/** A number of steps that is whole but for the rounding of dates with hours in them. */
+/** A number of steps that is whole except for the rounding of dates with hours in them. */
 function withoutNoise(steps: number): number {
   const whole = Math.round(steps)
   return Math.abs(steps - whole) < 1e-6 ? whole : steps

@@ -21,7 +21,7 @@ export interface SizedSum extends ExactSum {
 /** A sum is nothing when it is smaller than this part of all that went into it: 0.1, 0.2 and -0.3 leave such a rest. */
 const LEFT_OVER = 1e-15
 
-/** Whether a sum is 0 but for what its numbers miss as binary fractions. */
+/** Whether a sum is 0 except for what its numbers miss as binary fractions. */
 export function isNothing({ sum, rest, size }: SizedSum): boolean {
   return Number.isFinite(size) && Math.abs(sum + rest) <= size * LEFT_OVER
 }

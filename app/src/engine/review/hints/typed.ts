@@ -49,7 +49,7 @@ export function smallWithComma(text: string): TypingHint | null {
   return { kind: 'smallWithComma', text: hint }
 }
 
-/** Prices have no three decimals, but for those of fuel and the like; many countries part their thousands by points. */
+/** Prices have no three decimals, except for those of fuel and the like; many countries part their thousands by points. */
 const POINTED_AMOUNT = /^(?:\p{Sc}\s?[1-9]\d{0,2}\.\d{3}|[1-9]\d{0,2}\.\d{3}\s?\p{Sc})$/u
 
 /** Says what 1.250 € was taken for; null for all others. */

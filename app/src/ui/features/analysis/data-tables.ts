@@ -27,7 +27,7 @@ const operations = {
   refreshDataTables(this: App): boolean {
     return refreshDataTables(this.wb)
   },
-  /** Fills the data tables that no longer show what their formulas give, but for those that take longer than allowed. */
+  /** Fills the data tables that no longer show what their formulas give, except for those that take longer than allowed. */
   followDataTables(this: App, longest?: number): void {
     const { wb } = this
     if (wb.batchDepth > 0 || wb.sheets.every(({ dataTables }) => dataTables.length === 0)) return

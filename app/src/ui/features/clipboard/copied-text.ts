@@ -155,7 +155,7 @@ class LetterTable {
   }
 }
 
-/** Which lines of a rectangle are copied: those that were picked, or all but for the rows that a filter hides. */
+/** Which lines of a rectangle are copied: those that were picked, or all except for the rows that a filter hides. */
 class Lines {
   readonly cols: readonly number[]
   private readonly sheet: Sheet

@@ -32,7 +32,7 @@ export interface CopiedCells {
 /** What is on the clipboard. */
 export type OnClipboard = { isOwn: true } | ({ isOwn: false } & Partial<ClipContent>)
 
-/** So many cells are ready for other programs at once. */
+/** At most this many cells are ready for other programs at once. */
 const FEW = 5000
 /** A packed copy that would take more memory than this is none that a window made. */
 const MOST_BYTES = 1_000_000_000

@@ -24,7 +24,7 @@ function clearInputs(sheet: Sheet, area: Rect): void {
   }
 }
 
-/** Takes the entries of cells in a rectangle out of a map by cell keys, but for those that nobody sees. */
+/** Takes the entries of cells in a rectangle out of a map by cell keys, except for those that nobody sees. */
 export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect): void {
   const unseen = unseenRows(sheet)
   for (const key of [...byKey.keys()]) {
@@ -32,7 +32,7 @@ export function clearKeys(sheet: Sheet, byKey: Map<number, unknown>, area: Rect)
   }
 }
 
-/** Removes the links of the cells in a rectangle, but for those that nobody sees. */
+/** Removes the links of the cells in a rectangle, except for those that nobody sees. */
 export const clearLinks = (sheet: Sheet, area: Rect): void => clearKeys(sheet, sheet.links, area)
 
 /** Plain cells, rows and columns, in the font of the workbook. */

@@ -222,7 +222,7 @@ const WAYS: Record<string, (app: App, text: string) => unknown> = {
   },
 }
 
-/** Whether two values are the same, but for what rounding leaves of times. */
+/** Whether two values are the same, except for what rounding leaves of times. */
 const isSame = (a: CellValue, b: CellValue): boolean =>
   a === b || (typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) < 1e-9)
 

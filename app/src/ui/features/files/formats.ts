@@ -198,7 +198,7 @@ function inEncoding(text: string, encoding: TextEncoding | undefined): Pick<Writ
   return bytes ? { bytes } : { text, bom: true }
 }
 
-/** Writes the active sheet as delimited text; a file that was opened stays what it was but for the changes. */
+/** Writes the active sheet as delimited text; a file that was opened stays what it was except for the changes. */
 const textWriter =
   (usual: TextSigns, bom: boolean): Writer =>
   async (app, path, part) => {

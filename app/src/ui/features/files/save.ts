@@ -134,7 +134,7 @@ async function write(
 }
 
 /**
- * Whether the document may make its file anew, which is gone: who renamed it has two then, and may go on with the older
+ * Whether the document may make its file again, which is gone: who renamed it has two then, and may go on with the older
  * one.
  */
 async function mayWriteAgain(app: App, path: string, quiet: boolean): Promise<'yes' | 'no' | 'saveAs'> {
@@ -195,7 +195,7 @@ async function mayLeaveOut(app: App, path: string): Promise<'yes' | 'no' | 'whol
   return 'yes'
 }
 
-/** Writes the document and tells failures, but for a file that another program changed meanwhile. */
+/** Writes the document and tells failures, except for a file that another program changed meanwhile. */
 async function writeDocument(app: App, path: string, request: Writing): Promise<boolean | typeof CHANGED> {
   const { quiet = false } = request
   const written = app.writing.then(() => app.fitAllRows()).then(() => write(app, path, request))

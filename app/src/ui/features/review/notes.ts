@@ -33,7 +33,7 @@ const operations = {
       this.act(title, scope, write, () => void this.editNote(sel.active.r, sel.active.c))
     })
   },
-  /** Removes the notes of the selected cells, but for those that a filter hides. */
+  /** Removes the notes of the selected cells, except for those that a filter hides. */
   clearNotes(this: App): void {
     const { sheet } = this
     const clear = (): void => {

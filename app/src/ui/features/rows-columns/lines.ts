@@ -33,7 +33,7 @@ export function tellNoRoom(app: App): void {
     'To prevent possible loss of data, Quintabel cannot shift nonblank cells off of the worksheet.',
   )
 }
-/** Rows of a range, but for those that nobody sees because of a filter or a folded group. */
+/** Rows of a range, except for those that nobody sees because of a filter or a folded group. */
 function shownRows(sheet: Sheet, { r1, r2 }: Rect): number[] {
   const unseen = unseenRows(sheet)
   const rows: number[] = []
@@ -159,7 +159,7 @@ const operations = {
     this.setSelection({ r1: 0, c1, r2: LAST_ROW, c2 }, { r: sel.active.r, c: c1 })
     return true
   },
-  /** Deletes the rows of the current range, but for those that nobody sees. */
+  /** Deletes the rows of the current range, except for those that nobody sees. */
   deleteRows(this: App): boolean {
     const { sheet, range, sel } = this
     const { r1, r2 } = range

@@ -126,7 +126,7 @@ function emptiedRecords(app: App, sheet: Sheet, { r1, c1, r2 }: Rect): Rect | nu
 const operations = {
   /**
    * Runs a change that writes records into an area of a sheet, as `act` does. A table takes them in where they belong to
-   * it, unless AutoCorrect shall leave tables alone; `write` is told the area where they go then. For other lists the user
+   * it, unless AutoCorrect is told to leave tables alone; `write` is told the area where they go then. For other lists the user
    * is asked afterwards.
    */
   writeRecords<T>(

@@ -82,7 +82,7 @@ const operations = {
     this.setSelection({ ...range, r1: r, r2: r + count - 1 }, { r, c: sel.active.c })
     return true
   },
-  /** Deletes the records that are selected, but for those that a filter hides. */
+  /** Deletes the records that are selected, except for those that a filter hides. */
   deleteTableRows(this: App): boolean {
     const { sheet, range, sel } = this
     const table = tableAround(this)

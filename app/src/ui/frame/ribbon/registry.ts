@@ -82,7 +82,7 @@ const BEHIND = 10
 
 /**
  * The commands that fit a text, best first. It may be one word of all that was typed: only that tells whether something
- * shall be cleared.
+ * are to be cleared.
  */
 export function searchCommands(commands: Iterable<RibbonCommand>, text: string, typed = text): RibbonCommand[] {
   const wanted = text.trim().toLowerCase()

@@ -78,7 +78,7 @@ export const textOn = (theme: GridTheme, fill: string | undefined): string =>
 
 /** Contrast that coloured text has at least on dark cells. */
 const CLEAR = 4
-/** After so many colours all are forgotten: those that still show are soon found again. */
+/** After this many colours all are forgotten: those that still show are soon found again. */
 const MOST_LIGHTENED = 5000
 const lightened = new Map<string, string>()
 

@@ -50,7 +50,7 @@ export class Paper {
       painter.ctx.fillRect(x, y, w, h)
     })
   }
-  /** Covers what was drawn on an area, but for the gridlines at its right and bottom. */
+  /** Covers what was drawn on an area, except for the gridlines at its right and bottom. */
   cover(x: number, y: number, w: number, h: number): void {
     if (!this.isDrawnOn) return
     const { painter } = this

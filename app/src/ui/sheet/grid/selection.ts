@@ -51,7 +51,7 @@ function drawPointed(grid: Grid, pane: Pane, range: SheetRect | null): void {
   if (box) grid.painter.frame(box.x, box.y, box.w - 1, box.h - 1, 2, POINTED, [4, 3])
 }
 
-/** Fills a box but for a part of it. */
+/** Fills a box except for a part of it. */
 function fillAround({ painter, theme }: Grid, { x, y, w, h }: Box, hole: Box): void {
   const { selFill } = theme
   painter.fill(x, y, w, hole.y - y, selFill)

@@ -20,7 +20,7 @@ const valueAt = (app: App, address: string): unknown => {
 }
 const cells = (app: App, ...ranges: string[]): Scope => ({ type: 'cells', sheet: app.sheet, rects: ranges.map(rect) })
 
-/** Everything that the workbook saves and shows, but for how its sheets are looked at. */
+/** Everything that the workbook saves and shows, except for how its sheets are looked at. */
 const saved = ({ wb }: App): unknown => {
   const { sheets, ...rest } = wb.serialize()
   const plain = sheets.map(({ cells, styles = [], colStyles = [], rowStyles = [], view, zoom, ...beside }) => ({

@@ -15,7 +15,7 @@ export function checkMemory(rows: number, cols: number): void {
   throw new QueryError(`These data are too big for a query: they have ${size}, or more.`)
 }
 
-/** The same, or when no sheet has so many columns. */
+/** The same, or when no sheet has that many columns. */
 export function checkSize(rows: number, cols: number): void {
   if (cols > MAX_COLS) {
     throw new QueryError(`These data have more columns than a sheet can hold (${MAX_COLS.toLocaleString()}).`)

@@ -17,7 +17,7 @@ import { type BookReading, isOn, relationshipOf } from '../reading.ts'
 
 // ---- what is said ----
 
-/** All that a model says but for the places of its diagram. */
+/** All that a model says except for the places of its diagram. */
 export function modelSaid(model: DataModel | null): string {
   const { tables, rels, measures, cols } = model ?? { tables: [], rels: [], measures: [], cols: [] }
   return JSON.stringify([

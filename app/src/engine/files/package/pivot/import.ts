@@ -345,7 +345,7 @@ class Importer {
   }
 
   /**
-   * The labels that a slicer hides; from now on it hides them, and its pivot table doesn't, but for those that the table
+   * The labels that a slicer hides; from now on it hides them, and its pivot table doesn't, except for those that the table
    * is known to hide itself.
    */
   private takeHidden(

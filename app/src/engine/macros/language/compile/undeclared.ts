@@ -10,7 +10,7 @@ type NameNode = Extract<ExpressionNode, { readonly type: 'name' }>
 const isNode = (value: unknown): value is object => typeof value === 'object' && value !== null
 const isName = (node: object): node is NameNode => 'type' in node && node.type === 'name' && 'low' in node
 
-/** The names in a piece of the tree, in their order, but for those in front of a point: these may be enumerations. */
+/** The names in a piece of the tree, in their order, except for those in front of a point: these may be enumerations. */
 function* namesIn(node: object): Generator<NameNode> {
   if (isName(node)) {
     yield node

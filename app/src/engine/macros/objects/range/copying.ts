@@ -159,7 +159,7 @@ function freely(sheets: readonly Sheet[], change: () => void): void {
 
 const OVERLAPS = 'The cells would come to lie on each other, because some rows are hidden.'
 
-/** Moves cells, but for rows that a filter hides. */
+/** Moves cells, except for rows that a filter hides. */
 function cutTo(from: Sheet, used: Readonly<Rect>, whole: Readonly<Rect> | null, target: XRange): Rect {
   const { om, sheet, first } = target
   const at = { r: first.r1, c: first.c1 }

@@ -47,7 +47,7 @@ const says =
   (...lines: readonly string[]): Lines =>
   () =>
     lines
-/** Does something to the selected cells, but for those that a filter hides. */
+/** Does something to the selected cells, except for those that a filter hides. */
 const toShown =
   (member: string): Lines =>
   step => [`${step.shown}.${member}`]
@@ -65,7 +65,7 @@ function clearLines(step: RecordedStep): string[] {
   return [`${cells}.ClearContents`, ...(hadLinks ? [`${cells}.Hyperlinks.Delete`] : [])]
 }
 
-/** New rows look like the one above, but for those below headings. */
+/** New rows look like the one above, except for those below headings. */
 function insertRowLines({ at, sheet, current }: RecordedStep): string[] {
   const { r1, r2 } = at.ranges.at(-1)!
   const columns = numbersFrom(0, sheet.usedBounds().c2)

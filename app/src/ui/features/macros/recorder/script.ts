@@ -20,7 +20,7 @@ export interface Place {
 }
 export interface Way {
   readonly from: Place
-  /** The lines that lead there; null where it is so many cells away. */
+  /** The lines that lead there; null where it is too many cells away. */
   readonly lines: readonly string[] | null
   /** The data end there: it is another row, or another column, each time. */
   readonly end?: 'row' | 'column'
@@ -38,7 +38,7 @@ export interface Entry {
   readonly relative: boolean
   /** Only the sheet matters: someone went there. */
   readonly isArrival?: boolean
-  /** Grouped sheets that get the same, but for the active one. */
+  /** Grouped sheets that get the same, except for the active one. */
   readonly others?: readonly Place[]
   /** The sheet that the lines add. It has another name the next time. */
   readonly added?: Place

@@ -80,7 +80,7 @@ export class RecordedStep {
     const { ranges } = this.at
     return ranges.some(range => hidesRows(this, range)) ? 'Selection.SpecialCells(xlCellTypeVisible)' : 'Selection'
   }
-  /** The selected cells that formats go to: hidden rows get none, but for those of whole columns. */
+  /** The selected cells that formats go to: hidden rows get none, except for those of whole columns. */
   get formatted(): string {
     return this.at.ranges.some(isWholeCol) ? 'Selection' : this.shown
   }
