@@ -170,7 +170,7 @@ test('records from a copy of the workbook calculate as the list does that they c
     // The whole list of the other copy over the one here.
     const finish = takingUpFormulas(carriedFrom(from, 'A1:D6'), to, area('A1:D6'))
     paste(from, 'A1:D6', to, 'A1')
-    assert.equal(finish(), 6)
+    assert.equal(finish(), 5)
     const formulas = [2, 3, 4, 5, 6].map(row => `=COUNTIF($A$2:$A$6,A${row}) =Prices!$A$1/B${row}`)
     assert.equal(inputs(to, 'B2:C6'), formulas.join('/'))
   }
@@ -193,6 +193,30 @@ test('all photos arrive, in rows that are high enough for them', () => {
     ],
   )
   assert.deepEqual([to.rowHeight(3), to.rowHeight(4), to.rowHeight(5)], [50, 50, to.defaultRowH])
+})
+
+test('results that are copied alone arrive, also in a column that calculates in the same way', () => {
+  /** Two years beside each other: what they read, doubled, and the sums of another sheet. */
+  const years = (first: number): Sheet => {
+    const sheet = bookWith({})
+    const sums = sheet.wb.addSheet('Sums')
+    for (const r of [0, 1, 2]) {
+      const row = r + 1
+      const inputs = [`${first + r}`, '7', `=A${row}*2`, `=B${row}*2`, `=Sums!A${row}`, `=Sums!B${row}`]
+      for (const [c, input] of inputs.entries()) sheet.wb.setInput(sheet, r, c, input)
+      sheet.wb.setInput(sums, r, 0, `${first * 3}`)
+    }
+    return sheet
+  }
+  for (const [copied, at, result] of [
+    ['C1:C3', 'D1:D3', '200/202/204'],
+    ['E1:E3', 'F1:F3', '300/300/300'],
+  ] as const) {
+    const to = years(1)
+    const finish = takingUpFormulas(carriedFrom(years(100), copied), to, area(at))
+    paste(years(100), copied, to, at.slice(0, 2))
+    assert.deepEqual([finish(), inputs(to, at)], [0, result])
+  }
 })
 
 test('values are those that showed when they were copied, also of formulas that come to others elsewhere', () => {

@@ -28,6 +28,7 @@ import { type CopiedLines, putLines, readLines } from './lines.ts'
 import { moveBlock } from './move.ts'
 import type { Block } from './paste.ts'
 import { StandingAlone } from './standing-alone.ts'
+import { withPlainRows } from './tables.ts'
 
 /** What was copied, on a sheet of its own workbook. */
 export interface Carried {
@@ -140,7 +141,8 @@ export class Departure {
       const tree = f && alone.formula(f, r, c)
       if (f && !tree) {
         valued++
-        const text = arrays.has(keyOf(cell)) ? null : textInRow(f, r, c)
+        const isRecord = !arrays.has(keyOf(cell)) && readsRecord(block.sheet, f, r, c, this.reach)
+        const text = isRecord ? textInRow(f, r, c) : null
         if (text !== null) lost.getOrInsertComputed(text, () => []).push(keyOf(cell))
       }
       const isSpilled = isFilled && !openArrays.has(this.arrays.get(keyOf(cell))!)
@@ -207,6 +209,22 @@ export function withShownValues(block: Block, { range, shown = [] }: Carried): B
     ...block,
     cells: [...cells, ...values.entries().map(([key, value]) => ({ ...blank, r: KR(key), c: KC(key), value }))],
   }
+}
+
+/**
+ * Whether a formula reads cells of its record, and these come along. Who copies the results alone, as those of this year into
+ * the column of the last one, means these and not what is calculated there.
+ */
+function readsRecord(sheet: Sheet, tree: Node, r: number, c: number, { c1, c2 }: Rect): boolean {
+  let readsOwn = false
+  const staysBehind = (node: Node): boolean => {
+    if (node.t !== 'ref' || node.deleted || node.kind === 'cols' || (node.ar1 && node.ar2)) return false
+    if (node.sheet !== undefined || node.c1 < c1 || node.c2 > c2) return true
+    readsOwn = true
+    return false
+  }
+  const plain = withPlainRows(tree, { sheet, r, c }, () => false)
+  return !someNode(plain, staysBehind) && readsOwn
 }
 
 /**
