@@ -23,15 +23,7 @@ import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { Done } from '../../window/act.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
-import {
-  noteCopiedValues,
-  noteOlderRows,
-  noteTotals,
-  tellBrokenRules,
-  tellFilled,
-  tellLeftOut,
-  tellStrayed,
-} from '../notices/index.ts'
+import { watchWriting } from '../notices/index.ts'
 
 /** Records that a command writes, and what else it changes. */
 export interface Writing {
@@ -104,17 +96,6 @@ function tableOfMoved(app: App, sheet: Sheet, area: Rect, { from }: Writing): Ta
   return mayHave(sheet, table, added) && !isFilled(sheet, added) ? table : undefined
 }
 
-/** Whether cells go to other columns of their own rows, such as what formulas made of the entries that it replaces. */
-const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Writing): boolean =>
-  from?.sheet === sheet && from.rect.r1 === area.r1
-
-/** The rows of an area below what stands in it so far, or else above it; all of them when that fills it, or nothing stands there. */
-function addedRows(sheet: Sheet, area: Rect): Rect {
-  const { r1, r2 } = sheet.filled().span(area) ?? area
-  if (r2 < area.r2) return { ...area, r1: r2 + 1 }
-  return r1 > area.r1 ? { ...area, r2: r1 - 1 } : area
-}
-
 /** Records of a table that were emptied and are written again now, over all its columns; null for all other cells. */
 function emptiedRecords(app: App, sheet: Sheet, { r1, c1, r2 }: Rect): Rect | null {
   const table = tableAt(sheet, r1, c1)
@@ -152,11 +133,9 @@ const operations = {
     }
     const taking = takingOf(this, sheet, area, writing)
     const emptied = emptiedRecords(this, sheet, area)
-    const added = addedRows(sheet, area)
     const isMove = writing.from !== undefined && !writing.from.isCopied
     const below = taking || isMove ? [] : recordsPassing(sheet, area)
-    const tellTotals = noteTotals(this, sheet, area)
-    const tellOlder = writing.isFill || isOfSameRows(sheet, area, writing) ? undefined : noteOlderRows(sheet, area)
+    const tell = watchWriting(this, sheet, area, writing)
     const store = (): T => {
       if (!taking) return write(area, rect => rect)
       const { table } = taking
@@ -172,23 +151,11 @@ const operations = {
       goOnFromNew(sheet, below)
       return result
     }
-    const tellValues = noteCopiedValues(sheet)
     const scope = scopeOf(sheet, area, writing, taking)
     const others = [...(emptied ? [emptied] : []), ...areasOfPassing(below)]
     const whole = scope.type === 'cells' ? { ...scope, rects: [...scope.rects, ...others] } : scope
     const done = this.act(label, whole, change, writing.repeat)
-    if (done !== undefined) {
-      tellOlder?.()
-      tellBrokenRules(sheet, area)
-      tellValues()
-    }
-    if (done !== undefined && writing.isFill) tellFilled(this, sheet, area)
-    if (done !== undefined && !taking) {
-      tellLeftOut(this, sheet, added)
-      tellTotals()
-      const { from } = writing
-      if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(this, sheet, area, from.sheet)
-    }
+    if (done !== undefined) tell(taking !== null)
     return done
   },
 }

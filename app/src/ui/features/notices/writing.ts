@@ -1,0 +1,50 @@
+// What people are told of records that a command has written, each thing by the notice that knows it.
+import type { Rect } from '../../../engine/types.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
+import type { App } from '../../app.ts'
+import { tellBrokenRules } from './broken-rules.ts'
+import { noteCopiedValues } from './copied-values.ts'
+import { tellFilled } from './hints.ts'
+import { tellLeftOut } from './left-out.ts'
+import { noteOlderRows } from './older-rows.ts'
+import { noteTotals } from './replaced-totals.ts'
+import { tellStrayed } from './strayed.ts'
+
+/** Where written records come from. */
+interface Source {
+  from?: { sheet: Sheet; rect: Rect; isCopied?: boolean }
+  isFill?: boolean
+}
+
+/** Whether cells go to other columns of their own rows, such as what formulas made of the entries that it replaces. */
+const isOfSameRows = (sheet: Sheet, area: Rect, { from }: Source): boolean =>
+  from?.sheet === sheet && from.rect.r1 === area.r1
+
+/** The rows of an area below what stands in it so far, or else above it; all of them when that fills it, or nothing stands there. */
+function addedRows(sheet: Sheet, area: Rect): Rect {
+  const { r1, r2 } = sheet.filled().span(area) ?? area
+  if (r2 < area.r2) return { ...area, r1: r2 + 1 }
+  return r1 > area.r1 ? { ...area, r2: r1 - 1 } : area
+}
+
+/**
+ * Notes what stands in an area that records will be written into. Call what this returns once they are there; `isTaken` says
+ * that a table took them in, so that nothing leaves them out.
+ */
+export function watchWriting(app: App, sheet: Sheet, area: Rect, source: Source): (isTaken: boolean) => void {
+  const { from, isFill = false } = source
+  const added = addedRows(sheet, area)
+  const tellTotals = noteTotals(app, sheet, area)
+  const tellOlder = isFill || isOfSameRows(sheet, area, source) ? null : noteOlderRows(sheet, area)
+  const tellValues = noteCopiedValues(sheet)
+  return isTaken => {
+    tellOlder?.()
+    tellBrokenRules(sheet, area)
+    tellValues()
+    if (isFill) tellFilled(app, sheet, area)
+    if (isTaken) return
+    tellLeftOut(app, sheet, added)
+    tellTotals()
+    if (from && !from.isCopied && from.sheet !== sheet) tellStrayed(app, sheet, area, from.sheet)
+  }
+}
