@@ -227,6 +227,15 @@ test('filters show again what they showed, and rows that they hide come back wit
   assert.deepEqual([unknown.filter?.criteria, [...unknown.hiddenRows]], [{}, [3, 4]])
 })
 
+test('a table without a style keeps what its next one will stripe', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  const table = wb.addTable(sheet, { r1: 0, c1: 0, r2: 3, c2: 2 }, { style: null })
+  Object.assign(table, { bandRows: true, firstCol: true })
+  const [back] = (await reopened(wb)).sheets[0]!.tables
+  assert.deepEqual([back!.style, back!.bandRows, back!.bandCols, back!.firstCol], [null, true, false, true])
+})
+
 test('foreign tables and notes are read as far as they make sense', async () => {
   const rows = '<sheetData><row><c><v>5</v></c><c r="D1"><v>2024</v></c></row></sheetData>'
   const sheet = await read(`${rows}<tableParts><tablePart r:id="t"/></tableParts>`, {

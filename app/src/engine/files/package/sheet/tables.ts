@@ -257,10 +257,10 @@ function tableXml(writing: SheetWriting, table: Table, id: number, query: TableQ
   const inner = columns.map((column, i) => columnXml(writing, table, column, i, query?.fields[i]?.[1])).join('')
   const look = tag('tableStyleInfo', {
     name: style ?? undefined,
-    showFirstColumn: flag(style !== null && table.firstCol),
-    showLastColumn: flag(style !== null && table.lastCol),
-    showRowStripes: flag(style !== null && table.bandRows),
-    showColumnStripes: flag(style !== null && table.bandCols),
+    showFirstColumn: flag(table.firstCol),
+    showLastColumn: flag(table.lastCol),
+    showRowStripes: flag(table.bandRows),
+    showColumnStripes: flag(table.bandCols),
   })
   return (
     HDR +

@@ -278,8 +278,7 @@ export class StylePools {
 
   private namedXfXml(style: Style): string {
     const { ids, flags } = this.places(style)
-    const { horizontal, vertical, wrapText } = alignmentOf(style)
-    const alignment = { horizontal, vertical, wrapText }
+    const alignment = alignmentOf(style)
     return tag('xf', { ...ids, ...flags }, isSet(alignment) ? tag('alignment', alignment) : '')
   }
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import '../../../index.ts'
 import { parse } from '../../../core/xml.ts'
+import { Workbook } from '../../../index.ts'
 import { openParts, openRows, reopened, savedParts } from '../package-fixture.ts'
 import { colorResolver, readStyles } from './read.ts'
 import { DEFAULT_THEME, INDEXED } from './tables.ts'
@@ -116,4 +116,11 @@ test('cells without a format hide that of their column and row', async () => {
   })
   const bold = (r: number, c: number): boolean => wb.sheets[0]!.getStyle(r, c).bold === true
   assert.deepEqual([bold(0, 0), bold(5, 0), bold(0, 1), bold(1, 1), bold(1, 2)], [false, true, false, true, false])
+})
+
+test('own cell styles keep their whole alignment', async () => {
+  const style = { bold: true, hAlign: 'left', indent: 2, rotate: -45, shrink: true, vAlign: 'middle' } as const
+  const wb = new Workbook()
+  wb.props.customStyles = [{ name: 'Heading, turned', style }]
+  assert.deepEqual((await reopened(wb)).props.customStyles, [{ name: 'Heading, turned', style }])
 })
