@@ -382,3 +382,34 @@ test('rows that only look like a list read what they read when they move', () =>
     }
   }
 })
+
+test('an entry that goes to the sheet of another month counts there, and once in the year', () => {
+  const month = { A1: 'Day', B1: 'Sales', A2: '1', B2: '10', C2: '=B2*2', A3: '2', C3: '=B3*2', B9: '=SUM(B2:B3)' }
+  for (const [to, counts] of [
+    ['B2', 'C2'],
+    ['B3', 'C3'],
+  ] as const) {
+    const { wb, sheet, other } = bookWith(month)
+    for (const [address, text] of Object.entries({ ...month, B2: '', C1: '=Sheet1!B2+Other!B2+Other!B3' })) {
+      const { r, c } = parseAddr(address)!
+      wb.setInput(other, r, c, text)
+    }
+    const year = wb.addSheet('Year')
+    for (const [c, text] of [
+      '=Sheet1!B2',
+      '=Other!B2',
+      '=Sheet1!B2+Other!B2+Other!B3',
+      '=Sheet1!B9+Other!B9',
+    ].entries())
+      wb.setInput(year, 0, c, text)
+    move(sheet, 'B2', other, to)
+    assert.deepEqual([valueAt(sheet, 'C2'), valueAt(other, counts)], [0, 20], to)
+    assert.deepEqual([valueAt(other, 'C1'), valueAt(year, 'C1'), valueAt(year, 'D1')], [10, 10, 10], to)
+    if (to === 'B2') assert.deepEqual([valueAt(year, 'A1'), valueAt(year, 'B1')], [0, 10])
+  }
+  const rate = { A1: 'Rate', B1: '3', A2: '1', B2: '=A2*$B$1', A3: '2', B3: '=A3*$B$1' }
+  const { wb, sheet, other } = bookWith(rate)
+  wb.batch(() => pasteBlock(sheet, rect('A1:B3'), other, 0, 0))
+  move(sheet, 'B1', other, 'B1')
+  assert.deepEqual([valueAt(sheet, 'B2'), valueAt(other, 'B3')], [3, 6], 'a rate for all goes on being one')
+})

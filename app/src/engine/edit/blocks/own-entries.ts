@@ -3,7 +3,7 @@
 // if they followed, the entries would count twice.
 import { MAX_ROWS } from '../../core/index.ts'
 import { contains, holdsCell, movedBy, overlaps, sameRect } from '../../core/rects.ts'
-import { inOrder, isSameDown, shiftAst, someNode } from '../../parser/index.ts'
+import { inOrder, isSameDown, print, shiftAst, someNode } from '../../parser/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { Cell } from '../../workbook/cell.ts'
 import { sheetOf } from '../../workbook/formula-references.ts'
@@ -53,38 +53,46 @@ function movedIn(tree: Node, host: Sheet, { sheet, block }: BlockMove): Moved {
 const refersTo = (tree: Node, host: Sheet, sheet: Sheet, cells: Rect): boolean =>
   someNode(tree, node => node.t === 'ref' && sheetOf(node, host) === sheet && sameRect(inOrder(node), cells))
 
+/** Whether the records of a list that cells move in are its rows; those of other sheets are. */
+const areRows = ({ sheet, to, dr }: BlockMove): boolean => dr !== 0 || sheet !== to
+
 /**
- * Whether the new place of what a formula reads is read already: by itself, as a balance reads money in and out, or by the
- * one that stands as far from it as the cells move.
+ * Whether the new place of what a formula reads is read already: by itself, as a balance reads money in and out and a year
+ * its months, or by the one that stands as far from it as the cells move.
  */
 function readsNewPlace({ sheet: host, r, c, f }: Cell, movement: BlockMove): boolean {
-  const { sheet, dr, dc } = movement
+  const { sheet, to, dr, dc } = movement
   const { cells, isRowFixed, isColFixed } = movedIn(f!, host, movement)
-  const isReadAt = (row: number, col: number): boolean => {
-    const other = row < 0 || col < 0 ? null : host.getCell(row, col)?.f
-    return !!other && cells.every(area => refersTo(other, host, sheet, movedBy(area, dr, dc)))
+  const isReadAt = (own: Sheet, row: number, col: number): boolean => {
+    const other = row < 0 || col < 0 ? null : own.getCell(row, col)?.f
+    return !!other && cells.every(area => refersTo(other, own, to, movedBy(area, dr, dc)))
   }
-  if (isReadAt(r, c)) return true
-  if (dr !== 0 && isRowFixed) return false
-  return (dr !== 0 && isReadAt(r + dr, c)) || (dc !== 0 && !isColFixed && isReadAt(r + dr, c + dc))
+  if (isReadAt(host, r, c)) return true
+  // A rate that all records use is none of their entries.
+  if (isRowFixed && (dr !== 0 || sheet !== to)) return false
+  if (sheet !== to) return host === sheet && isReadAt(to, r + dr, c + dc)
+  return (dr !== 0 && isReadAt(host, r + dr, c)) || (dc !== 0 && !isColFixed && isReadAt(host, r + dr, c + dc))
 }
 
-/** Whether the formula before or behind this one, in the direction in which cells move, calculates alike. */
-function isShared({ sheet, r, c, f }: Cell, { dr }: BlockMove): boolean {
+/** Whether the formula before or behind this one, in the direction in which records follow each other, calculates alike. */
+function isShared({ sheet, r, c, f }: Cell, movement: BlockMove): boolean {
   return [-1, 1].some(step => {
-    const [down, right] = dr === 0 ? [0, step] : [step, 0]
+    const [down, right] = areRows(movement) ? [step, 0] : [0, step]
     const other = r + down < 0 || c + right < 0 ? null : sheet.getCell(r + down, c + right)?.f
     return !!other && isSameDown(right === 0 ? f! : shiftAst(f!, 0, right), other, down)
   })
 }
 
-/** Formulas in the rows of cells that move sideways, and read all of their new place. */
-function readersBeside({ sheet, dr, target }: BlockMove): Map<number, Cell[]> {
-  const found = dr === 0 ? [...formulasReading(sheet, target)] : []
-  return Map.groupBy(
-    found.filter(cell => cell.sheet === sheet),
-    ({ r }) => r,
-  )
+/** What tells formulas apart that stand in a row, or a column. */
+const lineKeys = ({ sheet, r, c }: Cell, tree: Node): string[] => {
+  const text = print(tree)
+  return [`${sheet.uid} row ${r} ${text}`, `${sheet.uid} column ${c} ${text}`]
+}
+
+/** Formulas that read the new place of cells which move sideways, or to another sheet; those of a year read its months. */
+function readersThere({ sheet, to, dr, target }: BlockMove): ReadonlySet<string> {
+  const found = sheet !== to || dr === 0 ? [...formulasReading(to, target)] : []
+  return new Set(found.flatMap(cell => (cell.f ? lineKeys(cell, cell.f) : [])))
 }
 
 /** The row of the first reference of a formula that goes along when it is copied down; null when none does. */
@@ -121,25 +129,24 @@ interface Reader {
 /** Call it before a block moves: formulas that don't follow it, as they are afterwards. */
 export function readersThatStay(movement: BlockMove): Reader[] {
   const { sheet, to, block, target, dr, dc } = movement
-  const isWithin = sheet === to && isPart(sheet, block, dr !== 0)
+  const byRows = areRows(movement)
+  const isWithin = isPart(sheet, block, byRows)
   const comesIn = isPart(to, target, true)
   if (!isWithin && !comesIn) return []
   const isElsewhere = ({ sheet: on, r, c }: Cell): boolean =>
     !(on === sheet && holdsCell(block, r, c)) && !(on === to && holdsCell(target, r, c))
-  const beside = isWithin ? readersBeside(movement) : null
+  const there = isWithin ? readersThere(movement) : new Set<string>()
   /** The records to which the entries of a formula go: rows, or columns of a list that is turned on its side. */
   const recordsOf = ({ cell, tree }: Reader): number[] =>
-    movedIn(tree, cell.sheet, movement).cells.map(({ r1, c1 }) => (dr === 0 ? c1 + dc : r1 + dr))
-  const isFixed = (cell: Cell): boolean =>
-    movedIn(cell.f!, cell.sheet, movement)[dr === 0 ? 'isColFixed' : 'isRowFixed']
-  const isReadBeside = (cell: Cell, followed: Node): boolean =>
-    cell.sheet === sheet && !!beside?.get(cell.r)?.some(({ f }) => f && isSameDown(followed, f, 0))
+    movedIn(tree, cell.sheet, movement).cells.map(({ r1, c1 }) => (byRows ? r1 + dr : c1 + dc))
+  const isFixed = (cell: Cell): boolean => movedIn(cell.f!, cell.sheet, movement)[byRows ? 'isRowFixed' : 'isColFixed']
   const [stay, unsure]: [Reader[], Reader[]] = [[], []]
   for (const cell of formulasReading(sheet, block)) {
     const tree = cell.f
     const followed = tree && isElsewhere(cell) ? movement.formula(tree, cell.sheet) : tree
     if (!tree || !followed || followed === tree) continue
-    const isRead = isWithin && (readsNewPlace(cell, movement) || isReadBeside(cell, followed))
+    const isReadThere = (): boolean => there.size > 0 && lineKeys(cell, followed).some(key => there.has(key))
+    const isRead = isWithin && (readsNewPlace(cell, movement) || isReadThere())
     const isAlike = isShared(cell, movement)
     const own = comesIn && !(isRead && isAlike) ? ownFormula(cell, followed) : null
     if (own) stay.push({ cell, tree: own })
