@@ -429,31 +429,31 @@ test('the text of another program is typed in', async () => {
 })
 
 test('a record that leaves a table and comes back reads all of the list again', async () => {
-  const { app } = windowWith({ A1: 'Family', B1: 'Rank', C1: 'Rate', E1: '2', E2: '3' })
-  const { wb, sheet } = app
-  for (const [i, name] of [...'abcabca'].entries()) {
-    const row = i + 2
-    // One record has a rate of its own.
-    const inputs = [name, `=COUNTIF(A$2:A${row},A${row})`, `=B${row}*$E$${name === 'c' ? 2 : 1}`]
-    for (const [c, input] of inputs.entries()) wb.setInput(sheet, i + 1, c, input)
-  }
-  wb.addTable(sheet, rect('A1:C8'))
-  const move = async (from: string, to: string): Promise<void> => {
+  const cut = async (app: App, from: string, to: string): Promise<void> => {
     app.setSelection(rect(from))
     await app.cut()
     app.setSelection(rect(to))
     await app.paste()
   }
-  await move('A4:C4', 'G20')
-  app.setSelection(rect('A4:C4'))
-  app.deleteTableRows()
-  await move('G20:I20', 'A8')
-  assert.equal(inputs(app, 'A8:C8'), 'c =COUNTIF(A$2:A8,A8) =B8*$E$2')
-  app.doUndo()
-  assert.equal(inputs(app, 'A8:C8'), '  ')
-  // The same for one that is dragged to the end.
-  await app.moveRange(rect('A4:C4'), rect('A8:C8'), false)
-  assert.equal(inputs(app, 'A8:C8'), 'a =COUNTIF(A$2:A8,A8) =B8*$E$1')
+  const drag = (app: App, from: string, to: string): Promise<void> => app.moveRange(rect(from), rect(to), false)
+  for (const move of [cut, drag]) {
+    const { app } = windowWith({ A1: 'Family', B1: 'Rank', C1: 'Rate', E1: '2', E2: '3' })
+    const { wb, sheet } = app
+    for (const [i, name] of [...'abcabca'].entries()) {
+      const row = i + 2
+      // One record has a rate of its own.
+      const inputs = [name, `=COUNTIF(A$2:A${row},A${row})`, `=B${row}*$E$${name === 'c' ? 2 : 1}`]
+      for (const [c, input] of inputs.entries()) wb.setInput(sheet, i + 1, c, input)
+    }
+    wb.addTable(sheet, rect('A1:C8'))
+    await move(app, 'A4:C4', 'G20:I20')
+    app.setSelection(rect('A4:C4'))
+    app.deleteTableRows()
+    await move(app, 'G20:I20', 'A8:C8')
+    assert.equal(inputs(app, 'A8:C8'), 'c =COUNTIF(A$2:A8,A8) =B8*$E$2')
+    app.doUndo()
+    assert.equal(inputs(app, 'A8:C8'), '  ')
+  }
 })
 
 test('several ranges that are still selected become values in their own places', async () => {

@@ -702,104 +702,75 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
   const heard = listen(t)
   const estimate = ['1|Shell|=SUBTOTAL(9,C2:C7)', '1.1|Walls|=SUBTOTAL(9,C3:C4)', 'a|b|1', 'a|b|2']
   const roof = ['1.2|Roof|=SUBTOTAL(9,C6:C7)', 'a|b|3', 'a|b|4']
-  const cases: [rows: string[], typed: [at: string, text: string][], said: string, totals: string[]][] = [
+  const priced = ['1|Shell||=SUBTOTAL(9,D2:D4)', ...[2, 3, 4].map(r => `a|b|${r}|=C${r}*2`)]
+  const cases: [rows: string[], typed: string, said: string, area: string, expected: string[]][] = [
     [
       [...estimate, ...roof],
-      [
-        ['A8', '1.3'],
-        ['B8', 'Doors'],
-        ['A9', 'a'],
-        ['C9', '50'],
-      ],
+      'A8 1.3, B8 Doors, A9 a, C9 50',
       "The totals of this list don't include rows 8 to 9.",
-      ['=SUBTOTAL(9,C2:C9)', '=SUBTOTAL(9,C3:C4)', '=SUBTOTAL(9,C6:C7)'],
+      'C1:C5',
+      ['=SUBTOTAL(9,C2:C9)', '=SUBTOTAL(9,C3:C4)', '1', '2', '=SUBTOTAL(9,C6:C7)'],
     ],
     [
       [...estimate, ...roof],
-      [
-        ['A8', 'a'],
-        ['C8', '50'],
-      ],
+      'A8 a, C8 50',
       "The totals of this list don't include row 8.",
-      ['=SUBTOTAL(9,C2:C8)', '=SUBTOTAL(9,C3:C4)', '=SUBTOTAL(9,C6:C8)'],
+      'C1:C5',
+      ['=SUBTOTAL(9,C2:C8)', '=SUBTOTAL(9,C3:C4)', '1', '2', '=SUBTOTAL(9,C6:C8)'],
+    ],
+    // The total of the next chapter stands right below.
+    [
+      [...estimate, '', ...roof.map(row => row.replace('C6:C7', 'C7:C8'))],
+      'C5 5',
+      "The totals of this list don't include row 5.",
+      'C2:C6',
+      ['=SUBTOTAL(9,C3:C5)', '1', '2', '5', '=SUBTOTAL(9,C7:C8)'],
+    ],
+    // A second position calculates as the first one does.
+    [
+      ['1|Shell||=SUBTOTAL(9,D2:D2)', 'a|b|=2*3|=C2*2', '', '', '|||=SUM(D2:D2)'],
+      'A3 c, C3 9',
+      "The totals of this list don't include row 3.",
+      'A1:D3',
+      ['1|Shell||=SUBTOTAL(9,D2:D3)', 'a|b|=2*3|=C2*2', 'c||9|=C3*2'],
+    ],
+    // Headings get no formulas of positions.
+    [
+      [...priced, '', '', '', '|||=SUM(D2:D4)'],
+      'A5 2, B5 Roof, A6 2.1, B6 Tiles, A7 a, B7 b, C7 9',
+      "The totals in row 8 don't include rows 5 to 7.",
+      'D1:D8',
+      ['=SUBTOTAL(9,D2:D4)', '=C2*2', '=C3*2', '=C4*2', '', '', '=C7*2', '=SUM(D2:D7)'],
+    ],
+    // Seen from its own row, the total of the chapter reads then what that of the group above reads.
+    [
+      ['9|G|=SUBTOTAL(9,C2:C3)', '9.1|P|=SUBTOTAL(9,C3:C3)', 'a|b|5', '', '||=SUBTOTAL(9,C1:C3)'],
+      'C4 6',
+      "The totals in row 5 don't include row 4.",
+      'C1:C5',
+      ['=SUBTOTAL(9,C2:C4)', '=SUBTOTAL(9,C3:C4)', '5', '6', '=SUBTOTAL(9,C1:C4)'],
     ],
   ]
-  for (const [rows, typed, said, totals] of cases) {
+  for (const [rows, typed, expectedText, area, expected] of cases) {
     const app = appWithRows(...rows)
-    let last: ReturnType<typeof heard> | undefined
-    for (const [at, text] of typed) {
-      type(app, at, text)
-      const now = heard()
-      if (now.said) last = now
-    }
-    assert.equal(last?.said, said)
-    last?.act()
-    assert.deepEqual(
-      inputsOf(app, 'C1:C5').filter(text => text.startsWith('=')),
-      totals,
-    )
+    for (const [at, text] of typed.split(', ').map(entry => entry.split(' '))) type(app, at!, text!)
+    const { said, act } = heard()
+    assert.equal(said, expectedText, typed)
+    act()
+    assert.deepEqual(inputsOf(app, area), expected, typed)
   }
+})
 
-  // A second position calculates as the first one does.
-  const second = appWithRows('1|Shell||=SUBTOTAL(9,D2:D2)', 'a|b|=2*3|=C2*2', '', '', '|||=SUM(D2:D2)')
-  type(second, 'A3', 'c')
-  type(second, 'C3', '9')
-  heard().act()
-  assert.deepEqual(inputsOf(second, 'A1:D3'), ['1|Shell||=SUBTOTAL(9,D2:D3)', 'a|b|=2*3|=C2*2', 'c||9|=C3*2'])
-
-  // Headings get no formulas of positions.
-  const priced = appWithRows(
-    '1|Shell||=SUBTOTAL(9,D2:D4)',
-    ...[2, 3, 4].map(r => `a|b|${r}|=C${r}*2`),
-    '',
-    '',
-    '',
-    '|||=SUM(D2:D4)',
-  )
-  for (const [at, text] of [
-    ['A5', '2'],
-    ['B5', 'Roof'],
-    ['A6', '2.1'],
-    ['B6', 'Tiles'],
-    ['A7', 'a'],
-    ['B7', 'b'],
-    ['C7', '9'],
-  ] as const) {
-    type(priced, at, text)
-  }
-  heard().act()
-  assert.deepEqual(inputsOf(priced, 'A5:D8'), ['2|Roof||', '2.1|Tiles||', 'a|b|9|=C7*2', '|||=SUM(D2:D7)'])
-  assert.equal(inputsOf(priced, 'D1:D1')[0], '=SUBTOTAL(9,D2:D4)')
-
-  // Seen from its own row, the total of the chapter reads then what that of the group above reads.
-  const first = appWithRows('9|G|', '9.1|P|=SUBTOTAL(9,C3:C3)', 'a|b|5', '', '||=SUBTOTAL(9,C1:C3)')
-  first.wb.setInput(first.sheet, 0, 2, '=SUBTOTAL(9,C2:C3)')
-  type(first, 'C4', '6')
-  heard().act()
-  assert.deepEqual(inputsOf(first, 'C1:C5'), [
-    '=SUBTOTAL(9,C2:C4)',
-    '=SUBTOTAL(9,C3:C4)',
-    '5',
-    '6',
-    '=SUBTOTAL(9,C1:C4)',
-  ])
-
-  // Chapters that are moved there have their own totals.
+test('chapters that are moved to the end of an estimate have their own totals', t => {
+  const heard = listen(t)
+  const chapters = ['1|Shell|=SUBTOTAL(9,C2:C7)', '1.1|Walls|=SUBTOTAL(9,C3:C4)', 'a|b|1', 'a|b|2']
+  const roof = ['1.2|Roof|=SUBTOTAL(9,C6:C7)', 'a|b|3', 'a|b|4']
   for (const [name, whole] of [
     ['1.3', '=SUBTOTAL(9,C2:C10)'],
     ['2', '=SUBTOTAL(9,C2:C7)'],
   ]) {
-    const app = appWithRows(
-      ...estimate,
-      ...roof,
-      '',
-      '',
-      '',
-      '',
-      `${name}|Doors|=SUBTOTAL(9,C13:C14)`,
-      'a|b|6',
-      'a|b|7',
-    )
+    const doors = [`${name}|Doors|=SUBTOTAL(9,C13:C14)`, 'a|b|6', 'a|b|7']
+    const app = appWithRows(...chapters, ...roof, '', '', '', '', ...doors)
     app.moveRange(rect('A12:C14'), rect('A8:C10'), false)
     heard().act()
     assert.deepEqual(
@@ -807,14 +778,6 @@ test('a new chapter is taken into the whole, and a position into its chapter', t
       [whole, '=SUBTOTAL(9,C3:C4)', '=SUBTOTAL(9,C6:C7)', '=SUBTOTAL(9,C9:C10)'],
     )
   }
-
-  // The total of the next chapter stands right below.
-  const app = appWithRows(...estimate, '', ...roof.map(row => row.replace('C6:C7', 'C7:C8')))
-  type(app, 'C5', '5')
-  const { said, act } = heard()
-  assert.equal(said, "The totals of this list don't include row 5.")
-  act()
-  assert.deepEqual(inputsOf(app, 'C2:C6'), ['=SUBTOTAL(9,C3:C5)', '1', '2', '5', '=SUBTOTAL(9,C7:C8)'])
 })
 
 test('a new chapter below one that adds up with conditions is missing nowhere', t => {

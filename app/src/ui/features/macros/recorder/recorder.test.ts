@@ -423,9 +423,9 @@ const NEXT_WEEK: readonly (readonly [
   ],
   [
     'the last cell that shows',
-    [app => select(app, 'B3'), app => app.filterBySelected(), app => app.jumpLast(), app => enter(app, '9')],
+    [app => select(app, 'B2'), app => app.filterBySelected(), app => app.jumpLast(), app => enter(app, '9')],
     [],
-    { C3: 10, C5: 40, C7: 9 },
+    { C2: 30, C4: 9, C7: 1 },
   ],
   [
     'the records that a filter leaves, also when they stood together',
