@@ -39,10 +39,14 @@ function treeIn(sheet: Sheet, r: number, c: number): Node | null {
 }
 
 /** The formulas nearest to the new rows: those above them first. */
-function around(sheet: Sheet, { at, count, first, last }: NewRows, c: number): (Known | null)[] {
+function around(sheet: Sheet, { at, count, first, last, isTable }: NewRows, c: number): (Known | null)[] {
   const behind = at + count
-  const rows = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(r => r >= first && r <= last)
-  return rows.map(r => {
+  const isWithin = (r: number): boolean => r >= first && r <= last
+  const near = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(isWithin)
+  // A balance may begin otherwise there, or have a fee. Where people type they go on typing.
+  const isTyped = near.some(r => sheet.getCell(r, c)?.hasInput && !sheet.getCell(r, c)?.isFormula)
+  const further = isTable && !isTyped ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
+  return [...near, ...further].map(r => {
     const tree = treeIn(sheet, r, c)
     return tree && { r, tree }
   })
@@ -175,16 +179,18 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   }
 }
 
+/** The references of a formula, in order. */
+function refsOf(tree: Node): RefNode[] {
+  const refs: RefNode[] = []
+  mapRefs(tree, ref => {
+    refs.push(ref)
+    return ref
+  })
+  return refs
+}
+
 /** Has a formula that was changed by hand, such as a balance with a fee, go on from new rows by the cells that its list reads. */
 function goOnByHand(sheet: Sheet, known: Known, { r, tree }: Known, rows: NewRows, c: number): void {
-  const refsOf = (node: Node): RefNode[] => {
-    const refs: RefNode[] = []
-    mapRefs(node, ref => {
-      refs.push(ref)
-      return ref
-    })
-    return refs
-  }
   const before = refsOf(pushedApart(known, r, rows))
   const now = refsOf(shiftAst(known.tree, r - known.r, 0))
   const isMoved = (ref: RefNode, i: number): boolean => ref.kind === 'cell' && ref.r1 !== now[i]!.r1
@@ -215,6 +221,17 @@ function runsOf(rows: readonly number[]): [first: number, last: number][] {
   return runs
 }
 
+/** A formula some of whose cells are gone, as it reads those of another row instead; `before` is what it was. */
+function mended(now: Node, before: Node, r: number): Node {
+  const refs = refsOf(before)
+  let i = 0
+  return mapRefs(now, ref => {
+    const was = refs[i++]
+    const isGone = ref.deleted && was?.kind === 'cell' && !was.deleted && !was.ar1
+    return isGone ? { ...was, r1: r, r2: r } : ref
+  })
+}
+
 /**
  * Call it before rows go, and what it returns when they are gone: formulas of a list that read one of them, as their
  * neighbours read theirs, read the row behind it now. At the end of the list they begin as the one did that was there.
@@ -231,6 +248,7 @@ export function keepFormulas(
   const within = (r: number, c: number): Node | null => (r >= first && r <= last ? treeIn(sheet, r, c) : null)
   const kept: { r: number; c: number; donor: number }[] = []
   const begun: { r: number; c: number; tree: Node | null }[] = []
+  const byHand: { r: number; c: number; tree: Node; next: number }[] = []
   /** Looks at the row beside some that go; `by` says on which side it stands. */
   const look = ([r1, r2]: readonly [number, number], c: number, by: 1 | -1): void => {
     const [at, near, far] = by > 0 ? [r2 + 1, r2, r1] : [r1 - 1, r1, r2]
@@ -243,6 +261,9 @@ export function keepFormulas(
     const r = rowAfter(at)
     const reads = readsWithin(tree, (from, to) => from >= r1 && to <= r2)
     const isEnd = far === (by > 0 ? first : last)
+    // What was changed by hand, such as a balance with a fee, doesn't begin as the list does.
+    const others = [at + by, at + 2 * by].filter(row => within(row, c) !== null)
+    if (reads && isEnd && others.length === 2 && !others.some(isAlike)) return
     if (reads && isEnd && !isAlike(far)) {
       const opening = within(far, c)
       if (opening) begun.push({ r, c, tree: inRow(opening, far, r) })
@@ -253,6 +274,9 @@ export function keepFormulas(
     const donor = [at + by, far - by].find(row => isAlike(row) && !readsWithin(within(row, c)!, areGone))
     if (donor !== undefined) kept.push({ r, c, donor: rowAfter(donor) })
     else if (!isEnd && isAlike(near) && isRelative(tree)) begun.push({ r, c, tree: shiftAst(tree, r - at, 0) })
+    else if (!isEnd && readsWithin(within(near, c) ?? tree, row => row === near - by)) {
+      byHand.push({ r, c, tree, next: rowAfter(far - by) })
+    }
   }
   for (const run of runsOf(rows.slice(lowerBound(rows, first), lowerBound(rows, last + 1)))) {
     for (let c = c1; c <= c2; c++) for (const by of [1, -1] as const) look(run, c, by)
@@ -261,6 +285,10 @@ export function keepFormulas(
     for (const { r, c, tree } of begun) {
       if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
       else sheet.wb.setInput(sheet, r, c, null, { recalc: false })
+    }
+    for (const { r, c, tree, next } of byHand) {
+      const now = treeIn(sheet, r, c)
+      if (now) sheet.wb.setFormulaAst(sheet, r, c, mended(now, tree, next), { recalc: false, keepFormat: true })
     }
     for (const { r, c, donor } of kept) {
       const tree = treeIn(sheet, donor, c)
@@ -327,7 +355,7 @@ export const readsOthers = ({ r, tree }: Known, { c1, c2 }: Pick<Table, 'c1' | '
 /** What the records of a table calculate in a column, as one of them has it; null where people type. */
 export function columnFormula(sheet: Sheet, table: Table, i: number): Known | null {
   const [first, last] = [dataR1(table), dataR2(table)]
-  const rows = { at: last + 1, count: 0, first, last }
+  const rows = { at: last + 1, count: 0, first, last, isTable: true }
   return (table.columns[i]!.calc ? commonIn : sharedAround)(sheet, rows, table.c1 + i)
 }
 

@@ -683,6 +683,15 @@ test('a balance with a fee that was added by hand goes on from an inserted recor
   app.selectCell(3, 0)
   app.insertRows()
   assert.deepEqual(inputsOf(app, 'B4:B6'), ['=B3+A4', '=B4+A5-1', '=B5+A6'])
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'B3:B5'), ['=B2+A3', '=B3+A4-1', '=B4+A5'])
+  app.selectCell(2, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'B2:B4'), ['=A2', '=B2+A3-1', '=B3+A4'])
+  // It can't begin the list, but isn't forgotten either.
+  app.selectCell(1, 0)
+  app.deleteRows()
+  assert.deepEqual(inputsOf(app, 'B2:B3'), ['=#REF!+A2-1', '=B2+A3'])
 })
 
 test('rows go on as they are where the one above has other formulas, or not yet what they read', () => {
