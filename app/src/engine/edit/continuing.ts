@@ -147,6 +147,8 @@ function beginBeyond(sheet: Sheet, known: Known, rows: NewRows, c: number): bool
   if (opening?.f) {
     const isAlike = isSameDown(known.tree, opening.f, next - known.r)
     if (isAlike || isPushedApart(known, { r: next, tree: opening.f }, rows)) return false
+    // With the newest on top the last one may have a fee and go on from the next all the same.
+    if (!isAbove && readsWhere(opening.f, r => r === next + 1)) return false
     // A record that was moved there from among the others still reads these: none may go on from it.
     const own = treeIn(sheet, edge, c)
     if (own && !readsBeside(own, edge)) return true

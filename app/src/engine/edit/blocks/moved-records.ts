@@ -221,7 +221,8 @@ export function keepOrder(movement: BlockMove): () => void {
     /** Whether there would be nothing to go on from in some row. */
     const readsBeyond = (r: number): boolean =>
       otherRows(shiftAst(one.tree, r - one.r, 0), r).some(row => row < first || row > last)
-    const [opening, ending] = [first, last].map(r => (readsBeyond(r) && sheet.getCell(r, c)?.f) || null)
+    const [opening, lastOne] = [first, last].map(r => (readsBeyond(r) && sheet.getCell(r, c)?.f) || null)
+    const ending = lastOne && !otherRows(lastOne, last).includes(last + 1) ? lastOne : null
     /** What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one. */
     const at = (r: number): Node =>
       (r === first ? opening : r === last ? ending : null) ?? shiftAst(one.tree, r - one.r, 0)

@@ -670,6 +670,20 @@ test('whichever record moves in its table, the balance adds up all of them', asy
   }
 })
 
+test('with the newest on top, a record with a fee that comes last is no opening balance', async () => {
+  const app = appWithRows('In|Balance', '1|=B3+A2', '2|=B4+A3-1', '4|=B5+A4', '8|=B6+A5', '16|=B7+A6', '32|=A7')
+  app.doCreateTable(rect('A1:B7'), true, null)
+  app.setSelection(rect('A3:B3'))
+  await app.cut()
+  app.selectCell(7, 0)
+  await app.paste()
+  app.selectCell(2, 0)
+  app.deleteRows()
+  app.commitEdit({ uid: app.sheet.uid, r: 7, c: 0 }, '64')
+  assert.equal(app.sheet.getValue(1, 1), 126)
+  assert.deepEqual(inputsOf(app, 'B7:B8'), ['=B8+A7-1', '=B9+A8'])
+})
+
 test('a copy of a record with an older rate keeps that', async () => {
   const app = appWithRows('In|Balance', '5|=A2', '3|=B2*2+A3', '2|=B3*2+A4', '7|=B4*3+A5', '8|=B5*3+A6')
   app.doCreateTable(rect('A1:B6'), true, null)
