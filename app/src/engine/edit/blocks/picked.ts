@@ -7,6 +7,7 @@ import { placesOf } from '../../drawing/pixel-places.ts'
 import type { DrawingObject } from '../../drawing/records.ts'
 import { shiftAst, someNode } from '../../parser/index.ts'
 import type { CopiedRules } from '../../rules/copying.ts'
+import { tableAt } from '../../tables/index.ts'
 import type { Node, Rect } from '../../types.ts'
 import type { SparklineRecord } from '../../workbook/records.ts'
 import type { Sheet } from '../../workbook/sheet.ts'
@@ -97,8 +98,11 @@ class Places {
 function ownRowFormula(sheet: Sheet, { r, c, f }: Contents): Node | null {
   if (!f || sheet.spills.has(KEY(r, c))) return null
   const plain = withPlainRows(f, { sheet, r, c }, () => false)
+  const own = tableAt(sheet, r, c)?.name
   const readsOthers = someNode(plain, node => {
-    if (node.t === 'sref' || node.t === 'spill') return true
+    if (node.t === 'spill') return true
+    // The columns of another table are the same ones for all records.
+    if (node.t === 'sref') return node.table === undefined || node.table === own || node.items.includes('#This Row')
     if (node.t !== 'ref') return false
     const isOwn = node.sheet === undefined && !node.ar1 && !node.ar2 && node.r1 === r && node.r2 === r
     const isFixed = node.sheet !== undefined && node.ar1 && node.ar2

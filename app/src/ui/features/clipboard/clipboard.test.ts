@@ -579,6 +579,17 @@ test('records that a filter shows calculate as the others of their table do, als
   assert.equal(inputs(app, 'E7:G9'), 'a 1 =F7*3/c 3 =F8*3/e 5 =F9*3')
   setColumn('=[@Sum]*4')
   assert.equal(inputs(app, 'C7:C9'), '=[@Sum]*4/=[@Sum]*4/=[@Sum]*4')
+
+  // What they read of another table, they go on reading.
+  app.wb.setValue(app.sheet, 0, 9, 'Rate')
+  app.wb.addTable(app.sheet, rect('J1:J2')).name = 'Rates'
+  setColumn('=SUM(Rates[Rate])*[@Sum]')
+  app.sheet.filteredRows = new RowSet([2, 4])
+  app.setSelection(rect('A2:C4'))
+  await app.copy()
+  app.setSelection(rect('E20'))
+  await app.paste()
+  assert.equal(inputs(app, 'G20:G21'), '=SUM(Rates[Rate])*F20/=SUM(Rates[Rate])*F21')
 })
 
 test('the total of a filtered table stays with the records that stay', async () => {
