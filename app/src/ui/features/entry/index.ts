@@ -214,7 +214,7 @@ const operations = {
     if (isCircular && wb.circular) this.tellCircular(wb.circular)
     if (isPlain && original === '') {
       tellLeftOut(this, sheet, cell)
-      tellUnlisted(wb, home)
+      tellUnlisted(wb, home, this.groupSheets())
     }
     if (isPlain && takenAsText) tellKeptText(this, home, text)
     // Of a formula one thing is told at a time.

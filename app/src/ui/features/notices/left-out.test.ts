@@ -795,9 +795,11 @@ test('a new chapter below one that adds up with conditions is missing nowhere', 
 test('who enters a record learns which other sheets list the records without it', t => {
   const told = t.mock.method(notices, 'show', () => null)
   const each = ['=Sheet1!A2', '=Sheet1!A3', '=Sheet1!A4']
-  const cases: [formulas: string[], row: number, isInserted: boolean, isTold: boolean][] = [
+  const cases: [formulas: string[], row: number, isInserted: boolean, isTold: boolean, isGrouped?: boolean][] = [
     [each, 4, false, true],
     [each, 1, true, true],
+    // Grouped sheets get it, too.
+    [each, 4, false, false, true],
     [[...each, '=Sheet1!A5'], 4, false, false],
     [['=Sheet1!A3', '=Sheet1!A4'], 4, false, false],
     [['=SUM(Sheet1!A2:A4)'], 4, false, false],
@@ -807,11 +809,12 @@ test('who enters a record learns which other sheets list the records without it'
     [[...each, '=7*2'], 4, false, false],
     [[...each, 'Other'], 4, false, false],
   ]
-  for (const [formulas, r, isInserted, isTold] of cases) {
+  for (const [formulas, r, isInserted, isTold, isGrouped] of cases) {
     const app = appWithRows('Product|Price', 'Roll|1', 'Bun|2', 'Tart|3')
     const plan = app.wb.addSheet('Plan')
     for (const [row, formula] of formulas.entries()) app.wb.setInput(plan, row, 0, formula)
     if (isInserted) app.wb.insertRows(app.sheet, r, 1)
+    if (isGrouped) app.setGroup([plan.uid])
     const enter = (row: number, c: number, text: string): number => {
       told.mock.resetCalls()
       type(app, `${'AB'[c]}${row + 1}`, text)

@@ -1,16 +1,20 @@
 // Who enters a new record learns which other sheets list the records around it one by one: it is missing there.
 import { sheetsWithout } from '../../../engine/edit/unlisted.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
+import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { Workbook } from '../../../engine/workbook/workbook.ts'
 import { toast } from '../../widgets/index.ts'
 
 /** The record that a window spoke of last. Who goes on with the next one knows it. */
 const toldLast = new WeakMap<Workbook, { uid: number; r: number }>()
 
-/** Says which other sheets list the records of a list without the one that has just got its first entry. */
-export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt): void {
+/**
+ * Says which other sheets list the records of a list without the one that has just got its first entry. Grouped sheets get
+ * it, too.
+ */
+export function tellUnlisted(wb: Workbook, { uid, r, c }: CellAt, grouped: readonly Sheet[] | null): void {
   const sheet = wb.sheetByUid(uid)
-  const others = sheet ? sheetsWithout(sheet, r, c) : []
+  const others = sheet ? sheetsWithout(sheet, r, c).filter(other => !grouped?.includes(other)) : []
   if (others.length === 0) return
   const last = toldLast.get(wb)
   toldLast.set(wb, { uid, r })
