@@ -133,6 +133,15 @@ test('numbers never turn into "####" in columns that the program fitted, nor whe
   assert.equal(sheet.colWidth(2), 17 * 7 + 6)
 })
 
+test('a date between others may be the widest', () => {
+  const app = headlessApp()
+  const { wb, sheet } = app
+  for (const [r, serial] of [46_569, 46_675, 46_760].entries()) wb.setValue(sheet, r, 0, serial)
+  app.setSelection(range(0, 0, 2, 0))
+  app.applyNumFmt('m/d/yyyy')
+  assert.equal(sheet.colWidth(0), '10/15/2027'.length * 7 + 6)
+})
+
 test('columns fit their contents; letters are 7 pixels wide here', () => {
   const app = headlessApp()
   const { wb, sheet } = app

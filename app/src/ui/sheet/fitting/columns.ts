@@ -1,7 +1,8 @@
 // How wide columns must be: for numbers that were just typed or got another look, which would show as "####",
 // and for everything that stands in them.
-import { KC, KR } from '../../../engine/core/index.ts'
+import { KC, KR, serialToDate } from '../../../engine/core/index.ts'
 import { showsButton } from '../../../engine/edit/filter/rows.ts'
+import { isDateFormat } from '../../../engine/format/index.ts'
 import { cellsIn } from '../../../engine/snapshot/cells.ts'
 import type { Rect, Style } from '../../../engine/types.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -48,17 +49,25 @@ export function widenColumns(app: App, sheet: Sheet, { r1, c1, c2 }: Rect): void
   }
 }
 
-/** Rows of the smallest and the largest number of a column in one style. */
+/** Rows of the smallest and the largest number of a column in one style, and of each kind of date. */
 interface Extremes {
   low: number
   lowRow: number
   high: number
   highRow: number
+  /** Null where the style shows no dates. */
+  readonly dates: Map<number, number> | null
+}
+
+/** What makes a date as wide as others: its month, its weekday, and how many digits its day has. */
+function kindOfDate(serial: number): number {
+  const { m, d, wd } = serialToDate(serial)
+  return (m * 7 + wd) * 2 + Number(d > 9)
 }
 
 /**
  * Makes columns wider whose numbers a new format would turn into "####". In a column of one format the largest
- * and the smallest number take the most room, so only those are measured.
+ * and the smallest number take the most room, so only those are measured; of dates one of each kind.
  */
 export function widenForNumbers(app: App, sheet: Sheet, range: Rect): void {
   const columns = new Map<number, Map<Style, Extremes>>()
@@ -67,15 +76,19 @@ export function widenForNumbers(app: App, sheet: Sheet, range: Rect): void {
     const style = sheet.getStyle(r, c)
     let styles = columns.get(c)
     if (!styles) columns.set(c, (styles = new Map()))
-    const known = styles.get(style)
-    if (!known) styles.set(style, { low: value, lowRow: r, high: value, highRow: r })
-    else if (value > known.high) Object.assign(known, { high: value, highRow: r })
+    let known = styles.get(style)
+    if (!known) {
+      const dates = isDateFormat(style.numFmt) ? new Map<number, number>() : null
+      styles.set(style, (known = { low: value, lowRow: r, high: value, highRow: r, dates }))
+    } else if (value > known.high) Object.assign(known, { high: value, highRow: r })
     else if (value < known.low) Object.assign(known, { low: value, lowRow: r })
+    if (value >= 1) known.dates?.set(kindOfDate(value), r)
     return undefined
   })
   for (const [c, styles] of columns) {
-    for (const { lowRow, highRow } of styles.values()) {
-      const needed = Math.max(widthFor(app, sheet, lowRow, c), widthFor(app, sheet, highRow, c))
+    for (const { lowRow, highRow, dates } of styles.values()) {
+      const rows = new Set([lowRow, highRow, ...(dates?.values() ?? [])])
+      const needed = Math.max(...Array.from(rows, r => widthFor(app, sheet, r, c)))
       if (needed > sheet.ownColWidth(c)) sheet.colWidths.set(c, needed)
     }
   }
