@@ -454,6 +454,19 @@ test('a picture that lies within a row belongs to it', async () => {
       '2 Axe, 3 Bolt, 4 Nut, 5 Saw',
     ],
     [
+      'cells cut, of which only a hidden one has a picture',
+      async app => {
+        app.act('Delete', besideCells(app.sheet), () => void app.sheet.objects.shift())
+        app.setSelection({ ...row(2), r2: 4 })
+        app.hideRows()
+        app.setSelection({ r1: 1, c1: 0, r2: 2, c2: 2 })
+        await app.cut()
+        app.selectCell(8, 0)
+        await app.paste()
+      },
+      '10 Axe',
+    ],
+    [
       'cells cut, two of them hidden',
       async app => {
         app.setSelection({ ...row(2), r2: 3 })
