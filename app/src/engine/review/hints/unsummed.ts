@@ -1,0 +1,77 @@
+// Numbers that the totals beside them leave out, though they are no record of a list: further columns before a total, and
+// what stands between two totals.
+import { colToName } from '../../core/index.ts'
+import { holdsCell } from '../../core/rects.ts'
+import { isSum, repeats, TOTALS } from '../../edit/totals.ts'
+import { isComparison, someNode } from '../../parser/index.ts'
+import type { Node, Rect } from '../../types.ts'
+import { rectsRead } from '../../workbook/indexing.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+
+/** Rows at the top of written cells that are looked at: headings may stand above the first record. */
+const TOP_ROWS = 3
+
+/** The column where a total in some row ends that reads what stands left of some columns, but not all of these; or null. */
+function endOfTotal(total: Node, r: number, { c1, c2 }: Rect): number | null {
+  let end: number | null = null
+  // COUNT(B2:C2)=2 only asks whether there is something to calculate.
+  const isAsked = (call: Node): boolean =>
+    someNode(total, node => isComparison(node) && (node.a === call || node.b === call))
+  const endsBefore = (ref: Node): boolean => {
+    if (ref.t !== 'ref' || ref.deleted || ref.kind !== 'range' || ref.sheet !== undefined) return false
+    // Who writes the whole list again knows what its totals leave out.
+    const isMissed = ref.r1 === r && ref.r2 === r && ref.c1 < c1 && ref.c2 >= c1 - 1 && ref.c2 < c2
+    if (isMissed) end = ref.c2
+    return isMissed
+  }
+  // An average may be weighted or rounded.
+  const isTotal = (node: Node): boolean => node.t === 'fn' && TOTALS.has(node.name) && !isAsked(node)
+  someNode(total, node => isTotal(node) && node.t === 'fn' && node.args.some(arg => someNode(arg, endsBefore)))
+  // Hours may need both times to be there, and take the break off by itself.
+  const isRead = (ref: Node): boolean =>
+    ref.t === 'ref' && !ref.deleted && ref.sheet === undefined && ref.r1 === r && ref.r2 === r && ref.c2 === c2
+  return someNode(total, isRead) ? null : end
+}
+
+/** Says which totals right beside some cells end before the last column of these; null when none does. */
+function leftOutColumns(sheet: Sheet, cells: Rect): string | null {
+  const { r1, r2, c2 } = cells
+  for (let r = r1; r <= Math.min(r2, r1 + TOP_ROWS - 1); r++) {
+    const total = typeof sheet.getValue(r, c2) === 'number' ? sheet.getCell(r, c2 + 1)?.f : null
+    const end = total ? endOfTotal(total, r, cells) : null
+    if (end === null) continue
+    const [from, to] = [colToName(end + 1), colToName(c2)]
+    const columns = from === to ? `column ${to}` : `columns ${from} to ${to}`
+    return `The totals in column ${colToName(c2 + 1)} don't include ${columns}.`
+  }
+  return null
+}
+
+/** Rows below a discount in which the total may stand: the tax comes between. */
+const TO_TOTAL = 3
+
+/**
+ * Says that a number stands between two totals, of which the lower one adds up the upper one, and is in neither; or that
+ * something is taken off between the parts of a total, which goes on without it.
+ */
+function leftOutBetween(sheet: Sheet, r: number, c: number): string | null {
+  const value = sheet.getValue(r, c)
+  if (typeof value !== 'number' || !sheet.getCell(r - 1, c)?.isFormula) return null
+  const isTyped = !sheet.getCell(r, c)?.isFormula
+  const leavesOut = (row: number): boolean => {
+    const total = sheet.getCell(row, c)
+    if (!total?.f || total.f.t === 'ref' || !isSum(total.f) || repeats(total, 1)) return false
+    const rects = rectsRead(total)
+    const reads = (other: number): boolean => rects.some(rect => rect.sheet === sheet && holdsCell(rect, other, c))
+    return reads(r - 1) && !reads(r)
+  }
+  const last = value < 0 ? r + TO_TOTAL : isTyped ? r + 1 : r
+  for (let row = r + 1; row <= last; row++) {
+    if (leavesOut(row)) return `The totals in row ${row + 1} don't include row ${r + 1}.`
+  }
+  return null
+}
+
+/** Says which totals leave out numbers among some cells that were just written; null when none does. */
+export const unsummedIn = (sheet: Sheet, cells: Rect): string | null =>
+  leftOutColumns(sheet, cells) ?? leftOutBetween(sheet, cells.r1, cells.c1)
