@@ -1,7 +1,9 @@
 // What reads a list: ranges of formulas, charts, sparklines and PivotTables that end with one of its rows, or begin there.
 import { someNode } from '../parser/index.ts'
 import type { Rect, SheetRef } from '../types.ts'
+import type { Cell } from '../workbook/cell.ts'
 import { shownReferences } from '../workbook/chart-references.ts'
+import { sheetOf } from '../workbook/formula-references.ts'
 import { isRect } from '../workbook/plain-data.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { sumsUpOne, TOTALS } from './totals.ts'
@@ -15,7 +17,22 @@ export interface Reading extends Rect {
   isTotal: boolean
 }
 
-/** What formulas read up to a row, or from it on, in some columns. A single row counts for the total of its group. */
+/**
+ * Whether a formula has a range of one cell in some row, such as C2:C2: nobody writes that, but it is what stays of a longer one
+ * when all records but the first are deleted for a new year.
+ */
+const hasShrunk = ({ sheet: home, f }: Cell, sheet: Sheet, r: number): boolean =>
+  f !== null &&
+  someNode(f, node => {
+    if (node.t !== 'ref' || node.kind !== 'range' || node.deleted || sheetOf(node, home) !== sheet) return false
+    // A running total begins with one cell, too.
+    return node.r1 === r && node.r2 === r && node.c1 === node.c2 && node.ar1 === node.ar2
+  })
+
+/**
+ * What formulas read up to a row, or from it on, in some columns. A single row counts for the total of its group, and for what
+ * read more of them before.
+ */
 function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: boolean): Reading[] {
   const found: Reading[] = []
   for (const index of [sheet.depCells, sheet.bigDeps]) {
@@ -32,8 +49,10 @@ function formulaReadings(sheet: Sheet, edge: number, { c1, c2 }: Rect, isLast: b
       const rows = read.rowsOf(reader)
       if ((isLast ? rows.to : rows.from) !== edge) return
       if (rows.from === rows.to) {
-        const total = formula.sheet === sheet ? sheet.getCell(reader, formula.c) : undefined
-        if (!total || !sumsUpOne(total)) return
+        const total = formula.sheet.getCell(reader, formula.c)
+        const isOfRecord = formula.sheet === sheet && reader === edge && formula.c >= c1 && formula.c <= c2
+        const isTotalOfOne = formula.sheet === sheet && total && sumsUpOne(total)
+        if (!total || (!isTotalOfOne && (isOfRecord || !hasShrunk(total, sheet, edge)))) return
       }
       const has = (r: number): boolean =>
         sheet.wb.sheets.includes(formula.sheet) && formula.sheet.getCell(r, formula.c)?.formula === formula

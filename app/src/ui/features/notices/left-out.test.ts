@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
+import { MAX_COLS } from '../../../engine/core/index.ts'
 import { addSubtotals } from '../../../engine/edit/subtotals.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { App } from '../../app.ts'
@@ -81,6 +82,9 @@ test('what is typed beside a list and missing from its totals is told', t => {
       'The formulas of this list are missing in row 4.',
     ],
     [['1|=SUM(A3:A4)', '2', '3', '4'], 'A5', '4', null],
+    // What is left of the last year is its first record.
+    [['Day|Sum||=SUM(B2:B2)', 'Mon|1'], 'B3', '4', "The totals of this list don't include row 3."],
+    [['Day|Sum', 'Mon|1|=SUM(B2:B2)'], 'B3', '4', null],
     [['a|1', 'b|2', '|=SUM(B1:B2)'], 'A3', 'Sum', null],
   ]
   for (const [rows, at, typed, said] of cases) {
@@ -93,6 +97,23 @@ test('what is typed beside a list and missing from its totals is told', t => {
     type(app, at, typed)
     assert.equal(heard().said, null, 'it is said once')
   }
+})
+
+test('a list of which one record was left for a new year takes in new ones, also for other sheets', t => {
+  const heard = listen(t)
+  const app = appWithRows('Day|Sum', 'Mon|1', 'Tue|2', 'Wed|3')
+  const { sheet, wb } = app
+  const report = wb.addSheet('Report')
+  wb.setInput(report, 0, 0, `=SUMIFS(${sheet.name}!B2:B4,${sheet.name}!A2:A4,"*")`)
+  app.setSelection({ r1: 2, c1: 0, r2: 3, c2: MAX_COLS - 1 })
+  app.deleteRows()
+  type(app, 'A3', 'Thu')
+  type(app, 'B3', '40')
+  heard().act()
+  type(app, 'A4', 'Fri')
+  type(app, 'B4', '500')
+  heard().act()
+  assert.deepEqual(report.getValue(0, 0), 541)
 })
 
 test('one click takes an entry into its list: totals, formulas, formats, rules and charts', t => {
