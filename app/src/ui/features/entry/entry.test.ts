@@ -99,6 +99,11 @@ test('a column grows for a date or amount that would not show, unless its user m
   sheet.colWidths.set(0, 30)
   type(app, 0, 0, '1/10/2024')
   assert.equal(sheet.colWidths.get(0), 30)
+  // All results of a formula show.
+  type(app, 0, 2, '5')
+  type(app, 1, 2, '$1,234,567.89')
+  type(app, 0, 4, '=SORT(C1:C2)')
+  assert.equal(sheet.colWidths.get(4), 97)
 })
 
 test('a formula that gives a date or a time shows it as one', () => {

@@ -26,7 +26,7 @@ import { foldedCols, unseenRows } from '../../../engine/workbook/shown.ts'
 import type { App } from '../../app.ts'
 import { extend } from '../../compose.ts'
 import type { CommitOptions } from '../../sheet/editor/index.ts'
-import { widenColumns } from '../../sheet/fitting/columns.ts'
+import { widenColumns, widenForNumbers } from '../../sheet/fitting/columns.ts'
 import { toast } from '../../widgets/index.ts'
 import { cellsOf, type Scope, WORKBOOK } from '../../window/undo/index.ts'
 import { tellFilled, tellKeptText, tellLeftOut, tellReading, tellUnlisted, watchColumn } from '../notices/index.ts'
@@ -155,6 +155,8 @@ function store(app: App, { sheet, home, text, targets, options, below }: Entry, 
   if (plan) wb.batch(() => app.tableAfterEdit(plan, home, text))
   else if (sheet.tables.length > 0) app.syncTableHeaders(sheet)
   for (const target of targets) widenColumns(app, sheet, target)
+  const results = sheet.spills.get(KEY(r, c))
+  if (results) widenForNumbers(app, sheet, results)
 }
 
 /** Warns of an entry; it is stored after all when its user says so. */
