@@ -170,7 +170,15 @@ export function continueFormula(sheet: Sheet, rows: NewRows, c: number, isCalcul
   const { at, count, headings = 0, first, last } = rows
   const write = (r: number): void =>
     void sheet.wb.setFormulaAst(sheet, r, c, shiftAst(known.tree, r - known.r, 0), { recalc: false, keepFormat: true })
-  for (let r = at + headings; r < at + count; r++) if (!sheet.getCell(r, c)?.hasInput) write(r)
+  // The average of three days begins with the third one.
+  const isBegun = (r: number): boolean =>
+    refsOf(shiftAst(known.tree, r - known.r, 0)).every(
+      ref => !ref.deleted && (ref.kind !== 'range' || ref.ar1 || ref.r1 >= first),
+    )
+  const isKept = rows.isTable === true && isBegun(known.r)
+  for (let r = at + headings; r < at + count; r++) {
+    if (!sheet.getCell(r, c)?.hasInput && (!isKept || isBegun(r))) write(r)
+  }
   for (const r of [at - 1, at + count]) {
     const tree = r >= first && r <= last ? treeIn(sheet, r, c) : null
     if (!tree || isSameDown(known.tree, tree, r - known.r)) continue

@@ -209,12 +209,13 @@ export function keepOrder(movement: BlockMove): () => void {
     const one = columnFormula(sheet, table, i)
     // What begins with a typed amount goes on reading that one, wherever it is.
     const begins = isTaken(first) ? target.r2 + 1 : first
-    const isTyped = (isMoved(first) || isTaken(first)) && !sheet.getCell(begins, table.c1 + i)?.formula
+    const beginning = sheet.getCell(begins, table.c1 + i)
+    const isTyped = (isMoved(first) || isTaken(first)) && beginning?.hasInput === true && !beginning.formula
     return one && isTyped && readsOthers(one, table) ? null : one
   })
   if (!known.some(one => one && readsOthers(one, table))) return () => {}
 
-  const now: Written[] = []
+  const now: (Omit<Written, 'tree'> & { tree: Node | null })[] = []
   for (const [i, one] of known.entries()) {
     if (!one) continue
     const c = table.c1 + i
@@ -223,16 +224,23 @@ export function keepOrder(movement: BlockMove): () => void {
       otherRows(shiftAst(one.tree, r - one.r, 0), r).some(row => row < first || row > last)
     const [opening, lastOne] = [first, last].map(r => (readsBeyond(r) && sheet.getCell(r, c)?.f) || null)
     const ending = lastOne && !otherRows(lastOne, last).includes(last + 1) ? lastOne : null
-    /** What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one. */
-    const at = (r: number): Node =>
-      (r === first ? opening : r === last ? ending : null) ?? shiftAst(one.tree, r - one.r, 0)
     const isTouched = isMoved(first) || isTaken(first)
-    // Where the new place has no formula, it isn't clear how the list begins: nothing goes on from headings.
-    if (isTouched && !opening && readsBeyond(first)) return () => {}
+    // The first record has no change since the one before it. Nothing goes on from headings.
+    const beginsBlank = isTouched && !opening && readsBeyond(first)
+    let second = first
+    while (isMoved(second) || isTaken(second)) second++
+    const follows = sheet.getCell(second, c)?.f
+    if (beginsBlank && !(follows && isSameDown(one.tree, follows, second - one.r))) return () => {}
+    /** What a record calculates at a place: the first one may begin otherwise than the others go on, or the last one. */
+    const at = (r: number): Node | null => {
+      if (r === first && beginsBlank) return null
+      return (r === first ? opening : r === last ? ending : null) ?? shiftAst(one.tree, r - one.r, 0)
+    }
     for (let r = block.r1; r <= block.r2; r++) {
       const own = sheet.getCell(r, c)?.f
-      const isEdge = [r, r + dr].some(row => (row === first && opening) || (row === last && ending))
-      if (own) now.push({ r: r + dr, c, tree: isEdge ? at(r + dr) : shiftAst(own, dr, 0) })
+      const isEdge = [r, r + dr].some(row => (row === first && (opening || beginsBlank)) || (row === last && ending))
+      const tree = isEdge ? at(r + dr) : own && shiftAst(own, dr, 0)
+      if (tree !== undefined && (own || (r === first && beginsBlank))) now.push({ r: r + dr, c, tree })
       if (!isTaken(r)) now.push({ r, c, tree: at(r) })
     }
   }
@@ -247,7 +255,10 @@ export function keepOrder(movement: BlockMove): () => void {
   const readers = [...formulasReading(sheet, block)].filter(isReader).map(cell => ({ cell, tree: cell.f! }))
 
   return () => {
-    for (const { r, c, tree } of now) sheet.wb.setFormulaAst(sheet, r, c, tree, WITHOUT_RECALC)
+    for (const { r, c, tree } of now) {
+      if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, WITHOUT_RECALC)
+      else sheet.wb.setInput(sheet, r, c, null, WITHOUT_RECALC)
+    }
     readAgain(readers)
   }
 }

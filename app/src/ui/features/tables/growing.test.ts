@@ -670,6 +670,27 @@ test('whichever record moves in its table, the balance adds up all of them', asy
   }
 })
 
+test('the change since the record before is that of the new order, and the first one has none', async () => {
+  for (const [from, to] of [
+    [5, 2],
+    [2, 5],
+    [3, 6],
+  ] as const) {
+    const app = appWithRows('n|Change', '1|', ...[3, 4, 5, 6].map(r => `${r * r}|=A${r}-A${r - 1}`))
+    app.doCreateTable(rect('A1:B6'), true, null)
+    app.selectCell(to - 1, 0)
+    app.insertRows()
+    const row = from >= to ? from : from - 1
+    app.setSelection({ r1: row, c1: 0, r2: row, c2: 1 })
+    await app.cut()
+    app.selectCell(to - 1, 0)
+    await app.paste()
+    app.selectCell(row, 0)
+    app.deleteRows()
+    assert.deepEqual(inputsOf(app, 'B2:B6'), ['', '=A3-A2', '=A4-A3', '=A5-A4', '=A6-A5'], `${from} to ${to}`)
+  }
+})
+
 test('with the newest on top, a record with a fee that comes last is no opening balance', async () => {
   const app = appWithRows('In|Balance', '1|=B3+A2', '2|=B4+A3-1', '4|=B5+A4', '8|=B6+A5', '16|=B7+A6', '32|=A7')
   app.doCreateTable(rect('A1:B7'), true, null)
