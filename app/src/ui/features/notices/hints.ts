@@ -1,10 +1,10 @@
 // What a person is told when an entry may have been meant in another way than it was read. Each notice comes once in a
 // window: who has read it knows. Only who was right to doubt is asked again.
-import { CODE, isErr, isSameName, numberOfText } from '../../../engine/core/index.ts'
-import { queryOfTable } from '../../../engine/data/query/references.ts'
+import { isErr } from '../../../engine/core/index.ts'
 import type { TableEditPlan } from '../../../engine/edit/tables/typing.ts'
-import { formatValue, kindOfFormat, showsDays } from '../../../engine/format/index.ts'
+import { formatValue } from '../../../engine/format/index.ts'
 import { unsortedLookup } from '../../../engine/review/hints/lookups.ts'
+import { commasRead, misreadAs, overQueryData, wholeShare } from '../../../engine/review/hints/misread.ts'
 import { mistakenPart, movedList, unknownCondition, unknownWord } from '../../../engine/review/hints/mistakes.ts'
 import { earlyYear, partOfDay } from '../../../engine/review/hints/times.ts'
 import {
@@ -20,7 +20,7 @@ import {
   uncountedIn,
   uncountedNumber,
 } from '../../../engine/review/hints/uncounted.ts'
-import { dataR1, dataR2, tableAt } from '../../../engine/tables/index.ts'
+import { dataR1, dataR2 } from '../../../engine/tables/index.ts'
 import type { Rect } from '../../../engine/types.ts'
 import type { CellAt } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
@@ -34,11 +34,6 @@ const BAR = 'typedDate'
 const READING_TIME = 10_000
 const DECIDING_TIME = 30_000
 
-/** A result such as 2-1, which is a day as well. */
-const RESULT = /^\d{1,2}-\d{1,2}$/
-/** A telephone number, a postcode, a part such as 0015E5: as a number it loses its first sign. */
-const isCode = (text: string): boolean => CODE.test(text.replace(/[eE]\d+$/, ''))
-
 /** The notices that each window has shown. */
 const told = new WeakMap<App, Set<string>>()
 
@@ -46,35 +41,6 @@ function isFirst(app: App, notice: string): boolean {
   const known = told.get(app) ?? new Set()
   told.set(app, known)
   return !known.has(notice) && !!known.add(notice)
-}
-
-/** A year, where nobody counts days: 1834 is one of 1905. */
-const YEAR = /^[12]\d{3}$/
-
-interface Misread {
-  title: string
-  /** What it was taken for. */
-  what: string
-  /** What was typed. */
-  meant: string | number
-}
-
-/** What a text has become that names something; null where a number was meant. */
-function misreadAs(typed: string, value: number, format: string | undefined): Misread | null {
-  const date = `a date, ${formatValue(value, 'mmmm d, yyyy').text}`
-  if (RESULT.test(typed)) return { title: 'DATE', what: date, meant: typed }
-  if (YEAR.test(typed) && showsDays(format)) return { title: 'YEAR', what: date, meant: value }
-  return isCode(typed) ? { title: 'NUMBER', what: `a number, ${value}`, meant: typed } : null
-}
-
-/** Says what 21 has become in a cell for percentages, where 21% was meant. */
-function wholeShare(typed: string, value: number, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
-  const format = sheet.getStyle(r, c).numFmt
-  if (value <= 1 || !/^\d+(?:\.\d+)?$/.test(typed) || kindOfFormat(format) !== 'share') return null
-  // Among others above 100% it is one more.
-  if ([r - 1, r + 1].some(row => row >= 0 && Number(sheet.getValue(row, c)) > 1)) return null
-  const text = `${typed} is ${formatValue(value, format).text} in this cell. For ${typed}%, type the percent sign, too.`
-  return { kind: 'wholeShare', text }
 }
 
 /** The entry of which the bar speaks, as it was read. */
@@ -142,17 +108,6 @@ export function tellHow(app: App, hint: TypingHint | null, home?: CellAt): boole
 /** Has a kind of notice come again, because what it spoke of is mended. */
 export const forgetHint = (app: App, kind: string): void => void told.get(app)?.delete(kind)
 
-/** Says that a query will write over what was typed into its data. */
-function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null {
-  const table = tableAt(sheet, r, c)
-  const query = table && queryOfTable(sheet.wb, table.name)
-  if (!table || query?.load?.to !== 'table' || r < dataR1(table) || r > dataR2(table)) return null
-  const { name } = table.columns[c - table.c1]!
-  if (!query.load.cols?.some(own => isSameName(own, name))) return null
-  const text = `The next refresh of "${query.name}" will replace what you typed into its data. Change it at its source, or note it in a column of your own beside them.`
-  return { kind: 'queryData', text }
-}
-
 /** Tells that a number was typed into a cell for texts, though a formula adds it up. */
 export function tellKeptText(app: App, home: CellAt, typed: string): void {
   const sheet = app.wb.sheetByUid(home.uid)
@@ -219,13 +174,7 @@ export function tellFilled(app: App, sheet: Sheet, { r2, c1, c2 }: Rect): void {
 /** Rows of a list that are looked at. */
 const MOST_ROWS = 100
 
-/** Tells how the numbers of a list were read whose signs are those of another country. */
-function commasRead(field: string, read: string): TypingHint | null {
-  if (field.trim() === read || numberOfText(read) === null) return null
-  return { kind: 'commaList', text: `This list has decimal commas: "${field.trim()}" was read as ${read}.` }
-}
-
-/** Tells the same of a list that arrived; `read` has its fields as they would be typed. */
+/** Tells how the fields of a list that arrived were read; `read` has them as they would be typed. */
 export function tellListReading(app: App, rows: readonly (readonly string[])[], read = rows): void {
   for (const [i, row] of rows.slice(0, MOST_ROWS).entries()) {
     for (const [j, field] of row.entries()) {

@@ -1,0 +1,61 @@
+// What an entry has become in its cell where something else may have been meant: a date, a number, a share, or data that a
+// query will replace.
+import { CODE, isSameName, numberOfText } from '../../core/index.ts'
+import { queryOfTable } from '../../data/query/references.ts'
+import { formatValue, kindOfFormat, showsDays } from '../../format/index.ts'
+import { dataR1, dataR2, tableAt } from '../../tables/index.ts'
+import type { CellAt } from '../../workbook/selection.ts'
+import type { Sheet } from '../../workbook/sheet.ts'
+import type { TypingHint } from './typed.ts'
+
+/** A result such as 2-1, which is a day as well. */
+const RESULT = /^\d{1,2}-\d{1,2}$/
+/** A telephone number, a postcode, a part such as 0015E5: as a number it loses its first sign. */
+const isCode = (text: string): boolean => CODE.test(text.replace(/[eE]\d+$/, ''))
+
+/** A year, where nobody counts days: 1834 is one of 1905. */
+const YEAR = /^[12]\d{3}$/
+
+/** An entry that names something, and was read as a date or a number. */
+export interface Misread {
+  title: string
+  /** What it was taken for. */
+  what: string
+  /** What was typed. */
+  meant: string | number
+}
+
+/** What a text has become that names something; null where a number was meant. */
+export function misreadAs(typed: string, value: number, format: string | undefined): Misread | null {
+  const date = `a date, ${formatValue(value, 'mmmm d, yyyy').text}`
+  if (RESULT.test(typed)) return { title: 'DATE', what: date, meant: typed }
+  if (YEAR.test(typed) && showsDays(format)) return { title: 'YEAR', what: date, meant: value }
+  return isCode(typed) ? { title: 'NUMBER', what: `a number, ${value}`, meant: typed } : null
+}
+
+/** Says what 21 has become in a cell for percentages, where 21% was meant; null for all others. */
+export function wholeShare(typed: string, value: number, sheet: Sheet, { r, c }: CellAt): TypingHint | null {
+  const format = sheet.getStyle(r, c).numFmt
+  if (value <= 1 || !/^\d+(?:\.\d+)?$/.test(typed) || kindOfFormat(format) !== 'share') return null
+  // Among others above 100% it is one more.
+  if ([r - 1, r + 1].some(row => row >= 0 && Number(sheet.getValue(row, c)) > 1)) return null
+  const text = `${typed} is ${formatValue(value, format).text} in this cell. For ${typed}%, type the percent sign, too.`
+  return { kind: 'wholeShare', text }
+}
+
+/** Says that a query will write over what was typed into its data; null for all other cells. */
+export function overQueryData(sheet: Sheet, { r, c }: CellAt): TypingHint | null {
+  const table = tableAt(sheet, r, c)
+  const query = table && queryOfTable(sheet.wb, table.name)
+  if (!table || query?.load?.to !== 'table' || r < dataR1(table) || r > dataR2(table)) return null
+  const { name } = table.columns[c - table.c1]!
+  if (!query.load.cols?.some(own => isSameName(own, name))) return null
+  const text = `The next refresh of "${query.name}" will replace what you typed into its data. Change it at its source, or note it in a column of your own beside them.`
+  return { kind: 'queryData', text }
+}
+
+/** Says how a number of a list was read that has the decimal comma of another country; null for all others. */
+export function commasRead(field: string, read: string): TypingHint | null {
+  if (field.trim() === read || numberOfText(read) === null) return null
+  return { kind: 'commaList', text: `This list has decimal commas: "${field.trim()}" was read as ${read}.` }
+}
