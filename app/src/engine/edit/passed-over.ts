@@ -15,7 +15,7 @@ import type { Sheet } from '../workbook/sheet.ts'
 interface Passing extends CellPos {
   /** How many rows it may pass over. */
   readonly counts: readonly number[]
-  /** Whether the row above lacks its formula so far, or something that this reads. */
+  /** Whether the row above lacks its formula so far, or something that this or the passing one reads there. */
   readonly isOpen: boolean
 }
 
@@ -71,6 +71,16 @@ function isOpen(sheet: Sheet, r: number, c: number): boolean {
   return !cell?.hasInput || (cell.f !== null && !readsFilled(sheet, cell.f, r))
 }
 
+/**
+ * Whether a formula that passes over rows up to one is still to find there what it reads: what a van had on the clock at the
+ * end of a trip is typed after what it had at the beginning.
+ */
+const awaits = (sheet: Sheet, tree: Node, line: number, counts: readonly number[]): boolean =>
+  someNode(tree, node => {
+    const read = node.t === 'ref' ? rowRead(node) : null
+    return node.t === 'ref' && read !== null && counts.includes(line - read) && !sheet.getCell(line, node.c2)?.hasInput
+  })
+
 /** Whether a formula reads what its list has it read, except for the rows that came between. */
 function isOfList(sheet: Sheet, { r, c, counts }: Passing): boolean {
   const own = seenAbove(sheet, r, c, 0)
@@ -99,8 +109,10 @@ export function recordsPassing(sheet: Sheet, area: Rect): PassingRecord[] {
   for (const { c, f } of filled.sort((a, b) => a.c - b.c)) {
     if (c > last + 1) records.push([])
     last = c
-    const counts = f && !tableAt(sheet, r, c) ? distances(f, line, most) : []
-    if (counts.length > 0) records.at(-1)!.push({ r, c, counts, isOpen: isOpen(sheet, line, c) })
+    if (!f || tableAt(sheet, r, c)) continue
+    const counts = distances(f, line, most)
+    const isAwaited = isOpen(sheet, line, c) || awaits(sheet, f, line, counts)
+    if (counts.length > 0) records.at(-1)!.push({ r, c, counts, isOpen: isAwaited })
   }
   return records
     .filter(record => record.some(one => one.isOpen) && record.every(one => isOfList(sheet, one)))

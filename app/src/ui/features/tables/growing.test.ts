@@ -729,6 +729,27 @@ test('a balance with a fee that was added by hand goes on from an inserted recor
   assert.deepEqual(inputsOf(app, 'B2:B3'), ['=#REF!+A2-1', '=B2+A3'])
 })
 
+test('a log book goes on from an inserted trip, whether its beginning or its end is typed first', () => {
+  const rows = ['From|To|Way', '100|200|=B2-A2', ...[3, 4, 5, 6].map(r => `=B${r - 1}|${r}00|=B${r}-A${r}`)]
+  const trip = [
+    ['A5', '=B4'],
+    ['B5', '450'],
+    ['C5', '=B5-A5'],
+  ] as const
+  for (const order of [trip, trip.toReversed()]) {
+    const app = appWithRows(...rows)
+    app.selectCell(4, 0)
+    app.insertRows()
+    assert.deepEqual(inputsOf(app, 'A6:A7'), ['=B4', '=B6'])
+    for (const [at, text] of order) app.commitEdit({ uid: app.sheet.uid, r: rect(at).r1, c: rect(at).c1 }, text)
+    assert.deepEqual(inputsOf(app, 'A5:C7'), ['=B4|450|=B5-A5', '=B5|500|=B6-A6', '=B6|600|=B7-A7'])
+    // Who then has the next trip begin elsewhere means it.
+    app.commitEdit({ uid: app.sheet.uid, r: 5, c: 0 }, '=B4')
+    app.commitEdit({ uid: app.sheet.uid, r: 4, c: 1 }, '460')
+    assert.deepEqual(inputsOf(app, 'A6'), ['=B4'])
+  }
+})
+
 test('rows go on as they are where the one above has other formulas, or not yet what they read', () => {
   const app = appWithRows('In|Balance', '5|=A2', '1|=B2+A3', '|', '1|=B3+A5', '|', '|=B5')
   const commit = (r: number, c: number, text: string) => app.commitEdit({ uid: app.sheet.uid, r, c }, text)
