@@ -1,8 +1,8 @@
 // Makes records that stand beside a list part of it: what reads the list reads them, too, and they get what its records share.
 import { WHOLE_SHEET } from '../core/rects.ts'
 import { isDateFormat } from '../format/index.ts'
-import { someNode } from '../parser/index.ts'
-import type { Rect, Style } from '../types.ts'
+import { mapRefs } from '../parser/index.ts'
+import type { Node, Rect, RefNode, Style } from '../types.ts'
 import type { Cell } from '../workbook/cell.ts'
 import { growReaders } from '../workbook/growing.ts'
 import { currentRegion } from '../workbook/region.ts'
@@ -105,10 +105,24 @@ function continueStyle(sheet: Sheet, { r1, r2 }: Rect, c: number, style: Style):
   }
 }
 
-/** Whether a formula calculates with other cells of its row. */
-const readsOwnRow = (cell: Cell | undefined): boolean =>
-  !!cell?.f &&
-  someNode(
-    cell.f,
-    node => node.t === 'ref' && node.sheet === undefined && !node.ar1 && node.r1 === cell.r && node.r2 === cell.r,
-  )
+/** Whether a formula adds a number to what it reads, as the first row of a cash book does with what was there before. */
+const addsNumber = (tree: Node): boolean =>
+  tree.t === 'paren' || tree.t === 'plus'
+    ? addsNumber(tree.a)
+    : tree.t === 'bin' &&
+      (tree.op === '+' || tree.op === '-') &&
+      [tree.a, tree.b].some(part => part.t === 'num' || addsNumber(part))
+
+/**
+ * Whether a formula calculates with other cells of its row, and with nothing that each row would read elsewhere. Of a single
+ * record nobody knows how a balance goes on from its opening.
+ */
+function readsOwnRow(cell: Cell | undefined): boolean {
+  if (!cell?.f || addsNumber(cell.f)) return false
+  const refs: RefNode[] = []
+  mapRefs(cell.f, ref => {
+    if (!ref.deleted && ref.kind !== 'cols' && !(ref.ar1 && ref.ar2)) refs.push(ref)
+    return ref
+  })
+  return refs.length > 0 && refs.every(({ sheet, r1, r2 }) => sheet === undefined && r1 === cell.r && r2 === cell.r)
+}

@@ -101,7 +101,7 @@ test('what is typed beside a list and missing from its totals is told', t => {
 
 test('a list of which one record was left for a new year takes in new ones, also for other sheets', t => {
   const heard = listen(t)
-  const app = appWithRows('Day|Sum', 'Mon|1', 'Tue|2', 'Wed|3')
+  const app = appWithRows('Day|Sum|Tax|Left', 'Mon|1|=B2*0.2|=100+B2', 'Tue|2|=B3*0.2|=D2+B3', 'Wed|3|=B4*0.2|=D3+B4')
   const { sheet, wb } = app
   const report = wb.addSheet('Report')
   wb.setInput(report, 0, 0, `=SUMIFS(${sheet.name}!B2:B4,${sheet.name}!A2:A4,"*")`)
@@ -113,7 +113,9 @@ test('a list of which one record was left for a new year takes in new ones, also
   type(app, 'A4', 'Fri')
   type(app, 'B4', '500')
   heard().act()
-  assert.deepEqual(report.getValue(0, 0), 541)
+  assert.equal(report.getValue(0, 0), 541)
+  // How a balance goes on, its first row doesn't tell.
+  assert.deepEqual(inputsOf(app, 'C3:D4'), ['=B3*0.2|', '=B4*0.2|'])
 })
 
 test('one click takes an entry into its list: totals, formulas, formats, rules and charts', t => {
