@@ -18,3 +18,16 @@ export const inApostrophes = (name: string): string => `'${name.replaceAll("'", 
 
 /** A text whose lines end as they do here, whatever system it comes from. */
 export const plainLines = (text: string): string => text.replace(/\r\n?/g, '\n')
+
+/** What follows a letter as a sign of its own, and Korean letters that aren't joined. */
+const PARTS = /[\u0300-\u036f\u3099\u309a\u1100-\u11ff]/
+/** Letters in parts that have a whole one, or may have. */
+const APART =
+  /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}][\u0300-\u036f]+|[\u3040-\u30ff][\u3099\u309a]|[\u1100-\u11ff]+/gu
+
+/**
+ * A text with whole letters, as people type them. PDFs, and lists and file names of Macs, may have "u" and two dots for
+ * "ü": it looks the same, but no search or lookup would find it.
+ */
+export const withWholeLetters = (text: string): string =>
+  PARTS.test(text) ? text.replace(APART, letter => letter.normalize()) : text

@@ -3,6 +3,7 @@
 import { delimitedRecords } from '../../core/delimited.ts'
 import { MAX_COLS, MAX_ROWS } from '../../core/index.ts'
 import { COMMAS, signsOf, TABS, type TextSigns, typedField } from '../../core/text-signs.ts'
+import { withWholeLetters } from '../../core/texts.ts'
 import { ListedColumns } from '../../edit/entries/columns.ts'
 import { storeListed } from '../../edit/entries/store.ts'
 import { formatValue, isDateFormat, LONGEST_DATE } from '../../format/index.ts'
@@ -58,11 +59,12 @@ function widenColumns(sheet: Sheet, c0: number, longest: readonly number[]): voi
 function* typing(
   wb: Workbook,
   sheet: Sheet,
-  text: string,
+  source: string,
   { separator, decimal }: TextSigns,
   r0: number,
   c0: number,
 ): Generator<number, TextImport, void> {
+  const text = withWholeLetters(source)
   const columns = new ListedColumns()
   let seen = 0
   for (const record of delimitedRecords(text, separator)) {
@@ -130,7 +132,9 @@ export const signsOfFile = (text: string, isCsv: boolean): TextSigns =>
 
 /** A name for the sheet of a text: that of its file, as far as sheets can be called that. */
 function sheetNameFor(wb: Workbook, title: string): string {
-  const name = title.slice(0, 31).replace(/[\\/?*[\]:]/g, '_')
+  const name = withWholeLetters(title)
+    .slice(0, 31)
+    .replace(/[\\/?*[\]:]/g, '_')
   return wb.validSheetName(name) === null ? name : 'Sheet1'
 }
 

@@ -38,6 +38,7 @@ const FILES: readonly string[] = [
   '"Zur Linde" GmbH,5\nold,6\n"a" ,7\n"open,8\n',
   'a,b\nold,−40\n１２３,1 1/2\n東京,5−9\n',
   'size,n\nold,1\n3/4,2\n1 1/2,3\n3 5/16,4\n',
+  'A\u0308rmel,n\nold,O\u0308l\n"a,u\u0308",\u0391\u0301\n',
 ]
 
 test('what nobody changed in a text file is written as it was read', () => {
@@ -55,6 +56,13 @@ test('returned copies are numbers as the amounts beside them are, also with deci
     const { sheet } = opened(text)
     assert.deepEqual([sheet.getValue(2, 0), sheet.getValue(2, 1)], [-3, -29.7], text)
   }
+})
+
+test('letters that a file has in parts are found like typed ones', () => {
+  const { sheet, saved } = opened('term,n\nO\u0308l,1\nÖl,5\n')
+  sheet.wb.setInput(sheet, 1, 1, '=COUNTIF(A:A,"Öl")')
+  assert.equal(sheet.getValue(1, 1), 2)
+  assert.equal(saved(), 'term,n\nO\u0308l,2\nÖl,5\n')
 })
 
 test('codes that are written as formulas stay so when rows come and go', () => {

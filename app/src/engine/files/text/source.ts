@@ -3,6 +3,7 @@
 
 import { DelimitedText, quotedField } from '../../core/delimited.ts'
 import { type TextSigns, withPoint } from '../../core/text-signs.ts'
+import { withWholeLetters } from '../../core/texts.ts'
 import { isFormulaText } from '../../workbook/input.ts'
 
 /** A file's text and the signs that it was read with. */
@@ -113,9 +114,10 @@ export class SourceLines {
     return new DelimitedText(this.#line(place), this.#signs.separator).next(bounds) ?? []
   }
 
-  /** A field in one way of writing: numbers with decimal commas may part thousands or not. */
+  /** A field in one way of writing: letters may be in parts, and numbers with decimal commas may part thousands or not. */
   #plain(field: string): string {
-    return this.#signs.decimal === ',' ? (withPoint(field) ?? field) : field
+    const whole = withWholeLetters(field)
+    return this.#signs.decimal === ',' ? (withPoint(whole) ?? whole) : whole
   }
 
   #isSame(field: string | undefined, now: string): boolean {

@@ -2,6 +2,7 @@
 import { parseDelimited } from '../../../engine/core/delimited.ts'
 import { KEY, MAX_COLS } from '../../../engine/core/index.ts'
 import { overlaps } from '../../../engine/core/rects.ts'
+import { withWholeLetters } from '../../../engine/core/texts.ts'
 import { copiedLinks, copiedRows } from '../../../engine/data/query/sources/web-page.ts'
 import { isTransposed, type PasteMode, type PasteOptions, unmergeWhere } from '../../../engine/edit/blocks/index.ts'
 import { asTypedHere } from '../../../engine/edit/entries/signs.ts'
@@ -38,15 +39,11 @@ function isLongFormula(text: string): boolean {
   return first.startsWith('=') && first.length < text.length && !isFormula(first) && isFormula(text)
 }
 
-/** Letters whose accents follow as signs of their own. */
-const APART =
-  /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}][\u0300-\u036f]+|[\u3040-\u30ff][\u3099\u309a]|[\u1100-\u11ff]+/gu
-
 /**
- * A text as people type it: with whole letters, and no soft hyphens. PDFs and file names of Macs have "u" and two dots for
- * "ü", web pages tell where a long word may be divided: it looks the same, but no lookup would find it.
+ * A text as people type it: with whole letters, and no soft hyphens. Web pages tell where a long word may be divided: it
+ * looks the same, but no lookup would find it.
  */
-const asTyped = (text: string): string => text.replaceAll('\u00ad', '').replace(APART, letter => letter.normalize())
+const asTyped = (text: string): string => withWholeLetters(text.replaceAll('\u00ad', ''))
 
 /** What was copied elsewhere as rows of fields. Only the HTML tells what belongs into one cell of a page's table. */
 function fieldsOf(text: string, html: string): Fields {

@@ -68,6 +68,13 @@ test('columns that are aligned with blanks stay together', () => {
   ])
 })
 
+test('letters in parts become whole, so that merged queries find them', () => {
+  assert.deepEqual(finish(textTable('Mu\u0308ller,5\nMüller,6')).rows, [
+    ['Müller', '5'],
+    ['Müller', '6'],
+  ])
+})
+
 test('numbers with decimal commas become numbers; texts with commas stay', () => {
   const { rows } = finish(textTable('Item;Price;Note\nA;1.234,5;1,5\nB;0,5;soon'))
   assert.deepEqual(rows, [

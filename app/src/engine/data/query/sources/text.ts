@@ -3,6 +3,7 @@
 import { MAX_COLS } from '../../../core/address.ts'
 import { DelimitedText } from '../../../core/delimited.ts'
 import { textIn } from '../../../core/platform.ts'
+import { withWholeLetters } from '../../../core/texts.ts'
 import type { CellValue } from '../../../types.ts'
 import { QueryError, type QueryTable, type Written, type WrittenAs } from '../../../workbook/query-records.ts'
 import { finish, type Work } from '../environment.ts'
@@ -152,7 +153,7 @@ const isOne = (delimiter: string | undefined): delimiter is string => delimiter?
 export function* textTable(text: string, chosen: WrittenAs = {}, known: readonly Written[] = []): Work<QueryTable> {
   const usual = known.find(({ delim }) => isOne(delim))?.delim
   const delim = isOne(chosen.delim) ? chosen.delim : detectDelimiter(text, usual)
-  const table = rowsTable(yield* csvRows(text.replace(NAMED_DELIMITER, ''), delim))
+  const table = rowsTable(yield* csvRows(withWholeLetters(text.replace(NAMED_DELIMITER, '')), delim))
   // A text that isn't cut at all says nothing of how others are.
   const key = table.cols.length > 1 ? { delim } : {}
   const own = known.find(written => written.delim === key.delim) ?? key
