@@ -1,8 +1,10 @@
 // What counts as a list: records below each other, with or without headers on top. People write titles above lists and
 // totals below them: those stay where they are when a list is sorted, filtered, summed up or made a table.
 import { MAX_ROWS } from '../core/index.ts'
+import { contains, overlaps } from '../core/rects.ts'
 import type { Rect } from '../types.ts'
 import { currentRegion, dataBottom } from '../workbook/region.ts'
+import type { CellPos } from '../workbook/selection.ts'
 import type { Sheet } from '../workbook/sheet.ts'
 import { headingsIn, verdict } from './headings.ts'
 import { isTotalRow, totalGoingOn, withoutSummaries } from './totals.ts'
@@ -63,6 +65,26 @@ export function listAt(sheet: Sheet, r: number, c: number): List | null {
   const columns = sheet.filled().columnsIn(region)
   const filled = { ...region, c1: columns[0] ?? region.c1, c2: columns.at(-1) ?? region.c2 }
   return listIn(sheet, { ...filled, c2: withoutSummaries(sheet, filled) })
+}
+
+/** The part of a block that is on a cell's side of the tables around it; null when they take all of it. */
+export function besideTables({ tables }: Sheet, block: Rect, { r, c }: CellPos): Rect | null {
+  const rest = { ...block }
+  for (const table of tables) {
+    if (!overlaps(table, rest)) continue
+    if (r > table.r2) rest.r1 = table.r2 + 1
+    else if (r < table.r1) rest.r2 = table.r1 - 1
+    else if (c > table.c2) rest.c1 = table.c2 + 1
+    else if (c < table.c1) rest.c2 = table.c1 - 1
+  }
+  return rest.r1 <= rest.r2 && rest.c1 <= rest.c2 ? rest : null
+}
+
+/** The list around a position outside of tables, without those that stand right beside it. */
+export function listBesideTables(sheet: Sheet, r: number, c: number): List | null {
+  const list = listAt(sheet, r, c)
+  const own = list && besideTables(sheet, list, { r, c })
+  return own && (contains(own, list!) ? list : listIn(sheet, own))
 }
 
 /** The last row of a list with the records that were added below it since. */

@@ -1,11 +1,9 @@
 // Which cells a command on data means: those that are selected, or with a single cell the data around it.
 import { colToName } from '../../../engine/core/index.ts'
-import { contains, overlaps } from '../../../engine/core/rects.ts'
-import { gapBelow, type List, listAt, listIn } from '../../../engine/edit/lists.ts'
+import { gapBelow, type List, listBesideTables, listIn } from '../../../engine/edit/lists.ts'
 import { subtotalsHoldMore } from '../../../engine/edit/subtotals.ts'
 import { formatValue } from '../../../engine/format/index.ts'
 import type { Rect } from '../../../engine/types.ts'
-import type { CellPos } from '../../../engine/workbook/selection.ts'
 import type { Sheet } from '../../../engine/workbook/sheet.ts'
 import type { App } from '../../app.ts'
 import { toast } from '../../widgets/index.ts'
@@ -20,19 +18,6 @@ export function isOneCell({ sheet, range }: App): boolean {
   return r1 === range.r1 && c1 === range.c1 && r2 === range.r2 && c2 === range.c2
 }
 
-/** The part of a block that is on a cell's side of the tables around it; null when they take all of it. */
-export function besideTables({ tables }: Sheet, block: Rect, { r, c }: CellPos): Rect | null {
-  const rest = { ...block }
-  for (const table of tables) {
-    if (!overlaps(table, rest)) continue
-    if (r > table.r2) rest.r1 = table.r2 + 1
-    else if (r < table.r1) rest.r2 = table.r1 - 1
-    else if (c > table.c2) rest.c1 = table.c2 + 1
-    else if (c < table.c1) rest.c2 = table.c1 - 1
-  }
-  return rest.r1 <= rest.r2 && rest.c1 <= rest.c2 ? rest : null
-}
-
 /**
  * The list that a command on data means, without its title and totals; null when nothing is selected and nothing is
  * around.
@@ -41,9 +26,7 @@ export function dataArea(app: App): List | null {
   const { sheet, sel } = app
   const { r, c } = sel.active
   if (!isOneCell(app)) return listIn(sheet, app.clipRange(app.range))
-  const list = listAt(sheet, r, c)
-  const own = list && besideTables(sheet, list, sel.active)
-  return own && (contains(own, list!) ? list : listIn(sheet, own))
+  return listBesideTables(sheet, r, c)
 }
 
 /** Rows of headings at most that name a column together. */

@@ -3,12 +3,12 @@ import { numbersFrom, serialToDate } from '../../../core/index.ts'
 import { overlaps } from '../../../core/rects.ts'
 import { removeRepeatedRows } from '../../../edit/duplicates.ts'
 import { type FilterTarget, filterBottom } from '../../../edit/filter/rows.ts'
-import { detectHeader } from '../../../edit/lists.ts'
+import { besideTables, detectHeader } from '../../../edit/lists.ts'
 import type { SortKey } from '../../../edit/sort/order.ts'
 import { mergeProblem, sortProblem } from '../../../edit/sort/plan.ts'
 import { recordsOf, type SortOptions, sortBlock } from '../../../edit/sort/sort-block.ts'
 import { formatValue, isDateFormat } from '../../../format/index.ts'
-import type { CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
+import type { AutoFilter, CustomCriterion, FilterCriterion, Rect } from '../../../types.ts'
 import { currentRegion } from '../../../workbook/region.ts'
 import type { Sheet } from '../../../workbook/sheet.ts'
 import { resolveText } from '../../../workbook/written-references.ts'
@@ -35,6 +35,13 @@ const DESCENDING = 2
 function listOf({ om, sheet, first, isOneCell }: XRange): Rect {
   om.fresh()
   return (isOneCell ? currentRegion(sheet, first.r1, first.c1) : null) ?? clipToUsed(sheet, first)
+}
+
+/** A filter for a list, which leaves out the tables beside it: they have their own. */
+function newFilter(range: XRange): AutoFilter {
+  const area = besideTables(range.sheet, listOf(range), { r: range.first.r1, c: range.first.c1 })
+  if (!area) throw err1004('AutoFilter method of Range class failed')
+  return { ...area, criteria: {} }
 }
 
 /** Whether a Header argument (xlYes, xlNo, xlGuess) means that the first row holds headers. */
@@ -213,9 +220,9 @@ function autoFilter(range: XRange, args: MacroArgs, rt: Runtime): MacroResult {
     if (table) {
       table.showFilter = !table.showFilter
       table.criteria = {}
-    } else sheet.filter = sheet.filter ? null : { ...listOf(range), criteria: {} }
+    } else sheet.filter = sheet.filter ? null : newFilter(range)
   } else {
-    const target: FilterTarget = table ?? (sheet.filter ??= { ...listOf(range), criteria: {} })
+    const target: FilterTarget = table ?? (sheet.filter ??= newFilter(range))
     const i = Math.round(num(field, rt))
     if (i < 1 || i > target.c2 - target.c1 + 1) throw err1004('AutoFilter method of Range class failed')
     if (table) table.showFilter = true

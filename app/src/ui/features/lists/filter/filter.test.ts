@@ -47,6 +47,18 @@ test('criteria hide rows, totals follow, and each step can be undone', () => {
   assert.equal(app.sheet.filter, null)
 })
 
+test('entries right beside a table are filtered without it: it has its own filter', () => {
+  const ways: ((app: App) => void)[] = [app => app.filterBySelected(), app => app.toggleFilter()]
+  for (const filter of ways) {
+    const app = appWithRows(...LIST.map((row, i) => `${row}|Note ${i}`))
+    app.wb.addTable(app.sheet, rect('A1:C5'))
+    app.selectCell(2, 3)
+    filter(app)
+    const { r1, c1, r2, c2 } = app.sheet.filter!
+    assert.deepEqual({ r1, c1, r2, c2 }, rect('D1:D5'))
+  }
+})
+
 test('a total that counts hidden rows, too, is told once', t => {
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))

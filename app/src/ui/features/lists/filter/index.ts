@@ -5,7 +5,7 @@ import { holdsCell } from '../../../../engine/core/rects.ts'
 import { advancedRows } from '../../../../engine/edit/filter/advanced.ts'
 import { refilter } from '../../../../engine/edit/filter/refilter.ts'
 import { type FilterTarget, filterBottom, findFilter, nameOf, targetsOf } from '../../../../engine/edit/filter/rows.ts'
-import { listAt } from '../../../../engine/edit/lists.ts'
+import { besideTables, listBesideTables } from '../../../../engine/edit/lists.ts'
 import { formatValue } from '../../../../engine/format/index.ts'
 import type { AutoFilter, FilterCriterion, Rect } from '../../../../engine/types.ts'
 import { foldOutline, type OutlineGroup, outlineGroups } from '../../../../engine/workbook/outline.ts'
@@ -16,7 +16,7 @@ import { extend } from '../../../compose.ts'
 import { say } from '../../../widgets/spoken.ts'
 import { settingOf } from '../../../window/undo/index.ts'
 import { tellHow } from '../../notices/index.ts'
-import { besideTables, dataArea, tellGap } from '../data-area.ts'
+import { dataArea, tellGap } from '../data-area.ts'
 import { openFilterMenu } from './menu.ts'
 import { wholeTotal } from './whole-totals.ts'
 
@@ -187,7 +187,7 @@ const operations = {
     const { r, c } = this.sel.active
     if (this.refusesChange(settingOf(sheet, 'filter'))) return
     const own = this.filterAt(r, c) ?? sheet.filter
-    const list = own ? null : listAt(sheet, r, c)
+    const list = own ? null : listBesideTables(sheet, r, c)
     const added = list && newFilter(list)
     const target = own ?? added
     if (!target || c < target.c1 || c > target.c2) return
