@@ -381,7 +381,8 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
  */
 function recordsAround(line: Line, from: number, end: number, to: number): [first: number, last: number] {
   const { sheet, own: c } = line
-  const least = Math.max(RECORD.least, Math.min(RECORD.most, filledIn(line, end)))
+  // All that such a record lacks is its amount: the days of a month may stand there before anything was sold.
+  const least = Math.max(1, Math.min(RECORD.most, filledIn(line, end) - 1))
   const isBlankRecord = (r: number): boolean =>
     r >= 0 &&
     r < to &&

@@ -23,6 +23,7 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['What|In|Out', 'a||1', 'b|5|', 'c||2', 'd|6|'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
     // Those at both ends may get an amount later.
     [['What|In|Out', 'a|5|', 'b|6|', 'c||2', 'd||3'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
+    [['Day|Sales', '1/1/2027|', '1/2/2027|5', '1/3/2027|6', '1/4/2027|', '1/5/2027|'], 'B8', '=SUM(B2:B6)', 'B2:B6'],
     [['What|In|Out', 'a|5|', 'b||2', 'Total||=SUM(C2:C3)'], 'B5', '=SUM(B2:B3)', 'B2:B3'],
     [['No|What|Who|Weight', '1|a|x|1', '2|b|y|', '3|c|z|2'], 'D5', '=SUM(D2:D4)', 'D2:D4'],
     [['No|What|Price', '1|Roof|', '1.1|a|1', '2|Walls|', '2.1|b|2', '2.2|c|3'], 'C7', '=SUM(C5:C6)', 'C5:C6'],
