@@ -115,7 +115,7 @@ export function foldOutline(
   sheet.colCollapsed = marks
 }
 
-/** Shows some rows or columns again, but for those of groups that are still folded. */
+/** Shows some rows or columns again, except for those of groups that are still folded. */
 function unfoldLines(sheet: Sheet, axis: OutlineAxis, runs: readonly (readonly [first: number, last: number])[]): void {
   const folded = outlineGroups(sheet, axis).filter(({ collapsed }) => collapsed)
   const hidden = axis === 'row' ? sheet.hiddenRows : new RowSet(sheet.hiddenCols)

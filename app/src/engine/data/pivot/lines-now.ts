@@ -69,7 +69,7 @@ export class LinesNow {
     }
     return last < 0 || this.hasOthers(parts, first, last) ? null : [first, last]
   }
-  /** Whether some places have anything that wasn't in the parts when it stood beside them. What is new belongs where it comes. */
+  /** Whether something stands at these places now that earlier layouts had outside of the parts. New items belong where they come. */
   hasOthers(parts: readonly Part[], first: number, last: number): boolean {
     const known = parts.map(({ lines, from, to }) => ({ thenOf: this.match(lines).thenOf, from, to }))
     for (let i = first; i <= last; i++) {

@@ -365,7 +365,7 @@ export class Relayout implements Following {
     const [from, to] = ends
     const [a, b] = [placeIn(lines, from), placeIn(lines, to)]
     if (from === to) return a === undefined ? null : [a, a]
-    // A place that doesn't exist is on the wrong side of all others.
+    // Without an item on this side of an end the range would end before it begins.
     const first = a ?? this.nearest(lines, from, 1) ?? Infinity
     const last = b ?? this.nearest(lines, to, -1) ?? -1
     if (isPlain(ends) || parts.length === 0) return first <= last ? [first, last] : null
