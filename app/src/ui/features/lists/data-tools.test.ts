@@ -35,10 +35,16 @@ test('a table ends at its last record, and a total moves up to it', () => {
 
   const other = appWithRows('Item', 'a', 'b', 'a', 'below')
   other.wb.addTable(other.sheet, rect('A1:A4'), {})
-  other.wb.setInput(other.sheet, 3, 2, '=ISERROR(Table1[@Item])')
   other.removeDuplicates(rect('A1:A4'), [0], true)
-  assert.equal(other.sheet.getValue(3, 2), true)
   assert.deepEqual([other.sheet.tables[0]!.r2, inputsOf(other, 'A1:A5')], [2, ['Item', 'a', 'b', '', 'below']])
+
+  // A row that was a blank record is none any more, though nothing in it has changed.
+  const blank = appWithRows('Item', 'a', 'a', '')
+  blank.wb.addTable(blank.sheet, rect('A1:A4'), {})
+  blank.wb.setInput(blank.sheet, 3, 2, '=ISERROR(Table1[@Item])')
+  assert.equal(blank.sheet.getValue(3, 2), false)
+  blank.removeDuplicates(rect('A1:A4'), [0], true)
+  assert.deepEqual([blank.sheet.tables[0]!.r2, blank.sheet.getValue(3, 2)], [2, true])
 })
 
 test('what compares with the next record, or goes on from the one before, does so without repeated ones', () => {
