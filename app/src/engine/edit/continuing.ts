@@ -242,6 +242,26 @@ function mended(now: Node, before: Node, r: number): Node {
   })
 }
 
+/** The numbers that the single cells of a formula hold, in the order of its references; null for all others. */
+const numbersRead = (sheet: Sheet, tree: Node): (number | null)[] =>
+  refsOf(tree).map(({ sheet: other, kind, deleted, r1, c1 }) => {
+    const value = other === undefined && kind === 'cell' && !deleted ? sheet.getValue(r1, c1) : null
+    return typeof value === 'number' ? value : null
+  })
+
+/** A formula some of whose cells are gone, with the numbers that these held; null when one of them held none. */
+function withNumbers(now: Node, numbers: readonly (number | null)[]): Node | null {
+  let i = 0
+  let isWhole = true
+  const tree = mapRefs(now, ref => {
+    const number = numbers[i++] ?? null
+    if (!ref.deleted) return ref
+    isWhole &&= number !== null
+    return number === null ? ref : { t: 'num', v: Number(number.toPrecision(15)) }
+  })
+  return isWhole ? tree : null
+}
+
 /**
  * Call it before rows go, and what it returns when they are gone: formulas of a list that read one of them, as their
  * neighbours read theirs, read the row behind it now. At the end of the list they begin as the one did that was there.
@@ -259,6 +279,7 @@ export function keepFormulas(
   const kept: { r: number; c: number; donor: number }[] = []
   const begun: { r: number; c: number; tree: Node | null }[] = []
   const byHand: { r: number; c: number; tree: Node; next: number }[] = []
+  const carriedOver: { r: number; c: number; numbers: readonly (number | null)[] }[] = []
   /** Looks at the row beside some that go; `by` says on which side it stands. */
   const look = ([r1, r2]: readonly [number, number], c: number, by: 1 | -1): void => {
     const [at, near, far] = by > 0 ? [r2 + 1, r2, r1] : [r1 - 1, r1, r2]
@@ -278,6 +299,8 @@ export function keepFormulas(
       const opening = within(far, c)
       if (opening) begun.push({ r, c, tree: inRow(opening, far, r) })
       else if (!sheet.getCell(far, c)?.hasInput) begun.push({ r, c, tree: null })
+      // After a typed opening balance, the one of the last record that goes is the next opening balance.
+      else carriedOver.push({ r, c, numbers: numbersRead(sheet, tree) })
       return
     }
     if (!reads) return
@@ -295,6 +318,11 @@ export function keepFormulas(
     for (const { r, c, tree } of begun) {
       if (tree) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
       else sheet.wb.setInput(sheet, r, c, null, { recalc: false })
+    }
+    for (const { r, c, numbers } of carriedOver) {
+      const now = treeIn(sheet, r, c)
+      const tree = now && withNumbers(now, numbers)
+      if (tree && tree !== now) sheet.wb.setFormulaAst(sheet, r, c, tree, { recalc: false, keepFormat: true })
     }
     for (const { r, c, tree, next } of byHand) {
       const now = treeIn(sheet, r, c)

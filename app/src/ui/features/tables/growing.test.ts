@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { absRange, KEY, numbersFrom, rangeToString } from '../../../engine/core/index.ts'
+import { absRange, KEY, MAX_COLS, numbersFrom, rangeToString } from '../../../engine/core/index.ts'
 import { objectsOf } from '../../../engine/drawing/shape/order.ts'
 import { reopened } from '../../../engine/files/package/package-fixture.ts'
 import { Workbook } from '../../../engine/index.ts'
@@ -727,6 +727,28 @@ test('a balance with a fee that was added by hand goes on from an inserted recor
   app.selectCell(1, 0)
   app.deleteRows()
   assert.deepEqual(inputsOf(app, 'B2:B3'), ['=#REF!+A2-1', '=B2+A3'])
+})
+
+test('records after a typed opening balance go on from the balance that they had when those before them are deleted', () => {
+  const records = [3, 4, 5, 6].map(r => `${r}|=B${r - 1}+A${r}|=B${r - 1}`)
+  const cases: [last: number, balances: string[]][] = [
+    [1, ['=100+A2|=100', '=B2+A3|=B2']],
+    [3, ['=107+A2|=107', '=B2+A3|=B2']],
+  ]
+  for (const isWhole of [false, true]) {
+    for (const [last, expected] of cases) {
+      const app = appWithRows('In|Balance|Before', '|100|0', ...records)
+      app.wb.addTable(app.sheet, rect('A1:C6'))
+      const before = app.sheet.getValue(5, 1)
+      app.setSelection({ r1: 1, c1: 0, r2: last, c2: isWhole ? MAX_COLS - 1 : 0 })
+      if (isWhole) app.deleteRows()
+      else app.deleteTableRows()
+      assert.deepEqual(inputsOf(app, 'B2:C3'), expected)
+      assert.equal(app.sheet.getValue(5 - last, 1), before)
+      app.undo.undo()
+      assert.deepEqual(inputsOf(app, 'B2:C3'), ['100|0', '=B2+A3|=B2'])
+    }
+  }
 })
 
 test('a log book goes on from an inserted trip, whether its beginning or its end is typed first', () => {
