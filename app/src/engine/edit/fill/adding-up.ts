@@ -377,18 +377,17 @@ export function blankRecordsAbove(sheet: Sheet, r: number, c: number): Rect | nu
 
 /**
  * The rows of the records around some numbers of a column, also of those at both ends that have nothing there yet: they may
- * get an amount later. The first ones stand right below the heading; the last ones end before the row `to`.
+ * get an amount later, as the days of a month do. The first ones stand right below the heading; the last ones end before the
+ * row `to`.
  */
-function recordsAround(line: Line, from: number, end: number, to: number): [first: number, last: number] {
-  const { sheet, own: c } = line
-  // All that such a record lacks is its amount: the days of a month may stand there before anything was sold.
-  const least = Math.max(1, Math.min(RECORD.most, filledIn(line, end) - 1))
+function recordsAround({ sheet, own: c }: Line, from: number, end: number, to: number): [first: number, last: number] {
+  const list = currentRegion(sheet, end, c)!
   const isBlankRecord = (r: number): boolean =>
-    r >= 0 &&
-    r < to &&
+    r >= list.r1 &&
+    r <= Math.min(list.r2, to - 1) &&
     sheet.getValue(r, c) === null &&
-    filledIn(line, r) >= least &&
-    !isTotalRow(sheet, r, listAround(line, r))
+    sheet.iterValues({ ...list, r1: r, r2: r }).length > 0 &&
+    !isTotalRow(sheet, r, list)
   let [first, last] = [from, end]
   while (isBlankRecord(last + 1)) last++
   while (isBlankRecord(first - 1)) first--

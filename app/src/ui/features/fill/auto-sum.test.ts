@@ -23,6 +23,8 @@ test('AutoSum proposes the numbers above, else those to the left', async () => {
     [['What|In|Out', 'a||1', 'b|5|', 'c||2', 'd|6|'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
     // Those at both ends may get an amount later.
     [['What|In|Out', 'a|5|', 'b|6|', 'c||2', 'd||3'], 'B7', '=SUM(B2:B5)', 'B2:B5'],
+    [['Day|In|Out|Left', '1|5||=B2-C2', '2|6|1|=B3-C3', '3|||=B4-C4'], 'B5', '=SUM(B2:B4)', 'B2:B4'],
+    [['What|In|Out|Left', 'a|5|1|4', '|||3'], 'B6', '=SUM(B2:B3)', 'B2:B3'],
     [['Day|Sales', '1/1/2027|', '1/2/2027|5', '1/3/2027|6', '1/4/2027|', '1/5/2027|'], 'B8', '=SUM(B2:B6)', 'B2:B6'],
     [['What|In|Out', 'a|5|', 'b||2', 'Total||=SUM(C2:C3)'], 'B5', '=SUM(B2:B3)', 'B2:B3'],
     [['No|What|Who|Weight', '1|a|x|1', '2|b|y|', '3|c|z|2'], 'D5', '=SUM(D2:D4)', 'D2:D4'],
