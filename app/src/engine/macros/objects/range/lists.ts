@@ -39,7 +39,9 @@ function listOf({ om, sheet, first, isOneCell }: XRange): Rect {
 
 /** A filter for a list, which leaves out the tables beside it: they have their own. */
 function newFilter(range: XRange): AutoFilter {
-  const area = besideTables(range.sheet, listOf(range), { r: range.first.r1, c: range.first.c1 })
+  const { sheet, first } = range
+  const isInTable = sheet.wb.tableAt(sheet, first.r1, first.c1) !== null
+  const area = isInTable ? null : besideTables(sheet, listOf(range), { r: first.r1, c: first.c1 })
   if (!area) throw err1004('AutoFilter method of Range class failed')
   return { ...area, criteria: {} }
 }

@@ -59,6 +59,26 @@ test('entries right beside a table are filtered without it: it has its own filte
   }
 })
 
+test('a value picked in a table filters the table, never the sheet over it', t => {
+  const app = appWithRows(...LIST)
+  const table = app.wb.addTable(app.sheet, rect('A1:C5'))
+  table.showFilter = false
+  app.selectCell(1, 1)
+  app.filterBySelected()
+  assert.deepEqual([app.sheet.filter, table.showFilter], [null, true])
+  assert.deepEqual(
+    [1, 2, 3, 4].map(r => app.sheet.isRowFiltered(r)),
+    [false, true, false, true],
+  )
+
+  app.clearAllFilters()
+  app.toggleHeaderRow()
+  const alert = t.mock.method(app.dialogs, 'alert', async () => {})
+  app.filterBySelected()
+  assert.equal(app.sheet.filter, null)
+  assert.match(String(alert.mock.calls[0]?.arguments), /without a header row/)
+})
+
 test('a total that counts hidden rows, too, is told once', t => {
   const said: string[] = []
   t.mock.method(notices, 'show', (text: string) => void said.push(text))

@@ -21,6 +21,7 @@ import { openFilterMenu } from './menu.ts'
 import { wholeTotal } from './whole-totals.ts'
 
 const NO_DATA = 'Select a cell in a range of data, then try again.'
+const NO_HEADERS = 'A table without a header row has no filter. Turn on Header Row on the Table Design tab first.'
 /** Milliseconds that the number of rows found is shown. */
 const FOUND_SHOWN = 4000
 
@@ -186,6 +187,12 @@ const operations = {
     const { sheet } = this
     const { r, c } = this.sel.active
     if (this.refusesChange(settingOf(sheet, 'filter'))) return
+    const table = this.wb.tableAt(sheet, r, c)
+    if (table && !table.header) {
+      void this.dialogs.alert(NO_HEADERS)
+      return
+    }
+    if (table && !table.showFilter) this.toggleTableProp('showFilter')
     const own = this.filterAt(r, c) ?? sheet.filter
     const list = own ? null : listBesideTables(sheet, r, c)
     const added = list && newFilter(list)
