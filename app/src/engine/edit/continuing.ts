@@ -43,9 +43,10 @@ function around(sheet: Sheet, { at, count, first, last, isTable }: NewRows, c: n
   const behind = at + count
   const isWithin = (r: number): boolean => r >= first && r <= last
   const near = [at - 1, at - 2, at - 3, behind + 1, behind + 2, behind].filter(isWithin)
-  // A balance may begin otherwise there, or have a fee. Where people type they go on typing.
-  const isTyped = near.some(r => sheet.getCell(r, c)?.hasInput && !sheet.getCell(r, c)?.isFormula)
-  const further = isTable && !isTyped ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
+  // A balance may begin otherwise there, or have a fee. Where people type, or leave most cells blank, they go on doing so.
+  const others = near.map(r => sheet.getCell(r, c)).filter(cell => !cell?.isFormula)
+  const isCalculated = others.length <= 1 && !others[0]?.hasInput
+  const further = isTable && isCalculated ? [at - 4, at - 5, behind + 3, behind + 4].filter(isWithin) : []
   return [...near, ...further].map(r => {
     const tree = treeIn(sheet, r, c)
     return tree && { r, tree }

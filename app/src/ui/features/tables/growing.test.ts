@@ -625,6 +625,8 @@ test('records of a table are compared with the same ones after others came or we
   const quarters = ['n|Growth', '1|', '2|', '3|', '4|', ...[6, 7, 8, 9, 10].map(r => `${r}|=A${r}/A${r - 4}`)]
   const readings = ['n|Used', '1|', 'read|', '4|=A4-A2', 'read|', '9|=A6-A4', '11|=A7-A6', '15|=A8-A7']
   const cases: [rows: string[], r: number, isInserted: boolean, area: string, expected: string[]][] = [
+    // The first year has nothing to be compared with.
+    [quarters, 4, true, 'B5', ['']],
     [quarters, 6, true, 'B8:B9', ['=A8/A3', '=A9/A4']],
     [quarters, 6, false, 'B6', ['=A6/A2']],
     [readings, 3, true, 'B5', ['=A5-A2']],
