@@ -78,6 +78,29 @@ test('texts that a file would cut are named before, and only then', async () => 
   assert.equal(app.filePath, '/d/Rules.quinta')
 })
 
+test('headings of tables that other programs would take for damage are shortened after a question', async () => {
+  const { app, picks, answers, asked, bars } = fakeHost()
+  const question = 'How often did you go to the theatre, '.repeat(10)
+  for (const [c, text] of [question, question + question, 'Next'].entries()) type(app, 0, c, text)
+  type(app, 1, 0, '3')
+  app.wb.addTable(app.sheet, { r1: 0, c1: 0, r2: 1, c2: 2 })
+  type(app, 5, 0, '=SUM(Table1[[#Data],[Next]],A2)')
+  picks.push('/d/Survey.xlsx', '/d/Survey.xlsx')
+  answers.push('Cancel', 'Cut and Save')
+  assert.equal(await app.saveAs(), false)
+  assert.match(asked[0]!, /255 characters in the heading.*Sheet1!A1 has 370 characters/s)
+  assert.equal(app.sheet.getValue(0, 0), question)
+  assert.equal(await app.saveAs(), true)
+  const names = app.sheet.tables[0]!.columns.map(({ name }) => name)
+  assert.deepEqual([names[0], names[1], names[2]], [question.slice(0, 250), `${question.slice(0, 250)}2`, 'Next'])
+  assert.deepEqual([app.sheet.getValue(0, 1), app.sheet.getValue(5, 0), app.dirty], [names[1], 3, false])
+
+  type(app, 0, 0, question)
+  app.syncTableHeaders(app.sheet)
+  assert.equal(await app.save({ quiet: true }), false)
+  assert.match(bars[0]!, /holds 255 in the heading of a table/)
+})
+
 test('edits made while the file is written stay unsaved, with their recovery copy', async () => {
   const fake = await savedBook()
   const { app, copies } = fake
