@@ -1,6 +1,8 @@
 // The one order of texts, for the Sort command, comparisons, look-ups and lists to choose from: that of a dictionary
 // in the user's language. Umlauts and accents stand beside their letters, and letter case says nothing.
 
+import { foldCase } from './letter-case.ts'
+
 /** Made when they are first needed: that takes longer than loading all of the engine's core. */
 let collator: Intl.Collator | null = null
 let withCase: Intl.Collator | null = null
@@ -37,7 +39,8 @@ function comparePlain(a: string, b: string): number | null {
 }
 
 /** Whether two texts are the same in any letter case. */
-export const isSameText = (a: string, b: string): boolean => a === b || a.toLowerCase() === b.toLowerCase()
+export const isSameText = (a: string, b: string): boolean =>
+  a === b || (a.length === b.length && foldCase(a) === foldCase(b))
 
 /** -1, 0 or 1; 0 only for texts that are the same in any letter case. */
 export function compareTexts(a: string, b: string): number {
@@ -45,8 +48,8 @@ export function compareTexts(a: string, b: string): number {
   collator ??= begin()
   const known = isPlainOrder ? comparePlain(a, b) : null
   if (known !== null) return known
-  const x = a.toLowerCase()
-  const y = b.toLowerCase()
+  const x = foldCase(a)
+  const y = foldCase(b)
   if (x === y) return 0
   // Dictionaries pass over some signs, such as soft hyphens.
   return Math.sign(collator.compare(x, y)) || (x < y ? -1 : 1)

@@ -1,6 +1,6 @@
 // SORT, SORTBY, UNIQUE and FILTER: rows put in order, told apart and picked out. With by_col the same
 // happens to columns: the array is turned before and after.
-import { compareValues, ERR, isErr, Matrix, SameNumbers, toBool, toNum } from '../../core/index.ts'
+import { compareValues, ERR, foldCase, isErr, Matrix, SameNumbers, toBool, toNum } from '../../core/index.ts'
 import { def, deref, deref1, plainNumber, sizeOf, toMatrices, toMatrix, toParts } from '../../evaluate/services.ts'
 import type { Value, WorksheetFunction } from '../../types.ts'
 import { flag, turned } from './shape.ts'
@@ -89,7 +89,7 @@ function numberRows(rows: readonly Row[]): number[] {
     /** What two values share exactly when they are the same. */
     const identity = (v: Value): Value => {
       if (typeof v === 'number') return same.of(v)
-      return typeof v === 'string' ? v.toLowerCase() : v === undefined ? null : v
+      return typeof v === 'string' ? foldCase(v) : v === undefined ? null : v
     }
     let next = 0
     numbers = numbers.map((number, r) => {

@@ -1,5 +1,5 @@
 // Rows that share their keys, the order in which groups are shown, and what a function makes of them.
-import { compareValues, ERR, isErr, Lambda, Matrix, SameNumbers } from '../../core/index.ts'
+import { compareValues, ERR, foldCase, isErr, Lambda, Matrix, SameNumbers } from '../../core/index.ts'
 import { deref, invokeLambda } from '../../evaluate/index.ts'
 import type { EvalContext, Value } from '../../types.ts'
 import { isEmpty, type SortKey } from './options.ts'
@@ -14,7 +14,7 @@ export interface Group {
 function identity(v: Value, same: SameNumbers): string {
   if (isEmpty(v)) return ''
   if (typeof v === 'number') return String(same.of(v))
-  if (typeof v === 'string') return `t${v.toLowerCase()}`
+  if (typeof v === 'string') return `t${foldCase(v)}`
   return isErr(v) ? `e${v.code}` : `${typeof v} ${v}`
 }
 

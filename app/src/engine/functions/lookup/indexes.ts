@@ -1,6 +1,6 @@
 // What look-ups work out once from a long list of values: where each value stands, the nearest
 // number above each place, the numbers in order. Lists grow at their end, and their indexes with them.
-import { hasTwoKeys, numberKey, remembering, typeRank } from '../../core/index.ts'
+import { foldCase, hasTwoKeys, numberKey, remembering, typeRank } from '../../core/index.ts'
 import type { CellValue } from '../../types.ts'
 
 type Values = readonly CellValue[]
@@ -27,7 +27,7 @@ export class Positions<K> {
 
 /** What a value is filed under, with all that a look-up takes for the same. */
 const keyOf = (v: CellValue): CellValue =>
-  typeof v === 'number' ? numberKey(v) : typeof v === 'string' ? v.toLowerCase() : v
+  typeof v === 'number' ? numberKey(v) : typeof v === 'string' ? foldCase(v) : v
 
 const positionIndex = perList(() => ({ searches: 0, known: 0, positions: new Positions<CellValue>() }))
 /** Searches of a list after which it is indexed; a few are faster without. */

@@ -76,6 +76,24 @@ test('positions in lists', () => {
   ])
 })
 
+test('small letters with two forms, as in µL, are one for look-ups and comparisons as they are for SUMIF', () => {
+  const units = [
+    ['\u00b5L', 1],
+    ['\u03bcL', 2],
+    ['mL', 4],
+  ]
+  const cases: FormulaCase[] = [
+    ['=SUMIF(A1:A3,"\u03bcL",B1:B3)', 3],
+    ['=SUM((A1:A3="\u03bcL")*B1:B3)', 3],
+    ['=MATCH("\u03bcL",A1:A1,0)', 1],
+    ['=SUM(XLOOKUP({"\u03bcL","\u03bcL","\u03bcL","\u03bcL"},A1:A3,B1:B3))', 4],
+    ['=ROWS(UNIQUE(A1:A3))', 2],
+    ['=ROWS(GROUPBY(A1:A3,B1:B3,SUM,0,0))', 2],
+    ['=EXACT(A1,A2)', false],
+  ]
+  assert.deepEqual(mismatches(units, cases), [])
+})
+
 test('a blank is found below the last entry of a column', () => {
   assert.deepEqual(
     mismatches(
