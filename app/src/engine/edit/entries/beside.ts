@@ -57,10 +57,15 @@ function isNameBeside(sheet: Sheet, r: number, c: number, text: string): boolean
   return column.typed(0, text) === null
 }
 
-/** Whether a power such as 12E5 stands among codes that have other letters. */
+/** Whether a power such as 12E5 stands among codes that have other letters, and perhaps some that are texts of digits. */
 function isLetteredBeside(sheet: Sheet, r: number, c: number): boolean {
   const isLettered = (row: number): boolean => row >= 0 && LETTERED.test(String(sheet.getValue(row, c) ?? ''))
-  return isLettered(r) || isLettered(r + 1) || (isLettered(r - 1) && isLettered(r - 2))
+  const isCode = (row: number): boolean => {
+    const value = row < 0 ? null : sheet.getValue(row, c)
+    return typeof value === 'string' && CODE.test(value)
+  }
+  if (isLettered(r) || isLettered(r + 1)) return true
+  return isLettered(r - 1) ? isLettered(r - 2) || isCode(r - 2) : isCode(r - 1) && isLettered(r - 2)
 }
 
 /**
