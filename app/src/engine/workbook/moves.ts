@@ -366,7 +366,7 @@ export function pageSetup(setup: ForeignRecord | null, movement: Movement): Fore
 
 export function breaks(lines: PageBreaks | null, shift: Shift): PageBreaks | null {
   if (!lines) return null
-  return shift.axis === 'row'
-    ? { ...lines, rows: moveAll(lines.rows, shift) }
-    : { ...lines, cols: moveAll(lines.cols, shift) }
+  // Where everything before a break was deleted, a page begins there anyway.
+  const moved = (indexes: readonly number[]): number[] => moveAll(indexes, shift).filter(i => i > 0)
+  return shift.axis === 'row' ? { ...lines, rows: moved(lines.rows) } : { ...lines, cols: moved(lines.cols) }
 }

@@ -227,6 +227,18 @@ test('filters show again what they showed, and rows that they hide come back wit
   assert.deepEqual([unknown.filter?.criteria, [...unknown.hiddenRows]], [{}, [3, 4]])
 })
 
+test('a page break before which everything was deleted is gone, also from the file', async () => {
+  const wb = new Workbook()
+  const sheet = wb.sheets[0]!
+  wb.setInput(sheet, 9, 0, '1')
+  sheet.breaks = { rows: [2, 6], cols: [] }
+  wb.deleteRows(sheet, 0, 2)
+  assert.deepEqual(sheet.breaks, { rows: [4], cols: [] })
+  sheet.breaks = { rows: [0], cols: [0] }
+  const xml = (await savedParts(wb)).get('xl/worksheets/sheet1.xml')!
+  assert.doesNotMatch(xml, /Breaks/)
+})
+
 test('a table without a style keeps what its next one will stripe', async () => {
   const wb = new Workbook()
   const sheet = wb.sheets[0]!

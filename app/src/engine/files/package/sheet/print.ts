@@ -159,8 +159,10 @@ const breaksIn = (element: XmlNode | undefined): number[] =>
     return isOn(attrs.get('man')) && at > 0 ? [at] : []
   })
 
-function breaksXml(name: string, breaks: readonly number[] | undefined, last: number): string {
-  if (!breaks || breaks.length === 0) return ''
+function breaksXml(name: string, all: readonly number[] = [], last: number): string {
+  // Before the first row or column there is no page.
+  const breaks = all.filter(id => id > 0)
+  if (breaks.length === 0) return ''
   const elements = breaks.map(id => tag('brk', { id, max: last, man: 1 }))
   return tag(name, { count: breaks.length, manualBreakCount: breaks.length }, elements.join(''))
 }
